@@ -1,0 +1,141 @@
+/**
+ * What the app asks of a device: one small interface for each facility. `x.ts` beside this file is
+ * the phone's version and `x.web.ts` the browser's; a test hands in a fake of the same type.
+ */
+
+/** Strings that survive a restart. Values may be tens of megabytes. */
+export interface KeyValueStore {
+  getItem(key: string): Promise<string | null>
+  setItem(key: string, value: string): Promise<void>
+  removeItem(key: string): Promise<void>
+}
+
+export interface SecureStoreOptions {
+  /** Readable only while the device is unlocked, and never restored on another device. */
+  thisDeviceOnly?: boolean
+}
+
+/** Secrets. The phone keeps them in its keystore. */
+export interface SecureStore {
+  getItem(key: string, options?: SecureStoreOptions): Promise<string | null>
+  setItem(key: string, value: string, options?: SecureStoreOptions): Promise<void>
+  removeItem(key: string, options?: SecureStoreOptions): Promise<void>
+}
+
+export interface DeviceCrypto {
+  /** A random version-4 UUID in lower case. */
+  randomUUID(): string
+  randomBytes(count: number): Uint8Array
+  /** SHA-256 of the text's UTF-8 bytes. */
+  sha256(text: string): Promise<Uint8Array>
+}
+
+export type BiometricKind = 'fingerprint' | 'face' | 'iris'
+
+export interface BiometricResult {
+  success: boolean
+  /** The platform's own code when it failed, for example "user_cancel", "lockout", "not_enrolled". */
+  error?: string
+}
+
+export interface Biometrics {
+  hasHardware(): Promise<boolean>
+  isEnrolled(): Promise<boolean>
+  supportedKinds(): Promise<BiometricKind[]>
+  /** Shows the system's prompt, without falling back to the device's passcode. */
+  authenticate(prompt: {message: string; cancelLabel: string}): Promise<BiometricResult>
+}
+
+export type AuthBrowserResult = {type: 'success'; url: string} | {type: 'cancel' | 'dismiss' | 'locked'}
+
+/** The in-app browser in which a provider's sign-in page runs. */
+export interface AuthBrowser {
+  /** Opens `url` and resolves with the address that began with `redirectUrl`. */
+  openAuthSession(url: string, redirectUrl: string): Promise<AuthBrowserResult>
+  /** Ends a session that an earlier run of the app left open. */
+  completePendingSession(): void
+}
+
+/** Addresses that open the app, and addresses that the app opens. */
+export interface Links {
+  getInitialUrl(): Promise<string | null>
+  /** Calls the listener for every address that arrives while the app runs. Returns how to stop. */
+  subscribe(listener: (url: string) => void): () => void
+  openUrl(url: string): Promise<void>
+  /** This app's page in the system's settings. */
+  openAppSettings(): Promise<void>
+}
+
+export interface DeviceFacts {
+  appVersion: string | null
+  appBuild: string | null
+  osVersion: string | null
+  deviceModel: string | null
+  /** Host and port of the development server, when there is one. */
+  devServerHost: string | null
+  isDevelopment: boolean
+}
+
+export interface DeviceLocale {
+  languageCode: string | null
+  languageTag: string
+}
+
+export interface DeviceLocales {
+  getLocales(): DeviceLocale[]
+  /** The time zone of the device's calendar, an IANA name. */
+  getCalendarTimeZone(): string | null
+}
+
+export interface Haptics {
+  selection(): void
+  lightImpact(): void
+  mediumImpact(): void
+  success(): void
+  error(): void
+  /** The short tick of a key press. */
+  keyPress(): void
+}
+
+export interface KeepAwake {
+  activate(tag: string): void
+  deactivate(tag: string): void
+}
+
+export type AppStateValue = 'active' | 'background' | 'inactive'
+
+export interface AppStateSource {
+  get(): AppStateValue
+  subscribe(listener: (state: AppStateValue) => void): () => void
+}
+
+export interface Clipboard {
+  setText(text: string): Promise<void>
+}
+
+export interface AlertButton {
+  text: string
+  style?: 'default' | 'cancel' | 'destructive'
+  onPress?: () => void
+}
+
+export interface AlertOptions {
+  /** Whether the back key or a tap beside the alert closes it. */
+  cancelable?: boolean
+  onDismiss?: () => void
+}
+
+/** The system's alert; in the browser a dialog of our own, above every open sheet. */
+export type ShowAlert = (
+  title: string,
+  message?: string,
+  buttons?: AlertButton[],
+  options?: AlertOptions,
+) => void
+
+/** Time as the engines see it, so that a test can run them on a clock of its own. */
+export interface Clock {
+  now(): number
+  setTimeout(callback: () => void, ms: number): unknown
+  clearTimeout(timer: unknown): void
+}

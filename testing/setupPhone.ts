@@ -1,0 +1,2 @@
+// Tests read the same dates wherever they run.
+process.env.TZ = 'Europe/Berlin'
