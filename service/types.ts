@@ -70,9 +70,12 @@ export interface Route {
 }
 
 /** What a client sends over the socket, by event name; the result is its acknowledgement. */
-export type SocketHandler = (context: Omit<Context, 'request' | 'params'> & {
-  connection: Connection
-}, payload: unknown) => unknown
+export type SocketHandler = (
+  context: Omit<Context, 'request' | 'params'> & {
+    connection: Connection
+  },
+  payload: unknown,
+) => unknown
 
 export interface Connection {
   id: string

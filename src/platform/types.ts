@@ -46,7 +46,9 @@ export interface Biometrics {
   authenticate(prompt: {message: string; cancelLabel: string}): Promise<BiometricResult>
 }
 
-export type AuthBrowserResult = {type: 'success'; url: string} | {type: 'cancel' | 'dismiss' | 'locked'}
+export type AuthBrowserResult =
+  | {type: 'success'; url: string}
+  | {type: 'cancel' | 'dismiss' | 'locked'}
 
 /** The in-app browser in which a provider's sign-in page runs. */
 export interface AuthBrowser {
@@ -95,6 +97,10 @@ export interface Haptics {
   error(): void
   /** The short tick of a key press. */
   keyPress(): void
+  /** An entry was right. */
+  confirm(): void
+  /** An entry was wrong. */
+  reject(): void
 }
 
 export interface KeepAwake {
@@ -120,9 +126,21 @@ export interface AlertButton {
 }
 
 export interface AlertOptions {
-  /** Whether the back key or a tap beside the alert closes it. */
+  /** Whether the back key or a tap beside the alert closes it; false unless set. */
   cancelable?: boolean
+  /** Called when it was closed that way, without a button. */
   onDismiss?: () => void
+}
+
+/** How the browser's dialog is drawn; the phone's system does this itself. */
+export interface AlertLook {
+  background: string
+  ink: string
+  muted: string
+  border: string
+  accent: string
+  danger: string
+  fontFamily: string
 }
 
 /** The system's alert; in the browser a dialog of our own, above every open sheet. */

@@ -1,0 +1,175 @@
+import {useRef, useState, useSyncExternalStore, type ComponentRef, type Ref} from 'react'
+import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
+import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
+
+type ViewInstance = ComponentRef<typeof View>
+
+interface OpenAlert {
+  id: number
+  title: string
+  message?: string
+  buttons: AlertButton[]
+  options: AlertOptions
+}
+
+let open: readonly OpenAlert[] = []
+let lastId = 0
+const listeners = new Set<() => void>()
+
+function replace(next: readonly OpenAlert[]) {
+  open = next
+  listeners.forEach(listener => listener())
+}
+
+function subscribe(listener: () => void) {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export const showAlert: ShowAlert = (title, message, buttons, options = {}) => {
+  lastId += 1
+  const shown = buttons?.length ? buttons : [{text: 'OK'}]
+  replace([...open, {id: lastId, title, message, buttons: shown, options}])
+}
+
+function close(alert: OpenAlert, then?: () => void) {
+  // A second press while the dialog closes must not run the action twice.
+  if (!open.some(other => other.id === alert.id)) return
+  replace(open.filter(other => other.id !== alert.id))
+  then?.()
+}
+
+/** The back key: dismisses where that is allowed, else stands for the one harmless button. */
+function goBack(alert: OpenAlert) {
+  if (alert.options.cancelable) return close(alert, alert.options.onDismiss)
+  const harmless =
+    alert.buttons.length === 1
+      ? alert.buttons[0]
+      : alert.buttons.find(button => button.style === 'cancel')
+  if (harmless) close(alert, harmless.onPress)
+}
+
+/** Mounted once. Each alert is a modal of its own, and a modal that opens later stands above. */
+export function AlertHost(look: AlertLook) {
+  const alerts = useSyncExternalStore(subscribe, () => open)
+  return alerts.map(alert => <AlertDialog key={alert.id} alert={alert} look={look} />)
+}
+
+function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertLook}) {
+  const stacked = alert.buttons.length > 2 || alert.buttons.some(({text}) => text.length > 18)
+  const initialFocus = useRef<ViewInstance>(null)
+  const font = {fontFamily: look.fontFamily}
+  return (
+    <Modal
+      transparent
+      animationType="fade"
+      onRequestClose={() => goBack(alert)}
+      onShow={() => initialFocus.current?.focus()}
+    >
+      <Pressable
+        accessible={false}
+        tabIndex={-1}
+        style={styles.backdrop}
+        onPress={() => alert.options.cancelable && close(alert, alert.options.onDismiss)}
+      >
+        <Pressable
+          role="alertdialog"
+          aria-label={alert.title}
+          tabIndex={-1}
+          style={[styles.card, {backgroundColor: look.background, borderColor: look.border}]}
+          onPress={event => event.stopPropagation()}
+        >
+          <Text style={[styles.title, font, {color: look.ink}]}>{alert.title}</Text>
+          {alert.message ? (
+            <Text style={[styles.message, font, {color: look.muted}]}>{alert.message}</Text>
+          ) : null}
+          <View style={[styles.buttons, stacked && styles.stacked]}>
+            {alert.buttons.map((button, at) => (
+              <DialogButton
+                key={at}
+                ref={at === alert.buttons.length - 1 ? initialFocus : undefined}
+                button={button}
+                look={look}
+                onPress={() => close(alert, button.onPress)}
+              />
+            ))}
+          </View>
+        </Pressable>
+      </Pressable>
+    </Modal>
+  )
+}
+
+function DialogButton({
+  ref,
+  button,
+  look,
+  onPress,
+}: {
+  ref?: Ref<ViewInstance>
+  button: AlertButton
+  look: AlertLook
+  onPress: () => void
+}) {
+  const [focused, setFocused] = useState(false)
+  const color =
+    button.style === 'destructive'
+      ? look.danger
+      : button.style === 'cancel'
+        ? look.muted
+        : look.accent
+  return (
+    <Pressable
+      ref={ref}
+      role="button"
+      onPress={onPress}
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
+      style={({pressed}) => [
+        styles.button,
+        {borderColor: focused ? look.border : 'transparent', opacity: pressed ? 0.6 : 1},
+      ]}
+    >
+      <Text style={[styles.buttonText, {color, fontFamily: look.fontFamily}]}>{button.text}</Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  backdrop: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 24,
+    backgroundColor: 'rgba(0, 0, 0, 0.45)',
+    cursor: 'auto',
+  },
+  card: {
+    width: '100%',
+    maxWidth: 360,
+    borderRadius: 20,
+    borderWidth: StyleSheet.hairlineWidth,
+    padding: 20,
+    paddingBottom: 12,
+    cursor: 'auto',
+  },
+  title: {fontSize: 18, lineHeight: 24, fontWeight: '600'},
+  message: {fontSize: 15, lineHeight: 21, marginTop: 8},
+  buttons: {
+    flexDirection: 'row',
+    justifyContent: 'flex-end',
+    flexWrap: 'wrap',
+    marginTop: 16,
+    gap: 4,
+  },
+  stacked: {flexDirection: 'column', alignItems: 'stretch'},
+  button: {
+    minHeight: 44,
+    paddingHorizontal: 14,
+    borderRadius: 12,
+    borderWidth: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  buttonText: {fontSize: 16, fontWeight: '600'},
+})

@@ -1,0 +1,15 @@
+import * as WebBrowser from 'expo-web-browser'
+import type {AuthBrowser} from './types'
+
+export const authBrowser: AuthBrowser = {
+  async openAuthSession(url, redirectUrl) {
+    const result = await WebBrowser.openAuthSessionAsync(url, redirectUrl)
+    if (result.type === 'success') return {type: 'success', url: result.url}
+    return {
+      type: result.type === 'dismiss' ? 'dismiss' : result.type === 'locked' ? 'locked' : 'cancel',
+    }
+  },
+  completePendingSession() {
+    WebBrowser.maybeCompleteAuthSession()
+  },
+}

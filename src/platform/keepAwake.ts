@@ -1,0 +1,20 @@
+import {activateKeepAwakeAsync, deactivateKeepAwake} from 'expo-keep-awake'
+import {useEffect} from 'react'
+import type {KeepAwake} from './types'
+
+/** A refusal (a hidden browser page, a missing wake lock) only means that the screen may sleep. */
+const quietly = (request: Promise<void>) => void request.catch(() => {})
+
+export const keepAwake: KeepAwake = {
+  activate: tag => quietly(activateKeepAwakeAsync(tag)),
+  deactivate: tag => quietly(deactivateKeepAwake(tag)),
+}
+
+/** Keeps the screen on while `active`; each feature names its own tag. */
+export function useKeepAwake(tag: string, active: boolean) {
+  useEffect(() => {
+    if (!active) return
+    keepAwake.activate(tag)
+    return () => keepAwake.deactivate(tag)
+  }, [tag, active])
+}

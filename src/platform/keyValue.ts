@@ -1,0 +1,11 @@
+import {SQLiteStorage} from 'expo-sqlite/kv-store'
+import type {KeyValueStore} from './types'
+
+// SQLite, because the plain async storage can't read back a value near 2 MB.
+const storage = new SQLiteStorage('tandeo')
+
+export const keyValueStore: KeyValueStore = {
+  getItem: key => storage.getItemAsync(key),
+  setItem: (key, value) => storage.setItemAsync(key, value),
+  removeItem: async key => void (await storage.removeItemAsync(key)),
+}

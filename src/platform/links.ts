@@ -1,0 +1,12 @@
+import * as Linking from 'expo-linking'
+import type {Links} from './types'
+
+export const links: Links = {
+  getInitialUrl: () => Linking.getInitialURL(),
+  subscribe(listener) {
+    const subscription = Linking.addEventListener('url', ({url}) => listener(url))
+    return () => subscription.remove()
+  },
+  openUrl: async url => void (await Linking.openURL(url)),
+  openAppSettings: () => Linking.openSettings(),
+}
