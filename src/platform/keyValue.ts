@@ -7,5 +7,7 @@ const storage = new SQLiteStorage('tandeo')
 export const keyValueStore: KeyValueStore = {
   getItem: key => storage.getItemAsync(key),
   setItem: (key, value) => storage.setItemAsync(key, value),
-  removeItem: async key => void (await storage.removeItemAsync(key)),
+  removeItem: async key => {
+    await storage.removeItemAsync(key)
+  },
 }

@@ -7,6 +7,8 @@ export const links: Links = {
     const subscription = Linking.addEventListener('url', ({url}) => listener(url))
     return () => subscription.remove()
   },
-  openUrl: async url => void (await Linking.openURL(url)),
+  openUrl: async url => {
+    await Linking.openURL(url)
+  },
   openAppSettings: () => Linking.openSettings(),
 }

@@ -1,0 +1,3 @@
+import {AgentFormScreen} from './AgentFormScreen'
+
+export const NewAgentRoute = () => <AgentFormScreen />

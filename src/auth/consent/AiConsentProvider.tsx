@@ -1,0 +1,3 @@
+import type {ReactNode} from 'react'
+
+export const AiConsentProvider = ({children}: {children: ReactNode}) => children

@@ -1,0 +1,3 @@
+import {CalendarScreen} from './CalendarScreen'
+
+export const CalendarRoute = () => <CalendarScreen />

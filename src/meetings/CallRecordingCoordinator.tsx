@@ -1,0 +1,2 @@
+/** Calls can't be recorded yet. */
+export const CallRecordingCoordinator = () => null

@@ -1,0 +1,3 @@
+import {PublicBookingScreen} from './PublicBookingScreen'
+
+export const PublicBookingRoute = () => <PublicBookingScreen />

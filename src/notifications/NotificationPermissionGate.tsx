@@ -1,0 +1,2 @@
+/** Push notifications aren't there yet, so nobody is asked to allow them. */
+export const NotificationPermissionGate = () => null

@@ -1,0 +1,1 @@
+export {AIScreen as default} from '@/assistant/AIScreen'

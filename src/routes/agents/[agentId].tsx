@@ -1,0 +1,1 @@
+export {EditAgentRoute as default} from '@/agents/EditAgentRoute'

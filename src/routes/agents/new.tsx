@@ -1,0 +1,1 @@
+export {NewAgentRoute as default} from '@/agents/NewAgentRoute'

@@ -1,0 +1,1 @@
+export {PublicBookingRoute as default} from '@/meetings/PublicBookingRoute'

@@ -1,0 +1,1 @@
+export {InviteLinkScreen as default} from '@/note-editor/InviteLinkScreen'

@@ -1,0 +1,1 @@
+export {SettingsIntegrationsRoute as default} from '@/settings/SettingsIntegrationsRoute'

@@ -1,0 +1,1 @@
+export {SettingsSecurityRoute as default} from '@/settings/SettingsSecurityRoute'

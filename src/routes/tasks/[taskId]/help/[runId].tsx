@@ -1,0 +1,1 @@
+export {TaskHelpRunRoute as default} from '@/agents/TaskHelpRunRoute'

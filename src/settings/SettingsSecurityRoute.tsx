@@ -1,0 +1,6 @@
+import {useSettingsDeepLink} from './useSettingsDeepLink'
+
+export function SettingsSecurityRoute() {
+  useSettingsDeepLink({panel: 'security'})
+  return null
+}

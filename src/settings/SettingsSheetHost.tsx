@@ -1,0 +1,2 @@
+/** The settings aren't there yet. */
+export const SettingsSheetHost = () => null

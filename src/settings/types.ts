@@ -1,0 +1,13 @@
+export type SettingsPanelId =
+  | 'overview'
+  | 'profile'
+  | 'language'
+  | 'appearance'
+  | 'signIn'
+  | 'security'
+  | 'notifications'
+  | 'onboarding'
+  | 'schedule'
+  | 'integrations'
+  | 'data'
+  | 'support'

@@ -1,0 +1,18 @@
+import {Component, type ReactNode} from 'react'
+import {StartupFailure} from './StartupFailure'
+
+/** What failed while drawing stays failed until the app starts again. */
+export class AppErrorBoundary extends Component<
+  {children: ReactNode},
+  {error: unknown; failed: boolean}
+> {
+  override state = {error: undefined as unknown, failed: false}
+
+  static getDerivedStateFromError(error: unknown) {
+    return {error, failed: true}
+  }
+
+  override render() {
+    return this.state.failed ? <StartupFailure error={this.state.error} /> : this.props.children
+  }
+}

@@ -1,0 +1,148 @@
+import {BottomSheetModalProvider} from '@gorhom/bottom-sheet'
+import {Portal, PortalProvider} from '@gorhom/portal'
+import {Stack} from 'expo-router'
+import {StatusBar} from 'expo-status-bar'
+import {setBackgroundColorAsync} from 'expo-system-ui'
+import {type ReactNode, useEffect, useState} from 'react'
+import {StyleSheet} from 'react-native'
+import {GestureHandlerRootView} from 'react-native-gesture-handler'
+import {SafeAreaProvider} from 'react-native-safe-area-context'
+import {AuthProvider, useAuth} from '@/auth/AuthProvider'
+import {AiConsentProvider} from '@/auth/consent/AiConsentProvider'
+import {DataProvider} from '@/data/DataProvider'
+import '@/i18n/i18n'
+import {I18nProvider} from '@/i18n/I18nProvider'
+import {CallRecordingCoordinator} from '@/meetings/CallRecordingCoordinator'
+import {NotificationDeviceSync} from '@/notifications/NotificationDeviceSync'
+import {NotificationPermissionGate} from '@/notifications/NotificationPermissionGate'
+import {TaskRunPushCoordinator} from '@/notifications/TaskRunPushCoordinator'
+import {CreateFlowsProvider} from '@/onboarding/CreateFlowsProvider'
+import {FirstEntryPermissionFlowProvider} from '@/onboarding/FirstEntryPermissionFlowProvider'
+import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
+import {AlertHost} from '@/platform/alerts'
+import {useAppFonts} from '@/platform/fonts'
+import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
+import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
+import {applyGlobalFontFamily, RUBIK_REGULAR_FONT_FAMILY} from '@/ui/Text'
+import {ThemeProvider, useTheme} from '@/ui/theme/ThemeProvider'
+import {AnalyticsIdentitySync} from './analytics/AnalyticsIdentitySync'
+import {AnalyticsProvider} from './analytics/AnalyticsProvider'
+import {AnalyticsScreenTracker} from './analytics/AnalyticsScreenTracker'
+import {AppErrorBoundary} from './AppErrorBoundary'
+import {BiometricGate} from './lock/BiometricGate'
+
+export function RootLayout() {
+  const [loaded, loadError] = useAppFonts()
+  const [ready, setReady] = useState(false)
+  useEffect(() => {
+    if (!loaded && !loadError) return
+    // Without the fonts the app still starts, in the platform's own face.
+    if (!loadError) applyGlobalFontFamily()
+    setReady(true)
+  }, [loaded, loadError])
+  if (!ready) return null
+
+  return (
+    <AnalyticsProvider>
+      <AppErrorBoundary>
+        <GestureHandlerRootView style={styles.fill}>
+          <SafeAreaProvider>
+            <ThemeProvider>
+              <I18nProvider>
+                <AuthProvider>
+                  <AnalyticsIdentitySync />
+                  <AnalyticsScreenTracker />
+                  <AiConsentProvider>
+                    <OnboardingProvider>
+                      <FirstEntryPermissionFlowProvider>
+                        <SettingsSheetProvider>
+                          <NotificationDeviceSync />
+                          <TaskRunPushCoordinator />
+                          <BiometricGate>
+                            <AccountScopedDataProvider>
+                              <PortalProvider>
+                                <BottomSheetModalProvider>
+                                  <CreateFlowsProvider>
+                                    <ThemedChrome />
+                                    <AppStack />
+                                    <SettingsSheetHost />
+                                  </CreateFlowsProvider>
+                                </BottomSheetModalProvider>
+                                <Portal name="call-recording-coordinator">
+                                  <CallRecordingCoordinator />
+                                </Portal>
+                              </PortalProvider>
+                            </AccountScopedDataProvider>
+                          </BiometricGate>
+                          <NotificationPermissionGate />
+                        </SettingsSheetProvider>
+                      </FirstEntryPermissionFlowProvider>
+                    </OnboardingProvider>
+                  </AiConsentProvider>
+                </AuthProvider>
+              </I18nProvider>
+              <ThemedAlerts />
+            </ThemeProvider>
+          </SafeAreaProvider>
+        </GestureHandlerRootView>
+      </AppErrorBoundary>
+    </AnalyticsProvider>
+  )
+}
+
+/** Another account gets another store: nothing of the first one's memory survives into it. */
+function AccountScopedDataProvider({children}: {children: ReactNode}) {
+  const {user} = useAuth()
+  return <DataProvider key={user?.id ?? 'signed-out'}>{children}</DataProvider>
+}
+
+function ThemedChrome() {
+  const {colors, mode} = useTheme()
+  useEffect(() => {
+    // The window's colour shows only behind our own views, so nobody waits for it.
+    setBackgroundColorAsync(colors.background).catch(() => {})
+  }, [colors.background])
+  return <StatusBar style={mode === 'dark' ? 'light' : 'dark'} />
+}
+
+function ThemedAlerts() {
+  const {colors} = useTheme()
+  return (
+    <AlertHost
+      background={colors.surface}
+      ink={colors.ink}
+      muted={colors.muted}
+      border={colors.border}
+      accent={colors.amber}
+      danger={colors.rose}
+      fontFamily={RUBIK_REGULAR_FONT_FAMILY}
+    />
+  )
+}
+
+const settingsOptions = {
+  animation: 'fade',
+  presentation: 'transparentModal',
+  contentStyle: {backgroundColor: 'transparent'},
+} as const
+
+function AppStack() {
+  const {colors} = useTheme()
+  return (
+    <Stack screenOptions={{headerShown: false, contentStyle: {backgroundColor: colors.background}}}>
+      <Stack.Screen name="(tabs)" />
+      <Stack.Screen name="auth" />
+      <Stack.Screen name="auth-callback" />
+      <Stack.Screen name="verify-email" />
+      <Stack.Screen name="book/[slug]" />
+      <Stack.Screen name="invite/[token]" />
+      <Stack.Screen name="invites/[token]" />
+      <Stack.Screen name="activity" />
+      <Stack.Screen name="settings/index" options={settingsOptions} />
+      <Stack.Screen name="settings/integrations" options={settingsOptions} />
+      <Stack.Screen name="settings/security" options={settingsOptions} />
+    </Stack>
+  )
+}
+
+const styles = StyleSheet.create({fill: {flex: 1}})

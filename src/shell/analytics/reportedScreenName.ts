@@ -1,0 +1,10 @@
+/** Slugs and invitation tokens are private, so their pages go under the name of the route. */
+const privatePages = [
+  ['/book/', '/book/[slug]'],
+  ['/invite/', '/invite/[token]'],
+  ['/invites/', '/invites/[token]'],
+  ['/settings/', '/settings'],
+] as const
+
+export const reportedScreenName = (path: string): string =>
+  privatePages.find(([prefix]) => path.startsWith(prefix))?.[1] ?? (path || '/')

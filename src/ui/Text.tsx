@@ -1,0 +1,21 @@
+import type {ComponentProps} from 'react'
+import {Text as PlainText, TextInput as PlainTextInput} from 'react-native'
+
+export const RUBIK_REGULAR_FONT_FAMILY = 'Rubik:Regular'
+export const RUBIK_REGULAR_TEXT_STYLE = {fontFamily: RUBIK_REGULAR_FONT_FAMILY}
+
+let defaultStyle: typeof RUBIK_REGULAR_TEXT_STYLE | undefined
+
+/** Makes Rubik the face of every text that names none. Called once the fonts are there. */
+export function applyGlobalFontFamily() {
+  defaultStyle = RUBIK_REGULAR_TEXT_STYLE
+}
+
+/** The platform's components offer no way to set a default face, so the app uses these two instead. */
+export const Text = ({style, ...rest}: ComponentProps<typeof PlainText>) => (
+  <PlainText {...rest} style={[defaultStyle, style]} />
+)
+
+export const TextInput = ({style, ...rest}: ComponentProps<typeof PlainTextInput>) => (
+  <PlainTextInput {...rest} style={[defaultStyle, style]} />
+)
