@@ -1,0 +1,61 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {Text} from 'react-native'
+import {keyValueStore} from '@/platform/keyValue'
+import {ThemeProvider, useTheme} from './ThemeProvider'
+
+const mockStored = new Map<string, string>()
+jest.mock('@/platform/keyValue', () => ({
+  keyValueStore: {
+    getItem: async (key: string) => mockStored.get(key) ?? null,
+    setItem: async (key: string, value: string) => void mockStored.set(key, value),
+  },
+}))
+
+function Probe() {
+  const {preference, mode, setPreference} = useTheme()
+  return <Text onPress={() => setPreference('dark')}>{`${preference} ${mode}`}</Text>
+}
+
+const start = () =>
+  render(
+    <ThemeProvider>
+      <Probe />
+    </ThemeProvider>,
+  )
+
+beforeEach(() => mockStored.clear())
+
+test('a chosen theme is there again after a restart', async () => {
+  const firstRun = await start()
+  await fireEvent.press(screen.getByText('system light'))
+  expect(screen.getByText('dark dark')).toBeTruthy()
+  await firstRun.unmount()
+
+  await start()
+  expect(await screen.findByText('dark dark')).toBeTruthy()
+})
+
+test('a value that nobody could have chosen is ignored', async () => {
+  mockStored.set('tandeo.theme.preference', 'Dark')
+  await start()
+  expect(screen.getByText('system light')).toBeTruthy()
+})
+
+test('a slow store does not take back what was chosen meanwhile', async () => {
+  let answer = (_stored: string | null) => {}
+  const slowRead = new Promise<string | null>(resolve => {
+    answer = resolve
+  })
+  jest.spyOn(keyValueStore, 'getItem').mockReturnValueOnce(slowRead)
+  await start()
+  await fireEvent.press(screen.getByText('system light'))
+  await act(async () => answer('light'))
+  expect(screen.getByText('dark dark')).toBeTruthy()
+})
+
+test('a hook outside the provider says what is missing', async () => {
+  jest.spyOn(console, 'error').mockImplementation(() => {})
+  await expect(async () => render(<Probe />)).rejects.toThrow(
+    'useTheme must be used inside ThemeProvider',
+  )
+})

@@ -1,0 +1,48 @@
+import type {ThemeMode} from './palettes'
+
+/** The colours of a completed task and of the burst that completes it. */
+export interface TaskCompletionPalette {
+  accent: string
+  card: string
+  cardBorder: string
+  /** The check mark on `accent`. */
+  check: string
+  completedMeta: string
+  completedTitle: string
+  ringInner: string
+  ringOuter: string
+  titleStrike: string
+}
+
+export const TASK_COMPLETION_PALETTES: Record<ThemeMode, TaskCompletionPalette> = {
+  light: {
+    accent: '#D97822',
+    card: '#FFF8EE',
+    cardBorder: '#F0D5B5',
+    check: '#FFFDF8',
+    completedMeta: '#C7782A',
+    completedTitle: '#B85C20',
+    ringInner: '#F2C38F',
+    ringOuter: '#EAA45E',
+    titleStrike: '#D97822',
+  },
+  dark: {
+    accent: '#E8A24E',
+    card: '#3a2c1a',
+    cardBorder: '#5a4526',
+    check: '#221f1c',
+    completedMeta: '#E0A559',
+    completedTitle: '#E8BD73',
+    ringInner: '#7a5a2c',
+    ringOuter: '#9a713a',
+    titleStrike: '#E8A24E',
+  },
+}
+
+export const TASK_COMPLETION_COLORS = TASK_COMPLETION_PALETTES.light
+
+/** In milliseconds. */
+export const TASK_COMPLETION_ANIMATION_DURATION = 860
+
+/** Completing is celebrated, reopening isn't. Takes the state before the change. */
+export const shouldAnimateTaskCompletion = (completed: boolean) => !completed
