@@ -3,7 +3,7 @@ import {Portal, PortalProvider} from '@gorhom/portal'
 import {Stack} from 'expo-router'
 import {StatusBar} from 'expo-status-bar'
 import {setBackgroundColorAsync} from 'expo-system-ui'
-import {type ReactNode, useEffect, useState} from 'react'
+import {type ReactNode, useEffect} from 'react'
 import {StyleSheet} from 'react-native'
 import {GestureHandlerRootView} from 'react-native-gesture-handler'
 import {SafeAreaProvider} from 'react-native-safe-area-context'
@@ -33,14 +33,9 @@ import {BiometricGate} from './lock/BiometricGate'
 
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()
-  const [ready, setReady] = useState(false)
-  useEffect(() => {
-    if (!loaded && !loadError) return
-    // Without the fonts the app still starts, in the platform's own face.
-    if (!loadError) applyGlobalFontFamily()
-    setReady(true)
-  }, [loaded, loadError])
-  if (!ready) return null
+  if (!loaded && !loadError) return null
+  // Without the fonts the app still starts, in the platform's own face.
+  if (!loadError) applyGlobalFontFamily()
 
   return (
     <AnalyticsProvider>

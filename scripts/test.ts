@@ -1,0 +1,102 @@
+import {cpus} from 'node:os'
+import {findChromium, installChromium} from '../e2e/chromium'
+import {androidBundle, androidProject} from './androidChecks'
+import {buildWeb, run, webFolder} from './webBuild'
+import {describeSize} from './bundleSize'
+
+interface Step {
+  name: string
+  run: () => Promise<{ok: boolean; output: string}>
+  /** Steps that must have passed before this one starts. */
+  after?: string[]
+  /** How many cores it keeps busy. */
+  weight?: number
+  /** Shown although it passed. */
+  tell?: boolean
+}
+
+const steps: Step[] = [
+  {
+    name: 'browser build',
+    weight: 3,
+    tell: true,
+    run: async () => {
+      const built = await buildWeb()
+      return built.ok ? {ok: true, output: describeSize(webFolder)} : built
+    },
+  },
+  {name: 'format', run: () => run('oxfmt', ['--check', '.'])},
+  {name: 'lint', run: () => run('oxlint', ['--type-aware'])},
+  {name: 'types for the phone', run: () => run('tsc', ['-p', 'tsconfig.json'])},
+  {name: 'types for the browser', run: () => run('tsc', ['-p', 'tsconfig.web.json'])},
+  {
+    name: 'engines',
+    weight: 3,
+    run: () => run('jest', ['--selectProjects', 'engines', '--maxWorkers=3']),
+  },
+  {
+    name: 'cases',
+    weight: 3,
+    run: () => run('jest', ['--selectProjects', 'phone', '--maxWorkers=3']),
+  },
+  {name: 'Android project', run: androidProject},
+  {name: 'Android bundle', weight: 3, tell: true, run: androidBundle},
+  {
+    name: 'Chromium',
+    run: async () => (findChromium() ? {ok: true, output: ''} : installChromium()),
+  },
+  {
+    name: 'journeys',
+    weight: 4,
+    after: ['browser build', 'Chromium'],
+    run: () =>
+      run('node', ['--import', 'tsx', '--test', '--test-concurrency=4', 'e2e/*.journey.ts']),
+  },
+]
+
+const only = process.argv.slice(2)
+const chosen = only.length ? steps.filter(step => only.includes(step.name)) : steps
+const started = Date.now()
+const waiting = [...chosen]
+const results = new Map<string, boolean>()
+const cores = cpus().length
+let busy = 0
+
+const canStart = (step: Step) =>
+  (step.after ?? []).every(name => results.has(name) || !chosen.some(other => other.name === name))
+
+await new Promise<void>(finish => {
+  const next = () => {
+    if (results.size === chosen.length) return finish()
+    for (const step of waiting.filter(canStart)) {
+      const weight = Math.min(step.weight ?? 1, cores)
+      if (busy > 0 && busy + weight > cores) continue
+      waiting.splice(waiting.indexOf(step), 1)
+      busy += weight
+      void perform(step).then(ok => {
+        busy -= weight
+        results.set(step.name, ok)
+        next()
+      })
+    }
+  }
+  next()
+})
+
+async function perform(step: Step): Promise<boolean> {
+  const from = Date.now()
+  const missing = (step.after ?? []).find(name => results.get(name) === false)
+  const result = missing
+    ? {ok: false, output: `It needs the step “${missing}”, which failed.`}
+    : await step.run().catch((error: unknown) => ({ok: false, output: String(error)}))
+  const seconds = Math.round((Date.now() - from) / 1000)
+  console.log(`${result.ok ? '✓' : '✗'} ${step.name} (${seconds} s)`)
+  if ((!result.ok || step.tell) && result.output.trim())
+    console.log(result.output.trim().replace(/^/gm, '  '))
+  return result.ok
+}
+
+const failed = [...results.values()].filter(ok => !ok).length
+console.log(`Finished in ${Math.round((Date.now() - started) / 1000)} s.`)
+console.log(`${results.size - failed} passed, ${failed} failed`)
+process.exit(failed ? 1 : 0)
