@@ -1,0 +1,207 @@
+import {createContext, useContext, useSyncExternalStore} from 'react'
+import type {
+  AiAgent,
+  AiAgentInput,
+  AiAnalysisContext,
+  AiChatSendRequest,
+  AiChatSessionPage,
+  AiOperation,
+  AiState,
+  CalendarEvent,
+  ConflictKind,
+  EventSeriesSummary,
+  Note,
+  RealtimeAcknowledgement,
+  RecordKind,
+  RecurringRule,
+  Task,
+  TaskRun,
+  TaskRunInputPayload,
+  TaskSeriesSummary,
+  TodayOverview,
+  TodayPlan,
+  Workspace,
+} from './types'
+
+/** What the store holds for the screens. */
+export interface DataValues {
+  /** Nothing of this account has been shown yet. */
+  isLoading: boolean
+  /** Why the last load failed, worded for the user. */
+  error: string | null
+  /** Top-level tasks with their subtasks inside. */
+  tasks: Task[]
+  taskRunsById: Record<string, TaskRun>
+  aiAgents: AiAgent[]
+  /** Holds only the workspaces that were asked for. */
+  aiAgentsByWorkspace: Record<string, AiAgent[]>
+  /** Newest first. */
+  notes: Note[]
+  events: CalendarEvent[]
+  workspaces: Workspace[]
+  todayOverview: TodayOverview
+  todayPlan: TodayPlan | null
+  aiState: AiState
+}
+
+/** "occurrence" or "series" for a repeating record; without it the user is asked. */
+export interface DeleteOptions {
+  scope?: 'occurrence' | 'series'
+}
+
+/** What the screens do with the store. Every function keeps its identity until the user changes. */
+export interface DataOperations {
+  startAiAnalysis: (
+    operation: AiOperation,
+    context: AiAnalysisContext,
+  ) => Promise<RealtimeAcknowledgement>
+  loadPmProjectState: (workspaceId: string) => Promise<void>
+  loadPmPortfolioState: () => Promise<void>
+  startPmProjectAssessment: (workspaceId: string) => Promise<void>
+  startPmPortfolioSummary: () => Promise<void>
+  sendAiChat: (request: AiChatSendRequest) => Promise<RealtimeAcknowledgement>
+  deleteAiChat: (sessionId: string) => Promise<void>
+  loadAiChatMessages: (sessionId: string) => Promise<void>
+  loadAiChatSessions: (options?: {
+    limit?: number
+    cursor?: string
+    query?: string
+  }) => Promise<AiChatSessionPage>
+
+  refreshAll: () => Promise<void>
+  refreshEvents: () => Promise<void>
+  /** Empties the store and the device's copy; the store stays idle until resumed. */
+  resetAccountData: () => Promise<void>
+  resumeAccountDataSync: () => void
+  refreshTasks: () => Promise<void>
+  refreshTask: (taskId: string) => Promise<Task>
+
+  hydrateTaskRun: (runId: string, taskId?: string) => Promise<TaskRun | null>
+  loadAiAgents: (workspaceId: string) => Promise<AiAgent[]>
+  loadAccountAiAgents: (options?: {force?: boolean}) => Promise<AiAgent[]>
+  loadAiAgent: (agentId: string) => Promise<AiAgent | null>
+  createAiAgent: (input: AiAgentInput) => Promise<AiAgent>
+  updateAiAgent: (agentId: string, patch: AiAgentInput) => Promise<AiAgent>
+  duplicateAiAgent: (agentId: string) => Promise<AiAgent>
+  deleteAiAgent: (agentId: string) => Promise<void>
+  assignTaskAgent: (taskId: string, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
+  submitTaskRunInput: (runId: string, input: TaskRunInputPayload) => Promise<TaskRun | null>
+  cancelTaskRun: (runId: string) => Promise<TaskRun | null>
+
+  /** With a `recurring` rule it makes a series. */
+  createTask: (task: Partial<Task>) => Promise<Task | TaskSeriesSummary>
+  updateTaskSeries: (
+    seriesId: string,
+    change: Partial<Task>,
+    recurring: RecurringRule,
+  ) => Promise<unknown>
+  createSubtask: (parentId: string, task: Partial<Task>) => Promise<Task>
+  updateTask: (change: Partial<Task> & {id: string}) => Promise<Task>
+  toggleTaskDone: (task: Task) => Promise<void>
+  deleteTask: (taskId: string, options?: DeleteOptions) => Promise<void>
+
+  createNote: (note: Partial<Note>) => Promise<Note>
+  /** Takes over a note that the service already has. */
+  upsertNote: (note: Note) => void
+  updateNote: (change: Partial<Note> & {id: string}) => Promise<Note>
+  deleteNote: (noteId: string) => Promise<void>
+
+  /** With a `recurring` rule it makes a series. */
+  createEvent: (event: Partial<CalendarEvent>) => Promise<CalendarEvent | EventSeriesSummary>
+  updateEventSeries: (
+    seriesId: string,
+    change: Partial<CalendarEvent>,
+    recurring: RecurringRule,
+  ) => Promise<unknown>
+  /** An occurrence's `seriesId` and `occurrenceAt` alone give it a record of its own. */
+  updateEvent: (change: Partial<CalendarEvent> & {id: string}) => Promise<CalendarEvent>
+  deleteEvent: (eventId: string, options?: DeleteOptions) => Promise<void>
+
+  /** Lets the user choose between this device's version and the cloud's. */
+  openSyncConflict: (kind: ConflictKind, entityId: string) => void
+
+  createWorkspace: (workspace: Partial<Workspace>) => Promise<Workspace>
+  updateWorkspace: (change: Partial<Workspace> & {id: string}) => Promise<Workspace>
+  deleteWorkspace: (workspaceId: string) => Promise<void>
+  createWorkspaceFromText: (text: string) => Promise<Workspace>
+  joinWorkspace: (workspaceId?: string | null) => void
+  /** Listens to the realtime connection, also across reconnects. Returns how to stop. */
+  subscribeRealtime: (event: string, handler: (...args: unknown[]) => void) => () => void
+}
+
+export interface DataContextValue extends DataValues, DataOperations {}
+
+/** Where `useData` reads: a value that is made anew only when one of its members changes. */
+export interface DataSource {
+  get: () => DataContextValue
+  subscribe: (listener: () => void) => () => void
+}
+
+export const DataContext = createContext<DataSource | null>(null)
+
+function useDataSource(): DataSource {
+  const source = useContext(DataContext)
+  if (!source) throw new Error('useData must be used inside DataProvider')
+  return source
+}
+
+/** The account's data and everything that can be done with it. Redraws on every change of it. */
+export function useData(): DataContextValue {
+  const source = useDataSource()
+  return useSyncExternalStore(source.subscribe, source.get, source.get)
+}
+
+/**
+ * Redraws only when what `select` returns becomes another value, so return a member, a record or a
+ * plain value, never something freshly built. `useDataSelector(data => data.updateTask)` never redraws.
+ */
+export function useDataSelector<Selected>(select: (data: DataContextValue) => Selected): Selected {
+  const source = useDataSource()
+  const read = () => select(source.get())
+  return useSyncExternalStore(source.subscribe, read, read)
+}
+
+interface RecordOfKind {
+  task: Task
+  note: Note
+  event: CalendarEvent
+  workspace: Workspace
+}
+
+const indexes = new WeakMap<object, Map<string, unknown>>()
+
+function indexOf<Item extends {id: string; subtasks?: Item[]}>(items: readonly Item[]) {
+  const known = indexes.get(items)
+  if (known) return known as Map<string, Item>
+  const index = new Map<string, Item>()
+  const add = (list: readonly Item[]) => {
+    for (const item of list) {
+      if (!index.has(item.id)) index.set(item.id, item)
+      if (item.subtasks) add(item.subtasks)
+    }
+  }
+  add(items)
+  indexes.set(items, index)
+  return index
+}
+
+/** The record of that kind and id, tasks at any depth; each list is searched once for all readers. */
+export function findRecord<Kind extends RecordKind>(
+  data: DataValues,
+  kind: Kind,
+  id: string,
+): RecordOfKind[Kind] | undefined {
+  const items =
+    kind === 'task'
+      ? indexOf(data.tasks)
+      : kind === 'note'
+        ? indexOf(data.notes as {id: string}[])
+        : kind === 'event'
+          ? indexOf(data.events as {id: string}[])
+          : indexOf(data.workspaces as {id: string}[])
+  return items.get(id) as RecordOfKind[Kind] | undefined
+}
+
+/** One record, for the row of a long list: it redraws when this record changes and no other. */
+export const useRecord = <Kind extends RecordKind>(kind: Kind, id: string) =>
+  useDataSelector(data => findRecord(data, kind, id))

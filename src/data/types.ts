@@ -1,0 +1,620 @@
+/**
+ * The records of an account and the values that the store hands out.
+ *
+ * Records are open: whatever further fields the service sends stay on them. Instants are ISO 8601
+ * texts in UTC, local dates are "YYYY-MM-DD".
+ */
+
+export const TaskPriority = {
+  Low: 'low',
+  Medium: 'medium',
+  High: 'high',
+  Urgent: 'urgent',
+  None: 'none',
+} as const
+export type TaskPriority = (typeof TaskPriority)[keyof typeof TaskPriority]
+
+export const TaskStatus = {
+  Inbox: 'inbox',
+  Today: 'today',
+  Upcoming: 'upcoming',
+  Completed: 'completed',
+} as const
+export type TaskStatus = (typeof TaskStatus)[keyof typeof TaskStatus]
+
+export const WorkspaceType = {Personal: 'Personal', Work: 'Work'} as const
+export type WorkspaceType = (typeof WorkspaceType)[keyof typeof WorkspaceType]
+
+export const PhaseType = {Day: 'day', Week: 'week', Month: 'month'} as const
+export type PhaseType = (typeof PhaseType)[keyof typeof PhaseType]
+
+export const EventType = {Event: 'event', Task: 'task', Call: 'call'} as const
+export type EventType = (typeof EventType)[keyof typeof EventType]
+
+/** Calendars that events are imported from; compare with an event's `source` in lower case. */
+export const CalendarEventProvider = {Google: 'google'} as const
+export type CalendarEventProvider =
+  (typeof CalendarEventProvider)[keyof typeof CalendarEventProvider]
+
+// What the records share
+
+export type SyncStatus = 'local' | 'syncing' | 'synced' | 'conflict' | 'failed'
+
+export interface SyncState {
+  status: SyncStatus
+  /** Worded for the user. */
+  message: string
+  updatedAt: string
+}
+
+/** The fields that every synced record carries. */
+export interface SyncedRecord {
+  id: string
+  createdAt?: string | null
+  updatedAt?: string | null
+  /** The service's `updatedAt` of the version that this device's changes are based on. */
+  serverUpdatedAt?: string | null
+  /** Missing on a record that was stored just as the service sent it. */
+  sync?: SyncState
+}
+
+export interface UserSummary {
+  id: string
+  name?: string | null
+  firstName?: string | null
+  lastName?: string | null
+  email?: string | null
+  avatarUrl?: string | null
+}
+
+export interface Reminder {
+  /** Only a saved reminder of an event has one. */
+  id?: string
+  kind: 'before' | 'after' | 'absolute'
+  offsetMinutes?: number | null
+  /** The instant at which it fires. */
+  remindAt?: string | null
+  /** The start that a "before" offset counts back from. */
+  date?: string | null
+}
+
+// Repeats
+
+export type SimpleRecurrenceFrequency = 'daily' | 'monthly' | 'yearly' | 'weekly'
+
+/** The repeat of an ordinary task or event. "weekly" is only ever read. */
+export interface SimpleRecurrence {
+  frequency: SimpleRecurrenceFrequency
+  timezone: string
+  /** The last day, a local date. */
+  until?: string
+}
+
+/** The rule of a series. */
+export interface RecurringRule {
+  /** RFC 5545 rule parts, for example "FREQ=WEEKLY;BYDAY=MO,WE". */
+  rrule: string
+  /** Local date-time "YYYY-MM-DDTHH:MM:SS", or a local date for an event without a time. */
+  dtstart: string
+  timezone: string
+  /** Left-out occurrences, as instants. */
+  exDates?: string[]
+}
+
+/** A series as the service sends it along with a record. */
+export interface SeriesReference extends RecurringRule {
+  id?: string
+}
+
+/** What tells an occurrence of a series from an ordinary record. */
+export interface RecurrenceFields {
+  simpleRecurrence?: SimpleRecurrence | null
+  recurring?: RecurringRule | null
+  series?: SeriesReference | SeriesReference[] | null
+  seriesId?: string | null
+  occurrenceAt?: string | null
+  /** Generated from the rule, without a record of its own on the service. */
+  isVirtual?: boolean
+}
+
+export interface LocalSeriesTombstoneBucket {
+  seriesIds: string[]
+  entityIds: string[]
+}
+
+/** Series that were deleted on this device, so that no late answer brings them back. */
+export interface LocalSeriesTombstones {
+  version: 1
+  task: LocalSeriesTombstoneBucket
+  event: LocalSeriesTombstoneBucket
+}
+
+// Tasks
+
+/** The latest agent run of a task, as the task itself carries it. */
+export interface TaskAgentRunSummary {
+  id: string
+  status: string
+  sequence: number
+  publicMessage: string | null
+  requiresInput: boolean
+  cancelRequested: boolean
+  inputRequestId: string | null
+}
+
+export interface Task extends SyncedRecord, RecurrenceFields {
+  title: string
+  description?: string | null
+  priority?: TaskPriority
+  /** Never sent: the service works out its own. */
+  status?: TaskStatus
+  scheduledAt?: string | null
+  scheduledHasTime?: boolean
+  deadline?: string | null
+  deadlineHasTime?: boolean
+  durationMinutes?: number | null
+  workspaceId?: string | null
+  workspace?: Workspace | null
+  assigneeId?: string | null
+  assignee?: UserSummary | null
+  assigneeAgentId?: string | null
+  assigneeAgent?: AiAgent | null
+  reminders?: Reminder[]
+  noteId?: string | null
+  parentId?: string | null
+  subtasks?: Task[]
+  completedAt?: string | null
+  archivedAt?: string | null
+  userId?: string
+  agentRun?: TaskAgentRunSummary | null
+  agentRunId?: string | null
+  /** The run that works on the task now. */
+  currentTaskRunId?: string | null
+  helpRun?: {id: string} | null
+  /** Marks the tasks of the tutorial. */
+  onboardingStepKey?: string | null
+}
+
+/** What `createTask` returns for a repeating task. */
+export interface TaskSeriesSummary extends RecurringRule {
+  id: string
+  title: string
+  description?: string
+  workspaceId: string | null
+  assigneeId: string | null
+  assignee: UserSummary | null
+  noteId?: string | null
+  priority?: TaskPriority
+  scheduledHasTime: boolean
+  durationMinutes?: number | null
+  reminders?: Reminder[]
+}
+
+// Notes
+
+export interface NoteMark {
+  type: string
+  attrs?: Record<string, unknown>
+}
+
+export interface NoteNode {
+  type: string
+  attrs?: Record<string, unknown>
+  marks?: NoteMark[]
+  content?: NoteNode[]
+  text?: string
+}
+
+/** The root of a note's document. */
+export interface NoteContent {
+  type: 'doc'
+  content: NoteNode[]
+}
+
+export interface NoteCollaborator {
+  id?: string
+  userId?: string | null
+  role?: string | null
+  isActive?: boolean
+  removedAt?: string | null
+  user?: UserSummary | null
+}
+
+export interface Note extends SyncedRecord {
+  title: string
+  summary?: string | null
+  text: string
+  content: NoteContent
+  workspaceId?: string | null
+  workspace?: Workspace | null
+  eventId?: string | null
+  categoryId?: string | null
+  pinned?: boolean
+  kind?: string | null
+  type?: string | null
+  noteType?: string | null
+  audio?: unknown
+  audioUrl?: string | null
+  audioDuration?: number | null
+  recordingDuration?: number | null
+  callRecordingUrl?: string | null
+  transcript?: unknown
+  userId?: string
+  collaborators?: NoteCollaborator[] | null
+  isCollaboration?: boolean
+}
+
+// Events
+
+export interface CalendarEvent extends SyncedRecord, RecurrenceFields {
+  title: string
+  description?: string | null
+  location?: string | null
+  url?: string | null
+  type?: EventType
+  /** The day, as an instant. */
+  date?: string
+  /** "HH:MM", "--:--" for an all-day event, or an instant: readers accept each of them. */
+  start?: string
+  end?: string
+  allDay?: boolean
+  /** The day after the last one, a local date. */
+  allDayEndDate?: string | null
+  workspaceId?: string | null
+  workspace?: Workspace | null
+  attendees?: string[]
+  reminders?: Reminder[]
+  source?: string | null
+  externalSource?: Record<string, unknown> | null
+  externalId?: string | null
+  externalCalendarId?: string | null
+  userId?: string
+}
+
+/** What `createEvent` returns for a repeating event. */
+export interface EventSeriesSummary extends RecurringRule {
+  id: string
+  title: string
+  type: EventType
+  workspaceId: string | null
+  start: string
+  end: string
+  url?: string
+  location?: string
+  description?: string
+  attendees?: string[]
+  reminders?: Reminder[]
+  exDates: string[]
+}
+
+// Workspaces, which the user knows as projects
+
+export interface WorkspacePhase {
+  title: string
+  result?: string | null
+  dateType?: PhaseType
+  datePhase?: number
+  plannedEnd?: string | null
+}
+
+export interface ProductivityStrategy {
+  name: string
+  reason?: string
+  rules?: string[]
+}
+
+export interface WorkspaceMember {
+  userId: string
+  role?: 'owner' | 'admin' | 'editor' | 'viewer' | null
+  user?: UserSummary | null
+}
+
+export interface Workspace extends SyncedRecord {
+  name: string
+  goal?: string
+  type?: WorkspaceType
+  icon?: string
+  visibility?: 'Private' | 'Shared'
+  color?: string
+  bgColor?: string
+  borderColor?: string
+  phases?: WorkspacePhase[]
+  productivityStrategy?: ProductivityStrategy | null
+  autoMode?: boolean
+  userId?: string
+  members?: WorkspaceMember[] | null
+}
+
+// The queue of changes
+
+export type OutboxKind = 'task' | 'note' | 'event' | 'workspace' | 'taskSeries' | 'eventSeries'
+export type OutboxOperation = 'create' | 'update' | 'delete'
+
+/** One change that the service has not confirmed yet. */
+export interface OutboxItem {
+  /** Also the key under which the service recognises a repeated create. */
+  id: string
+  kind: OutboxKind
+  operation: OutboxOperation
+  /** The record that the change is for. */
+  localId: string
+  payload?: Record<string, unknown>
+  createdAt: string
+  updatedAt: string
+  serverUpdatedAt?: string | null
+  /** The agent that the task is given to once it exists. */
+  agentIdAfterCreate?: string
+  attempts: number
+  error?: string | null
+  /** The user has to choose between two versions of a note. */
+  conflict?: boolean
+  nextAttemptAt?: string | null
+}
+
+// Today
+
+export interface TodayOverview {
+  events: {eventToday: CalendarEvent[]; eventUpcoming?: CalendarEvent[]}
+  tasks: {overdue: Task[]; dueToday: Task[]; upcoming: Task[]}
+}
+
+/** The day plan, as the service sends it. */
+export interface TodayPlan {
+  headline?: string
+  strategy?: string
+  primaryTasks?: unknown[]
+  secondaryTasks?: unknown[]
+  tasks?: {primaryTasks?: unknown[]; secondaryTasks?: unknown[]}
+  [field: string]: unknown
+}
+
+// Agents and their runs
+
+export interface AiAgent {
+  id: string
+  name: string
+  instructions: string | null
+  description: string | null
+  /** The key of a built-in avatar, or an image's address. */
+  avatar: string | null
+  avatarUrl: string | null
+  workspaceId: string | null
+}
+
+export interface AiAgentInput {
+  name: string
+  instructions: string
+  avatar: string
+}
+
+export interface TaskRunInputOption {
+  id: string | null
+  label: string
+  value?: string | null
+}
+
+export interface TaskRunInputQuestion {
+  id: string
+  text: string
+  type: string | null
+  required: boolean
+  placeholder: string | null
+  allowSkip: boolean
+  multiple: boolean | null
+  allowMultiple: boolean | null
+  selectionMode: string | null
+  selectionType: string | null
+  options: TaskRunInputOption[]
+}
+
+/** What an agent asks of the user. */
+export interface TaskRunInputRequest {
+  id: string
+  type: string | null
+  message: string | null
+  text: string | null
+  prompt: string | null
+  title: string | null
+  freeResponsePlaceholder: string | null
+  questions: TaskRunInputQuestion[]
+}
+
+export interface TaskRunAnswer {
+  questionId: string
+  selectedOptionId: string | null
+  text: string | null
+}
+
+export interface TaskRunInputPayload {
+  inputRequestId: string
+  answers: TaskRunAnswer[]
+  freeResponse: string | null
+  skippedQuestionIds: string[]
+  expectedRevision?: number
+}
+
+/** An agent's work on one task. A higher `sequence` is a newer state. */
+export interface TaskRun {
+  id: string
+  taskId: string
+  agentId: string
+  /** In upper case; "UNKNOWN" when the service named none. */
+  status: string
+  sequence: number
+  publicMessage: string | null
+  cancelRequested: boolean
+  cancelReason: string | null
+  requiresInput?: boolean
+  inputRequestId: string | null
+  inputRequest: TaskRunInputRequest | null
+  noteId: string | null
+  resultEntityId: string | null
+  resultEntityType: string | null
+  resultUrl: string | null
+  task?: unknown
+  publicContract?: unknown
+  result?: unknown
+  lastActiveStatus?: string | null
+  acknowledgedInputRequestId?: string | null
+  /** Milliseconds on this device's clock. */
+  inputAcknowledgedAt?: number | null
+}
+
+// The assistant
+
+export type AiOperation = 'overview' | 'report' | 'plan' | 'risks'
+export type AiAnalysisContext = {type: 'today'} | {type: 'workspace'; workspaceId: string}
+
+/** A card of an analysis; the service decides what else it holds. */
+export interface AiAnalysisCard {
+  id: string
+  [field: string]: unknown
+}
+
+export interface AiAnalysisResult {
+  summary?: string
+  cards?: AiAnalysisCard[]
+  [field: string]: unknown
+}
+
+export interface AiAnalysisRun {
+  id: string
+  operation: AiOperation
+  context: AiAnalysisContext
+  /** "queued", "running", "ready" or "error"; a run out of a snapshot keeps the service's word. */
+  status: string
+  phase: string | null
+  summary: string | null
+  cards: AiAnalysisCard[]
+  error: string | null
+}
+
+export interface AiChatMessage {
+  id: string
+  sessionId: string
+  role: string
+  content: string
+  createdAt: string
+  suggestedReplies: unknown
+}
+
+export interface AiChatThread {
+  messages: AiChatMessage[]
+  loading: boolean
+  /** An answer is expected or arriving. */
+  generating: boolean
+  error: string | null
+}
+
+export interface AiChatSession {
+  id: string
+  title?: string | null
+  scope?: {type: 'all' | 'workspace'; workspaceId?: string | null} | null
+  context?: {type: string; workspaceId?: string | null} | null
+  createdAt?: string
+  updatedAt?: string
+}
+
+export type AiChatScope =
+  | {type: 'all'}
+  | {type: 'workspace'; workspaceId: string; workspaceName?: string}
+
+export interface AiChatSendRequest {
+  /** The same for every repetition of one message. */
+  requestId: string
+  text: string
+  sessionId?: string | null
+  scope: AiChatScope
+}
+
+export interface AiChatSessionPage {
+  items: AiChatSession[]
+  nextCursor: string | null
+}
+
+export interface PmAssessment {
+  status?: string
+  [field: string]: unknown
+}
+
+export interface PmProjectState {
+  status: 'idle' | 'loading' | 'refreshing' | 'ready' | 'failed'
+  assessment: PmAssessment | null
+  error: string | null
+  activeJobId: string | null
+  emptyState: 'not_enough_activity' | null
+  retryAction: 'reload' | 'refresh' | null
+}
+
+export interface PmPortfolioProject {
+  workspaceId: string
+  assessment?: PmAssessment | null
+  [field: string]: unknown
+}
+
+export interface PmPortfolioSummary {
+  id?: string
+  text?: string
+  createdAt?: string
+  isStale?: boolean
+  [field: string]: unknown
+}
+
+export interface PmPortfolioState {
+  status: 'idle' | 'loading' | 'ready' | 'failed'
+  projects: PmPortfolioProject[]
+  summary: PmPortfolioSummary | null
+  error: string | null
+  summaryStatus: 'idle' | 'refreshing' | 'failed'
+  summaryError: string | null
+  activeSummaryJobId: string | null
+  summaryEmptyState: 'no_assessments' | null
+}
+
+export interface PmDataState {
+  portfolio: PmPortfolioState
+  projectsByWorkspaceId: Record<string, PmProjectState>
+}
+
+export interface AiState {
+  analysesByKey: Record<string, {latestResult: AiAnalysisResult; staleReason: null}>
+  runsById: Record<string, AiAnalysisRun>
+  chatsBySession: Record<string, AiChatThread>
+  sessions: AiChatSession[]
+  pm: PmDataState
+}
+
+/** The service's "yes" to a request over the socket. */
+export interface RealtimeAcknowledgement {
+  ok: true
+  jobId?: string
+  sessionId?: string
+  [field: string]: unknown
+}
+
+// Deletes that can still be undone, and conflicts
+
+export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
+
+export interface PendingUndoDelete {
+  kind: RecordKind
+  entityId: string
+  message: string
+  /** Carries the delete out; ends with "restore" when the records are to come back after all. */
+  commit: () => Promise<unknown>
+  restore: () => void
+  /** Tells one pending delete from the next. */
+  token: string
+  timer: unknown
+}
+
+export type ConflictKind = 'task' | 'note' | 'event'
+
+export interface SyncConflict {
+  kind: ConflictKind
+  entityId: string
+  /** The cloud's version, once it has been read. */
+  remote: Task | Note | CalendarEvent | null
+  loading: boolean
+  error: string | null
+}
