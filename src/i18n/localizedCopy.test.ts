@@ -1,0 +1,36 @@
+import {i18n} from './i18n'
+import {localizedCopy} from './localizedCopy'
+
+const copy = localizedCopy({
+  ru: {cancel: 'Отмена', total: (count: number) => `Всего: ${count}`, help: {open: 'Открыть'}},
+  en: {cancel: 'Cancel', total: count => `Total: ${count}`, help: {open: 'Open'}},
+  es: {cancel: 'Cancelar', total: count => `Total: ${count}`, help: {open: 'Abrir'}},
+})
+
+test('a copy view follows the language at each read; a group that was kept does not', () => {
+  i18n.setLanguage('ru')
+  const kept = copy.help
+  expect(copy.total(3)).toBe('Всего: 3')
+
+  i18n.setLanguage('en-GB')
+  expect(copy.cancel).toBe('Cancel')
+  expect({...copy}.help.open).toBe('Open')
+  expect(kept.open).toBe('Открыть')
+
+  i18n.setLanguage('de')
+  expect(copy.cancel).toBe('Отмена')
+})
+
+test('the compiler finds what one language lacks or has too much', () => {
+  const ru = {title: 'Заметка', found: (count: number) => `Найдено: ${count}`}
+  // @ts-expect-error: English has no `found`
+  localizedCopy({ru, en: {title: 'Note'}, es: {title: 'Nota', found: () => ''}})
+  // @ts-expect-error: `found` is a function
+  localizedCopy({ru, en: {title: 'Note', found: ''}, es: {title: 'Nota', found: () => ''}})
+  localizedCopy({
+    ru: {title: 'Заметка'},
+    // @ts-expect-error: no such key in Russian
+    en: {title: 'Note', subtitle: ''},
+    es: {title: 'Nota'},
+  })
+})
