@@ -1,0 +1,64 @@
+// Draws the PNG pictures of the app from their vector sources. Run it after changing one of them:
+//   node scripts/export-assets.mjs [name …]
+// Needs Chromium (on PATH, or named by CHROMIUM_PATH). With pngquant on PATH the files get a third of the size.
+import {execFileSync} from 'node:child_process'
+import {existsSync, mkdirSync, readFileSync, writeFileSync} from 'node:fs'
+import {delimiter, dirname, join} from 'node:path'
+import {fileURLToPath} from 'node:url'
+import {chromium} from 'playwright-core'
+
+const assets = join(dirname(fileURLToPath(import.meta.url)), '..', 'assets')
+
+/** Each picture with its size in pixels. */
+const pictures = [
+  {name: 'icon', width: 1024, height: 1024, opaque: true},
+  {name: 'icon-foreground', width: 1024, height: 1024},
+  {name: 'favicon', width: 96, height: 96},
+  {name: 'logo', width: 184, height: 192},
+  {name: 'logo-dark', width: 184, height: 192},
+]
+
+const onPath = names =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .flatMap(folder => names.map(name => join(folder, name)))
+    .find(file => existsSync(file))
+
+const executablePath =
+  process.env.CHROMIUM_PATH ?? onPath(['chromium', 'chromium-browser', 'google-chrome'])
+if (!executablePath) {
+  console.error('Chromium is missing: install it or name it in CHROMIUM_PATH.')
+  process.exit(1)
+}
+const pngquant = onPath(['pngquant'])
+
+const wanted = process.argv.slice(2)
+const unknown = wanted.filter(name => !pictures.some(picture => picture.name === name))
+if (unknown.length > 0) {
+  console.error(`No such picture: ${unknown.join(', ')}`)
+  process.exit(1)
+}
+
+const browser = await chromium.launch({executablePath})
+try {
+  const page = await browser.newPage()
+  for (const {name, width, height, opaque = false} of pictures) {
+    if (wanted.length > 0 && !wanted.includes(name)) continue
+    const source = readFileSync(join(assets, 'sources', `${name}.svg`), 'utf8')
+    await page.setViewportSize({width, height})
+    await page.setContent(
+      `<style>html,body{margin:0}svg{display:block;width:100vw;height:100vh}</style>${source}`,
+    )
+    let png = await page.screenshot({omitBackground: !opaque})
+    if (pngquant) {
+      const options = ['--quality=70-98', '--speed=1', '--strip', '-']
+      png = execFileSync(pngquant, options, {input: png, maxBuffer: 64 * 1024 * 1024})
+    }
+    const file = join(assets, 'images', `${name}.png`)
+    mkdirSync(dirname(file), {recursive: true})
+    writeFileSync(file, png)
+    console.log(`${name}.png  ${Math.ceil(png.length / 1024)} KB`)
+  }
+} finally {
+  await browser.close()
+}
