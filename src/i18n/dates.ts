@@ -1,0 +1,108 @@
+import {i18n} from './i18n'
+import {getDateTimeLocale} from './locale'
+
+/** A date, milliseconds since 1970 or an ISO 8601 text. Every empty value counts as no date. */
+export type DateValue = Date | number | string | false | null | undefined
+
+export const RELATIVE_DAY_KEYS = ['today', 'tomorrow', 'yesterday'] as const
+export type RelativeDayKey = (typeof RELATIVE_DAY_KEYS)[number]
+
+/** The day groups of an activity list, in the order they are shown. */
+export const ACTIVITY_DAY_KEYS = ['today', 'yesterday', 'earlier'] as const
+export type ActivityDayKey = (typeof ACTIVITY_DAY_KEYS)[number]
+
+const DAY_MS = 86_400_000
+
+const twoDigits = (part: number) => String(part).padStart(2, '0')
+
+export function toDate(value: DateValue): Date | null {
+  if (!value) return null
+  const date = value instanceof Date ? value : new Date(value)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+export const startOfLocalDay = (date: Date): Date =>
+  new Date(date.getFullYear(), date.getMonth(), date.getDate())
+
+/** Rounded, because the clock change makes a day 23 or 25 hours long. */
+const daysBetween = (from: Date, to: Date) =>
+  Math.round((startOfLocalDay(to).getTime() - startOfLocalDay(from).getTime()) / DAY_MS)
+
+export function isSameLocalDay(value: DateValue, day: Date = new Date()): boolean {
+  const date = toDate(value)
+  return date !== null && startOfLocalDay(date).getTime() === startOfLocalDay(day).getTime()
+}
+
+export function isBeforeToday(value: DateValue): boolean {
+  const date = toDate(value)
+  return date !== null && startOfLocalDay(date) < startOfLocalDay(new Date())
+}
+
+export function formatDate(
+  value: DateValue,
+  options: Intl.DateTimeFormatOptions = {day: 'numeric', month: 'short'},
+): string {
+  const date = toDate(value)
+  return date ? new Intl.DateTimeFormat(getDateTimeLocale(), options).format(date) : ''
+}
+
+export const formatTime = (value: DateValue): string =>
+  formatDate(value, {hour: '2-digit', minute: '2-digit'})
+
+/** "YYYY-MM-DD" of the local day. */
+export const toLocalDateInput = (date: Date = new Date()): string =>
+  `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+
+/** "YYYY-MM-DDTHH:mm:ss" in local time, the form in which a repetition starts. */
+export const toLocalDateTimeSeconds = (date: Date = new Date()): string =>
+  `${toLocalDateInput(date)}T${[date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':')}`
+
+/** The instant of a local day and time; the current one when the text holds no full date. */
+export function dateFromLocalInput(text: string, hour = 9, minute = 0): string {
+  const [year, month, day] = text.split('-').map(Number)
+  const date = year && month && day ? toDate(new Date(year, month - 1, day, hour, minute)) : null
+  return (date ?? new Date()).toISOString()
+}
+
+const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+
+/** January to December, as a heading names them. */
+export function monthLabels(): string[] {
+  const format = new Intl.DateTimeFormat(getDateTimeLocale(), {month: 'long'})
+  return Array.from({length: 12}, (_, month) => capitalize(format.format(new Date(2024, month, 1))))
+}
+
+/** Monday to Sunday, short. */
+export function weekdayLabels(): string[] {
+  const format = new Intl.DateTimeFormat(getDateTimeLocale(), {weekday: 'short'})
+  // 1 January 2024 was a Monday.
+  return Array.from({length: 7}, (_, day) =>
+    capitalize(format.format(new Date(2024, 0, 1 + day)).replace('.', '')),
+  )
+}
+
+const RELATIVE_DAYS: Partial<Record<number, RelativeDayKey>> = {
+  0: 'today',
+  1: 'tomorrow',
+  [-1]: 'yesterday',
+}
+
+export const relativeDayLabel = (key: RelativeDayKey | ActivityDayKey): string =>
+  i18n.t(`dates.${key}`)
+
+/** "Today", "Tomorrow" or "Yesterday", as far as `keys` names them; null for any other day. */
+export function formatRelativeDay(
+  value: DateValue,
+  {now = new Date(), keys = RELATIVE_DAY_KEYS}: {now?: Date; keys?: readonly RelativeDayKey[]} = {},
+): string | null {
+  const date = toDate(value)
+  const key = date && RELATIVE_DAYS[daysBetween(now, date)]
+  return key && keys.includes(key) ? relativeDayLabel(key) : null
+}
+
+export function activityDayKey(value: DateValue, now: Date = new Date()): ActivityDayKey {
+  const date = toDate(value)
+  const days = date && daysBetween(now, date)
+  if (days === 0) return 'today'
+  return days === -1 ? 'yesterday' : 'earlier'
+}
