@@ -3,19 +3,26 @@
  * HTTP and Socket.IO are thin layers over it, and a test calls it directly on a clock of its own.
  */
 import type {DatabaseSync} from 'node:sqlite'
+import type {ServiceControl} from './control'
 
 export interface ServiceOptions {
   /** A file, or ":memory:". */
   databasePath: string
   /** Milliseconds since the epoch. */
   now: () => number
-  /** From 0 up to 1; ids, salts and tokens come from `randomBytes`. */
+  /** Ids, salts and tokens come from here. */
   randomBytes: (count: number) => Uint8Array
-  /** The address under which the service is reached, for the links that it sends. */
+  /** The address under which the service is reached, for what it asks providers to return to. */
   origin: string
+  /** The address of the app's pages, for the links in mails; the service's own when left out. */
+  webOrigin?: string
   accessTokenLifetimeMs?: number
+  /** Makes hashing passwords cheap; only for tests. */
+  hasCheapPasswordHashes?: boolean
   /** Called with every mail, beside keeping it for the control path. */
   onMail?: (mail: Mail) => void
+  /** Called when a handler broke; the client gets a 500. Prints to the console when left out. */
+  onError?: (error: unknown, request: Pick<ServiceRequest, 'method' | 'path'>) => void
   /** Switches the control path on. */
   control?: boolean
 }
@@ -42,31 +49,48 @@ export interface ServiceReply {
   status: number
   body?: unknown
   headers?: Record<string, string>
+  /** Set through the control path: how long the reply is held back. */
+  delayMs?: number
 }
+
+export type ServiceLocale = 'ru' | 'en' | 'es'
 
 /** What a route's handler works with. Throw `failure(status, message, code?)` to refuse. */
 export interface Context {
   db: DatabaseSync
   now: () => number
   newId: () => string
+  randomBytes: (count: number) => Uint8Array
   request: ServiceRequest
   /** The path's named parts, decoded. */
   params: Record<string, string>
   /** The signed-in account; "" on a public route. */
   userId: string
-  /** The caller's time zone from X-Timezone, else "UTC". */
+  /** The device session that the call came with; "" when there is none. */
+  sessionId: string
+  /** The caller's time zone from X-Timezone (over the socket: from the account's settings), else "UTC". */
   timeZone: string
+  /** The caller's language from X-Locale, else "ru". */
+  locale: ServiceLocale
   /** Sends a realtime event to every connection of these accounts, after the write has been kept. */
   push: (userIds: readonly string[], event: string, payload: unknown) => void
+  /** Sends a mail after the write has been kept. */
+  mail: (mail: Omit<Mail, 'sentAt'>) => void
+  issueAccessToken: (session: {userId: string; sessionId: string; generation: number}) => string
+  options: ServiceOptions
 }
 
 export interface Route {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  /** "/tasks/:id" */
+  /** "/tasks/:id"; a part written out goes before a named one, in whatever order they are listed. */
   path: string
   /** Reached without signing in. */
   isPublic?: boolean
-  handle: (context: Context) => ServiceReply | unknown
+  /**
+   * Runs in one transaction: what it throws undoes its writes. Returns the reply's body (nothing
+   * gives an empty reply), or a `ServiceReply` for another status than 200 or own headers.
+   */
+  handle: (context: Context) => unknown
 }
 
 /** What a client sends over the socket, by event name; the result is its acknowledgement. */
@@ -81,6 +105,7 @@ export interface Connection {
   id: string
   userId: string
   fingerprint: string
+  /** To this connection alone, after the write has been kept. */
   send: (event: string, payload: unknown) => void
 }
 
@@ -93,14 +118,18 @@ export interface Family {
 }
 
 export interface Service {
+  /** Throws `ConnectionLost` when the control path has cut the reply off. */
   handle: (request: ServiceRequest) => ServiceReply
   /** Signs a realtime client in, or throws. `deliver` gets every event meant for it. */
   connect: (
     auth: {accessToken: string; fingerprint: string},
     deliver: (event: string, payload: unknown) => void,
   ) => {
+    /** Returns the acknowledgement; throws `ConnectionLost` when it was withheld. */
     emit: (event: string, payload: unknown) => unknown
     disconnect: () => void
   }
+  /** The control path's functions, for tests in the same process; only with `control: true`. */
+  control?: ServiceControl
   close: () => void
 }

@@ -1,0 +1,357 @@
+/** Accounts, their sessions on devices, their profile and settings. */
+import type {DatabaseSync} from 'node:sqlite'
+import {failure} from './failure'
+import {firstEntryOf, tutorialOf} from './onboarding'
+import {hashPassword, isPassword} from './passwords'
+import {type AccessClaims, randomToken, tokenDigest} from './tokens'
+import type {Context, Family, ServiceLocale} from './types'
+
+const CONFIRMATION_LIFETIME_MS = 7 * 24 * 60 * 60_000
+const CODE_LIFETIME_MS = 5 * 60_000
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS users (
+    id TEXT PRIMARY KEY, email TEXT UNIQUE, name TEXT NOT NULL DEFAULT '', avatarUrl TEXT,
+    passwordHash TEXT, confirmedAt TEXT, aiProcessingEnabled INTEGER, createdAt TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS user_providers (
+    provider TEXT NOT NULL, providerUserId TEXT NOT NULL,
+    userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    PRIMARY KEY (provider, providerUserId)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS user_providers_by_user ON user_providers (userId);
+  CREATE TABLE IF NOT EXISTS email_confirmations (
+    digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    createdAt INTEGER NOT NULL, isUsed INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE TABLE IF NOT EXISTS sign_in_codes (
+    digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    fingerprint TEXT NOT NULL, expiresAt INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS device_sessions (
+    id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    fingerprint TEXT NOT NULL, deviceName TEXT NOT NULL, generation INTEGER NOT NULL,
+    digest TEXT NOT NULL UNIQUE, previousDigest TEXT UNIQUE,
+    createdAt TEXT NOT NULL, lastSeenAt TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS user_settings (
+    userId TEXT PRIMARY KEY REFERENCES users (id) ON DELETE CASCADE, settings TEXT NOT NULL
+  );
+`
+
+const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> = {
+  ru: {
+    subject: 'Подтвердите почту для Tandeo',
+    text: 'Откройте ссылку, чтобы подтвердить почту и войти:',
+  },
+  en: {
+    subject: 'Confirm your email for Tandeo',
+    text: 'Open this link to confirm your email and sign in:',
+  },
+  es: {
+    subject: 'Confirma tu correo para Tandeo',
+    text: 'Abre este enlace para confirmar tu correo e iniciar sesión:',
+  },
+}
+
+const isoNow = ({now}: Pick<Context, 'now'>) => new Date(now()).toISOString()
+
+const fingerprintOf = ({request}: Context) => request.headers['x-fingerprint'] ?? ''
+
+function fieldsOf({request}: Context): Record<string, unknown> {
+  const {body} = request
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
+    throw failure(400, 'The request needs a body')
+  }
+  return body as Record<string, unknown>
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const addressOf = (value: unknown) => textOf(value).trim().toLowerCase()
+
+/** The profile as the app reads it; the choices of the first entry are those of this device. */
+export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
+  const user = db.prepare('SELECT * FROM users WHERE id = ?').get(userId)
+  if (!user) throw failure(401, 'The account is gone')
+  const [firstName = '', ...lastNames] = (user.name as string).split(' ')
+  return {
+    id: userId,
+    email: user.email ?? '',
+    name: user.name,
+    firstName,
+    lastName: lastNames.join(' '),
+    avatarUrl: user.avatarUrl,
+    authProviders: db
+      .prepare('SELECT provider, providerUserId FROM user_providers WHERE userId = ?')
+      .all(userId),
+    // Absent until the user has chosen.
+    ...(user.aiProcessingEnabled === null
+      ? {}
+      : {aiProcessingEnabled: user.aiProcessingEnabled === 1}),
+    onboarding: tutorialOf(db, userId),
+    firstEntryOnboarding: firstEntryOf(db, userId, fingerprint),
+  }
+}
+
+const defaultSettings = {
+  botStatus: 'none',
+  lang: 'ru',
+  timezone: 'UTC',
+  notificationsEnabled: false,
+  deadlineNotificationsEnabled: true,
+  calendarNotificationsEnabled: true,
+  systemNotificationsEnabled: true,
+  dailyReportsEnabled: true,
+  pwaNotificationsEnabled: false,
+  telegramNotificationsEnabled: false,
+  emailNotificationsEnabled: false,
+  weekStartsOn: 'monday',
+  timeFormat: '24h',
+  workingDays: ['monday', 'tuesday', 'wednesday', 'thursday', 'friday'],
+  workTimeStart: '09:00',
+  workTimeEnd: '18:00',
+  breakEnabled: false,
+  breakTimeStart: '13:00',
+  breakTimeEnd: '14:00',
+  preferredDailyLoad: '8h',
+  pwaSettings: {workspace: null, calendar: null, notes: null, tasks: null},
+}
+
+function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
+  const row = db.prepare('SELECT settings FROM user_settings WHERE userId = ?').get(userId)
+  return {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
+}
+
+export const accountTimeZone = (db: DatabaseSync, userId: string) =>
+  textOf(settingsOf(db, userId).timezone)
+
+/**
+ * Whether the session still stands. The first use of a new pair proves that it arrived, and only then
+ * does the pair before it end: a reply lost on the way must not sign the user out.
+ */
+export function confirmSession(db: DatabaseSync, claims: AccessClaims) {
+  const session = db
+    .prepare('SELECT generation, previousDigest FROM device_sessions WHERE id = ?')
+    .get(claims.sid)
+  if (!session) return false
+  if (session.previousDigest !== null && session.generation === claims.gen) {
+    db.prepare('UPDATE device_sessions SET previousDigest = NULL WHERE id = ?').run(claims.sid)
+  }
+  return true
+}
+
+function sessionReply(
+  context: Context,
+  session: {userId: string; sessionId: string; generation: number},
+  deviceSessionToken: string,
+) {
+  const accessToken = context.issueAccessToken(session)
+  return {
+    status: 200,
+    headers: {'x-access-token': accessToken},
+    body: {
+      accessToken,
+      deviceSessionToken,
+      user: profileOf(context.db, session.userId, fingerprintOf(context)),
+    },
+  }
+}
+
+function startSession(context: Context, userId: string) {
+  const {db, newId, randomBytes, request} = context
+  const sessionId = newId()
+  const deviceSessionToken = randomToken(randomBytes)
+  db.prepare(
+    `INSERT INTO device_sessions
+      (id, userId, fingerprint, deviceName, generation, digest, createdAt, lastSeenAt)
+      VALUES (?, ?, ?, ?, 1, ?, ?, ?)`,
+  ).run(
+    sessionId,
+    userId,
+    fingerprintOf(context),
+    request.headers['x-device-model'] ?? '',
+    tokenDigest(deviceSessionToken),
+    isoNow(context),
+    isoNow(context),
+  )
+  return sessionReply(context, {userId, sessionId, generation: 1}, deviceSessionToken)
+}
+
+/** Both the present token and, until the present one was used, the one before it are good. */
+function refreshSession(context: Context) {
+  const {db, randomBytes} = context
+  const digest = tokenDigest(textOf(fieldsOf(context).deviceSessionToken))
+  const session = db
+    .prepare('SELECT * FROM device_sessions WHERE digest = ? OR previousDigest = ?')
+    .get(digest, digest)
+  if (!session || session.fingerprint !== fingerprintOf(context)) {
+    throw failure(401, 'The device session has ended', 'DEVICE_SESSION_ENDED')
+  }
+  const deviceSessionToken = randomToken(randomBytes)
+  const generation = (session.generation as number) + 1
+  db.prepare(
+    'UPDATE device_sessions SET generation = ?, digest = ?, previousDigest = ?, lastSeenAt = ? WHERE id = ?',
+  ).run(generation, tokenDigest(deviceSessionToken), digest, isoNow(context), session.id as string)
+  return sessionReply(
+    context,
+    {userId: session.userId as string, sessionId: session.id as string, generation},
+    deviceSessionToken,
+  )
+}
+
+function sendConfirmation(context: Context, userId: string, email: string) {
+  const {db, now, options, randomBytes, locale} = context
+  const token = randomToken(randomBytes)
+  db.prepare('INSERT INTO email_confirmations (digest, userId, createdAt) VALUES (?, ?, ?)').run(
+    tokenDigest(token),
+    userId,
+    now(),
+  )
+  const link = `${options.webOrigin ?? options.origin}/verify-email?token=${token}`
+  const {subject, text} = confirmationMails[locale]
+  context.mail({to: email, subject, text: `${text}\n${link}`, link})
+}
+
+function register(context: Context) {
+  const {db, newId, randomBytes, options} = context
+  const fields = fieldsOf(context)
+  const email = addressOf(fields.email)
+  const password = textOf(fields.password)
+  if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw failure(400, 'The e-mail address is not valid')
+  if (password.length < 8) throw failure(400, 'The password needs at least 8 characters')
+  const known = db.prepare('SELECT id, confirmedAt FROM users WHERE email = ?').get(email)
+  if (known?.confirmedAt) throw failure(409, 'There is an account with this e-mail address')
+  // Whoever registered the address before never showed that it is theirs.
+  if (known) db.prepare('DELETE FROM users WHERE id = ?').run(known.id as string)
+  const userId = newId()
+  db.prepare(
+    'INSERT INTO users (id, email, name, passwordHash, createdAt) VALUES (?, ?, ?, ?, ?)',
+  ).run(
+    userId,
+    email,
+    textOf(fields.name).trim(),
+    hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
+    isoNow(context),
+  )
+  sendConfirmation(context, userId, email)
+  return {status: 201, body: {email}}
+}
+
+function resendConfirmation(context: Context) {
+  const email = addressOf(fieldsOf(context).email)
+  const user = context.db
+    .prepare('SELECT id FROM users WHERE email = ? AND confirmedAt IS NULL')
+    .get(email)
+  // The reply is the same for an unknown address, so that it tells nobody who has an account.
+  if (user) sendConfirmation(context, user.id as string, email)
+  return {email}
+}
+
+function confirmEmail(context: Context) {
+  const {db, now} = context
+  const digest = tokenDigest(textOf(fieldsOf(context).token))
+  const confirmation = db.prepare('SELECT * FROM email_confirmations WHERE digest = ?').get(digest)
+  if (!confirmation) throw failure(404, 'The link is not valid')
+  if (confirmation.isUsed) throw failure(409, 'The e-mail address is already confirmed')
+  if ((confirmation.createdAt as number) + CONFIRMATION_LIFETIME_MS < now()) {
+    throw failure(400, 'The link has expired')
+  }
+  const userId = confirmation.userId as string
+  const user = db.prepare('SELECT email FROM users WHERE id = ?').get(userId)!
+  db.prepare('UPDATE email_confirmations SET isUsed = 1 WHERE userId = ?').run(userId)
+  db.prepare('UPDATE users SET confirmedAt = ? WHERE id = ?').run(isoNow(context), userId)
+  db.prepare('INSERT OR IGNORE INTO user_providers VALUES (?, ?, ?)').run(
+    'email',
+    user.email as string,
+    userId,
+  )
+  return startSession(context, userId)
+}
+
+function logIn(context: Context) {
+  const fields = fieldsOf(context)
+  const user = context.db
+    .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
+    .get(addressOf(fields.email))
+  if (!user?.passwordHash || !isPassword(textOf(fields.password), user.passwordHash as string)) {
+    throw failure(401, 'The e-mail address or the password is wrong')
+  }
+  if (!user.confirmedAt) throw failure(401, 'The e-mail address is not verified')
+  return startSession(context, user.id as string)
+}
+
+/** A code that brings the device that asked for it, and no other, into the account. */
+export function issueSignInCode(context: Context, userId: string, fingerprint: string) {
+  const code = randomToken(context.randomBytes)
+  context.db
+    .prepare('INSERT INTO sign_in_codes VALUES (?, ?, ?, ?)')
+    .run(tokenDigest(code), userId, fingerprint, context.now() + CODE_LIFETIME_MS)
+  return code
+}
+
+function exchangeCode(context: Context) {
+  const digest = tokenDigest(textOf(fieldsOf(context).code))
+  const code = context.db
+    .prepare('SELECT * FROM sign_in_codes WHERE digest = ? AND expiresAt > ? AND fingerprint = ?')
+    .get(digest, context.now(), fingerprintOf(context))
+  if (!code) throw failure(400, 'The sign-in code is not valid')
+  context.db.prepare('DELETE FROM sign_in_codes WHERE digest = ?').run(digest)
+  return startSession(context, code.userId as string)
+}
+
+function changeProfile(context: Context) {
+  const {db, userId} = context
+  const {name, aiProcessingEnabled} = fieldsOf(context)
+  if (typeof name === 'string' && name.trim()) {
+    db.prepare('UPDATE users SET name = ? WHERE id = ?').run(name.trim(), userId)
+  }
+  if (typeof aiProcessingEnabled === 'boolean') {
+    db.prepare('UPDATE users SET aiProcessingEnabled = ? WHERE id = ?').run(
+      Number(aiProcessingEnabled),
+      userId,
+    )
+  }
+  return profileOf(db, userId, fingerprintOf(context))
+}
+
+/** Settings are merged one by one, each replaced whole. */
+function changeSettings(context: Context) {
+  const {db, userId} = context
+  const settings = {...settingsOf(db, userId), ...fieldsOf(context)}
+  db.prepare('INSERT OR REPLACE INTO user_settings VALUES (?, ?)').run(
+    userId,
+    JSON.stringify(settings),
+  )
+  return settings
+}
+
+export const accounts: Family = {
+  schema,
+  routes: [
+    {method: 'POST', path: '/auth/register/email', isPublic: true, handle: register},
+    {
+      method: 'POST',
+      path: '/auth/resend-email-verification',
+      isPublic: true,
+      handle: resendConfirmation,
+    },
+    {method: 'POST', path: '/auth/confirm/email', isPublic: true, handle: confirmEmail},
+    {method: 'POST', path: '/auth/login/email', isPublic: true, handle: logIn},
+    {method: 'POST', path: '/auth/exchange', isPublic: true, handle: exchangeCode},
+    {method: 'POST', path: '/auth/session/refresh', isPublic: true, handle: refreshSession},
+    {
+      method: 'POST',
+      path: '/auth/logout',
+      handle: ({db, sessionId}) =>
+        void db.prepare('DELETE FROM device_sessions WHERE id = ?').run(sessionId),
+    },
+    {
+      method: 'GET',
+      path: '/users/me',
+      handle: context => profileOf(context.db, context.userId, fingerprintOf(context)),
+    },
+    {method: 'PATCH', path: '/users/me', handle: changeProfile},
+    {method: 'GET', path: '/user-settings', handle: ({db, userId}) => settingsOf(db, userId)},
+    {method: 'PATCH', path: '/user-settings', handle: changeSettings},
+  ],
+}

@@ -1,0 +1,209 @@
+/** Steers the service for tests and demos: other replies, lost ones, events out of nowhere, another device. */
+import type {DatabaseSync} from 'node:sqlite'
+import {ConnectionLost, failure, ServiceFailure} from './failure'
+import type {Mail, ServiceReply, ServiceRequest} from './types'
+
+export interface Interception {
+  /** Any method when left out. */
+  method?: string
+  /** "/tasks/*": "*" stands for one part, "**" at the end for all that follows. */
+  path: string
+  /** How many calls it meets: 1 when left out. */
+  times?: number
+  /** Answers with this status and doesn't carry the request out. */
+  status?: number
+  body?: unknown
+  /** "request": it never arrives. "reply": it is carried out, but the client doesn't hear so. */
+  loses?: 'request' | 'reply'
+  /** How long the client waits for the reply, or until it notices the loss. */
+  delayMs?: number
+  /** Laid over the reply's body: {"id": "another"}. */
+  replaces?: Record<string, unknown>
+  /** Left out of the reply's body. */
+  omits?: string[]
+}
+
+export interface EmitInterception {
+  event: string
+  times?: number
+  /** Acknowledges with this and doesn't run the handler. */
+  reply?: unknown
+  /** Runs the handler, but the client gets no acknowledgement. */
+  isWithheld?: boolean
+}
+
+export interface ReceivedRequest {
+  method: string
+  path: string
+  query: string
+  headers: Record<string, string | undefined>
+  body: unknown
+}
+
+export interface RequestAs {
+  /** An account's id or e-mail address. */
+  account: string
+  method: string
+  path: string
+  body?: unknown
+  headers?: Record<string, string>
+}
+
+const REQUESTS_KEPT = 10_000
+
+const partsOf = (path: string) => path.split('/')
+
+function matches(pattern: string, path: string) {
+  const wanted = partsOf(pattern)
+  const given = partsOf(path)
+  const isOpen = wanted.at(-1) === '**'
+  if (isOpen) wanted.pop()
+  return (
+    (isOpen ? given.length >= wanted.length : given.length === wanted.length) &&
+    wanted.every((part, index) => part === '*' || part === given[index])
+  )
+}
+
+/** Takes the first rule that fits and uses it up. */
+function takeFrom<Rule extends {times?: number}>(rules: Rule[], fits: (rule: Rule) => boolean) {
+  const index = rules.findIndex(fits)
+  const rule = rules[index]
+  if (!rule) return undefined
+  const left = (rule.times ?? 1) - 1
+  if (left > 0) rules[index] = {...rule, times: left}
+  else rules.splice(index, 1)
+  return rule
+}
+
+function altered(reply: ServiceReply, rule: Interception): ServiceReply {
+  let body = reply.body
+  if ((rule.replaces || rule.omits) && typeof body === 'object' && body !== null) {
+    const left = Object.entries({...body, ...rule.replaces}).filter(
+      ([name]) => !rule.omits?.includes(name),
+    )
+    body = Object.fromEntries(left)
+  }
+  return {...reply, body, delayMs: rule.delayMs}
+}
+
+interface Levers {
+  db: DatabaseSync
+  push: (userIds: readonly string[], event: string, payload: unknown) => void
+  runAs: (userId: string, request: ServiceRequest) => ServiceReply
+}
+
+export function createControl({db, push, runAs}: Levers) {
+  let interceptions: Interception[] = []
+  let emitInterceptions: EmitInterception[] = []
+  let withheldEvents: {event: string; times?: number}[] = []
+  let handshakesToRefuse = 0
+  let received: ReceivedRequest[] = []
+  let accessTokenLifetimeMs: number | undefined
+
+  function accountId(account: string) {
+    const row = db.prepare('SELECT id FROM users WHERE id = ? OR email = ?').get(account, account)
+    if (!row) throw failure(404, `No account ${account}`)
+    return row.id as string
+  }
+
+  /** What a test may ask for, here or through POST /control/{name} with the argument as its body. */
+  const levers = {
+    intercept: (rule: Interception) => void interceptions.push(rule),
+    interceptEmits: (rule: EmitInterception) => void emitInterceptions.push(rule),
+    /** The next events of this name reach nobody. */
+    withholdEvents: (rule: {event: string; times?: number}) => void withheldEvents.push(rule),
+    refuseHandshakes: ({times}: {times: number}) => void (handshakesToRefuse = times),
+    /** For the tokens signed from now on; the usual one again when left out. */
+    setAccessTokenLifetime: ({ms}: {ms?: number}) => void (accessTokenLifetimeMs = ms),
+    /** Everything behaves as usual again; the requests received stay readable. */
+    reset() {
+      interceptions = []
+      emitInterceptions = []
+      withheldEvents = []
+      handshakesToRefuse = 0
+      accessTokenLifetimeMs = undefined
+    },
+    pushEvent: ({account, event, payload}: {account: string; event: string; payload: unknown}) =>
+      push([accountId(account)], event, payload),
+    /** A request as another device of the account would make it. */
+    requestAs: ({account, method, path, body, headers = {}}: RequestAs): ServiceReply => {
+      const [address = '', query] = path.split('?')
+      return runAs(accountId(account), {
+        method,
+        path: address,
+        query: new URLSearchParams(query),
+        headers,
+        body: body === undefined ? undefined : JSON.parse(JSON.stringify(body)),
+      })
+    },
+    /** The latest requests, oldest first. */
+    requests: ({method, path}: {method?: string; path?: string} = {}) =>
+      received.filter(
+        request => (!method || request.method === method) && (!path || matches(path, request.path)),
+      ),
+    forgetRequests: () => void (received = []),
+    /** Oldest first. */
+    mails: ({to}: {to?: string} = {}) =>
+      db
+        .prepare('SELECT recipient AS "to", subject, text, link, sentAt FROM mails ORDER BY id')
+        .all()
+        .map(mail => ({...mail}) as unknown as Mail)
+        .filter(mail => !to || mail.to === to),
+  }
+
+  return {
+    ...levers,
+    get accessTokenLifetimeMs() {
+      return accessTokenLifetimeMs
+    },
+    refusesHandshake() {
+      if (handshakesToRefuse === 0) return false
+      handshakesToRefuse -= 1
+      return true
+    },
+    withholds: (event: string) =>
+      takeFrom(withheldEvents, rule => rule.event === event) !== undefined,
+    takeEmitRule: (event: string) => takeFrom(emitInterceptions, rule => rule.event === event),
+    /** Answers a request as the rules want it. */
+    handle(request: ServiceRequest, answer: () => ServiceReply): ServiceReply {
+      received.push({
+        method: request.method,
+        path: request.path,
+        query: request.query.toString(),
+        headers: request.headers,
+        body: request.body,
+      })
+      if (received.length > REQUESTS_KEPT) received = received.slice(REQUESTS_KEPT / 2)
+      const rule = takeFrom(
+        interceptions,
+        ({method, path}) => (!method || method === request.method) && matches(path, request.path),
+      )
+      if (!rule) return answer()
+      if (rule.loses === 'request') throw new ConnectionLost(rule.delayMs)
+      if (rule.status !== undefined) {
+        const body = rule.body ?? (rule.status >= 400 ? {message: 'Refused by a test'} : undefined)
+        return {status: rule.status, body, delayMs: rule.delayMs}
+      }
+      const reply = answer()
+      if (rule.loses === 'reply') throw new ConnectionLost(rule.delayMs)
+      return altered(reply, rule)
+    },
+    /** POST /control/{name of a lever} */
+    handleLever(request: ServiceRequest): ServiceReply {
+      const name = request.path.slice('/control/'.length)
+      const lever = Object.hasOwn(levers, name) ? levers[name as keyof typeof levers] : undefined
+      if (request.method !== 'POST' || !lever) {
+        return {status: 404, body: {message: `The levers are: ${Object.keys(levers).join(', ')}`}}
+      }
+      try {
+        const result = (lever as (argument: unknown) => unknown)(request.body ?? {})
+        return {status: 200, body: result ?? null}
+      } catch (error) {
+        if (!(error instanceof ServiceFailure)) throw error
+        return {status: error.status, body: {message: error.message}}
+      }
+    },
+  }
+}
+
+export type ServiceControl = ReturnType<typeof createControl>

@@ -1,0 +1,6 @@
+import {accounts} from './accounts'
+import {onboarding} from './onboarding'
+import type {Family} from './types'
+
+/** Every family of paths that the service speaks. */
+export const families: readonly Family[] = [accounts, onboarding]

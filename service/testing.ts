@@ -1,0 +1,146 @@
+/** The whole service in a test's own process, with an account that is signed in. */
+import {createHash} from 'node:crypto'
+import {createService} from './core'
+import {ConnectionLost} from './failure'
+import type {Service, ServiceOptions, ServiceReply} from './types'
+
+export interface TestServiceOptions extends Partial<ServiceOptions> {
+  /** Two services with the same seed hand out the same ids and tokens. */
+  seed?: string
+}
+
+export interface TestDevice {
+  userId: string
+  email: string
+  fingerprint: string
+  accessToken: string
+  deviceSessionToken: string
+  /** Sends a request as this device and returns the reply's body; throws when it is refused. */
+  request: <Body = Record<string, unknown>>(
+    method: string,
+    path: string,
+    body?: unknown,
+    headers?: Record<string, string>,
+  ) => Body
+  /** The same, for whoever wants the status too. */
+  call: (
+    method: string,
+    path: string,
+    body?: unknown,
+    headers?: Record<string, string>,
+  ) => ServiceReply
+}
+
+const PASSWORD = 'correct horse 1'
+
+export function seededBytes(seed: string) {
+  let count = 0
+  return (length: number) => {
+    const chunks: Buffer[] = []
+    for (let size = 0; size < length; size += 32) {
+      chunks.push(
+        createHash('sha256')
+          .update(`${seed}:${(count += 1)}`)
+          .digest(),
+      )
+    }
+    return new Uint8Array(Buffer.concat(chunks).subarray(0, length))
+  }
+}
+
+export class RequestRefused extends Error {
+  constructor(
+    readonly status: number,
+    readonly body: unknown,
+    call: string,
+  ) {
+    super(`${call} was answered with ${status}: ${JSON.stringify(body)}`)
+    this.name = 'RequestRefused'
+  }
+}
+
+function callService(
+  service: Service,
+  method: string,
+  path: string,
+  body: unknown,
+  headers: Record<string, string>,
+): ServiceReply {
+  const [address = '', query] = path.split('?')
+  const reply = service.handle({
+    method,
+    path: address,
+    query: new URLSearchParams(query),
+    headers: Object.fromEntries(
+      Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]),
+    ),
+    body: body === undefined ? undefined : JSON.parse(JSON.stringify(body)),
+  })
+  return reply.body === undefined ? reply : {...reply, body: JSON.parse(JSON.stringify(reply.body))}
+}
+
+export function createTestService({seed = 'test', ...options}: TestServiceOptions = {}) {
+  const service = createService({
+    databasePath: ':memory:',
+    now: Date.now,
+    randomBytes: seededBytes(seed),
+    origin: 'http://service.test',
+    hasCheapPasswordHashes: true,
+    control: true,
+    onError(error) {
+      throw error
+    },
+    ...options,
+  })
+
+  function signedIn(email: string, fingerprint: string, reply: ServiceReply): TestDevice {
+    const {accessToken, deviceSessionToken, user} = reply.body as {
+      accessToken: string
+      deviceSessionToken: string
+      user: {id: string}
+    }
+    const call: TestDevice['call'] = (method, path, body, headers = {}) =>
+      callService(service, method, path, body, {
+        authorization: `Bearer ${accessToken}`,
+        'x-fingerprint': fingerprint,
+        ...headers,
+      })
+    return {
+      userId: user.id,
+      email,
+      fingerprint,
+      accessToken,
+      deviceSessionToken,
+      call,
+      request<Body>(
+        method: string,
+        path: string,
+        body?: unknown,
+        headers?: Record<string, string>,
+      ) {
+        const answer = call(method, path, body, headers)
+        if (answer.status >= 400) {
+          throw new RequestRefused(answer.status, answer.body, `${method} ${path}`)
+        }
+        return answer.body as Body
+      },
+    }
+  }
+
+  /** Signs another device into the account, which it makes when it doesn't exist yet. */
+  function signIn(email: string, fingerprint = `${email} device`): TestDevice {
+    const call = (path: string, body: unknown) =>
+      callService(service, 'POST', path, body, {'x-fingerprint': fingerprint})
+    const known = call('/auth/login/email', {email, password: PASSWORD})
+    if (known.status === 200) return signedIn(email, fingerprint, known)
+    call('/auth/register/email', {email, password: PASSWORD, name: email.split('@')[0]})
+    const link = service.control!.mails({to: email}).at(-1)!.link!
+    const token = new URL(link).searchParams.get('token')
+    return signedIn(email, fingerprint, call('/auth/confirm/email', {token}))
+  }
+
+  const device = signIn('anna@example.com')
+  return {service, control: service.control!, signIn, password: PASSWORD, ...device}
+}
+
+export {ConnectionLost}
