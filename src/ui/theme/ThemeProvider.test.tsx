@@ -1,6 +1,6 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
-import {Text} from 'react-native'
 import {keyValueStore} from '@/platform/keyValue'
+import {Text} from '../Text'
 import {ThemeProvider, useTheme} from './ThemeProvider'
 
 const mockStored = new Map<string, string>()

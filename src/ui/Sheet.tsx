@@ -1,0 +1,395 @@
+import {type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
+import {
+  type DimensionValue,
+  Keyboard,
+  type KeyboardEvent,
+  Modal,
+  PanResponder,
+  Platform,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type ViewProps,
+} from 'react-native'
+import {GestureHandlerRootView} from 'react-native-gesture-handler'
+import Animated, {
+  cancelAnimation,
+  Easing,
+  interpolate,
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {scheduleOnRN} from 'react-native-worklets'
+import {useTranslation} from '@/i18n/i18n'
+import {IconButton} from './kit/IconButton'
+import {Text} from './Text'
+import type {ThemePalette} from './theme/palettes'
+import {useThemedStyles} from './theme/ThemeProvider'
+import {useLatestCallback} from './useLatestCallback'
+
+export interface SheetProps {
+  visible: boolean
+  title?: string
+  children?: ReactNode
+  /** Asks the owner to close; the sheet stays until `visible` is false. */
+  onClose: () => void
+  /** Once after each opening, when the sheet has gone. */
+  onDismiss?: () => void
+  /** Drawn above the panel and the backdrop, for example a picker laid over the sheet. */
+  overlay?: ReactNode
+  /** Pinned below the scrolling body. */
+  footer?: ReactNode
+  /** The panel is as tall as it may be, whatever it holds. */
+  fillSnapPoint?: boolean
+  /** Only the last one counts: pixels, or a share of the window such as "72%". */
+  snapPoints?: readonly (number | string)[]
+  contentPaddingBottom?: 'compact' | number
+  showHeader?: boolean
+  showClose?: boolean
+  showHandle?: boolean
+  swipeToClose?: boolean
+  /** Handle and title stay above the scrolling body. */
+  fixedHeader?: boolean
+  testID?: string
+  scrollTestID?: string
+  /** Off: the window fades in and out as the platform does it. */
+  animatedPresentation?: boolean
+  useModalPortal?: boolean
+  modalZIndex?: number
+}
+
+const CLOSE_TIMING = {duration: 210, easing: Easing.out(Easing.cubic)}
+const MIN_HEIGHT = 240
+
+/**
+ * The app's modal sheet: a panel that rises from the bottom edge in a window of its own, so it needs
+ * no host and stands above everything that was open before.
+ */
+export function Sheet(props: SheetProps) {
+  const {visible, animatedPresentation = true, onClose, onDismiss, title} = props
+  const {windowKey, presented, progress} = usePresentation(visible, animatedPresentation, onDismiss)
+  if (!presented && animatedPresentation) return null
+  return (
+    <Modal
+      key={windowKey}
+      aria-label={title}
+      visible={presented}
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      presentationStyle="overFullScreen"
+      animationType={animatedPresentation ? 'none' : 'fade'}
+      onRequestClose={onClose}
+    >
+      {/* Gestures inside a native window need a root of their own. */}
+      <GestureHandlerRootView style={styles.fill}>
+        <SheetWindow {...props} progress={animatedPresentation ? progress : undefined} />
+      </GestureHandlerRootView>
+    </Modal>
+  )
+}
+
+/**
+ * Keeps the window until the panel has left. A close that is overtaken by a new opening turns round
+ * where it stands and reports nothing.
+ */
+function usePresentation(visible: boolean, animated: boolean, onDismiss?: () => void) {
+  const progress = useSharedValue(visible ? 1 : 0)
+  const [shown, setShown] = useState(visible)
+  const [openings, setOpenings] = useState(0)
+  const opened = useRef(visible)
+  if (visible && !shown) {
+    setShown(true)
+    // A new window each time: the browser stacks windows in the order in which they were made.
+    setOpenings(openings + 1)
+  }
+
+  const reportDismissal = useEffectEvent(() => {
+    opened.current = false
+    onDismiss?.()
+  })
+
+  useEffect(() => {
+    if (visible) {
+      opened.current = true
+      if (animated) progress.set(withSpring(1, {damping: 24, stiffness: 280, mass: 0.8}))
+      return
+    }
+    if (!opened.current) return
+
+    let overtaken = false
+    let frame: number | undefined
+    const gone = () => {
+      if (overtaken) return
+      setShown(false)
+      frame = requestAnimationFrame(() => reportDismissal())
+    }
+    if (animated) {
+      progress.set(
+        withTiming(0, CLOSE_TIMING, finished => {
+          if (finished) scheduleOnRN(gone)
+        }),
+      )
+    } else gone()
+    return () => {
+      overtaken = true
+      if (frame !== undefined) cancelAnimationFrame(frame)
+    }
+  }, [visible, animated, progress])
+
+  return {windowKey: openings, presented: animated ? visible || shown : visible, progress}
+}
+
+function SheetWindow({
+  visible,
+  title,
+  children,
+  onClose,
+  overlay,
+  footer,
+  fillSnapPoint = false,
+  snapPoints,
+  contentPaddingBottom,
+  showHeader = true,
+  showClose = true,
+  showHandle = true,
+  swipeToClose = false,
+  fixedHeader = false,
+  testID,
+  scrollTestID,
+  progress,
+}: SheetProps & {progress?: SharedValue<number>}) {
+  const themed = useThemedStyles(sheetStyles)
+  const {t} = useTranslation()
+  const insets = useSafeAreaInsets()
+  const {height: windowHeight} = useWindowDimensions()
+  const lift = useKeyboardLift(windowHeight)
+  const {drag, panHandlers} = useSwipeToClose(visible, windowHeight, onClose)
+
+  const compact =
+    contentPaddingBottom === 'compact' ||
+    (typeof contentPaddingBottom === 'number' && contentPaddingBottom <= 8)
+  const maxHeight =
+    lift > 0
+      ? Math.max(MIN_HEIGHT, windowHeight - lift - 12)
+      : snapHeight(snapPoints?.at(-1) ?? '92%', windowHeight)
+
+  const tintStyle = useAnimatedStyle(() => ({opacity: progress ? progress.get() : 1}))
+  const panelStyle = useAnimatedStyle(() => {
+    if (!progress) return {transform: [{translateY: drag.get()}]}
+    const shown = progress.get()
+    return {
+      opacity: interpolate(shown, [0, 0.45, 1], [0, 0.96, 1]),
+      transform: [{translateY: 34 * (1 - shown) + drag.get()}, {scale: 0.985 + 0.015 * shown}],
+    }
+  })
+
+  const head = (
+    <View {...(swipeToClose && panHandlers)} style={swipeToClose && styles.draggable}>
+      {showHandle && (
+        <View
+          style={styles.handleArea}
+          testID={testID && `${testID}-drag-handle`}
+          {...(swipeToClose && closingHandleProps(t('common.close'), onClose))}
+        >
+          <View style={themed.handle} />
+        </View>
+      )}
+      {showHeader && (
+        <View style={styles.titleRow}>
+          <Text accessibilityRole="header" style={themed.title}>
+            {title}
+          </Text>
+          {showClose && (
+            <IconButton icon="close" accessibilityLabel={t('common.close')} onPress={onClose} />
+          )}
+        </View>
+      )}
+    </View>
+  )
+
+  return (
+    <View style={styles.window}>
+      <Animated.View style={[styles.tint, tintStyle]} />
+      {/* The back key and the close button say the same to those who can't see the backdrop. */}
+      <Pressable
+        accessible={false}
+        importantForAccessibility="no"
+        focusable={false}
+        tabIndex={-1}
+        style={styles.backdrop}
+        onPress={onClose}
+      />
+      <Animated.View
+        testID={testID}
+        style={[
+          themed.panel,
+          {maxHeight, marginBottom: lift},
+          !compact && {minHeight: MIN_HEIGHT},
+          fillSnapPoint && {height: maxHeight},
+          panelStyle,
+        ]}
+      >
+        {fixedHeader && head}
+        <ScrollView
+          testID={scrollTestID}
+          showsVerticalScrollIndicator={false}
+          keyboardShouldPersistTaps="handled"
+          style={[
+            compact && !fixedHeader && styles.hugging,
+            (fixedHeader || footer != null) && styles.filling,
+          ]}
+          contentContainerStyle={{
+            paddingHorizontal: 16,
+            paddingBottom: bodyPadding(contentPaddingBottom, insets.bottom),
+          }}
+        >
+          {!fixedHeader && <View style={styles.headInBody}>{head}</View>}
+          {children}
+        </ScrollView>
+        {footer != null && (
+          <View style={[themed.footer, {paddingBottom: Math.max(insets.bottom + 8, 16)}]}>
+            {footer}
+          </View>
+        )}
+      </Animated.View>
+      {overlay}
+    </View>
+  )
+}
+
+function snapHeight(point: number | string, windowHeight: number): DimensionValue {
+  if (typeof point === 'string' && point.endsWith('%')) {
+    return Math.round((windowHeight * Number.parseFloat(point)) / 100)
+  }
+  return point as DimensionValue
+}
+
+function bodyPadding(wanted: SheetProps['contentPaddingBottom'], bottomInset: number) {
+  if (typeof wanted === 'number') return wanted
+  return wanted === 'compact' ? Math.max(bottomInset + 8, 16) : Math.max(bottomInset + 18, 28)
+}
+
+/** A screen reader closes by the handle what others swipe away. */
+function closingHandleProps(label: string, onClose: () => void): ViewProps {
+  return {
+    accessible: true,
+    accessibilityRole: 'button',
+    accessibilityLabel: label,
+    accessibilityActions: [{name: 'dismiss', label}],
+    onAccessibilityAction: event => {
+      if (event.nativeEvent.actionName === 'dismiss') onClose()
+    },
+    onAccessibilityTap: onClose,
+  }
+}
+
+/** How far the panel is raised to stand on an open keyboard. */
+function useKeyboardLift(windowHeight: number) {
+  const [lift, setLift] = useState(0)
+  useEffect(() => {
+    const follow = (event: KeyboardEvent, next: number) => {
+      Keyboard.scheduleLayoutAnimation(event)
+      // A low bar, such as the suggestions of a hardware keyboard, covers nothing that matters.
+      setLift(next > 100 ? next : 0)
+    }
+    const shown = Keyboard.addListener('keyboardDidShow', event =>
+      follow(event, windowHeight - event.endCoordinates.screenY),
+    )
+    const hidden = Keyboard.addListener('keyboardDidHide', event => follow(event, 0))
+    return () => {
+      shown.remove()
+      hidden.remove()
+    }
+  }, [windowHeight])
+  return lift
+}
+
+function useSwipeToClose(visible: boolean, windowHeight: number, onClose: () => void) {
+  const drag = useSharedValue(0)
+  useEffect(() => {
+    if (visible) drag.set(0)
+  }, [visible, drag])
+
+  // A new responder would lose where the drag began.
+  const close = useLatestCallback(onClose)
+  const {panHandlers} = useMemo(() => {
+    const springBack = () => drag.set(withSpring(0, {damping: 24, stiffness: 300, mass: 0.75}))
+    return PanResponder.create({
+      onMoveShouldSetPanResponder: (_event, {dx, dy}) =>
+        dy > 7 && Math.abs(dy) > 1.15 * Math.abs(dx),
+      onPanResponderGrant: () => cancelAnimation(drag),
+      onPanResponderMove: (_event, {dy}) => drag.set(Math.max(0, dy)),
+      onPanResponderRelease: (_event, {dy, vy}) => {
+        if (dy <= 80 && vy <= 0.8) return springBack()
+        drag.set(withTiming(Math.max(windowHeight, dy), CLOSE_TIMING))
+        close()
+      },
+      onPanResponderTerminate: springBack,
+      onPanResponderTerminationRequest: () => false,
+    })
+  }, [drag, windowHeight, close])
+  return {drag, panHandlers}
+}
+
+const styles = StyleSheet.create({
+  fill: {flex: 1},
+  window: {flex: 1, justifyContent: 'flex-end'},
+  tint: {
+    ...StyleSheet.absoluteFill,
+    backgroundColor: 'rgba(17, 24, 39, 0.36)',
+    pointerEvents: 'none',
+  },
+  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
+  hugging: {flexGrow: 0},
+  filling: {flexGrow: 1, flexShrink: 1, minHeight: 0},
+  // The body's own padding is for its content; the head brings its own.
+  headInBody: {marginHorizontal: -16},
+  handleArea: {minHeight: 44, paddingTop: 12, paddingBottom: 10, alignItems: 'center'},
+  titleRow: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingBottom: 12,
+  },
+  // In a browser the page would otherwise scroll, or select the title, instead of moving the sheet.
+  draggable: Platform.select({
+    web: {touchAction: 'none', userSelect: 'none'},
+    default: {},
+  }) as object,
+})
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    panel: {
+      width: '100%',
+      borderTopLeftRadius: 24,
+      borderTopRightRadius: 24,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.background,
+      overflow: 'hidden',
+      ...Platform.select({
+        web: {boxShadow: '0 -12px 34px rgba(17, 24, 39, 0.16)'},
+        default: {elevation: 30, shadowColor: '#111827'},
+      }),
+    },
+    handle: {width: 44, height: 5, borderRadius: 999, backgroundColor: colors.creamStrong},
+    title: {flexShrink: 1, fontSize: 22, fontWeight: '600', color: colors.ink},
+    footer: {
+      flexShrink: 0,
+      paddingHorizontal: 16,
+      paddingTop: 12,
+      borderTopWidth: StyleSheet.hairlineWidth,
+      borderTopColor: colors.border,
+      backgroundColor: colors.background,
+    },
+  })
