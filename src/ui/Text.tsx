@@ -1,7 +1,8 @@
 import type {ComponentProps} from 'react'
-import {Text as PlainText, TextInput as PlainTextInput} from 'react-native'
+import {Platform, Text as PlainText, TextInput as PlainTextInput} from 'react-native'
 
-export const RUBIK_REGULAR_FONT_FAMILY = 'Rubik:Regular'
+/** A family name with a colon is valid in a browser's style only between quotes. */
+export const RUBIK_REGULAR_FONT_FAMILY = Platform.OS === 'web' ? '"Rubik:Regular"' : 'Rubik:Regular'
 export const RUBIK_REGULAR_TEXT_STYLE = {fontFamily: RUBIK_REGULAR_FONT_FAMILY}
 
 let defaultStyle: typeof RUBIK_REGULAR_TEXT_STYLE | undefined

@@ -1,0 +1,23 @@
+import {FontDisplay, type FontFamilyDefinition, useFonts} from 'expo-font'
+
+const rubik = require('../../assets/fonts/Rubik-VariableFont_wght.ttf')
+
+const family = (fontFamily: string, path: number, weights: string): FontFamilyDefinition => ({
+  fontFamily,
+  // The browser needs the range to vary the weight; the phone reads it from the file.
+  fontDefinitions: [{path, weight: weights, display: FontDisplay.SWAP}],
+})
+
+/** A single cut serves every weight as it is drawn: the browser must not thicken it. */
+const oneCut = '100 900'
+
+const families = [
+  family('Rubik', rubik, '400 900'),
+  family('Rubik:Regular', rubik, '400 900'),
+  family('CaveatRegular', require('../../assets/fonts/Caveat-Regular.ttf'), oneCut),
+  family('CaveatSemiBold', require('../../assets/fonts/Caveat-SemiBold.ttf'), oneCut),
+  family('PlushTrialMedium', require('../../assets/fonts/Plush-Trial-Medium.otf'), oneCut),
+]
+
+/** Registers the app's faces and says whether they are there, or why not. */
+export const useAppFonts = (): [loaded: boolean, error: Error | null] => useFonts(families)
