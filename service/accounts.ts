@@ -122,8 +122,9 @@ function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
   return {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
 }
 
-export const accountTimeZone = (db: DatabaseSync, userId: string) =>
-  textOf(settingsOf(db, userId).timezone)
+export const accountTimeZone = (db: DatabaseSync, userId: string) => settingsOf(db, userId).timezone
+
+export const accountLocale = (db: DatabaseSync, userId: string) => settingsOf(db, userId).lang
 
 /**
  * Whether the session still stands. The first use of a new pair proves that it arrived, and only then
@@ -342,8 +343,10 @@ export const accounts: Family = {
     {
       method: 'POST',
       path: '/auth/logout',
-      handle: ({db, sessionId}) =>
-        void db.prepare('DELETE FROM device_sessions WHERE id = ?').run(sessionId),
+      handle({db, sessionId, endConnections}) {
+        db.prepare('DELETE FROM device_sessions WHERE id = ?').run(sessionId)
+        endConnections(sessionId)
+      },
     },
     {
       method: 'GET',

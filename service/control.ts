@@ -1,7 +1,8 @@
 /** Steers the service for tests and demos: other replies, lost ones, events out of nowhere, another device. */
 import type {DatabaseSync} from 'node:sqlite'
 import {ConnectionLost, failure, ServiceFailure} from './failure'
-import type {Mail, ServiceReply, ServiceRequest} from './types'
+import {type NewNotification, notify} from './notifications'
+import type {Context, Mail, ServiceReply, ServiceRequest} from './types'
 
 export interface Interception {
   /** Any method when left out. */
@@ -86,13 +87,19 @@ function altered(reply: ServiceReply, rule: Interception): ServiceReply {
   return {...reply, body, delayMs: rule.delayMs}
 }
 
-interface Levers {
+interface Inside {
   db: DatabaseSync
-  push: (userIds: readonly string[], event: string, payload: unknown) => void
-  runAs: (userId: string, request: ServiceRequest) => ServiceReply
+  workAs: <Result>(
+    userId: string,
+    work: (context: Omit<Context, 'request' | 'params'>) => Result,
+  ) => Result
+  requestAs: (userId: string, request: ServiceRequest) => ServiceReply
+  /** Of one account, or all. */
+  endConnections: (userId?: string) => void
 }
 
-export function createControl({db, push, runAs}: Levers) {
+export function createControl(inside: Inside) {
+  const {db} = inside
   let interceptions: Interception[] = []
   let emitInterceptions: EmitInterception[] = []
   let withheldEvents: {event: string; times?: number}[] = []
@@ -123,12 +130,21 @@ export function createControl({db, push, runAs}: Levers) {
       handshakesToRefuse = 0
       accessTokenLifetimeMs = undefined
     },
-    pushEvent: ({account, event, payload}: {account: string; event: string; payload: unknown}) =>
-      push([accountId(account)], event, payload),
+    pushEvent({account, event, payload}: {account: string; event: string; payload: unknown}) {
+      const userId = accountId(account)
+      inside.workAs(userId, ({push}) => push([userId], event, payload))
+    },
+    /** A notification as the service would send it: in the list, and told to the account's devices. */
+    notify({account, ...notification}: NewNotification & {account: string}) {
+      const userId = accountId(account)
+      return inside.workAs(userId, context => notify(context, userId, notification))
+    },
+    dropConnections: ({account}: {account?: string} = {}) =>
+      inside.endConnections(account === undefined ? undefined : accountId(account)),
     /** A request as another device of the account would make it. */
     requestAs: ({account, method, path, body, headers = {}}: RequestAs): ServiceReply => {
       const [address = '', query] = path.split('?')
-      return runAs(accountId(account), {
+      return inside.requestAs(accountId(account), {
         method,
         path: address,
         query: new URLSearchParams(query),

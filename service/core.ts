@@ -1,10 +1,12 @@
-import {DatabaseSync, type StatementSync} from 'node:sqlite'
-import {accountTimeZone, confirmSession} from './accounts'
+import {accountLocale, accountTimeZone, confirmSession} from './accounts'
 import {createControl} from './control'
+import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, failure, ServiceFailure} from './failure'
 import {families as allFamilies} from './families'
+import {createIdempotency} from './idempotency'
 import {createRouter} from './router'
-import {createAccessTokens, tokensSchema} from './tokens'
+import {localeOf, timeZoneOf} from './surroundings'
+import {createAccessTokens} from './tokens'
 import type {
   Connection,
   Context,
@@ -18,74 +20,19 @@ import type {
 } from './types'
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * 60_000
-const IDEMPOTENCY_MEMORY_MS = 30 * 24 * 60 * 60_000
 
-const coreSchema = `
-  CREATE TABLE IF NOT EXISTS idempotent_replies (
-    userId TEXT NOT NULL, key TEXT NOT NULL, call TEXT NOT NULL,
-    status INTEGER NOT NULL, body TEXT, createdAt INTEGER NOT NULL,
-    PRIMARY KEY (userId, key, call)
-  ) WITHOUT ROWID;
+const mailsSchema = `
   CREATE TABLE IF NOT EXISTS mails (
     id INTEGER PRIMARY KEY, recipient TEXT NOT NULL, subject TEXT NOT NULL,
     text TEXT NOT NULL, link TEXT, sentAt TEXT NOT NULL
   );
 `
 
-/** Keeps prepared statements by their text; thousands of requests a second would prepare them anew. */
-class Database extends DatabaseSync {
-  private readonly statements = new Map<string, StatementSync>()
-
-  override prepare(sql: string) {
-    let statement = this.statements.get(sql)
-    if (!statement) {
-      statement = super.prepare(sql)
-      this.statements.set(sql, statement)
-    }
-    return statement
-  }
-}
-
-function openDatabase(path: string) {
-  const db = new Database(path, {timeout: 5000})
-  // A confirmed write is on the disk before its reply leaves, whatever happens to the process.
-  db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;')
-  return db
-}
-
-const knownTimeZones = new Map<string, boolean>()
-
-function isTimeZone(name: string) {
-  let known = knownTimeZones.get(name)
-  if (known === undefined) {
-    try {
-      Intl.DateTimeFormat('en', {timeZone: name})
-      known = true
-    } catch {
-      known = false
-    }
-    if (knownTimeZones.size < 1000) knownTimeZones.set(name, known)
-  }
-  return known
-}
-
-const timeZoneOf = (name: string | undefined) => (name && isTimeZone(name) ? name : 'UTC')
-
-const localeOf = (name: string | undefined): ServiceLocale =>
-  name === 'en' || name === 'es' ? name : 'ru'
-
 function uuid(randomBytes: ServiceOptions['randomBytes']) {
   const bytes = Buffer.from(randomBytes(16))
   bytes[6] = (bytes[6]! & 0x0f) | 0x40
   bytes[8] = (bytes[8]! & 0x3f) | 0x80
-  const hex = bytes.toString('hex')
-  return [
-    hex.slice(0, 8),
-    hex.slice(8, 12),
-    hex.slice(12, 16),
-    hex.slice(16, 20),
-    hex.slice(20),
-  ].join('-')
+  return bytes.toString('hex').replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
 }
 
 function isReply(value: unknown): value is ServiceReply {
@@ -112,9 +59,16 @@ const overTheWire = (value: unknown): unknown =>
 interface Caller {
   userId: string
   sessionId: string
+  timeZone: string
+  locale: ServiceLocale
 }
 
-const nobody: Caller = {userId: '', sessionId: ''}
+type WorkContext = Omit<Context, 'request' | 'params'>
+
+interface OpenConnection extends Connection {
+  sessionId: string
+  end: () => void
+}
 
 export function createService(
   options: ServiceOptions,
@@ -122,149 +76,144 @@ export function createService(
 ): Service {
   const {now, randomBytes} = options
   const db = openDatabase(options.databasePath)
-  db.exec(tokensSchema + coreSchema)
-  for (const family of families) if (family.schema) db.exec(family.schema)
-  db.prepare('DELETE FROM idempotent_replies WHERE createdAt < ?').run(
-    now() - IDEMPOTENCY_MEMORY_MS,
-  )
-
   const tokens = createAccessTokens(db, randomBytes, now)
+  const answerOnce = createIdempotency(db, now)
+  db.exec(mailsSchema)
+  for (const family of families) if (family.schema) db.exec(family.schema)
+
+  const findRoute = createRouter(families.flatMap(family => family.routes))
+  const socketHandlers = new Map(families.flatMap(family => Object.entries(family.socket ?? {})))
+  const connections = new Map<string, OpenConnection>()
   const newId = () => uuid(randomBytes)
-  const connections = new Map<string, Connection & {deliver: Connection['send']}>()
   const control = options.control
     ? createControl({
         db,
-        push: (userIds, event, payload) => deliver({userIds, event, payload}),
-        runAs: (userId, request) => answer(request, {userId, sessionId: ''}),
+        workAs: (userId, work) => perform(callerWithoutRequest(userId, ''), work),
+        requestAs: (userId, request) => answer(request, userId),
+        endConnections: userId =>
+          endConnections(connection => !userId || connection.userId === userId),
       })
     : undefined
-  const findRoute = createRouter(families.flatMap(family => family.routes))
-  const socketHandlers = new Map(families.flatMap(family => Object.entries(family.socket ?? {})))
 
   const reportError = (error: unknown, request: Pick<ServiceRequest, 'method' | 'path'>) => {
     if (options.onError) options.onError(error, request)
     else console.error(`${request.method} ${request.path} broke:`, error)
   }
 
-  interface OutgoingEvent {
-    userIds?: readonly string[]
-    connectionId?: string
-    event: string
-    payload: unknown
-  }
-
-  function deliver({userIds, connectionId, event, payload}: OutgoingEvent) {
+  function deliver(isMeant: (connection: Connection) => boolean, event: string, payload: unknown) {
     const text = JSON.stringify(payload)
     for (const connection of connections.values()) {
-      const isMeant = connectionId
-        ? connection.id === connectionId
-        : userIds?.includes(connection.userId)
-      if (!isMeant || control?.withholds(event)) continue
+      if (!isMeant(connection) || control?.withholds(event)) continue
       try {
-        connection.deliver(event, text === undefined ? undefined : JSON.parse(text))
+        connection.send(event, text === undefined ? undefined : JSON.parse(text))
       } catch (error) {
         reportError(error, {method: 'EVENT', path: event})
       }
     }
   }
 
-  /** Everything in `work` is kept or nothing is; events and mails leave only after it has been kept. */
-  function inTransaction<Result>(
+  function endConnections(isMeant: (connection: OpenConnection) => boolean) {
+    for (const connection of connections.values()) {
+      if (!isMeant(connection)) continue
+      connections.delete(connection.id)
+      connection.end()
+    }
+  }
+
+  /** Runs `work` in a transaction. Nothing leaves the house before what it tells of has been kept. */
+  function perform<Result>(
     caller: Caller,
-    surroundings: {timeZone: string; locale: ServiceLocale},
-    work: (
-      context: Omit<Context, 'request' | 'params'>,
-      send: (event: OutgoingEvent) => void,
-    ) => Result,
+    work: (context: WorkContext, afterwards: (step: () => void) => void) => Result,
   ): Result {
-    const events: OutgoingEvent[] = []
-    const mails: Mail[] = []
-    const context = {
+    const steps: (() => void)[] = []
+    const afterwards = (step: () => void) => void steps.push(step)
+    const context: WorkContext = {
       ...caller,
-      ...surroundings,
       db,
       now,
       newId,
       randomBytes,
       options,
-      push: (userIds: readonly string[], event: string, payload: unknown) =>
-        void events.push({userIds, event, payload}),
-      mail: (mail: Omit<Mail, 'sentAt'>) =>
-        void mails.push({...mail, sentAt: new Date(now()).toISOString()}),
-      issueAccessToken: (session: {userId: string; sessionId: string; generation: number}) =>
+      push: (userIds, event, payload) =>
+        afterwards(() => deliver(({userId}) => userIds.includes(userId), event, payload)),
+      mail(content) {
+        const mail: Mail = {...content, sentAt: new Date(now()).toISOString()}
+        db.prepare(
+          'INSERT INTO mails (recipient, subject, text, link, sentAt) VALUES (?, ?, ?, ?, ?)',
+        ).run(mail.to, mail.subject, mail.text, mail.link ?? null, mail.sentAt)
+        afterwards(() => options.onMail?.(mail))
+      },
+      endConnections: sessionId =>
+        afterwards(() => endConnections(connection => connection.sessionId === sessionId)),
+      issueAccessToken: ({userId, sessionId, generation}) =>
         tokens.sign(
-          {sub: session.userId, sid: session.sessionId, gen: session.generation, jti: newId()},
+          {sub: userId, sid: sessionId, gen: generation, jti: newId()},
           control?.accessTokenLifetimeMs ??
             options.accessTokenLifetimeMs ??
             ACCESS_TOKEN_LIFETIME_MS,
         ),
     }
-    let result: Result
-    db.exec('BEGIN')
-    try {
-      result = work(context, event => void events.push(event))
-      for (const mail of mails) {
-        db.prepare(
-          'INSERT INTO mails (recipient, subject, text, link, sentAt) VALUES (?, ?, ?, ?, ?)',
-        ).run(mail.to, mail.subject, mail.text, mail.link ?? null, mail.sentAt)
-      }
-      db.exec('COMMIT')
-    } catch (error) {
-      db.exec('ROLLBACK')
-      throw error
-    }
-    for (const mail of mails) options.onMail?.(mail)
-    for (const event of events) deliver(event)
+    const result = inTransaction(db, () => work(context, afterwards))
+    for (const step of steps) step()
     return result
   }
 
-  function callerOf(accessToken: string): Caller {
+  function sessionOf(accessToken: string) {
     const claims = tokens.read(accessToken)
     if (!claims || !confirmSession(db, claims)) throw failure(401, 'The session has ended')
     return {userId: claims.sub, sessionId: claims.sid}
   }
 
-  function answer(request: ServiceRequest, knownCaller?: Caller): ServiceReply {
+  const callerWithoutRequest = (userId: string, sessionId: string): Caller => ({
+    userId,
+    sessionId,
+    timeZone: timeZoneOf(accountTimeZone(db, userId)),
+    locale: localeOf(accountLocale(db, userId)),
+  })
+
+  function answer(request: ServiceRequest, knownUserId?: string): ServiceReply {
     try {
       const match = findRoute(request.method, request.path)
       if (!match) throw failure(404, 'There is nothing at this address')
       const {route, params} = match
-      const authorization = request.headers.authorization ?? ''
-      const caller =
-        knownCaller ?? (route.isPublic ? nobody : callerOf(authorization.replace(/^Bearer /, '')))
-      const surroundings = {
+      const session =
+        knownUserId !== undefined
+          ? {userId: knownUserId, sessionId: ''}
+          : route.isPublic
+            ? {userId: '', sessionId: ''}
+            : sessionOf(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
+      const caller = {
+        ...session,
         timeZone: timeZoneOf(request.headers['x-timezone']),
         locale: localeOf(request.headers['x-locale']),
       }
-      const key =
-        caller.userId && request.method !== 'GET'
-          ? (request.headers['idempotency-key'] ?? request.headers['x-mutation-id'])
-          : undefined
-      return inTransaction(caller, surroundings, context => {
-        const call = `${request.method} ${request.path}`
-        const known =
-          key &&
-          db
-            .prepare(
-              'SELECT status, body FROM idempotent_replies WHERE userId = ? AND key = ? AND call = ?',
-            )
-            .get(caller.userId, key, call)
-        if (known) {
-          const {status, body} = known as {status: number; body: string | null}
-          return {status, body: body === null ? undefined : JSON.parse(body)}
-        }
-        const reply = asReply(route.handle({...context, request, params}))
-        if (key && reply.status < 300) {
-          db.prepare(
-            'INSERT INTO idempotent_replies (userId, key, call, status, body, createdAt) VALUES (?, ?, ?, ?, ?, ?)',
-          ).run(caller.userId, key, call, reply.status, JSON.stringify(reply.body) ?? null, now())
-        }
-        return reply
-      })
+      return perform(caller, context =>
+        answerOnce(caller.userId, request, () =>
+          asReply(route.handle({...context, request, params})),
+        ),
+      )
     } catch (error) {
       if (error instanceof ServiceFailure) return refusal(error)
       reportError(error, request)
       return {status: 500, body: {message: 'The service failed'}}
+    }
+  }
+
+  function acknowledge(connection: OpenConnection, event: string, payload: unknown): unknown {
+    const handler = socketHandlers.get(event)
+    try {
+      if (!handler) throw failure(404, 'There is no such event')
+      const caller = callerWithoutRequest(connection.userId, connection.sessionId)
+      const result = perform(caller, (context, afterwards) => {
+        const send: Connection['send'] = (name, content) =>
+          afterwards(() => deliver(({id}) => id === connection.id, name, content))
+        return handler({...context, connection: {...connection, send}}, overTheWire(payload))
+      })
+      return overTheWire(result)
+    } catch (error) {
+      if (error instanceof ServiceFailure) return {ok: false, message: error.message}
+      reportError(error, {method: 'EMIT', path: event})
+      return {ok: false, message: 'The service failed'}
     }
   }
 
@@ -275,54 +224,17 @@ export function createService(
       return control.handle(request, () => answer(request))
     },
 
-    connect(auth, deliverTo) {
+    connect({accessToken, fingerprint}, send, end = () => {}) {
       if (control?.refusesHandshake()) throw failure(503, 'The handshake was refused')
-      const {userId, sessionId} = callerOf(auth.accessToken)
-      const connection = {
-        id: newId(),
-        userId,
-        fingerprint: auth.fingerprint,
-        send: deliverTo,
-        deliver: deliverTo,
-      }
+      const connection = {id: newId(), ...sessionOf(accessToken), fingerprint, send, end}
       connections.set(connection.id, connection)
       return {
         emit(event, payload) {
-          const handler = socketHandlers.get(event)
           const rule = control?.takeEmitRule(event)
           if (rule?.reply !== undefined) return rule.reply
-          if (!handler) return {ok: false, message: 'Unknown event'}
-          try {
-            const surroundings = {
-              timeZone: timeZoneOf(accountTimeZone(db, userId)),
-              locale: 'ru' as const,
-            }
-            const result = inTransaction({userId, sessionId}, surroundings, (context, send) =>
-              handler(
-                {
-                  ...context,
-                  connection: {
-                    id: connection.id,
-                    userId,
-                    fingerprint: auth.fingerprint,
-                    send: (name, content) =>
-                      send({connectionId: connection.id, event: name, payload: content}),
-                  },
-                },
-                overTheWire(payload),
-              ),
-            )
-            if (rule?.isWithheld) throw new ConnectionLost()
-            return overTheWire(result)
-          } catch (error) {
-            if (error instanceof ConnectionLost) throw error
-            if (!(error instanceof ServiceFailure))
-              reportError(error, {method: 'EMIT', path: event})
-            return {
-              ok: false,
-              message: error instanceof ServiceFailure ? error.message : 'The service failed',
-            }
-          }
+          const result = acknowledge(connection, event, payload)
+          if (rule?.isWithheld) throw new ConnectionLost()
+          return result
         },
         disconnect: () => void connections.delete(connection.id),
       }

@@ -1,6 +1,7 @@
 import {accounts} from './accounts'
+import {notifications} from './notifications'
 import {onboarding} from './onboarding'
 import type {Family} from './types'
 
 /** Every family of paths that the service speaks. */
-export const families: readonly Family[] = [accounts, onboarding]
+export const families: readonly Family[] = [accounts, onboarding, notifications]

@@ -15,7 +15,7 @@ export interface AccessClaims {
   jti: string
 }
 
-export const tokensSchema = `
+const schema = `
   CREATE TABLE IF NOT EXISTS service_secrets (name TEXT PRIMARY KEY, value BLOB NOT NULL);
 `
 
@@ -36,6 +36,7 @@ export function createAccessTokens(
   randomBytes: (count: number) => Uint8Array,
   now: () => number,
 ) {
+  db.exec(schema)
   db.prepare('INSERT OR IGNORE INTO service_secrets (name, value) VALUES (?, ?)').run(
     'access-token',
     randomBytes(32),

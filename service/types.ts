@@ -76,6 +76,8 @@ export interface Context {
   push: (userIds: readonly string[], event: string, payload: unknown) => void
   /** Sends a mail after the write has been kept. */
   mail: (mail: Omit<Mail, 'sentAt'>) => void
+  /** Ends the realtime connections of a device session, after the write has been kept. */
+  endConnections: (sessionId: string) => void
   issueAccessToken: (session: {userId: string; sessionId: string; generation: number}) => string
   options: ServiceOptions
 }
@@ -120,10 +122,14 @@ export interface Family {
 export interface Service {
   /** Throws `ConnectionLost` when the control path has cut the reply off. */
   handle: (request: ServiceRequest) => ServiceReply
-  /** Signs a realtime client in, or throws. `deliver` gets every event meant for it. */
+  /**
+   * Signs a realtime client in, or throws. `deliver` gets every event meant for it; `onEnd` is called
+   * when the service ends the connection.
+   */
   connect: (
     auth: {accessToken: string; fingerprint: string},
     deliver: (event: string, payload: unknown) => void,
+    onEnd?: () => void,
   ) => {
     /** Returns the acknowledgement; throws `ConnectionLost` when it was withheld. */
     emit: (event: string, payload: unknown) => unknown

@@ -1,0 +1,95 @@
+/** The service over HTTP: takes requests apart for the core and sends what it answers. */
+import {randomUUID} from 'node:crypto'
+import type {Socket} from 'node:net'
+import {Hono} from 'hono'
+import {cors} from 'hono/cors'
+import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
+import type {HttpBindings} from '@hono/node-server'
+import {ConnectionLost} from './failure'
+import type {Service, ServiceReply} from './types'
+
+const loopbackNames = ['localhost', '127.0.0.1', '[::1]']
+
+const hostOf = (url: string) => URL.parse(url)?.hostname
+
+/** Pages of this machine, or of the host that the service itself is reached under. */
+function isOwnPage(origin: string, serviceUrl: string) {
+  const host = hostOf(origin)
+  return host !== undefined && (loopbackNames.includes(host) || host === hostOf(serviceUrl))
+}
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+/**
+ * Only what is declared as JSON is read as JSON: a foreign page can't declare that without the
+ * browser asking here first.
+ */
+async function bodyOf(request: Request): Promise<unknown> {
+  const type = request.headers.get('content-type') ?? ''
+  if (
+    type.startsWith('multipart/form-data') ||
+    type.startsWith('application/x-www-form-urlencoded')
+  ) {
+    const fields: Record<string, unknown> = {}
+    for (const [name, value] of await request.formData()) {
+      fields[name] =
+        typeof value === 'string'
+          ? value
+          : {name: value.name, type: value.type, bytes: new Uint8Array(await value.arrayBuffer())}
+    }
+    return fields
+  }
+  const text = await request.text()
+  return type.startsWith('application/json') && text ? JSON.parse(text) : undefined
+}
+
+function responseOf({status, body, headers = {}}: ServiceReply) {
+  const type = headers['content-type']
+  const content =
+    body === undefined ? null : type && typeof body === 'string' ? body : JSON.stringify(body)
+  return new Response(content, {
+    status: content === null && status === 200 ? 204 : status,
+    headers: {'x-request-id': randomUUID(), 'content-type': 'application/json', ...headers},
+  })
+}
+
+export function createHttpApp(service: Service) {
+  const app = new Hono<{Bindings: HttpBindings}>()
+  app.use(
+    cors({
+      origin: (origin, context) => (isOwnPage(origin, context.req.url) ? origin : null),
+      allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+      // Headers that are asked for are allowed.
+      exposeHeaders: ['x-access-token', 'x-correlation-id', 'x-request-id'],
+      maxAge: 600,
+    }),
+  )
+  app.all('*', async context => {
+    const request = context.req.raw
+    const url = new URL(request.url)
+    let body: unknown
+    try {
+      body = await bodyOf(request)
+    } catch {
+      return responseOf({status: 400, body: {message: 'The request can’t be read'}})
+    }
+    try {
+      const reply = service.handle({
+        method: request.method,
+        path: url.pathname,
+        query: url.searchParams,
+        headers: Object.fromEntries(request.headers),
+        body,
+      })
+      if (reply.delayMs) await wait(reply.delayMs)
+      return responseOf(reply)
+    } catch (error) {
+      if (!(error instanceof ConnectionLost)) throw error
+      await wait(error.delayMs)
+      const socket: Socket = context.env.incoming.socket
+      socket.destroy()
+      return RESPONSE_ALREADY_SENT
+    }
+  })
+  return app
+}

@@ -1,0 +1,127 @@
+/** The account's notifications: the list, its read marks, and the events that keep it current. */
+import type {DatabaseSync} from 'node:sqlite'
+import type {Context, Family} from './types'
+
+export interface NewNotification {
+  /** "upcoming", "reminder", "conflict", "overdue", "ai", "system" … */
+  type: string
+  title: string
+  message: string
+  sourceType?: string
+  sourceId?: string
+  data?: Record<string, unknown>
+}
+
+const PAGE_SIZE = 20
+const LARGEST_PAGE = 100
+
+type Row = Record<string, unknown>
+
+const recordOf = ({
+  id,
+  type,
+  title,
+  message,
+  timestamp,
+  isRead,
+  sourceType,
+  sourceId,
+  data,
+}: Row) => ({
+  id,
+  type,
+  title,
+  message,
+  timestamp,
+  isRead: isRead === 1,
+  ...(sourceType === null ? {} : {sourceType}),
+  ...(sourceId === null ? {} : {sourceId}),
+  ...(data === null ? {} : {data: JSON.parse(data as string) as unknown}),
+})
+
+function countOf(db: DatabaseSync, userId: string) {
+  const counts = db
+    .prepare(
+      'SELECT count(*) AS total, coalesce(sum(isRead = 0), 0) AS unreadCount FROM notifications WHERE userId = ?',
+    )
+    .get(userId)!
+  return counts as {total: number; unreadCount: number}
+}
+
+/** Adds a notification and tells the account's devices. */
+export function notify(
+  {db, newId, now, push}: Pick<Context, 'db' | 'newId' | 'now' | 'push'>,
+  userId: string,
+  {type, title, message, sourceType, sourceId, data}: NewNotification,
+) {
+  const id = newId()
+  db.prepare(
+    `INSERT INTO notifications (id, userId, type, title, message, timestamp, sourceType, sourceId, data)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    id,
+    userId,
+    type,
+    title,
+    message,
+    new Date(now()).toISOString(),
+    sourceType ?? null,
+    sourceId ?? null,
+    data ? JSON.stringify(data) : null,
+  )
+  const notification = recordOf(db.prepare('SELECT * FROM notifications WHERE id = ?').get(id)!)
+  const {unreadCount} = countOf(db, userId)
+  push([userId], 'notifications:new', {notification, unreadCount})
+  return notification
+}
+
+/** A whole number from 1, whatever the query says. */
+const numberFrom = (text: string | null, otherwise: number) =>
+  Math.max(1, Math.trunc(Number(text)) || otherwise)
+
+export const notifications: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS notifications (
+      id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      type TEXT NOT NULL, title TEXT NOT NULL, message TEXT NOT NULL, timestamp TEXT NOT NULL,
+      isRead INTEGER NOT NULL DEFAULT 0, sourceType TEXT, sourceId TEXT, data TEXT
+    );
+    CREATE INDEX IF NOT EXISTS notifications_by_time ON notifications (userId, timestamp);
+  `,
+  routes: [
+    {
+      method: 'GET',
+      path: '/notifications',
+      handle({db, userId, request}) {
+        const page = numberFrom(request.query.get('page'), 1)
+        const limit = Math.min(numberFrom(request.query.get('limit'), PAGE_SIZE), LARGEST_PAGE)
+        const rows = db
+          .prepare(
+            'SELECT * FROM notifications WHERE userId = ? ORDER BY timestamp DESC, rowid DESC LIMIT ? OFFSET ?',
+          )
+          .all(userId, limit, (page - 1) * limit)
+        return {notifications: rows.map(recordOf), ...countOf(db, userId), page}
+      },
+    },
+    {
+      method: 'POST',
+      path: '/notifications/read/:id',
+      handle({db, userId, params, push}) {
+        db.prepare('UPDATE notifications SET isRead = 1 WHERE userId = ? AND id = ?').run(
+          userId,
+          params.id!,
+        )
+        const {unreadCount} = countOf(db, userId)
+        push([userId], 'notifications:read', {notificationId: params.id, unreadCount})
+      },
+    },
+    {
+      method: 'POST',
+      path: '/notifications/read-all',
+      handle({db, userId, push}) {
+        db.prepare('UPDATE notifications SET isRead = 1 WHERE userId = ?').run(userId)
+        push([userId], 'notifications:read-all', {unreadCount: 0})
+      },
+    },
+  ],
+}

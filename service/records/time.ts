@@ -1,0 +1,93 @@
+/** Wall clocks of named zones. A wall time is kept as the milliseconds that it would be in UTC. */
+
+export const MINUTE = 60_000
+export const DAY = 24 * 60 * MINUTE
+
+const QUARTER = 15 * MINUTE
+const OFFSETS_KEPT = 100_000
+
+interface Zone {
+  format: Intl.DateTimeFormat
+  offsets: Map<number, number>
+}
+
+const zones = new Map<string, Zone | null>()
+
+function zoneOf(timeZone: string) {
+  let zone = zones.get(timeZone)
+  if (zone === undefined) {
+    try {
+      const format = new Intl.DateTimeFormat('en-US', {
+        timeZone,
+        hourCycle: 'h23',
+        year: 'numeric',
+        month: 'numeric',
+        day: 'numeric',
+        hour: 'numeric',
+        minute: 'numeric',
+        second: 'numeric',
+      })
+      zone = {format, offsets: new Map()}
+    } catch {
+      zone = null
+    }
+    if (zones.size < 1000) zones.set(timeZone, zone)
+  }
+  return zone
+}
+
+export const isTimeZone = (timeZone: string) => zoneOf(timeZone) !== null
+
+/** How far the zone's clocks are ahead of UTC. Clocks change on a quarter of an hour, so one answer serves it whole. */
+function offsetAt(timeZone: string, instant: number) {
+  const zone = zoneOf(timeZone)
+  if (!zone) return 0
+  const quarter = Math.floor(instant / QUARTER) * QUARTER
+  let offset = zone.offsets.get(quarter)
+  if (offset === undefined) {
+    const shown: Record<string, number> = {}
+    for (const {type, value} of zone.format.formatToParts(quarter)) shown[type] = Number(value)
+    const {year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0} = shown
+    offset = Date.UTC(year, month - 1, day, hour, minute, second) - quarter
+    if (zone.offsets.size >= OFFSETS_KEPT) zone.offsets.clear()
+    zone.offsets.set(quarter, offset)
+  }
+  return offset
+}
+
+export const wallTimeOf = (timeZone: string, instant: number) =>
+  instant + offsetAt(timeZone, instant)
+
+/** A time that the clocks skip moves on by the skipped hour; of one that they show twice, it's the first. */
+export function instantOf(timeZone: string, wallTime: number) {
+  const before = offsetAt(timeZone, wallTime - DAY)
+  const after = offsetAt(timeZone, wallTime + DAY)
+  const fits = (offset: number) => offsetAt(timeZone, wallTime - offset) === offset
+  if (fits(before)) return wallTime - before
+  return wallTime - (fits(after) ? after : before)
+}
+
+export const isoOf = (instant: number) => new Date(instant).toISOString()
+
+/** "YYYY-MM-DD" of a wall time. */
+export const dayOf = (wallTime: number) => isoOf(wallTime).slice(0, 10)
+
+export const localDay = (timeZone: string, instant: number) => dayOf(wallTimeOf(timeZone, instant))
+
+export const startOfDay = (timeZone: string, day: string) => instantOf(timeZone, Date.parse(day))
+
+/** The calendar day that many days later. */
+export const addDays = (day: string, count: number) => dayOf(Date.parse(day) + count * DAY)
+
+export const isLocalDay = (value: string) =>
+  /^\d{4}-\d{2}-\d{2}$/.test(value) &&
+  !Number.isNaN(Date.parse(value)) &&
+  dayOf(Date.parse(value)) === value
+
+/** Milliseconds since midnight of "9:05" or "09:05"; nothing for "--:--" and other texts. */
+export function clockTime(text: unknown) {
+  const match = typeof text === 'string' ? /^(\d{1,2}):(\d{2})$/.exec(text) : null
+  if (!match) return undefined
+  const [hours, minutes] = [Number(match[1]), Number(match[2])]
+  return hours < 24 && minutes < 60 ? (hours * 60 + minutes) * MINUTE : undefined
+}
