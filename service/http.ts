@@ -1,12 +1,12 @@
 /** The service over HTTP: takes requests apart for the core and sends what it answers. */
 import {randomUUID} from 'node:crypto'
 import type {Socket} from 'node:net'
-import {Hono} from 'hono'
+import {Hono, type HonoRequest} from 'hono'
 import {cors} from 'hono/cors'
 import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
 import {ConnectionLost} from './failure'
-import type {Service, ServiceReply} from './types'
+import type {Service, ServiceReply, UploadedFile} from './types'
 
 const loopbackNames = ['localhost', '127.0.0.1', '[::1]']
 
@@ -24,23 +24,20 @@ const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
  * Only what is declared as JSON is read as JSON: a foreign page can't declare that without the
  * browser asking here first.
  */
-async function bodyOf(request: Request): Promise<unknown> {
-  const type = request.headers.get('content-type') ?? ''
-  if (
-    type.startsWith('multipart/form-data') ||
-    type.startsWith('application/x-www-form-urlencoded')
-  ) {
-    const fields: Record<string, unknown> = {}
-    for (const [name, value] of await request.formData()) {
-      fields[name] =
-        typeof value === 'string'
-          ? value
-          : {name: value.name, type: value.type, bytes: new Uint8Array(await value.arrayBuffer())}
-    }
-    return fields
+async function bodyOf(request: HonoRequest): Promise<unknown> {
+  const type = request.header('content-type') ?? ''
+  if (type.startsWith('application/json')) {
+    const text = await request.text()
+    return text ? JSON.parse(text) : undefined
   }
-  const text = await request.text()
-  return type.startsWith('application/json') && text ? JSON.parse(text) : undefined
+  const fields: Record<string, unknown> = await request.parseBody()
+  for (const [name, value] of Object.entries(fields)) {
+    if (value instanceof File) {
+      const bytes = new Uint8Array(await value.arrayBuffer())
+      fields[name] = {name: value.name, type: value.type, bytes} satisfies UploadedFile
+    }
+  }
+  return fields
 }
 
 function responseOf({status, body, headers = {}}: ServiceReply) {
@@ -69,7 +66,7 @@ export function createHttpApp(service: Service) {
     const url = new URL(request.url)
     let body: unknown
     try {
-      body = await bodyOf(request)
+      body = await bodyOf(context.req)
     } catch {
       return responseOf({status: 400, body: {message: 'The request can’t be read'}})
     }

@@ -35,6 +35,13 @@ export interface Mail {
   sentAt: string
 }
 
+/** What a form's file field holds in `ServiceRequest.body`. */
+export interface UploadedFile {
+  name: string
+  type: string
+  bytes: Uint8Array
+}
+
 export interface ServiceRequest {
   method: string
   /** Decoded neither in part nor in whole: "/tasks/series/x/occurrences/2024-05-01T07%3A00%3A00.000Z". */

@@ -1,0 +1,335 @@
+/**
+ * Sign-in with Google and Telegram. The providers themselves are out of reach on this machine: their
+ * place is taken by one page that asks who signs in. From there on all goes the usual way, from the
+ * provider's answer over a one-time code back into the app.
+ *
+ * The app opens a provider's address; a stand-in for its browser opens
+ * /provider-sign-in?url={that address} instead.
+ */
+import type {DatabaseSync} from 'node:sqlite'
+import {issueSignInCode} from './accounts'
+import {failure} from './failure'
+import {localeOf} from './surroundings'
+import {randomToken, tokenDigest} from './tokens'
+import type {Context, Family, ServiceLocale, ServiceOptions} from './types'
+
+const START_LIFETIME_MS = 10 * 60_000
+const TELEGRAM_AUTHORIZATION_URL = 'https://oauth.telegram.test/auth'
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS provider_answers (
+    digest TEXT PRIMARY KEY, provider TEXT NOT NULL, account TEXT NOT NULL, name TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS provider_starts (
+    digest TEXT PRIMARY KEY, fingerprint TEXT NOT NULL, redirectUri TEXT NOT NULL,
+    locale TEXT NOT NULL, linkTo TEXT REFERENCES users (id) ON DELETE CASCADE,
+    expiresAt INTEGER NOT NULL
+  );
+`
+
+const providers = {google: 'Google', telegram: 'Telegram'}
+type Provider = keyof typeof providers
+
+const copy = {
+  ru: {
+    title: (provider: string) => `Вход через ${provider}`,
+    note: 'Это страница для проверки: она заменяет настоящий вход и не просит пароля.',
+    google: 'Электронная почта',
+    telegram: 'Имя пользователя',
+    name: 'Имя',
+    allow: 'Войти',
+    deny: 'Отмена',
+    back: 'Вернуться в Tandeo',
+    denied: 'вход отменён',
+    taken: 'с этой почтой уже есть аккаунт, войдите с паролем',
+    linked: 'этот аккаунт уже привязан к другому пользователю',
+  },
+  en: {
+    title: (provider: string) => `Sign in with ${provider}`,
+    note: 'This page is for trying things out: it stands in for the real sign-in and asks for no password.',
+    google: 'Email',
+    telegram: 'Username',
+    name: 'Name',
+    allow: 'Sign in',
+    deny: 'Cancel',
+    back: 'Back to Tandeo',
+    denied: 'sign-in was cancelled',
+    taken: 'this email already has an account, sign in with its password',
+    linked: 'this account is already linked to another user',
+  },
+  es: {
+    title: (provider: string) => `Iniciar sesión con ${provider}`,
+    note: 'Esta página es de prueba: sustituye al inicio de sesión real y no pide contraseña.',
+    google: 'Correo electrónico',
+    telegram: 'Nombre de usuario',
+    name: 'Nombre',
+    allow: 'Iniciar sesión',
+    deny: 'Cancelar',
+    back: 'Volver a Tandeo',
+    denied: 'se canceló el inicio de sesión',
+    taken: 'ya hay una cuenta con este correo, inicia sesión con su contraseña',
+    linked: 'esta cuenta ya está vinculada a otro usuario',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+const escapeHtml = (text: string) =>
+  text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
+
+function page(locale: ServiceLocale, title: string, content: string) {
+  const body = `<!doctype html>
+<html lang="${locale}">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${escapeHtml(title)}</title>
+<style>
+  :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif }
+  body { max-width: 22rem; margin: 3rem auto; padding: 0 1.25rem }
+  h1 { font-size: 1.4rem }
+  label { display: block; margin: 1rem 0 }
+  input { box-sizing: border-box; width: 100%; padding: .7rem; font: inherit; border: 1px solid #8888; border-radius: .6rem }
+  button { padding: .7rem 1.2rem; font: inherit; border: 0; border-radius: .6rem; margin: .5rem .5rem 0 0; cursor: pointer }
+  button[value=allow] { background: #e25f12; color: #fff }
+</style>
+${content}
+</html>`
+  return {
+    status: 200,
+    headers: {'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store'},
+    body,
+  }
+}
+
+/**
+ * Only the app and pages of this machine get a code: an address out of a link must not lead one away.
+ */
+function isAppAddress(address: string, options: ServiceOptions) {
+  const url = URL.parse(address)
+  if (!url) return false
+  if (url.protocol === 'tandeomobile:') return true
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') return false
+  return (
+    ['localhost', '127.0.0.1', '[::1]'].includes(url.hostname) ||
+    url.origin === URL.parse(options.webOrigin ?? options.origin)?.origin
+  )
+}
+
+function withParameter(address: string, name: string, value: string) {
+  const url = new URL(address)
+  url.searchParams.set(name, value)
+  return url.href
+}
+
+/** Leaves for the app. A page that the browser version opened hands the address to its opener. */
+function returnToApp(address: string, locale: ServiceLocale) {
+  const {back} = copy[locale]
+  const script = `
+    const url = ${JSON.stringify(address).replaceAll('<', '\\u003c')}
+    if (opener) opener.postMessage({type: 'tandeo-auth-redirect', url}, '*')
+    else location.replace(url)`
+  return page(
+    locale,
+    back,
+    `<p><a href="${escapeHtml(address)}">${back}</a></p><script>${script}</script>`,
+  )
+}
+
+interface Start {
+  fingerprint: string
+  redirectUri: string
+  locale: ServiceLocale
+  /** The account that the provider's is to be linked to; a sign-in has none. */
+  linkTo?: string
+}
+
+/** The record that the app itself sends along to Google. */
+function startInState(state: string): Start {
+  try {
+    const {fingerprint, redirectUri, locale} = JSON.parse(decodeURIComponent(state)) as Record<
+      string,
+      unknown
+    >
+    return {
+      fingerprint: textOf(fingerprint),
+      redirectUri: textOf(redirectUri),
+      locale: localeOf(locale),
+    }
+  } catch {
+    throw failure(400, 'The sign-in can’t be continued')
+  }
+}
+
+/** What was kept when the service itself started the sign-in. */
+function keptStart({db, now}: Context, state: string): Start {
+  const row = db
+    .prepare('DELETE FROM provider_starts WHERE digest = ? AND expiresAt > ? RETURNING *')
+    .get(tokenDigest(state), now())
+  if (!row) throw failure(400, 'The sign-in has expired')
+  return {
+    fingerprint: row.fingerprint as string,
+    redirectUri: row.redirectUri as string,
+    locale: localeOf(row.locale),
+    linkTo: (row.linkTo as string | null) ?? undefined,
+  }
+}
+
+function startTelegram(context: Context) {
+  const {db, now, locale, options, randomBytes, request, userId} = context
+  const redirectUri = request.query.get('redirectUri') ?? ''
+  if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
+  const state = randomToken(randomBytes)
+  db.prepare('INSERT INTO provider_starts VALUES (?, ?, ?, ?, ?, ?)').run(
+    tokenDigest(state),
+    request.headers['x-fingerprint'] ?? '',
+    redirectUri,
+    locale,
+    userId || null,
+    now() + START_LIFETIME_MS,
+  )
+  const query = new URLSearchParams({
+    response_type: 'code',
+    client_id: 'tandeo',
+    redirect_uri: `${options.origin}/auth/login/telegram/oidc/callback`,
+    state,
+  })
+  return {authorizationUrl: `${TELEGRAM_AUTHORIZATION_URL}?${query}`}
+}
+
+/** The provider's address tells which one is asked, and where it is to send its answer. */
+function readAuthorization(address: string, options: ServiceOptions) {
+  const url = URL.parse(address)
+  const redirectUri = url?.searchParams.get('redirect_uri') ?? ''
+  const target = URL.parse(redirectUri)
+  const provider: Provider | undefined =
+    target?.pathname === '/auth/login/google'
+      ? 'google'
+      : target?.pathname === '/auth/login/telegram/oidc/callback'
+        ? 'telegram'
+        : undefined
+  if (!url || !provider || !isAppAddress(redirectUri, options)) {
+    throw failure(400, 'This is no address of a sign-in')
+  }
+  return {provider, path: target!.pathname, state: url.searchParams.get('state') ?? ''}
+}
+
+function askWhoSignsIn({request, options}: Context) {
+  const address = request.query.get('url') ?? ''
+  const {provider} = readAuthorization(address, options)
+  const locale = localeOf(request.headers['accept-language']?.slice(0, 2))
+  const texts = copy[locale]
+  const title = texts.title(providers[provider])
+  return page(
+    locale,
+    title,
+    `<h1>${title}</h1>
+<p>${texts.note}</p>
+<form method="post">
+  <input type="hidden" name="url" value="${escapeHtml(address)}">
+  <label>${texts[provider]}
+    <input name="account" required autofocus type="${provider === 'google' ? 'email' : 'text'}"></label>
+  <label>${texts.name} <input name="name"></label>
+  <button name="choice" value="allow">${texts.allow}</button>
+  <button name="choice" value="deny" formnovalidate>${texts.deny}</button>
+</form>`,
+  )
+}
+
+/** Sends the browser on as the provider would: with a code for the service, or an error. */
+function answerAsProvider({db, now, options, randomBytes, request}: Context) {
+  const fields = (request.body ?? {}) as Record<string, unknown>
+  const {provider, path, state} = readAuthorization(textOf(fields.url), options)
+  const account = textOf(fields.account).trim().toLowerCase()
+  const answer = new URLSearchParams({state})
+  if (fields.choice === 'allow' && account) {
+    const code = randomToken(randomBytes)
+    db.prepare('INSERT INTO provider_answers VALUES (?, ?, ?, ?, ?)').run(
+      tokenDigest(code),
+      provider,
+      account,
+      textOf(fields.name).trim() || account.split('@')[0]!,
+      now() + START_LIFETIME_MS,
+    )
+    answer.set('code', code)
+  } else {
+    answer.set('error', 'access_denied')
+  }
+  return {status: 303, headers: {location: `${path}?${answer}`}}
+}
+
+const accountWith = (db: DatabaseSync, provider: Provider, providerUserId: string) =>
+  db
+    .prepare('SELECT userId FROM user_providers WHERE provider = ? AND providerUserId = ?')
+    .get(provider, providerUserId)?.userId as string | undefined
+
+const link = (db: DatabaseSync, provider: Provider, providerUserId: string, userId: string) =>
+  db.prepare('INSERT INTO user_providers VALUES (?, ?, ?)').run(provider, providerUserId, userId)
+
+/** The provider's answer arrives: signs in or links, and sends the browser back into the app. */
+function finish(context: Context, provider: Provider, start: Start) {
+  const {db, now, newId, options, request} = context
+  const {fingerprint, linkTo, locale, redirectUri} = start
+  if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
+  const texts = copy[locale]
+  const back = (name: 'code' | 'error', value: string) =>
+    returnToApp(withParameter(redirectUri, name, value), locale)
+
+  const answer = db
+    .prepare(
+      'DELETE FROM provider_answers WHERE digest = ? AND provider = ? AND expiresAt > ? RETURNING *',
+    )
+    .get(tokenDigest(request.query.get('code') ?? ''), provider, now())
+  if (!answer) return back('error', texts.denied)
+
+  const account = answer.account as string
+  const known = accountWith(db, provider, account)
+  if (linkTo !== undefined) {
+    if (known !== undefined && known !== linkTo) return back('error', texts.linked)
+    if (known === undefined) link(db, provider, account, linkTo)
+    return returnToApp(redirectUri, locale)
+  }
+  if (known !== undefined) return back('code', issueSignInCode(context, known, fingerprint))
+
+  const email = provider === 'google' ? account : null
+  // Nobody has checked that the address is theirs, so it opens no account that is there already.
+  if (email !== null && db.prepare('SELECT 1 FROM users WHERE email = ?').get(email)) {
+    return back('error', texts.taken)
+  }
+  const userId = newId()
+  const createdAt = new Date(now()).toISOString()
+  db.prepare(
+    'INSERT INTO users (id, email, name, confirmedAt, createdAt) VALUES (?, ?, ?, ?, ?)',
+  ).run(userId, email, answer.name as string, createdAt, createdAt)
+  link(db, provider, account, userId)
+  return back('code', issueSignInCode(context, userId, fingerprint))
+}
+
+const stateOf = ({request}: Context) => request.query.get('state') ?? ''
+
+export const providerSignIn: Family = {
+  schema,
+  routes: [
+    {
+      method: 'GET',
+      path: '/auth/login/telegram/oidc/start',
+      isPublic: true,
+      handle: startTelegram,
+    },
+    {method: 'GET', path: '/auth/link/telegram/oidc/start', handle: startTelegram},
+    {
+      method: 'GET',
+      path: '/auth/login/telegram/oidc/callback',
+      isPublic: true,
+      handle: context => finish(context, 'telegram', keptStart(context, stateOf(context))),
+    },
+    {
+      method: 'GET',
+      path: '/auth/login/google',
+      isPublic: true,
+      handle: context => finish(context, 'google', startInState(stateOf(context))),
+    },
+    {method: 'GET', path: '/provider-sign-in', isPublic: true, handle: askWhoSignsIn},
+    {method: 'POST', path: '/provider-sign-in', isPublic: true, handle: answerAsProvider},
+  ],
+}
