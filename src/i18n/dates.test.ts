@@ -1,0 +1,74 @@
+import {deviceLocales} from '@/platform/locales'
+import {
+  activityDayKey,
+  dateFromLocalInput,
+  formatDate,
+  formatRelativeDay,
+  formatTime,
+  isBeforeToday,
+  isSameLocalDay,
+  monthLabels,
+  toDate,
+  toLocalDateTimeSeconds,
+  weekdayLabels,
+} from './dates'
+import {i18n} from './i18n'
+
+jest.mock('@/platform/locales', () => ({
+  deviceLocales: {getLocales: jest.fn(() => []), getCalendarTimeZone: () => null},
+}))
+const deviceSpeaks = (languageCode: string, languageTag: string) =>
+  jest.mocked(deviceLocales).getLocales.mockReturnValue([{languageCode, languageTag}])
+
+beforeEach(() => i18n.setLanguage('ru'))
+
+test.each([0, '', null, undefined, false, 'next week'] as const)('%j is no date', value => {
+  expect(toDate(value)).toBeNull()
+  expect(isSameLocalDay(value)).toBe(false)
+  expect(isBeforeToday(value)).toBe(false)
+  expect(formatDate(value)).toBe('')
+  expect(formatTime(value)).toBe('')
+  expect(formatRelativeDay(value)).toBeNull()
+  expect(activityDayKey(value)).toBe('earlier')
+})
+
+// The clocks go forward on 31 March 2024 and back on 27 October: days of 23 and 25 hours.
+test.each([
+  ['late yesterday, just after midnight', '2024-05-07T00:05', '2024-05-06T23:50', 'Вчера'],
+  ['the next day, over the short day', '2024-03-31T00:30', '2024-04-01T23:30', 'Завтра'],
+  ['the next day, over the long day', '2024-10-27T00:30', '2024-10-28T00:10', 'Завтра'],
+  ['the day before the long day ended', '2024-10-28T12:00', '2024-10-27T00:10', 'Вчера'],
+  ['two days on', '2024-05-07T12:00', '2024-05-09T00:00', null],
+])('%s', (_situation, now, value, label) => {
+  expect(formatRelativeDay(value, {now: new Date(now)})).toBe(label)
+})
+
+test('a relative day that was not asked for, or lies ahead of an activity list', () => {
+  const now = new Date('2024-05-07T12:00')
+  expect(formatRelativeDay('2024-05-08T12:00', {now, keys: ['today', 'yesterday']})).toBeNull()
+  expect(activityDayKey('2024-05-06T23:59', now)).toBe('yesterday')
+  expect(activityDayKey('2024-05-08T00:01', now)).toBe('earlier')
+})
+
+test.each([
+  ['2024-05-07', '2024-05-07T09:00:00'],
+  ['2024-13-01', '2025-01-01T09:00:00'],
+])('the editor’s day %s starts at %s', (text, local) => {
+  expect(toLocalDateTimeSeconds(new Date(dateFromLocalInput(text)))).toBe(local)
+})
+
+test.each(['2024-05', '2024-05-07T10:00', '999999-01-01'])('%s is now, not a failure', text => {
+  expect(Math.abs(Date.parse(dateFromLocalInput(text)) - Date.now())).toBeLessThan(5000)
+})
+
+test('dates speak the device’s language, labels that of the texts', () => {
+  deviceSpeaks('en', 'en-US')
+  expect(formatTime('2024-05-07T09:05')).toMatch(/^09:05\sAM$/)
+  expect(weekdayLabels()).toEqual(['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'])
+  expect(formatRelativeDay(new Date())).toBe('Сегодня')
+
+  deviceSpeaks('ru', 'ru-RU')
+  expect(formatTime('2024-05-07T09:05')).toBe('09:05')
+  expect(weekdayLabels()[0]).toBe('Пн')
+  expect(monthLabels()[0]).toBe('Январь')
+})
