@@ -1,0 +1,138 @@
+import {getApiLocale} from '@/i18n/locale'
+import {systemCopy} from '@/i18n/systemCopy'
+import {isPrivateProviderHost, parseUrl} from './api/origin'
+import {APPLE_CLIENT_ID, GOOGLE_CLIENT_ID, isNativeRelease} from './api/settings'
+import type {OAuthProvider} from './types'
+
+/** Where a provider's page sends the browser back to the app. */
+export const NATIVE_AUTH_REDIRECT_URI = 'tandeomobile://auth-callback'
+export const TELEGRAM_SIGN_IN_START_PATH = '/auth/login/telegram/oidc/start'
+const TELEGRAM_LINK_START_PATH = '/auth/link/telegram/oidc/start'
+
+export interface OAuthProviderEntry {
+  id: OAuthProvider
+  /** In the language of the moment at which it is read. */
+  readonly label: string
+}
+
+const entry = (id: OAuthProvider): OAuthProviderEntry => ({
+  id,
+  get label() {
+    return systemCopy.nativeAuth[id]
+  },
+})
+
+export const oauthProviders: readonly OAuthProviderEntry[] = [
+  entry('google'),
+  entry('telegram'),
+  entry('apple'),
+]
+
+export const getOAuthRedirectUri = (): string => NATIVE_AUTH_REDIRECT_URI
+
+export const getOAuthProviderClientId = (provider: OAuthProvider): string =>
+  provider === 'google' ? GOOGLE_CLIENT_ID : APPLE_CLIENT_ID
+
+/** Offered on the sign-in screen. */
+export const getConfiguredOAuthProviders = (): OAuthProviderEntry[] =>
+  oauthProviders.filter(({id}) => id === 'telegram' || getOAuthProviderClientId(id) !== '')
+
+/** Named on the sign-in screen as not set up. */
+export const getUnavailableOAuthProviders = (): OAuthProviderEntry[] =>
+  oauthProviders.filter(({id}) => id === 'google' && getOAuthProviderClientId(id) === '')
+
+/** What the service needs to know when the provider sends the browser to it. */
+const oauthState = (fingerprint: string, redirectUri: string) =>
+  encodeURIComponent(
+    JSON.stringify({
+      fingerprint,
+      authTransport: 'bearer',
+      responseMode: 'code',
+      native: true,
+      redirectUri,
+      locale: getApiLocale(),
+    }),
+  )
+
+export function createOAuthAuthorizationUrl({
+  apiUrl,
+  fingerprint,
+  provider,
+  redirectUri = NATIVE_AUTH_REDIRECT_URI,
+}: {
+  apiUrl: string
+  fingerprint: string
+  provider: OAuthProvider
+  redirectUri?: string
+}): string {
+  const clientId = getOAuthProviderClientId(provider)
+  const copy = systemCopy.nativeAuth
+  if (apiUrl === '') throw new Error(copy.apiUrlMissing)
+  const api = parseUrl(apiUrl)
+  if (!api) throw new Error(copy.badApiUrl)
+  // The local service, which only such builds talk to, is reached over plain http.
+  if (isNativeRelease && (api.protocol !== 'https:' || isPrivateProviderHost(api.hostname)))
+    throw new Error(copy.needsHttps)
+  if (fingerprint === '') throw new Error(copy.fingerprintNotReady)
+  if (clientId === '') throw new Error(copy.clientIdMissing(provider))
+
+  const state = oauthState(fingerprint, redirectUri)
+  const serviceRoot = `${api.protocol}//${api.host}`
+  if (provider === 'google') {
+    const query = new URLSearchParams([
+      ['client_id', clientId],
+      ['redirect_uri', `${serviceRoot}/auth/login/google`],
+      ['response_type', 'code'],
+      ['scope', 'openid email profile'],
+      ['state', state],
+    ])
+    return `https://accounts.google.com/o/oauth2/v2/auth?${query}`
+  }
+  const query = new URLSearchParams([
+    ['response_type', 'code'],
+    ['response_mode', 'form_post'],
+    ['client_id', clientId],
+    ['redirect_uri', `${serviceRoot}/auth/login/apple`],
+    ['state', state],
+    ['scope', 'name email'],
+    ['prompt', 'consent'],
+  ])
+  return `https://appleid.apple.com/auth/authorize?${query}`
+}
+
+const withRedirectUri = (path: string, redirectUri: string) =>
+  `${path}?${new URLSearchParams({redirectUri})}`
+
+export const getTelegramOidcStartPath = (redirectUri: string): string =>
+  withRedirectUri(TELEGRAM_SIGN_IN_START_PATH, redirectUri)
+
+export const getTelegramOidcLinkStartPath = (redirectUri: string): string =>
+  withRedirectUri(TELEGRAM_LINK_START_PATH, redirectUri)
+
+/** The address in a start path's reply, or null when there is no https address in it. */
+export function getTelegramOidcAuthorizationUrl(reply: unknown): string | null {
+  let candidate = reply
+  if (typeof reply === 'object' && reply !== null) {
+    const {authorizationUrl, url, authUrl} = reply as Record<string, unknown>
+    candidate = authorizationUrl || url || authUrl
+  }
+  const address = typeof candidate === 'string' ? parseUrl(candidate) : null
+  return address?.protocol === 'https:' ? address.href : null
+}
+
+/** Set when the address ends the linking of Telegram to a signed-in account. */
+export function getTelegramOidcLinkCallback(
+  url: string | null | undefined,
+): {error: string | null} | null {
+  const query = parseUrl(url ?? '')?.searchParams
+  return query?.get('telegramLink') === 'callback' ? {error: query.get('error')} : null
+}
+
+// Signing in through a sheet of the system itself is not offered on these platforms.
+export const getNativeGoogleIdToken = async (_clientId: string): Promise<string> => {
+  throw new Error(systemCopy.auth.googleUnavailable)
+}
+export const isNativeTelegramSignInAvailable = (): boolean => false
+export const getNativeTelegramIdToken = async (): Promise<string> => {
+  throw new Error('Telegram native login is unavailable in this build.')
+}

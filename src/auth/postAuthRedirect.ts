@@ -1,0 +1,37 @@
+import {keyValueStore} from '@/platform/keyValue'
+import type {KeyValueStore} from '@/platform/types'
+
+const REDIRECT_KEY = 'tandeo.mobile.auth.pending_post_auth_redirect'
+
+const isUnder = (path: string, root: string) => path === root || path.startsWith(`${root}/`)
+
+/** Pages for people who need not be signed in: they are left alone in every state of the session. */
+export const isPublicRoute = (path: string): boolean =>
+  ['/book', '/invite', '/invites'].some(root => isUnder(path, root))
+
+/** Where a sign-in happens. */
+export const isAuthRoute = (path: string): boolean =>
+  isUnder(path, '/auth') || path === '/auth-callback' || path === '/verify-email'
+
+/** A path inside the app, or null: an address elsewhere is never followed. */
+export function normalizePostAuthRedirect(value: string | null | undefined): string | null {
+  const path = value?.trim() ?? ''
+  return path.startsWith('/') && !path.startsWith('//') && !path.includes('://') ? path : null
+}
+
+/** Opens this path after the next sign-in. */
+export async function rememberPostAuthRedirect(
+  path: string,
+  store: KeyValueStore = keyValueStore,
+): Promise<void> {
+  const accepted = normalizePostAuthRedirect(path)
+  if (accepted !== null) await store.setItem(REDIRECT_KEY, accepted)
+}
+
+export async function consumePostAuthRedirect(
+  store: KeyValueStore = keyValueStore,
+): Promise<string | null> {
+  const stored = await store.getItem(REDIRECT_KEY)
+  await store.removeItem(REDIRECT_KEY)
+  return normalizePostAuthRedirect(stored)
+}

@@ -1,0 +1,220 @@
+import type {RequestFunction} from '../api/request'
+import {OFFLINE_ACCOUNT_KEY, accountCredentialBinding} from '../pin/pinRecord'
+import type {ApiFetch, AuthSession, UserProfile} from '../types'
+import type {
+  AppStateSource,
+  AuthBrowser,
+  Biometrics,
+  Clock,
+  DeviceCrypto,
+  KeyValueStore,
+  Links,
+  SecureStore,
+} from '@/platform/types'
+import {INITIAL_LOCK_STATE, type LockState} from './deviceLock'
+import {EMPTY_SESSION, replaceAuthSession} from './record'
+import {createSessionStorage} from './storage'
+
+/** Everything the session asks of its surroundings. */
+export interface SessionPlatform {
+  /** The service's origin, without a trailing "/". */
+  apiUrl: string
+  authOrigin: string
+  secureStore: SecureStore
+  keyValueStore: KeyValueStore
+  crypto: DeviceCrypto
+  clock: Clock
+  biometrics: Biometrics
+  authBrowser: AuthBrowser
+  links: Links
+  appState: AppStateSource
+  /** Makes the request as it is; the session's guard stands in front of it. */
+  request: RequestFunction
+  navigation: {push(path: string): void; replace(path: string): void}
+  /** Of the device, whatever language the texts are in. */
+  getLanguage(): string
+  getTimeZone(): string
+  /** Ends what the service sends to this device on its own, before a sign-out. */
+  endPushNotifications(apiFetch: ApiFetch): Promise<void>
+  warn(message: string, details: Record<string, unknown>): void
+}
+
+export interface SessionState extends LockState {
+  session: AuthSession
+  authOrigin: string
+  fingerprint: string
+  lastAuthError: string | null
+  /** The start-up restore has not ended. */
+  isHydrating: boolean
+  isUserLoading: boolean
+  /** The check after a start or an unlock has run or is not needed. */
+  sessionCheckDone: boolean
+  isDeletingAccount: boolean
+  /** Fresh sign-ins under way; the session check waits for them. */
+  signInsRunning: number
+  /** The route shown, without its query; null until there is one. */
+  path: string | null
+}
+
+/** What the slices ask of one another. */
+export interface SessionSteps {
+  refreshSession(): Promise<boolean>
+  refreshUser(): Promise<boolean>
+  invalidateAuthSession(snapshot: AuthSession): Promise<boolean>
+  clearAccessToken(options?: {clearDeviceSession?: boolean}): Promise<void>
+  /** Stores and commits the tokens of a sign-in, or of a refresh that began with `base`. */
+  completeLogin(reply: unknown, headerToken: string | null, base?: AuthSession): Promise<boolean>
+  /** After a fresh sign-in `isFresh` is true: the device's own values go to the account anyway. */
+  syncUserSettings(accessToken: string, isFresh: boolean): Promise<void>
+  /** As the app-wide request function: adds the device's headers, refuses a replaced bearer. */
+  guardedFetch: RequestFunction
+  apiFetch: ApiFetch
+  getRealtimeAccessToken(): Promise<string | null>
+}
+
+export const hasToken = ({session}: Pick<SessionState, 'session'>): boolean =>
+  Boolean(session.accessToken || session.deviceSessionToken)
+
+export const isUnlockPending = (state: SessionState): boolean =>
+  state.biometricUnlockRequired || state.pinUnlockRequired
+
+export const isBootstrapping = (state: SessionState): boolean =>
+  state.isHydrating || state.isUserLoading || isUnlockPending(state)
+
+export const isAuthenticated = (state: SessionState): boolean =>
+  hasToken(state) &&
+  state.session.user !== null &&
+  !state.isDeletingAccount &&
+  !state.isPinReauthPending &&
+  !isUnlockPending(state)
+
+/**
+ * The session's one state and what every slice needs: reading it, changing it, reacting to it.
+ * A slice is a function over this core; only `commitAuthSession` replaces the session record.
+ */
+export function createSessionCore(platform: SessionPlatform) {
+  const storage = createSessionStorage(platform)
+  const listeners = new Set<() => void>()
+  const reactions: {read: (state: SessionState) => readonly unknown[]; run: () => void}[] = []
+  const seen = new WeakMap<object, readonly unknown[]>()
+  let isFlushPlanned = false
+  let state: SessionState = {
+    ...INITIAL_LOCK_STATE,
+    session: EMPTY_SESSION,
+    authOrigin: platform.authOrigin,
+    fingerprint: '',
+    lastAuthError: null,
+    isHydrating: true,
+    isUserLoading: false,
+    sessionCheckDone: false,
+    isDeletingAccount: false,
+    signInsRunning: 0,
+    path: null,
+  }
+
+  function runReactions() {
+    for (const reaction of reactions) {
+      const values = reaction.read(state)
+      const before = seen.get(reaction)
+      if (before && values.every((value, i) => Object.is(value, before[i]))) continue
+      seen.set(reaction, values)
+      reaction.run()
+    }
+  }
+
+  /** Changes made in one go are told in one go: nobody sees a half of them. */
+  function planFlush() {
+    if (isFlushPlanned) return
+    isFlushPlanned = true
+    queueMicrotask(() => {
+      isFlushPlanned = false
+      listeners.forEach(listener => listener())
+      runReactions()
+    })
+  }
+
+  function set(changes: Partial<SessionState>) {
+    const keys = Object.keys(changes) as (keyof SessionState)[]
+    if (keys.every(key => Object.is(state[key], changes[key]))) return
+    state = {...state, ...changes}
+    planFlush()
+  }
+
+  const aborts = {session: new AbortController(), refresh: new AbortController()}
+  function abort(which: keyof typeof aborts) {
+    const controller = aborts[which]
+    aborts[which] = new AbortController()
+    controller.abort()
+  }
+
+  /** The stored account is readable only beside the credentials that it was loaded with. */
+  async function writeOfflineAccount({accessToken, deviceSessionToken, user}: AuthSession) {
+    const binding = accountCredentialBinding(accessToken, deviceSessionToken)
+    if (user?.id && binding)
+      await platform.keyValueStore.setItem(OFFLINE_ACCOUNT_KEY, JSON.stringify({user, binding}))
+    else await platform.keyValueStore.removeItem(OFFLINE_ACCOUNT_KEY)
+  }
+
+  /** The one step through which a new session becomes live. */
+  function commitAuthSession(values: {
+    accessToken: string | null
+    deviceSessionToken: string | null
+    user: UserProfile | null
+  }): AuthSession {
+    const live = state.session
+    const next = replaceAuthSession(live, values)
+    const hasOtherUser = Boolean(live.user?.id) && live.user?.id !== next.user?.id
+    set({session: next})
+    if (live.accessToken && (!next.accessToken || hasOtherUser)) abort('session')
+    storage.enqueueStorageWrite(() => writeOfflineAccount(next)).catch(() => undefined)
+    return next
+  }
+
+  /** Aborts after `ms`; `stop` it when the work has ended. */
+  function startTimeLimit(ms: number) {
+    const controller = new AbortController()
+    const timer = platform.clock.setTimeout(() => controller.abort(), ms)
+    return {
+      signal: controller.signal,
+      hasPassed: () => controller.signal.aborted,
+      stop: () => platform.clock.clearTimeout(timer),
+    }
+  }
+
+  /** A navigation that fails changes nothing else: the route guard looks again at the next change. */
+  function replaceRoute(path: string) {
+    try {
+      platform.navigation.replace(path)
+    } catch {}
+  }
+
+  return {
+    platform,
+    storage,
+    steps: {} as SessionSteps,
+    /** True once the service has confirmed the session since the last start, unlock or 401. */
+    isSessionConfirmed: false,
+    /** The version of the session from which the running provider sign-in began. */
+    oauthStart: null as {previousSessionVersion: number} | null,
+    state: () => state,
+    session: () => state.session,
+    set,
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    /** Runs `run` at the start, and again whenever one of the values that `read` gives has changed. */
+    react(read: (state: SessionState) => readonly unknown[], run: () => void) {
+      reactions.push({read, run})
+    },
+    startReactions: planFlush,
+    commitAuthSession,
+    sessionSignal: () => aborts.session.signal,
+    refreshSignal: () => aborts.refresh.signal,
+    abort,
+    startTimeLimit,
+    replaceRoute,
+  }
+}
+
+export type SessionCore = ReturnType<typeof createSessionCore>

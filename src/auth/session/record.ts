@@ -1,0 +1,85 @@
+import type {AuthSession} from '../types'
+
+type SessionValues = Omit<AuthSession, 'version'>
+
+export const EMPTY_SESSION: AuthSession = {
+  accessToken: null,
+  deviceSessionToken: null,
+  user: null,
+  version: 0,
+}
+
+/** Users are compared by identity: one freshly taken from a reply always counts as a change. */
+export function replaceAuthSession(live: AuthSession, next: SessionValues): AuthSession {
+  const {accessToken, deviceSessionToken, user} = next
+  const isSame =
+    live.accessToken === accessToken &&
+    live.deviceSessionToken === deviceSessionToken &&
+    live.user === user
+  return isSame ? live : {accessToken, deviceSessionToken, user, version: live.version + 1}
+}
+
+export const isCurrentAuthSession = (a: AuthSession, b: AuthSession): boolean =>
+  a.version === b.version
+
+export const advanceAuthSessionVersion = (session: AuthSession): AuthSession => ({
+  ...session,
+  version: session.version + 1,
+})
+
+export const getBearerAuthorization = (token: string | null): string | null =>
+  token ? `Bearer ${token}` : null
+
+/** What the realtime socket presents when it connects. */
+export const getRealtimeAuth = (accessToken: string | null, fingerprint: string) => ({
+  accessToken,
+  fingerprint,
+})
+
+/** When the token expires, or null when it doesn't say. */
+export function getJwtExpiresAtMs(token: string | null): number | null {
+  const payload = token?.split('.')[1]
+  if (!payload) return null
+  try {
+    const base64 = payload.replace(/-/g, '+').replace(/_/g, '/')
+    const claims = JSON.parse(atob(base64.padEnd(Math.ceil(base64.length / 4) * 4, '='))) as {
+      exp?: unknown
+    } | null
+    const exp = claims?.exp
+    return typeof exp === 'number' && Number.isFinite(exp) ? exp * 1000 : null
+  } catch {
+    return null
+  }
+}
+
+export function shouldRefreshAccessToken(
+  token: string | null,
+  marginMs: number,
+  now: number,
+): boolean {
+  if (!token) return false
+  const expiresAt = getJwtExpiresAtMs(token)
+  return expiresAt === null || expiresAt <= now + marginMs
+}
+
+/** Only these say that the service no longer knows this device; anything else may pass. */
+export const isTerminalSessionRefreshStatus = (status: number): boolean =>
+  status === 401 || status === 404
+
+/** The same user got a new token while the request was under way. */
+export const canRetryWithRotatedAccessToken = (sent: AuthSession, latest: AuthSession): boolean =>
+  latest.version !== sent.version &&
+  Boolean(latest.accessToken) &&
+  Boolean(sent.user?.id) &&
+  sent.user?.id === latest.user?.id
+
+/** Whether the outcome of a refresh that began with `base` still belongs to the live session. */
+export function canApplyTrustedDeviceRefresh(base: AuthSession, latest: AuthSession): boolean {
+  const before = base.user?.id
+  const after = latest.user?.id
+  return (
+    Boolean(base.deviceSessionToken) &&
+    base.deviceSessionToken === latest.deviceSessionToken &&
+    (!before || !after || before === after)
+  )
+}
