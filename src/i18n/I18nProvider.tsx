@@ -1,6 +1,7 @@
 import {type ReactNode, useEffect} from 'react'
 import {useDeviceLocales} from '@/platform/locales'
-import {i18n} from './i18n'
+import {DrawnTranslation} from './compilerRuntime'
+import {i18n, useTranslation} from './i18n'
 import {resolveAppLocale} from './locale'
 
 /** Sets the texts to the device's language, at the start and whenever that language changes. */
@@ -8,5 +9,5 @@ export function I18nProvider({children}: {children: ReactNode}) {
   const deviceLanguage = resolveAppLocale(useDeviceLocales().map(locale => locale.languageCode))
   // Only a change of the device's language counts: one chosen in the settings stays until then.
   useEffect(() => i18n.setLanguage(deviceLanguage), [deviceLanguage])
-  return children
+  return <DrawnTranslation value={useTranslation()}>{children}</DrawnTranslation>
 }

@@ -1,0 +1,55 @@
+import {act, render, screen} from '@testing-library/react-native'
+import {useState} from 'react'
+import {View} from 'react-native'
+import {useDeviceLocales} from '@/platform/locales'
+import {c} from './compilerRuntime'
+import {i18n, useTranslation} from './i18n'
+import {I18nProvider} from './I18nProvider'
+import {localizedCopy} from './localizedCopy'
+
+let setDeviceLanguage: (tag: string) => void
+
+jest.mock('@/platform/locales', () => ({
+  deviceLocales: {getLocales: () => [], getCalendarTimeZone: () => null},
+  useDeviceLocales: jest.fn(),
+}))
+jest.mocked(useDeviceLocales).mockImplementation(() => {
+  const [languageTag, set] = useState('ru-RU')
+  setDeviceLanguage = set
+  return [{languageCode: languageTag.slice(0, 2), languageTag}]
+})
+
+const Title = () => <View aria-label={useTranslation().t('navigation.tasks')} />
+
+const copy = localizedCopy({ru: {none: 'Пусто'}, en: {none: 'Nothing'}, es: {none: 'Nada'}})
+
+/** `<View aria-label={copy.none} />` as the React Compiler leaves it: drawn once, then remembered. */
+function Compiled() {
+  const $ = c(1)
+  if ($[0] === Symbol.for('react.memo_cache_sentinel')) $[0] = <View aria-label={copy.none} />
+  return $[0] as React.ReactNode
+}
+
+test('texts follow the device, except for a language chosen meanwhile', async () => {
+  await render(
+    <I18nProvider>
+      <Title />
+      <Compiled />
+    </I18nProvider>,
+  )
+  const shows = (title: string, none: string) => {
+    screen.getByLabelText(title)
+    screen.getByLabelText(none)
+  }
+  shows('Задачи', 'Пусто')
+
+  await act(async () => setDeviceLanguage('en-US'))
+  shows('Tasks', 'Nothing')
+
+  await act(async () => i18n.setLanguage('es'))
+  await act(async () => setDeviceLanguage('en-GB'))
+  shows('Tareas', 'Nada')
+
+  await act(async () => setDeviceLanguage('ru-RU'))
+  shows('Задачи', 'Пусто')
+})
