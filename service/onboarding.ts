@@ -19,7 +19,7 @@ const choices: Record<string, readonly string[]> = {
   training: ['show', 'self_guided'],
 }
 
-/** The training is chosen once for all devices; it is kept under a device of no name. */
+/** What no particular device has chosen holds for all of them; the training always does. */
 const deviceOf = (step: string, fingerprint: string) => (step === 'training' ? '' : fingerprint)
 
 export function tutorialOf(db: DatabaseSync, userId: string) {
@@ -36,7 +36,9 @@ export function tutorialOf(db: DatabaseSync, userId: string) {
 
 export function firstEntryOf(db: DatabaseSync, userId: string, fingerprint: string) {
   const rows = db
-    .prepare('SELECT step, status FROM first_entry_choices WHERE userId = ? AND device IN (?, ?)')
+    .prepare(
+      'SELECT step, status FROM first_entry_choices WHERE userId = ? AND device IN (?, ?) ORDER BY device DESC',
+    )
     .all(userId, '', fingerprint)
   const statusOf = (step: string) =>
     (rows.find(row => row.step === step)?.status as string | undefined) ?? 'pending'

@@ -122,7 +122,10 @@ function withParameter(address: string, name: string, value: string) {
   return url.href
 }
 
-/** Leaves for the app. A page that the browser version opened hands the address to its opener. */
+/**
+ * Leaves for the app. A page that the browser version opened hands the address to its opener, whoever
+ * that is: the code in it is of use only to the device that began the sign-in.
+ */
 function returnToApp(address: string, locale: ServiceLocale) {
   const {back} = copy[locale]
   const script = `

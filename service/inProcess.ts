@@ -1,0 +1,189 @@
+/**
+ * A device's network, for tests that run the app's engines and the service in one process: `fetch` and
+ * a realtime socket that reach the service without a port, on a clock of the test's own.
+ */
+import {ConnectionLost} from './failure'
+import type {Service, ServiceReply} from './types'
+
+interface Timers {
+  setTimeout(callback: () => void, ms: number): unknown
+  clearTimeout(timer: unknown): void
+}
+
+type Handler = (...args: unknown[]) => void
+
+const RECONNECT_MS = 1000
+const LONGEST_RECONNECT_MS = 10_000
+
+const abortError = () => new DOMException('The request was aborted', 'AbortError')
+const networkError = () => new TypeError('Network request failed')
+
+export function createInProcessNetwork(service: Service, timers: Timers) {
+  let isOnline = true
+  const onLoss = new Set<() => void>()
+
+  const wait = (ms: number, signal?: AbortSignal | null) =>
+    new Promise<void>((resolve, reject) => {
+      if (signal?.aborted) return reject(abortError())
+      if (ms <= 0) return resolve()
+      const stop = () => {
+        timers.clearTimeout(timer)
+        reject(abortError())
+      }
+      const timer = timers.setTimeout(() => {
+        signal?.removeEventListener('abort', stop)
+        resolve()
+      }, ms)
+      signal?.addEventListener('abort', stop, {once: true})
+    })
+
+  async function fetchFromService(
+    input: string | URL | Request,
+    init?: RequestInit,
+  ): Promise<Response> {
+    const request = new Request(input, init)
+    const text = await request.text()
+    const signal = init?.signal ?? (input instanceof Request ? input.signal : undefined)
+    if (signal?.aborted) throw abortError()
+    if (!isOnline) throw networkError()
+    const url = new URL(request.url)
+    let reply: ServiceReply
+    try {
+      reply = service.handle({
+        method: request.method,
+        path: url.pathname,
+        query: url.searchParams,
+        headers: Object.fromEntries(request.headers),
+        body: text ? JSON.parse(text) : undefined,
+      })
+    } catch (error) {
+      if (!(error instanceof ConnectionLost)) throw error
+      await wait(error.delayMs, signal)
+      throw networkError()
+    }
+    await wait(reply.delayMs ?? 0, signal)
+    if (!isOnline) throw networkError()
+    const hasBody = reply.body !== undefined && reply.status !== 204
+    return new Response(hasBody ? JSON.stringify(reply.body) : null, {
+      status: reply.status,
+      headers: reply.headers,
+    })
+  }
+
+  /** Behaves like a Socket.IO client: connects again by itself, and keeps what is sent meanwhile. */
+  function openSocket(
+    _url: string,
+    getAuth: () => Promise<{accessToken: string | null; fingerprint: string}>,
+  ) {
+    const handlers = new Map<string, Set<Handler>>()
+    let connection: ReturnType<Service['connect']> | undefined
+    let waiting: unknown[][] = []
+    let retry: unknown
+    let failures = 0
+    /** Rises with every wish to connect or disconnect, so that a late answer to an old one is dropped. */
+    let attempt = 0
+
+    const tell = (event: string, ...args: unknown[]) => {
+      for (const handler of handlers.get(event) ?? []) handler(...args)
+    }
+
+    function send([event, ...args]: unknown[]) {
+      const last = args.at(-1)
+      const acknowledge = typeof last === 'function' ? (last as Handler) : undefined
+      try {
+        const result = connection!.emit(
+          String(event),
+          acknowledge === args[0] ? undefined : args[0],
+        )
+        // Nothing comes back before the call that sent it has returned.
+        if (acknowledge) void Promise.resolve().then(() => acknowledge(result))
+      } catch (error) {
+        if (!(error instanceof ConnectionLost)) throw error
+      }
+    }
+
+    function retryLater() {
+      const delay = Math.min(RECONNECT_MS * 2 ** failures, LONGEST_RECONNECT_MS)
+      failures += 1
+      const current = attempt
+      retry = timers.setTimeout(() => {
+        if (current === attempt) void connect()
+      }, delay)
+    }
+
+    function lose(reason: string) {
+      if (!connection) return
+      connection.disconnect()
+      connection = undefined
+      tell('disconnect', reason)
+    }
+
+    const onNetworkLoss = () => {
+      if (!connection) return
+      lose('transport close')
+      retryLater()
+    }
+
+    async function connect() {
+      const current = (attempt += 1)
+      timers.clearTimeout(retry)
+      onLoss.add(onNetworkLoss)
+      const auth = await getAuth()
+      if (current !== attempt || connection) return
+      try {
+        if (!isOnline) throw new Error('websocket error')
+        connection = service.connect(
+          {accessToken: auth.accessToken ?? '', fingerprint: auth.fingerprint},
+          (event, payload) => void Promise.resolve().then(() => connection && tell(event, payload)),
+          onNetworkLoss,
+        )
+      } catch (error) {
+        tell('connect_error', error)
+        if (current === attempt) retryLater()
+        return
+      }
+      failures = 0
+      tell('connect')
+      const kept = waiting
+      waiting = []
+      for (const message of kept) send(message)
+    }
+
+    const socket = {
+      get connected() {
+        return connection !== undefined
+      },
+      connect: () => void connect(),
+      disconnect() {
+        attempt += 1
+        timers.clearTimeout(retry)
+        onLoss.delete(onNetworkLoss)
+        lose('io client disconnect')
+      },
+      on(event: string, handler: Handler) {
+        handlers.set(event, (handlers.get(event) ?? new Set()).add(handler))
+      },
+      off(event: string, handler?: Handler) {
+        if (handler) handlers.get(event)?.delete(handler)
+        else handlers.delete(event)
+      },
+      removeAllListeners: () => handlers.clear(),
+      emit(event: string, ...args: unknown[]) {
+        const message = [event, ...args]
+        if (connection) send(message)
+        else waiting.push(message)
+      },
+    }
+    return socket
+  }
+
+  return {
+    fetch: fetchFromService,
+    openSocket,
+    /** Without a network every request fails, and the sockets fall and try again. */
+    setOnline(value: boolean) {
+      isOnline = value
+      if (!isOnline) for (const fall of onLoss) fall()
+    },
+  }
+}

@@ -1,0 +1,95 @@
+/**
+ * Starts the local service and, where asked to, the app's browser build beside it.
+ *
+ * TANDEO_SERVICE_PORT     4010
+ * TANDEO_SERVICE_HOST     127.0.0.1: only this machine reaches the service
+ * TANDEO_DATA_DIR         .data: where the records stand
+ * TANDEO_SERVICE_CONTROL  1 switches the control path on, which obeys anybody; for tests only
+ * TANDEO_WEB              1 serves the browser build
+ * TANDEO_WEB_DIR          dist/web: where that build stands
+ * TANDEO_WEB_PORT         4011
+ * TANDEO_DEMO             1 makes an account to try things out with
+ */
+import {randomBytes} from 'node:crypto'
+import {mkdirSync} from 'node:fs'
+import type {Server} from 'node:http'
+import {join, resolve} from 'node:path'
+import {createAdaptorServer} from '@hono/node-server'
+import {createService} from './core'
+import {demoAccount, ensureDemoAccount} from './demo'
+import {createHttpApp} from './http'
+import {attachSockets} from './sockets'
+import {createWebApp} from './web'
+import type {Mail} from './types'
+
+const {env} = process
+const port = Number(env.TANDEO_SERVICE_PORT || 4010)
+const host = env.TANDEO_SERVICE_HOST || '127.0.0.1'
+const webPort = Number(env.TANDEO_WEB_PORT || 4011)
+const dataFolder = resolve(env.TANDEO_DATA_DIR || '.data')
+const hasWeb = env.TANDEO_WEB === '1' || Boolean(env.TANDEO_WEB_DIR)
+const origin = `http://localhost:${port}`
+const webOrigin = `http://localhost:${webPort}`
+
+function stop(line: string): never {
+  console.error(line)
+  process.exit(1)
+}
+
+function listen(server: Server, onPort: number, setting: string) {
+  return new Promise<void>(done => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE') {
+        stop(
+          `Port ${onPort} is taken. End the program that uses it, or choose another one with ${setting}.`,
+        )
+      }
+      stop(`Port ${onPort} on ${host} can’t be used (${error.code ?? error.message}).`)
+    })
+    server.listen(onPort, host, done)
+  })
+}
+
+mkdirSync(dataFolder, {recursive: true, mode: 0o700})
+const mails: Mail[] = []
+let isReady = false
+const service = createService({
+  databasePath: join(dataFolder, 'service.db'),
+  now: Date.now,
+  randomBytes,
+  origin,
+  webOrigin: hasWeb ? webOrigin : undefined,
+  control: env.TANDEO_SERVICE_CONTROL === '1',
+  onMail(mail) {
+    if (isReady) console.log(`\nMail to ${mail.to}: ${mail.subject}\n${mail.text}\n`)
+    else mails.push(mail)
+  },
+})
+
+const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
+const sockets = attachSockets(service, server)
+const servers = [server]
+await listen(server, port, 'TANDEO_SERVICE_PORT')
+if (hasWeb) {
+  const folder = resolve(env.TANDEO_WEB_DIR || 'dist/web')
+  const webServer = createAdaptorServer({fetch: createWebApp(folder).fetch}) as Server
+  servers.push(webServer)
+  await listen(webServer, webPort, 'TANDEO_WEB_PORT')
+}
+if (env.TANDEO_DEMO === '1') ensureDemoAccount(service, mails)
+isReady = true
+
+console.log(hasWeb ? `Tandeo is ready: ${webOrigin}` : `The service is ready: ${origin}`)
+if (env.TANDEO_DEMO === '1') {
+  console.log(`Sign in as ${demoAccount.email} with the password ${demoAccount.password}`)
+}
+console.log('Ctrl-C ends it.')
+
+function end() {
+  void sockets.close()
+  for (const each of servers) each.closeAllConnections()
+  service.close()
+  process.exit(0)
+}
+process.once('SIGINT', end)
+process.once('SIGTERM', end)
