@@ -1,0 +1,421 @@
+import {
+  type CalendarEvent,
+  EventType,
+  type RecurringRule,
+  type Task,
+  TaskPriority,
+  TaskStatus,
+} from '@/data/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import type {EventSeriesPayload} from './events'
+import type {TaskSeriesPayload} from './tasks'
+import {type Moment, localMoment, normalizeInstant, parseTimestamp} from './time'
+
+/**
+ * The device's own expansion of a repeating rule: it shows a new series at once, until the service
+ * has expanded it. Days are counted as whole numbers since 1 January 1970, so that stepping from one
+ * date to the next needs no calendar, and all clock times are the device's.
+ */
+
+const DAY_MS = 86_400_000
+const DAYS_BACK = 180
+const DAYS_AHEAD = 366
+const MAX_OCCURRENCES = 370
+/**
+ * How far an offset to UTC reaches when both ends agree on it: no zone changes its clock and changes
+ * it back within four weeks.
+ */
+const OFFSET_DAYS = 28
+
+const WEEKDAYS = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU']
+
+// Days
+
+interface CalendarDay {
+  year: number
+  /** January is 0. */
+  month: number
+  day: number
+}
+
+/** The number of a day; fields out of range roll over. */
+function dayNumber(year: number, month: number, day: number): number {
+  if (year >= 100) return Date.UTC(year, month, day) / DAY_MS
+  return new Date(0).setUTCFullYear(year, month, day) / DAY_MS
+}
+
+function calendarDay(number: number): CalendarDay {
+  const date = new Date(number * DAY_MS)
+  return {year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate()}
+}
+
+const localDayNumber = (date: Date) =>
+  dayNumber(date.getFullYear(), date.getMonth(), date.getDate())
+
+/** Monday is 0. 1 January 1970 was a Thursday. */
+const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
+
+// Reading the rule
+
+/** A local date or date-time on the device's clock, or an instant with its offset. */
+function readLocalDateTime(text: string): Date | null {
+  const trimmed = text.trim()
+  const parts = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d):(\d\d)(?::(\d\d))?(?:\.\d+)?)?$/.exec(trimmed)
+  if (parts) {
+    const [year, month, day, hours, minutes, seconds] = parts
+      .slice(1)
+      .map(part => Number(part ?? 0)) as [number, number, number, number, number, number]
+    return localMoment(year, month - 1, day, hours, minutes, seconds)
+  }
+  const instant = parseTimestamp(trimmed)
+  return instant === null ? null : new Date(instant)
+}
+
+function readUntil(value: string): Date | null {
+  const text = value.trim()
+  const parts = /^(\d{4})(\d\d)(\d\d)(?:T(\d\d)(\d\d)(\d\d)Z?)?$/.exec(text)
+  if (!parts) return readLocalDateTime(text)
+  const [year, month, day] = parts.slice(1, 4).map(Number) as [number, number, number]
+  return parts[4] === undefined
+    ? localMoment(year, month - 1, day, 23, 59, 59)
+    : localMoment(year, month - 1, day, Number(parts[4]), Number(parts[5]), Number(parts[6]))
+}
+
+/** The whole part of a positive decimal number; 0 for any other text. */
+const wholeNumber = (text: string | undefined) =>
+  text !== undefined && /^\s*\+?(?:\d+\.?\d*|\.\d+)\s*$/.test(text) ? Math.floor(Number(text)) : 0
+
+const ascending = (numbers: number[]) => [...new Set(numbers)].sort((a, b) => a - b)
+
+const numberList = (text: string | undefined, highest: number) =>
+  ascending(
+    (text ?? '')
+      .split(',')
+      .map(wholeNumber)
+      .filter(number => number >= 1 && number <= highest),
+  )
+
+interface ParsedRule {
+  frequency: string
+  interval: number
+  count: number
+  until: Date | null
+  /** Monday is 0. */
+  weekdays: number[]
+  monthDays: number[]
+  /** January is 0. */
+  months: number[]
+}
+
+function parseRule(rrule: string): ParsedRule {
+  const parts = new Map<string, string>()
+  for (const part of rrule.replace(/^\s*RRULE:/i, '').split(';')) {
+    const [key, ...value] = part.trim().toUpperCase().split('=')
+    if (key) parts.set(key, value.join('='))
+  }
+  const weekdays = (parts.get('BYDAY') ?? '')
+    .split(',')
+    // "1MO", the first Monday of a month, counts as every Monday.
+    .map(code => WEEKDAYS.indexOf(code.trim().replace(/^-?\d+/, '')))
+    .filter(weekday => weekday !== -1)
+  return {
+    frequency: parts.get('FREQ') || 'DAILY',
+    interval: wholeNumber(parts.get('INTERVAL')) || 1,
+    count: wholeNumber(parts.get('COUNT')) || Infinity,
+    until: readUntil(parts.get('UNTIL') ?? ''),
+    weekdays: ascending(weekdays),
+    monthDays: numberList(parts.get('BYMONTHDAY'), 31),
+    months: numberList(parts.get('BYMONTH'), 12).map(month => month - 1),
+  }
+}
+
+// Stepping from date to date
+
+/**
+ * The rule's days from `start` to `end` in order. Periods that lie wholly before `from` are skipped,
+ * so a rule that counts its occurrences has to begin at its start.
+ */
+function* matchingDays(
+  rule: ParsedRule,
+  start: number,
+  from: number,
+  end: number,
+): Generator<number, void, undefined> {
+  const {interval} = rule
+  /** The first multiple of the interval that is not before `distance`. */
+  const firstPeriod = (distance: number) => Math.max(0, Math.ceil(distance / interval)) * interval
+
+  if (rule.frequency === 'DAILY') {
+    for (let day = start + firstPeriod(from - start); day <= end; day += interval) yield day
+    return
+  }
+
+  if (rule.frequency === 'WEEKLY') {
+    const weekdays = rule.weekdays.length > 0 ? rule.weekdays : [weekdayOf(start)]
+    const startWeek = start - weekdayOf(start)
+    const weeksToSkip = Math.floor((from - startWeek) / 7)
+    for (
+      let monday = startWeek + 7 * firstPeriod(weeksToSkip);
+      monday <= end;
+      monday += 7 * interval
+    )
+      for (const weekday of weekdays) {
+        const day = monday + weekday
+        if (day > end) return
+        if (day >= start) yield day
+      }
+    return
+  }
+
+  const first = calendarDay(start)
+  const earliest = calendarDay(Math.max(start, from))
+  const monthDays = rule.monthDays.length > 0 ? rule.monthDays : [first.day]
+  function* daysOfMonth(year: number, month: number) {
+    const monthStart = dayNumber(year, month, 1)
+    const length = dayNumber(year, month + 1, 1) - monthStart
+    for (const monthDay of monthDays) {
+      const day = monthStart + monthDay - 1
+      if (monthDay <= length && day >= start && day <= end) yield day
+    }
+  }
+
+  if (rule.frequency === 'MONTHLY') {
+    const startMonth = first.year * 12 + first.month
+    const monthsToSkip = earliest.year * 12 + earliest.month - startMonth
+    const last = calendarDay(end)
+    const lastMonth = last.year * 12 + last.month
+    for (let month = startMonth + firstPeriod(monthsToSkip); month <= lastMonth; month += interval)
+      yield* daysOfMonth(Math.floor(month / 12), month % 12)
+    return
+  }
+
+  if (rule.frequency === 'YEARLY') {
+    const months = rule.months.length > 0 ? rule.months : [first.month]
+    const lastYear = calendarDay(end).year
+    const firstYear = first.year + firstPeriod(earliest.year - first.year)
+    for (let year = firstYear; year <= lastYear; year += interval)
+      for (const month of months) yield* daysOfMonth(year, month)
+  }
+}
+
+// From a day and a clock time to an instant
+
+/** Gives the instant, in milliseconds, of one clock time on any day, for days in ascending order. */
+function clockTimeOn(hours: number, minutes: number, seconds: number) {
+  const timeOfDay = ((hours * 60 + minutes) * 60 + seconds) * 1000
+  const lookUp = (number: number) => {
+    const {year, month, day} = calendarDay(number)
+    const instant = localMoment(year, month, day, hours, minutes, seconds).getTime()
+    return number * DAY_MS + timeOfDay - instant
+  }
+  let offset = 0
+  let knownFrom = 0
+  let knownTo = -1
+  return (day: number): number => {
+    if (day < knownFrom || day > knownTo) {
+      offset = lookUp(day)
+      knownFrom = day
+      knownTo = lookUp(day + OFFSET_DAYS) === offset ? day + OFFSET_DAYS : day
+    }
+    return day * DAY_MS + timeOfDay - offset
+  }
+}
+
+const TWO_DIGITS = Array.from({length: 60}, (_, number) => String(number).padStart(2, '0'))
+
+/** Writes instants as texts, reusing what neighbours have in common: the month and the time. */
+function instantWriter() {
+  let monthStart = 0
+  let nextMonthStart = 0
+  let monthText = ''
+  let knownTime = -1
+  let timeText = ''
+  return (instant: number): string => {
+    const day = Math.floor(instant / DAY_MS)
+    if (day < monthStart || day >= nextMonthStart) {
+      const {year, month} = calendarDay(day)
+      monthStart = dayNumber(year, month, 1)
+      nextMonthStart = dayNumber(year, month + 1, 1)
+      monthText = `${String(year).padStart(4, '0')}-${TWO_DIGITS[month + 1]}-`
+    }
+    const time = instant - day * DAY_MS
+    if (time !== knownTime) {
+      knownTime = time
+      timeText = new Date(time).toISOString().slice(10)
+    }
+    return monthText + TWO_DIGITS[day - monthStart + 1] + timeText
+  }
+}
+
+/** The occurrences of a rule around today as instants, in order, one a day at most. */
+export function expandLocalRecurrence(rule: RecurringRule, now: Moment): string[] {
+  const start = readLocalDateTime(rule.dtstart)
+  if (!start) return []
+  const parsed = parseRule(rule.rrule)
+  const today = localDayNumber(new Date(now))
+  const startDay = localDayNumber(start)
+  const emitFrom = today - DAYS_BACK
+  const excluded = new Set<number>()
+  for (const text of rule.exDates ?? []) {
+    const date = readLocalDateTime(text)
+    if (date) excluded.add(localDayNumber(date))
+  }
+
+  const instantOn = clockTimeOn(start.getHours(), start.getMinutes(), start.getSeconds())
+  const write = instantWriter()
+  const until = parsed.until?.getTime() ?? Infinity
+  // Also occurrences before the window use up a count.
+  const from = parsed.count === Infinity ? emitFrom : startDay
+  const instants: string[] = []
+  let counted = 0
+  for (const day of matchingDays(parsed, startDay, from, today + DAYS_AHEAD)) {
+    counted += 1
+    if (counted > parsed.count) break
+    if (day < emitFrom || excluded.has(day)) continue
+    const instant = instantOn(day)
+    if (instant > until) break
+    instants.push(write(instant))
+    if (instants.length === MAX_OCCURRENCES) break
+  }
+  return instants
+}
+
+// Records of a series that the service doesn't know yet
+
+const virtualId = (seriesId: string, occurrenceAt: string) => `virtual:${seriesId}:${occurrenceAt}`
+
+interface SeriesSource {
+  workspaceId?: string | null
+  workspace?: Task['workspace']
+}
+
+function workspaceOf(payload: {workspaceId?: string | null}, source: SeriesSource | undefined) {
+  const workspace = source?.workspace
+  const workspaceId = payload.workspaceId ?? source?.workspaceId ?? workspace?.id ?? null
+  return {workspaceId, workspace: workspace && workspace.id === workspaceId ? workspace : null}
+}
+
+export function buildLocalTaskSeriesOccurrences({
+  localSeriesId,
+  seriesPayload,
+  sourceTask,
+  now,
+}: {
+  localSeriesId: string
+  seriesPayload: Partial<TaskSeriesPayload> & Pick<TaskSeriesPayload, 'recurrence'>
+  sourceTask?: Partial<Task>
+  now: Moment
+}): Task[] {
+  const {recurrence} = seriesPayload
+  const reference = new Date(now)
+  const builtAt = reference.toISOString()
+  const tomorrow = localMoment(
+    reference.getFullYear(),
+    reference.getMonth(),
+    reference.getDate() + 1,
+  ).toISOString()
+  const assignee = sourceTask?.assignee
+  const assigneeId = seriesPayload.assigneeId ?? sourceTask?.assigneeId ?? assignee?.id ?? null
+  const common = {
+    isVirtual: true,
+    seriesId: localSeriesId,
+    scheduledHasTime: Boolean(seriesPayload.scheduledHasTime),
+    title: seriesPayload.title || systemCopy.tasksApi.newTask,
+    description: seriesPayload.description ?? null,
+    ...workspaceOf(seriesPayload, sourceTask),
+    assigneeId,
+    assignee: assignee && assignee.id === assigneeId ? assignee : null,
+    noteId: seriesPayload.noteId ?? sourceTask?.noteId ?? null,
+    priority: seriesPayload.priority ?? TaskPriority.None,
+    durationMinutes: seriesPayload.durationMinutes ?? null,
+    recurring: recurrence,
+    series: [{...recurrence}],
+    reminders: [],
+    createdAt: builtAt,
+    updatedAt: builtAt,
+  }
+  return expandLocalRecurrence(recurrence, reference).map(occurrenceAt => ({
+    ...common,
+    id: virtualId(localSeriesId, occurrenceAt),
+    occurrenceAt,
+    scheduledAt: occurrenceAt,
+    // Instants in one form sort as texts.
+    status: occurrenceAt < tomorrow ? TaskStatus.Today : TaskStatus.Upcoming,
+  }))
+}
+
+export function buildLocalEventSeriesOccurrences({
+  localSeriesId,
+  seriesPayload,
+  sourceEvent,
+  now,
+}: {
+  localSeriesId: string
+  seriesPayload: Partial<EventSeriesPayload> & Pick<EventSeriesPayload, 'recurrence'>
+  sourceEvent?: Partial<CalendarEvent>
+  now: Moment
+}): CalendarEvent[] {
+  const {recurrence} = seriesPayload
+  const reference = new Date(now)
+  const builtAt = reference.toISOString()
+  const start = (seriesPayload.start as string | undefined) ?? sourceEvent?.start ?? '09:00'
+  const common = {
+    isVirtual: true,
+    seriesId: localSeriesId,
+    start,
+    end: (seriesPayload.end as string | undefined) ?? sourceEvent?.end ?? '10:00',
+    allDay: start === '--:--' || sourceEvent?.allDay === true,
+    title: seriesPayload.title || systemCopy.events.newEvent,
+    type: seriesPayload.type ?? sourceEvent?.type ?? EventType.Event,
+    ...workspaceOf(seriesPayload, sourceEvent),
+    url: seriesPayload.url ?? null,
+    location: seriesPayload.location ?? null,
+    description: seriesPayload.description ?? null,
+    attendees: seriesPayload.attendees ?? [],
+    reminders: [],
+    recurring: recurrence,
+    series: {id: localSeriesId, ...recurrence},
+    createdAt: builtAt,
+    updatedAt: builtAt,
+  }
+  return expandLocalRecurrence(recurrence, reference).map(occurrenceAt => ({
+    ...common,
+    id: virtualId(localSeriesId, occurrenceAt),
+    occurrenceAt,
+    date: occurrenceAt,
+  }))
+}
+
+// Taking over the service's id
+
+function retag<Item extends Task | CalendarEvent>(
+  records: readonly Item[],
+  localSeriesId: string,
+  seriesId: string,
+  fields: Partial<Item>,
+): Item[] {
+  return records
+    .filter(record => record.seriesId === localSeriesId && record.occurrenceAt)
+    .map(record => {
+      const {sync: _local, ...kept} = record
+      const occurrenceAt = normalizeInstant(record.occurrenceAt) ?? record.occurrenceAt!
+      return {...kept, ...fields, id: virtualId(seriesId, occurrenceAt), seriesId} as Item
+    })
+}
+
+/** The generated occurrences of a series under the id that the service gave it. */
+export const retagLocalTaskSeriesOccurrences = (
+  tasks: readonly Task[],
+  localSeriesId: string,
+  seriesId: string,
+  rule: RecurringRule,
+): Task[] => retag(tasks, localSeriesId, seriesId, {recurring: rule, series: [{...rule}]})
+
+/** The generated occurrences of a series under the id that the service gave it. */
+export const retagLocalEventSeriesOccurrences = (
+  events: readonly CalendarEvent[],
+  localSeriesId: string,
+  seriesId: string,
+  rule: RecurringRule,
+): CalendarEvent[] =>
+  retag(events, localSeriesId, seriesId, {recurring: rule, series: {id: seriesId, ...rule}})

@@ -1,0 +1,75 @@
+import type {RecurringRule, Workspace} from '@/data/types'
+import {normalizeSeriesRrule} from './rules'
+import {type Moment, localMoment, normalizeInstant} from './time'
+
+/** What the request bodies of tasks and events have in common. */
+
+/**
+ * The same fields without those that have no value: an absent field must not overwrite anything
+ * when bodies are laid over one another.
+ */
+export function withoutAbsent<Fields extends object>(fields: Fields): Fields {
+  const entries = Object.entries(fields).filter(([, value]) => value !== undefined)
+  return Object.fromEntries(entries) as Fields
+}
+
+type MaybeText = string | null | undefined
+
+/** For a create: a blank text is left out. */
+export const statedText = (text: MaybeText): string | undefined => text?.trim() || undefined
+
+/** For a change: a blank text clears the field, an absent one leaves it alone. */
+export const changedText = (text: MaybeText): string | null | undefined =>
+  text === undefined ? undefined : text?.trim() || null
+
+interface WorkspaceFields {
+  workspaceId?: string | null
+  workspace?: Pick<Workspace, 'id'> | null
+}
+
+export const workspaceIdOf = (record: WorkspaceFields): string | null =>
+  record.workspaceId ?? record.workspace?.id ?? null
+
+export const touchesWorkspace = (change: WorkspaceFields): boolean =>
+  change.workspaceId !== undefined || change.workspace !== undefined
+
+/** The rule as it is sent, with the start that was worked out for the kind of record. */
+export const recurrenceBody = (rule: RecurringRule, dtstart: string): Required<RecurringRule> => ({
+  rrule: normalizeSeriesRrule(rule.rrule),
+  dtstart,
+  timezone: rule.timezone,
+  exDates: rule.exDates ?? [],
+})
+
+/** The rule with one more occurrence left out; null when either is unusable. */
+export function excludeOccurrence(
+  rule: RecurringRule | null,
+  occurrenceAt: unknown,
+): RecurringRule | null {
+  const instant = normalizeInstant(occurrenceAt)
+  return rule && instant
+    ? {...rule, exDates: [...new Set([...(rule.exDates ?? []), instant])]}
+    : null
+}
+
+const WINDOW_DAYS_BACK = 180
+/** 366 days less a millisecond. */
+const WINDOW_LENGTH_MS = 31_622_399_999
+
+/** The query for the part of the calendar that the device holds, about half a year each way. */
+export function windowQuery(now: Moment): string {
+  const day = new Date(now)
+  const from = localMoment(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
+  const to = new Date(from.getTime() + WINDOW_LENGTH_MS)
+  return `from=${encodeURIComponent(from.toISOString())}&to=${encodeURIComponent(to.toISOString())}`
+}
+
+/** The address of one occurrence; `occurrenceAt` in its normalized form, so that it has only one. */
+export const occurrencePath = (
+  collection: 'events' | 'tasks',
+  seriesId: string,
+  occurrenceAt: string,
+): string => `${seriesPath(collection, seriesId)}/occurrences/${encodeURIComponent(occurrenceAt)}`
+
+export const seriesPath = (collection: 'events' | 'tasks', seriesId: string): string =>
+  `/${collection}/series/${encodeURIComponent(seriesId)}`

@@ -1,0 +1,182 @@
+import {type RecurringRule, type Reminder, type Task, TaskPriority} from '@/data/types'
+import {toLocalDateTimeSeconds} from '@/i18n/dates'
+import {systemCopy} from '@/i18n/systemCopy'
+import {
+  changedText,
+  excludeOccurrence,
+  occurrencePath,
+  recurrenceBody,
+  seriesPath,
+  statedText,
+  touchesWorkspace,
+  windowQuery,
+  withoutAbsent,
+  workspaceIdOf,
+} from './payloads'
+import {getTaskIdentity, getTaskRecurringValue, serializeSimpleRecurrence} from './rules'
+import type {Moment} from './time'
+
+/** A task as an editor hands it in: dates may still be date values. */
+export interface TaskInput extends Omit<Partial<Task>, 'scheduledAt' | 'deadline'> {
+  scheduledAt?: Date | string | null
+  deadline?: Date | string | null
+}
+
+const titleOf = (task: TaskInput) => task.title?.trim() || systemCopy.tasksApi.newTask
+
+const without = (fields: object, names: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => !names.includes(name)))
+
+// Ordinary tasks
+
+/** What only this device keeps, and what the service works out itself. */
+const FIELDS_NEVER_SENT = [
+  'agentRun',
+  'agentRunId',
+  'currentTaskRunId',
+  'helpRun',
+  'assignee',
+  'assigneeAgent',
+  'assigneeAgentId',
+  'isVirtual',
+  'occurrenceAt',
+  'recurring',
+  'serverUpdatedAt',
+  'series',
+  'seriesId',
+  'status',
+  'subtasks',
+  'sync',
+  'workspace',
+]
+
+const FIELDS_OF_A_STORED_TASK = [
+  'archivedAt',
+  'createdAt',
+  'id',
+  'serverUpdatedAt',
+  'sync',
+  'updatedAt',
+  'userId',
+]
+
+export function sanitizeOrdinaryTaskPayload(changes: TaskInput): Record<string, unknown> {
+  const body = without(changes, FIELDS_NEVER_SENT)
+  const simpleRecurrence = serializeSimpleRecurrence(body.simpleRecurrence)
+  if (simpleRecurrence === undefined) delete body.simpleRecurrence
+  else body.simpleRecurrence = simpleRecurrence
+  return body
+}
+
+/** A queued create as it is sent: the task as it stands by then. */
+export function buildOrdinaryTaskUpsertPayload(
+  changes: TaskInput,
+  existing: Task | null | undefined,
+): Record<string, unknown> {
+  const task = without({...existing, ...changes}, FIELDS_OF_A_STORED_TASK)
+  const body = sanitizeOrdinaryTaskPayload(task)
+  if (body.assigneeId == null) delete body.assigneeId
+  if (body.completedAt == null) delete body.completedAt
+  return body
+}
+
+// Series
+
+const assigneeIdOf = (task: TaskInput) => task.assigneeId ?? task.assignee?.id ?? null
+
+const statedPriority = (priority: TaskPriority | null | undefined) =>
+  priority && priority !== TaskPriority.None ? priority : undefined
+
+/** A series has only reminders that are relative to its occurrences. */
+const seriesReminders = (reminders: readonly Reminder[] | null | undefined) =>
+  (reminders ?? [])
+    .filter(
+      ({kind, offsetMinutes}) =>
+        (kind === 'before' || kind === 'after') && typeof offsetMinutes === 'number',
+    )
+    .map(({kind, offsetMinutes}) => ({kind, offsetMinutes}))
+
+/** A fraction of a second goes; a text of any other form stays as it is. */
+const localDateTimeForm = (text: string) =>
+  text.trim().replace(/^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)\.\d+$/, '$1')
+
+function getTaskSeriesDtstart(task: TaskInput, ruleStart: string): string {
+  const start = task.scheduledAt ?? task.deadline
+  if (start instanceof Date && !Number.isNaN(start.getTime())) return toLocalDateTimeSeconds(start)
+  return localDateTimeForm(typeof start === 'string' && start.trim() ? start : ruleStart)
+}
+
+export const buildTaskSeriesPayload = (task: TaskInput, rule: RecurringRule) =>
+  withoutAbsent({
+    title: titleOf(task),
+    description: statedText(task.description),
+    workspaceId: workspaceIdOf(task),
+    assigneeId: assigneeIdOf(task),
+    noteId: task.noteId ?? undefined,
+    priority: statedPriority(task.priority),
+    scheduledHasTime: task.scheduledHasTime ?? false,
+    durationMinutes: task.durationMinutes ?? undefined,
+    reminders: task.scheduledHasTime === true ? seriesReminders(task.reminders) : undefined,
+    recurrence: recurrenceBody(rule, getTaskSeriesDtstart(task, rule.dtstart)),
+  })
+
+export type TaskSeriesPayload = ReturnType<typeof buildTaskSeriesPayload>
+
+export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringRule) =>
+  withoutAbsent({
+    title: changes.title === undefined ? undefined : titleOf(changes),
+    description: changedText(changes.description),
+    workspaceId: touchesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
+    assigneeId:
+      changes.assigneeId !== undefined || changes.assignee !== undefined
+        ? assigneeIdOf(changes)
+        : undefined,
+    noteId: changes.noteId,
+    priority: statedPriority(changes.priority),
+    scheduledHasTime: changes.scheduledHasTime,
+    durationMinutes: changes.durationMinutes,
+    reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
+    recurrence: recurrenceBody(rule, getTaskSeriesDtstart(changes, rule.dtstart)),
+  })
+
+/** Leaves one occurrence out of its series; null when the task's rule or the instant is missing. */
+export function buildTaskSeriesExclusionPatch(task: Task, occurrenceAt: unknown) {
+  const rule = excludeOccurrence(getTaskRecurringValue(task), occurrenceAt)
+  return rule && buildTaskSeriesPatchPayload({}, rule)
+}
+
+export const buildTaskOccurrencePatch = (changes: TaskInput) =>
+  withoutAbsent({
+    title: changes.title === undefined ? undefined : titleOf(changes),
+    description: changedText(changes.description),
+    priority: changes.priority,
+    scheduledAt: changes.scheduledAt,
+    scheduledHasTime: changes.scheduledHasTime,
+    durationMinutes: changes.durationMinutes,
+    deadline: changes.deadline,
+    deadlineHasTime: changes.deadlineHasTime,
+    completedAt: changes.completedAt,
+    noteId: changes.noteId,
+  })
+
+// Addresses
+
+export const getTaskOccurrencePatchPath = (seriesId: string, occurrenceAt: string): string =>
+  occurrencePath('tasks', seriesId, occurrenceAt)
+export const getTaskSeriesPatchPath = (seriesId: string): string => seriesPath('tasks', seriesId)
+export const getTaskSeriesDeletePath = getTaskSeriesPatchPath
+export const getTaskOccurrencesRangePath = (now: Moment): string =>
+  `/tasks/series/occurrences?${windowQuery(now)}`
+
+// Lists
+
+/** One entry for each task and occurrence, the later one; also a generated one over a stored one. */
+export function mergeTasksWithOccurrences(
+  tasks: readonly Task[],
+  occurrences: readonly Task[],
+): Task[] {
+  const merged = new Map<string, Task>()
+  for (const list of [tasks, occurrences])
+    for (const task of list) merged.set(getTaskIdentity(task), task)
+  return [...merged.values()]
+}

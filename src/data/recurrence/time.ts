@@ -1,0 +1,100 @@
+/**
+ * Reading the texts in which dates and times arrive. The engines' own parsers disagree about
+ * impossible days and unusual forms, so what counts as a date is decided here.
+ */
+
+/** A moment, as a date or in milliseconds since 1970. */
+export type Moment = Date | number
+
+const LOCAL_DATE = /^(\d{4})-(\d\d)-(\d\d)$/
+const ISO_TIMESTAMP =
+  /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d+))?)?(Z|[+-]\d\d(?::?\d\d)?)?)?$/i
+
+/** An instant as we write it ourselves, on a day that every month has. */
+const CANONICAL_INSTANT =
+  /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/
+
+const daysInMonth = (year: number, month: number) =>
+  month === 2
+    ? year % 4 === 0 && (year % 100 !== 0 || year % 400 === 0)
+      ? 29
+      : 28
+    : month === 4 || month === 6 || month === 9 || month === 11
+      ? 30
+      : 31
+
+const isCalendarDay = (year: number, month: number, day: number) =>
+  month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month)
+
+/** Whether the value is text "YYYY-MM-DD" that names a real day. */
+export function isLocalDateInput(value: unknown): value is string {
+  const parts = typeof value === 'string' ? LOCAL_DATE.exec(value) : null
+  return parts !== null && isCalendarDay(Number(parts[1]), Number(parts[2]), Number(parts[3]))
+}
+
+/**
+ * A moment of the device's clock; fields out of range roll over. A time that the clock change skips
+ * moves forward by the gap, and one that occurs twice is the earlier.
+ */
+export function localMoment(
+  year: number,
+  monthIndex: number,
+  day: number,
+  hours = 0,
+  minutes = 0,
+  seconds = 0,
+): Date {
+  const date = new Date(year, monthIndex, day, hours, minutes, seconds)
+  // The constructor takes the years 0 to 99 for 1900 to 1999.
+  if (year < 100) date.setFullYear(year, monthIndex, day)
+  return date
+}
+
+/** Milliseconds since 1970 of an ISO 8601 text; null for any other text. */
+export function parseTimestamp(text: string): number | null {
+  const parts = ISO_TIMESTAMP.exec(text.trim())
+  if (!parts) return null
+  const [year, month, day, hours, minutes, seconds] = parts.slice(1, 7).map(Number) as number[]
+  if (!isCalendarDay(year!, month!, day!)) return null
+  const isDateAlone = parts[4] === undefined
+  const time = {hours: hours || 0, minutes: minutes || 0, seconds: seconds || 0}
+  if (time.hours > 23 || time.minutes > 59 || time.seconds > 59) return null
+  const milliseconds = Number((parts[7] ?? '').slice(0, 3).padEnd(3, '0'))
+  const zone = parts[8]?.toUpperCase()
+  if (!isDateAlone && zone === undefined)
+    return (
+      localMoment(year!, month! - 1, day!, time.hours, time.minutes, time.seconds).getTime() +
+      milliseconds
+    )
+  const utc = new Date(0)
+  utc.setUTCFullYear(year!, month! - 1, day!)
+  utc.setUTCHours(time.hours, time.minutes, time.seconds, milliseconds)
+  return utc.getTime() - offsetOf(zone)
+}
+
+function offsetOf(zone: string | undefined): number {
+  if (zone === undefined || zone === 'Z') return 0
+  const digits = zone.slice(1).replace(':', '')
+  const minutes = Number(digits.slice(0, 2)) * 60 + Number(digits.slice(2) || 0)
+  return (zone.startsWith('-') ? -minutes : minutes) * 60_000
+}
+
+/** The moment that a date, a text or a number of milliseconds names; every empty value is none. */
+export function readMoment(value: unknown): Date | null {
+  if (!value) return null
+  const moment =
+    value instanceof Date
+      ? value
+      : typeof value === 'number'
+        ? new Date(value)
+        : typeof value === 'string'
+          ? new Date(parseTimestamp(value) ?? Number.NaN)
+          : null
+  return moment && !Number.isNaN(moment.getTime()) ? moment : null
+}
+
+/** An instant in the one form in which instants are compared, or null. */
+export const normalizeInstant = (value: unknown): string | null =>
+  typeof value === 'string' && CANONICAL_INSTANT.test(value)
+    ? value
+    : (readMoment(value)?.toISOString() ?? null)

@@ -1,0 +1,257 @@
+import type {
+  CalendarEvent,
+  LocalSeriesTombstoneBucket,
+  LocalSeriesTombstones,
+  Task,
+  TodayOverview,
+} from '@/data/types'
+import {getEventSeriesId, getTaskSeriesId} from './rules'
+
+/**
+ * The series that the user deleted on this device. Copies of them keep arriving, from the cache, a
+ * late reply or a list that the service read earlier; whatever is named here is dropped on arrival.
+ */
+
+export type SeriesKind = 'task' | 'event'
+
+export const EMPTY_LOCAL_SERIES_TOMBSTONES: LocalSeriesTombstones = {
+  version: 1,
+  task: {seriesIds: [], entityIds: []},
+  event: {seriesIds: [], entityIds: []},
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const hasText = (value: unknown): value is string =>
+  typeof value === 'string' && value.trim() !== ''
+
+const normalizeIds = (value: unknown): string[] =>
+  Array.isArray(value) ? [...new Set(value.filter(hasText).map(id => id.trim()))] : []
+
+function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTombstoneBucket {
+  const bucket = isRecord(value) ? value : {}
+  const seriesIds = normalizeIds(bucket.seriesIds)
+  return {
+    seriesIds: seriesIds.length > 0 ? seriesIds : normalizeIds(olderSeriesIds),
+    entityIds: normalizeIds(bucket.entityIds),
+  }
+}
+
+/** Reads a stored value, whatever its shape; older ones keep the series ids at the top. */
+export function normalizeLocalSeriesTombstones(value: unknown): LocalSeriesTombstones {
+  const stored = isRecord(value) ? value : {}
+  return {
+    version: 1,
+    task: normalizeBucket(stored.task, stored.taskSeriesIds),
+    event: normalizeBucket(stored.event, stored.eventSeriesIds),
+  }
+}
+
+export function addLocalSeriesTombstone(
+  tombstones: LocalSeriesTombstones,
+  kind: SeriesKind,
+  seriesId: string,
+  entityIds: readonly string[],
+): LocalSeriesTombstones {
+  const known = normalizeLocalSeriesTombstones(tombstones)
+  return {
+    ...known,
+    [kind]: {
+      seriesIds: normalizeIds([...known[kind].seriesIds, seriesId]),
+      entityIds: normalizeIds([...known[kind].entityIds, ...entityIds]),
+    },
+  }
+}
+
+// Filters
+
+// Every list that arrives is checked against the same few id lists, so each is indexed only once.
+const idIndexes = new WeakMap<readonly string[], ReadonlySet<string>>()
+
+function isListed(ids: readonly string[], id: string): boolean {
+  if (ids.length === 0) return false
+  let index = idIndexes.get(ids)
+  if (!index) {
+    index = new Set(ids)
+    idIndexes.set(ids, index)
+  }
+  return index.has(id)
+}
+
+function isDeleted(bucket: LocalSeriesTombstoneBucket, id: string, seriesId: string | null) {
+  return (
+    isListed(bucket.entityIds, id) || (seriesId !== null && isListed(bucket.seriesIds, seriesId))
+  )
+}
+
+const isEmpty = (bucket: LocalSeriesTombstoneBucket) =>
+  bucket.seriesIds.length === 0 && bucket.entityIds.length === 0
+
+export const isLocallyDeletedTaskSeries = (
+  task: Task,
+  tombstones: LocalSeriesTombstones,
+): boolean => isDeleted(tombstones.task, task.id, getTaskSeriesId(task))
+
+export const isLocallyDeletedEventSeries = (
+  event: CalendarEvent,
+  tombstones: LocalSeriesTombstones,
+): boolean => isDeleted(tombstones.event, event.id, getEventSeriesId(event))
+
+/** The tasks without deleted ones at any depth. A list that loses nothing comes back as it is. */
+export function filterLocallyDeletedTaskSeries(
+  tasks: Task[],
+  tombstones: LocalSeriesTombstones,
+): Task[] {
+  if (isEmpty(tombstones.task)) return tasks
+  let isSame = true
+  const kept: Task[] = []
+  for (const task of tasks) {
+    if (isLocallyDeletedTaskSeries(task, tombstones)) {
+      isSame = false
+      continue
+    }
+    const subtasks = Array.isArray(task.subtasks)
+      ? filterLocallyDeletedTaskSeries(task.subtasks, tombstones)
+      : task.subtasks
+    if (subtasks === task.subtasks) kept.push(task)
+    else {
+      isSame = false
+      kept.push({...task, subtasks})
+    }
+  }
+  return isSame ? tasks : kept
+}
+
+/** The events without deleted ones. A list that loses nothing comes back as it is. */
+export function filterLocallyDeletedEventSeries(
+  events: CalendarEvent[],
+  tombstones: LocalSeriesTombstones,
+): CalendarEvent[] {
+  if (isEmpty(tombstones.event)) return events
+  const kept = events.filter(event => !isLocallyDeletedEventSeries(event, tombstones))
+  return kept.length === events.length ? events : kept
+}
+
+export const filterLocallyDeletedSeriesFromOverview = (
+  overview: TodayOverview,
+  tombstones: LocalSeriesTombstones,
+): TodayOverview => ({
+  ...overview,
+  tasks: {
+    ...overview.tasks,
+    overdue: filterLocallyDeletedTaskSeries(overview.tasks.overdue, tombstones),
+    dueToday: filterLocallyDeletedTaskSeries(overview.tasks.dueToday, tombstones),
+    upcoming: filterLocallyDeletedTaskSeries(overview.tasks.upcoming, tombstones),
+  },
+  events: {
+    ...overview.events,
+    eventToday: filterLocallyDeletedEventSeries(overview.events.eventToday, tombstones),
+    eventUpcoming: filterLocallyDeletedEventSeries(overview.events.eventUpcoming ?? [], tombstones),
+  },
+})
+
+// A series deleted while its create was on the way
+
+export const shouldDiscardSeriesCreateResponse = (
+  tombstones: LocalSeriesTombstones,
+  kind: SeriesKind,
+  localSeriesId: string,
+  isStillQueued: boolean,
+): boolean => !isStillQueued || isListed(tombstones[kind].seriesIds, localSeriesId)
+
+/** Hides the series under both of its ids, the temporary one and the service's. */
+export function addDiscardedSeriesCreateResponseTombstone(
+  tombstones: LocalSeriesTombstones,
+  kind: SeriesKind,
+  localSeriesId: string,
+  remoteSeriesId: string | null | undefined,
+  entityIds: readonly string[],
+): LocalSeriesTombstones {
+  const withLocalId = addLocalSeriesTombstone(tombstones, kind, localSeriesId, entityIds)
+  const remoteId = hasText(remoteSeriesId) ? remoteSeriesId.trim() : localSeriesId
+  return remoteId === localSeriesId
+    ? withLocalId
+    : addLocalSeriesTombstone(withLocalId, kind, remoteId, entityIds)
+}
+
+export interface CreatedSeriesIdentity {
+  kind: SeriesKind
+  remoteSeriesId: string | null
+  /** The records that the service made with the series. */
+  entityIds: string[]
+}
+
+/** The service's reply to a series create, with the lists that were read right after it. */
+interface SeriesCreateResult {
+  series?: unknown
+  occurrences?: unknown
+}
+
+function createdSeriesIdentity<Item extends {id: string}>(
+  kind: SeriesKind,
+  series: unknown,
+  lists: readonly unknown[],
+  seriesIdOf: (item: Item) => string | null,
+): CreatedSeriesIdentity {
+  const remoteSeriesId = isRecord(series) && hasText(series.id) ? series.id : null
+  const items = lists.flatMap(list => (Array.isArray(list) ? (list as Item[]) : []))
+  const ids = items.filter(item => seriesIdOf(item) === remoteSeriesId).map(item => item.id)
+  return {
+    kind,
+    remoteSeriesId,
+    entityIds: remoteSeriesId === null ? [] : [...new Set(ids.filter(hasText))],
+  }
+}
+
+export const getCreatedTaskSeriesResponseIdentity = (
+  result: SeriesCreateResult & {tasks?: unknown},
+): CreatedSeriesIdentity =>
+  createdSeriesIdentity<Task>(
+    'task',
+    result.series,
+    [result.tasks, result.occurrences],
+    getTaskSeriesId,
+  )
+
+export const getCreatedEventSeriesResponseIdentity = (
+  result: SeriesCreateResult & {events?: unknown},
+): CreatedSeriesIdentity =>
+  createdSeriesIdentity<CalendarEvent>(
+    'event',
+    result.series,
+    [result.events, result.occurrences],
+    getEventSeriesId,
+  )
+
+// Deleting a series on the service
+
+export interface SeriesDeleteSteps {
+  deleteRemote: () => Promise<unknown>
+  isNotFound: (failure: unknown) => boolean
+  /** Whether to delete a series here that the service no longer has. */
+  promptMissingLocalCopy: () => Promise<boolean>
+  refresh: () => Promise<unknown>
+  logFailure: (failure: unknown) => void
+  createFailure: (failure: unknown) => unknown
+}
+
+/** Ends with what is left to do on the device, or fails with the steps' own failure. */
+export async function commitTaskSeriesDelete(
+  steps: SeriesDeleteSteps,
+): Promise<'deletedLocally' | 'restore' | undefined> {
+  try {
+    await steps.deleteRemote()
+  } catch (failure) {
+    if (steps.isNotFound(failure))
+      return (await steps.promptMissingLocalCopy()) ? 'deletedLocally' : 'restore'
+    steps.logFailure(failure)
+    throw steps.createFailure(failure)
+  }
+  try {
+    await steps.refresh()
+  } catch {
+    // The series is gone from the service; the next refresh shows the same.
+  }
+  return undefined
+}
