@@ -105,6 +105,7 @@ export function createControl(inside: Inside) {
   let withheldEvents: {event: string; times?: number}[] = []
   let handshakesToRefuse = 0
   let received: ReceivedRequest[] = []
+  const sentMails: Mail[] = []
   let accessTokenLifetimeMs: number | undefined
 
   function accountId(account: string) {
@@ -158,13 +159,8 @@ export function createControl(inside: Inside) {
         request => (!method || request.method === method) && (!path || matches(path, request.path)),
       ),
     forgetRequests: () => void (received = []),
-    /** Oldest first. */
-    mails: ({to}: {to?: string} = {}) =>
-      db
-        .prepare('SELECT recipient AS "to", subject, text, link, sentAt FROM mails ORDER BY id')
-        .all()
-        .map(mail => ({...mail}) as unknown as Mail)
-        .filter(mail => !to || mail.to === to),
+    /** Since the start, oldest first. */
+    mails: ({to}: {to?: string} = {}) => sentMails.filter(mail => !to || mail.to === to),
   }
 
   return {
@@ -172,6 +168,7 @@ export function createControl(inside: Inside) {
     get accessTokenLifetimeMs() {
       return accessTokenLifetimeMs
     },
+    keepMail: (mail: Mail) => void sentMails.push(mail),
     refusesHandshake() {
       if (handshakesToRefuse === 0) return false
       handshakesToRefuse -= 1

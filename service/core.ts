@@ -21,13 +21,6 @@ import type {
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * 60_000
 
-const mailsSchema = `
-  CREATE TABLE IF NOT EXISTS mails (
-    id INTEGER PRIMARY KEY, recipient TEXT NOT NULL, subject TEXT NOT NULL,
-    text TEXT NOT NULL, link TEXT, sentAt TEXT NOT NULL
-  );
-`
-
 function uuid(randomBytes: ServiceOptions['randomBytes']) {
   const bytes = Buffer.from(randomBytes(16))
   bytes[6] = (bytes[6]! & 0x0f) | 0x40
@@ -78,7 +71,6 @@ export function createService(
   const db = openDatabase(options.databasePath)
   const tokens = createAccessTokens(db, randomBytes, now)
   const answerOnce = createIdempotency(db, now)
-  db.exec(mailsSchema)
   for (const family of families) if (family.schema) db.exec(family.schema)
 
   const findRoute = createRouter(families.flatMap(family => family.routes))
@@ -138,10 +130,10 @@ export function createService(
         afterwards(() => deliver(({userId}) => userIds.includes(userId), event, payload)),
       mail(content) {
         const mail: Mail = {...content, sentAt: new Date(now()).toISOString()}
-        db.prepare(
-          'INSERT INTO mails (recipient, subject, text, link, sentAt) VALUES (?, ?, ?, ?, ?)',
-        ).run(mail.to, mail.subject, mail.text, mail.link ?? null, mail.sentAt)
-        afterwards(() => options.onMail?.(mail))
+        afterwards(() => {
+          control?.keepMail(mail)
+          options.onMail?.(mail)
+        })
       },
       endConnections: sessionId =>
         afterwards(() => endConnections(connection => connection.sessionId === sessionId)),

@@ -181,7 +181,7 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
     fetch: fetchFromService,
     openSocket,
     /** Without a network every request fails, and the sockets fall and try again. */
-    setOnline(value: boolean) {
+    setOnline: (value: boolean) => {
       isOnline = value
       if (!isOnline) for (const fall of onLoss) fall()
     },

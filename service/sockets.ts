@@ -18,7 +18,7 @@ export function attachSockets(service: Service, server: HttpServer) {
         service.connect(
           {accessToken: textOf(accessToken), fingerprint: textOf(fingerprint)},
           (event, payload) => void socket.emit(event, payload),
-          () => void socket.conn.close(),
+          () => socket.conn.close(),
         ),
       )
       next()

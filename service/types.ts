@@ -19,7 +19,7 @@ export interface ServiceOptions {
   accessTokenLifetimeMs?: number
   /** Makes hashing passwords cheap; only for tests. */
   hasCheapPasswordHashes?: boolean
-  /** Called with every mail, beside keeping it for the control path. */
+  /** Called with every mail. They hold links that sign in, so the database keeps none. */
   onMail?: (mail: Mail) => void
   /** Called when a handler broke; the client gets a 500. Prints to the console when left out. */
   onError?: (error: unknown, request: Pick<ServiceRequest, 'method' | 'path'>) => void

@@ -1,0 +1,176 @@
+import {type ChildProcess, spawn} from 'node:child_process'
+import {mkdtempSync, rmSync} from 'node:fs'
+import {connect, createServer, type AddressInfo} from 'node:net'
+import {networkInterfaces, tmpdir} from 'node:os'
+import {join} from 'node:path'
+import {io} from 'socket.io-client'
+import {demoAccount} from './demo'
+
+const folder = mkdtempSync(join(tmpdir(), 'tandeo-service-'))
+const running = new Set<ChildProcess>()
+let port = 0
+let origin = ''
+
+function freePort() {
+  return new Promise<number>(resolve => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const address = server.address() as AddressInfo
+      server.close(() => resolve(address.port))
+    })
+  })
+}
+
+/** Starts the service as `npm start` does, and waits until it says that it is ready. */
+function start() {
+  const service = spawn('node', ['--import', 'tsx', join('service', 'main.ts')], {
+    env: {
+      ...process.env,
+      TANDEO_SERVICE_PORT: String(port),
+      TANDEO_DATA_DIR: folder,
+      TANDEO_SERVICE_CONTROL: '1',
+      TANDEO_DEMO: '1',
+    },
+  })
+  running.add(service)
+  return new Promise<ChildProcess>((resolve, reject) => {
+    let output = ''
+    const read = (chunk: unknown) => {
+      output += String(chunk)
+      if (output.includes('Ctrl-C')) resolve(service)
+    }
+    service.stdout.on('data', read)
+    service.stderr.on('data', read)
+    service.on('exit', code => reject(new Error(`It ended with ${code}: ${output}`)))
+  })
+}
+
+function kill(service: ChildProcess) {
+  running.delete(service)
+  return new Promise(resolve => {
+    service.once('exit', resolve)
+    service.kill('SIGKILL')
+  })
+}
+
+async function send(method: string, path: string, body?: unknown, accessToken = '') {
+  const response = await fetch(origin + path, {
+    method,
+    headers: {
+      'content-type': 'application/json',
+      'x-fingerprint': 'test',
+      authorization: `Bearer ${accessToken}`,
+    },
+    body: JSON.stringify(body),
+  })
+  const text = await response.text()
+  return {response, body: (text ? JSON.parse(text) : undefined) as Record<string, unknown>}
+}
+
+const signIn = async () =>
+  (await send('POST', '/auth/login/email', demoAccount)).body.accessToken as string
+
+beforeAll(async () => {
+  port = await freePort()
+  origin = `http://127.0.0.1:${port}`
+})
+
+afterAll(async () => {
+  await Promise.all([...running].map(kill))
+  rmSync(folder, {recursive: true})
+})
+
+test('killed in the middle of writing, it has kept every write that it confirmed', async () => {
+  const service = await start()
+  const accessToken = await signIn()
+  let confirmed = 0
+  let isAlive = true
+  const killed = new Promise(resolve => setTimeout(resolve, 150)).then(() => kill(service))
+  while (isAlive) {
+    const count = confirmed + 1
+    const change = {pwaSettings: {count, filling: 'x'.repeat(50_000)}}
+    await send('PATCH', '/user-settings', change, accessToken).then(
+      () => (confirmed = count),
+      () => (isAlive = false),
+    )
+  }
+  await killed
+  expect(confirmed).toBeGreaterThan(0)
+
+  const restarted = await start()
+  const {pwaSettings} = (await send('GET', '/user-settings', undefined, accessToken)).body
+  expect((pwaSettings as {count: number}).count).toBeGreaterThanOrEqual(confirmed)
+  await kill(restarted)
+}, 30_000)
+
+describe('while it runs', () => {
+  let accessToken = ''
+  beforeAll(async () => {
+    await start()
+    accessToken = await signIn()
+  }, 15_000)
+
+  test('it is reached from this machine only', async () => {
+    const outside = Object.values(networkInterfaces())
+      .flat()
+      .filter(address => address && !address.internal && address.family === 'IPv4')
+    for (const address of outside) {
+      const error = await new Promise(resolve => {
+        connect(port, address!.address)
+          .on('connect', () => resolve('connected'))
+          .on('error', resolve)
+      })
+      expect(error).toMatchObject({code: 'ECONNREFUSED'})
+    }
+  })
+
+  test.each([
+    ['a page of this machine', 'http://localhost:8081', 'http://localhost:8081'],
+    ['a foreign page', 'https://evil.example', null],
+  ])('%s asks whether it may write', async (_page, pageOrigin, allowed) => {
+    const {headers} = await fetch(`${origin}/users/me`, {
+      method: 'OPTIONS',
+      headers: {
+        origin: pageOrigin,
+        'access-control-request-method': 'PATCH',
+        'access-control-request-headers': 'authorization,idempotency-key,x-fingerprint',
+      },
+    })
+    expect(headers.get('access-control-allow-origin')).toBe(allowed)
+    if (allowed) {
+      expect(headers.get('access-control-allow-headers')).toContain('idempotency-key')
+      expect(headers.get('access-control-allow-methods')).toContain('PATCH')
+    }
+  })
+
+  test('a write is applied although its reply was cut off', async () => {
+    await send('POST', '/control/intercept', {method: 'PATCH', path: '/users/me', loses: 'reply'})
+    const rename = send('PATCH', '/users/me', {name: 'Анна Новая'}, accessToken)
+    await expect(rename).rejects.toThrow(/fetch failed/)
+    expect((await send('GET', '/users/me', undefined, accessToken)).body.name).toBe('Анна Новая')
+  })
+
+  test('a socket is let in with a good token only, and hears its events', async () => {
+    const open = (token: string) =>
+      io(`${origin}/ws`, {
+        transports: ['websocket'],
+        reconnection: false,
+        auth: {accessToken: token, fingerprint: 'test'},
+      })
+    const stranger = open('no token')
+    await new Promise(resolve => stranger.on('connect_error', resolve))
+    stranger.close()
+
+    const socket = open(accessToken)
+    await new Promise<void>(resolve => socket.on('connect', () => resolve()))
+    const heard = new Promise(resolve => socket.on('notifications:new', resolve))
+    await send('POST', '/control/notify', {
+      account: demoAccount.email,
+      type: 'system',
+      title: 'Обновление',
+      message: 'Готово',
+    })
+    expect(await heard).toMatchObject({unreadCount: 1, notification: {title: 'Обновление'}})
+    expect(await socket.emitWithAck('unknown:event', {})).toMatchObject({ok: false})
+    socket.close()
+  })
+})
