@@ -21,7 +21,7 @@ module.exports = {
       resolver: 'react-native-reanimated/jest/resolver.js',
       testMatch: ['<rootDir>/src/**/*.test.{ts,tsx}'],
       testPathIgnorePatterns: [...shared.testPathIgnorePatterns, '\\.node\\.test\\.ts$'],
-      setupFiles: ['<rootDir>/testing/setupGestures.ts'],
+      setupFiles: ['<rootDir>/testing/setupNative.ts'],
     },
     {
       ...shared,

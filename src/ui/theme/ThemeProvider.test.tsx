@@ -3,14 +3,6 @@ import {keyValueStore} from '@/platform/keyValue'
 import {Text} from '../Text'
 import {ThemeProvider, useTheme} from './ThemeProvider'
 
-const mockStored = new Map<string, string>()
-jest.mock('@/platform/keyValue', () => ({
-  keyValueStore: {
-    getItem: async (key: string) => mockStored.get(key) ?? null,
-    setItem: async (key: string, value: string) => void mockStored.set(key, value),
-  },
-}))
-
 function Probe() {
   const {preference, mode, setPreference} = useTheme()
   return <Text onPress={() => setPreference('dark')}>{`${preference} ${mode}`}</Text>
@@ -23,7 +15,9 @@ const start = () =>
     </ThemeProvider>,
   )
 
-beforeEach(() => mockStored.clear())
+const KEY = 'tandeo.theme.preference'
+
+beforeEach(() => keyValueStore.removeItem(KEY))
 
 test('a chosen theme is there again after a restart', async () => {
   const firstRun = await start()
@@ -36,7 +30,7 @@ test('a chosen theme is there again after a restart', async () => {
 })
 
 test('a value that nobody could have chosen is ignored', async () => {
-  mockStored.set('tandeo.theme.preference', 'Dark')
+  await keyValueStore.setItem(KEY, 'Dark')
   await start()
   expect(screen.getByText('system light')).toBeTruthy()
 })

@@ -1,0 +1,15 @@
+import type {ReactNode} from 'react'
+import {SafeAreaProvider} from 'react-native-safe-area-context'
+import {ThemeProvider} from '@/ui/theme/ThemeProvider'
+
+const metrics = {
+  frame: {x: 0, y: 0, width: 750, height: 1334},
+  insets: {top: 0, right: 0, bottom: 0, left: 0},
+}
+
+/** What every screen finds above itself: the theme and the safe area. */
+export const ScreenFrame = ({children}: {children: ReactNode}) => (
+  <SafeAreaProvider initialMetrics={metrics}>
+    <ThemeProvider>{children}</ThemeProvider>
+  </SafeAreaProvider>
+)
