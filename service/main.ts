@@ -8,6 +8,7 @@
  * TANDEO_WEB              1 serves the browser build
  * TANDEO_WEB_DIR          dist/web: where that build stands
  * TANDEO_WEB_PORT         4011
+ * TANDEO_WEB_ORIGIN       where the app's pages are when they are served elsewhere, for links in mails
  * TANDEO_DEMO             1 makes an account to try things out with
  */
 import {randomBytes} from 'node:crypto'
@@ -29,7 +30,7 @@ const webPort = Number(env.TANDEO_WEB_PORT || 4011)
 const dataFolder = resolve(env.TANDEO_DATA_DIR || '.data')
 const hasWeb = env.TANDEO_WEB === '1' || Boolean(env.TANDEO_WEB_DIR)
 const origin = `http://localhost:${port}`
-const webOrigin = `http://localhost:${webPort}`
+const webOrigin = env.TANDEO_WEB_ORIGIN || `http://localhost:${webPort}`
 
 function stop(line: string): never {
   console.error(line)
@@ -58,7 +59,7 @@ const service = createService({
   now: Date.now,
   randomBytes,
   origin,
-  webOrigin: hasWeb ? webOrigin : undefined,
+  webOrigin,
   control: env.TANDEO_SERVICE_CONTROL === '1',
   onMail(mail) {
     if (isReady) console.log(`\nMail to ${mail.to}: ${mail.subject}\n${mail.text}\n`)

@@ -53,18 +53,21 @@ export function notify(
   {db, newId, now, push}: Pick<Context, 'db' | 'newId' | 'now' | 'push'>,
   userId: string,
   {type, title, message, sourceType, sourceId, data}: NewNotification,
+  {timestamp = new Date(now()).toISOString(), isRead = false} = {},
 ) {
   const id = newId()
   db.prepare(
-    `INSERT INTO notifications (id, userId, type, title, message, timestamp, sourceType, sourceId, data)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO notifications
+      (id, userId, type, title, message, timestamp, isRead, sourceType, sourceId, data)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     id,
     userId,
     type,
     title,
     message,
-    new Date(now()).toISOString(),
+    timestamp,
+    Number(isRead),
     sourceType ?? null,
     sourceId ?? null,
     data ? JSON.stringify(data) : null,

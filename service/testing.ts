@@ -1,7 +1,6 @@
 /** The whole service in a test's own process, with an account that is signed in. */
 import {createHash} from 'node:crypto'
 import {createService} from './core'
-import {ConnectionLost} from './failure'
 import type {Service, ServiceOptions, ServiceReply} from './types'
 
 export interface TestServiceOptions extends Partial<ServiceOptions> {
@@ -142,5 +141,3 @@ export function createTestService({seed = 'test', ...options}: TestServiceOption
   const device = signIn('anna@example.com')
   return {service, control: service.control!, signIn, password: PASSWORD, ...device}
 }
-
-export {ConnectionLost}

@@ -1,0 +1,26 @@
+import {mkdirSync, mkdtempSync, rmSync, writeFileSync} from 'node:fs'
+import {tmpdir} from 'node:os'
+import {join} from 'node:path'
+import {createWebApp} from './web'
+
+const outside = mkdtempSync(join(tmpdir(), 'tandeo-web-'))
+const folder = join(outside, 'web')
+mkdirSync(join(folder, '_expo/static'), {recursive: true})
+writeFileSync(join(folder, 'index.html'), 'the page')
+writeFileSync(join(folder, '_expo/static/app.js'), 'the script')
+writeFileSync(join(outside, 'secret.txt'), 'the secret')
+afterAll(() => rmSync(outside, {recursive: true}))
+
+const PAGE = 'text/html,application/xhtml+xml'
+
+test.each([
+  ['the start', '/', PAGE, 'the page'],
+  ['an address inside the app', '/tasks/1?from=today', PAGE, 'the page'],
+  ['a script', '/_expo/static/app.js', '*/*', 'the script'],
+  ['a script that is gone', '/_expo/static/old.js', '*/*', undefined],
+  ['a file outside', '/..%2fsecret.txt', '*/*', undefined],
+])('%s', async (_address, path, accept, content) => {
+  const response = await createWebApp(folder).request(path, {headers: {accept}})
+  expect(response.status).toBe(content ? 200 : 404)
+  if (content) expect(await response.text()).toBe(content)
+})
