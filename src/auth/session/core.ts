@@ -58,6 +58,8 @@ export interface SessionState extends LockState {
 
 /** What the slices ask of one another. */
 export interface SessionSteps {
+  /** Resolves once the start-up restore has ended. */
+  whenHydrated(): Promise<void>
   refreshSession(): Promise<boolean>
   refreshUser(): Promise<boolean>
   invalidateAuthSession(snapshot: AuthSession): Promise<boolean>
@@ -77,6 +79,10 @@ export const hasToken = ({session}: Pick<SessionState, 'session'>): boolean =>
 
 export const isUnlockPending = (state: SessionState): boolean =>
   state.biometricUnlockRequired || state.pinUnlockRequired
+
+/** Locked, or waiting for the sign-in that "Forgot PIN" asked for: nothing of the account goes out. */
+export const isClosed = (state: SessionState): boolean =>
+  isUnlockPending(state) || state.isPinReauthPending
 
 export const isBootstrapping = (state: SessionState): boolean =>
   state.isHydrating || state.isUserLoading || isUnlockPending(state)
@@ -199,7 +205,7 @@ export function createSessionCore(platform: SessionPlatform) {
     state: () => state,
     session: () => state.session,
     set,
-    subscribe(listener: () => void): () => void {
+    subscribe: (listener: () => void): (() => void) => {
       listeners.add(listener)
       return () => void listeners.delete(listener)
     },

@@ -109,7 +109,7 @@ export type DeviceLockOperations = Pick<
   | 'unlockWithPin'
 > & {
   /** Asks the device what it offers; once at the start, after the restore has begun. */
-  checkBiometricAvailability(): Promise<void>
+  checkBiometricAvailability: () => Promise<void>
 }
 
 export function createDeviceLock(core: SessionCore): DeviceLockOperations {

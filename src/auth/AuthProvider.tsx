@@ -1,0 +1,79 @@
+import {router, usePathname} from 'expo-router'
+import {type ReactNode, createContext, use, useEffect, useSyncExternalStore} from 'react'
+import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
+import {appState} from '@/platform/appState'
+import {authBrowser} from '@/platform/authBrowser'
+import {biometrics} from '@/platform/biometrics'
+import {systemClock} from '@/platform/clock'
+import {deviceCrypto} from '@/platform/crypto'
+import {keyValueStore} from '@/platform/keyValue'
+import {links} from '@/platform/links'
+import {secureStore} from '@/platform/secureStore'
+import {normalizeApiUrl} from './api/errors'
+import {resolveNativeDevApiUrl, validateNativeApiUrl} from './api/origin'
+import {installRequestGuard} from './api/request'
+import {AUTH_ORIGIN, NATIVE_API_URL, isNativeRelease} from './api/settings'
+import type {SessionPlatform} from './session/core'
+import {type Session, createSession} from './session/session'
+import type {AuthContextValue} from './types'
+
+authBrowser.completePendingSession()
+
+type EndPushNotifications = SessionPlatform['endPushNotifications']
+
+let appSession: Session | undefined
+
+/**
+ * The app has one session, made when the provider first draws: late enough that the start-up screen
+ * can show a wrong setting, early enough that no request goes out unguarded.
+ */
+function getAppSession(endPushNotifications: EndPushNotifications): Session {
+  if (appSession) return appSession
+  const apiUrl = validateNativeApiUrl({value: NATIVE_API_URL, isNativeRelease})
+  appSession = createSession({
+    apiUrl: resolveNativeDevApiUrl(apiUrl),
+    authOrigin: normalizeApiUrl(AUTH_ORIGIN),
+    secureStore,
+    keyValueStore,
+    crypto: deviceCrypto,
+    clock: systemClock,
+    biometrics,
+    authBrowser,
+    links,
+    appState,
+    request: (input, init) => fetch(input, init),
+    navigation: router,
+    getLanguage: getApiLocale,
+    getTimeZone: getDeviceTimeZone,
+    endPushNotifications,
+    warn: (message, details) => console.warn(message, details),
+  })
+  installRequestGuard(appSession.guardedFetch)
+  return appSession
+}
+
+export const AuthContext = createContext<AuthContextValue | null>(null)
+
+const nothingToEnd = async () => {}
+
+export function AuthProvider({
+  children,
+  endPushNotifications = nothingToEnd,
+}: {
+  children: ReactNode
+  /** Called before a sign-out, while requests still reach the account. */
+  endPushNotifications?: EndPushNotifications
+}) {
+  const session = getAppSession(endPushNotifications)
+  const value = useSyncExternalStore(session.subscribe, session.get, session.get)
+  const path = usePathname()
+  useEffect(() => session.setPath(path), [session, path])
+  useEffect(() => session.start(), [session])
+  return <AuthContext value={value}>{children}</AuthContext>
+}
+
+export function useAuth(): AuthContextValue {
+  const value = use(AuthContext)
+  if (!value) throw new Error('useAuth must be used inside AuthProvider')
+  return value
+}

@@ -1,0 +1,152 @@
+import {applyNativeClientContextHeaders} from '../api/clientHeaders'
+import {ApiError, parseApiResponse} from '../api/errors'
+import {isApiRequestUrl} from '../api/origin'
+import {
+  type RequestFunction,
+  abortError,
+  combineAbortSignals,
+  getFetchRequestUrl,
+  mergedHeaders,
+} from '../api/request'
+import {TELEGRAM_SIGN_IN_START_PATH} from '../oauth'
+import type {ApiFetch, AuthSession} from '../types'
+import {type SessionCore, isUnlockPending} from './core'
+import {
+  canRetryWithRotatedAccessToken,
+  getBearerAuthorization,
+  isCurrentAuthSession,
+} from './record'
+import {inBackground} from './service'
+
+/** Every request of the app passes here, whoever makes it. */
+export function createGuardedFetch(core: SessionCore): RequestFunction {
+  const {platform, steps} = core
+  return async (input, init) => {
+    const {preserveSessionOnUnauthorized = false, ...options} = init ?? {}
+    if (!isApiRequestUrl(getFetchRequestUrl(input), platform.apiUrl))
+      return platform.request(input, options)
+
+    const snapshot = core.session()
+    const headers = mergedHeaders(input, options)
+    const authorization = headers.get('Authorization')
+    const hasBearer = authorization?.startsWith('Bearer ') ?? false
+    // Built before a sign-out or a rotation, sent after it.
+    if (hasBearer && authorization !== getBearerAuthorization(snapshot.accessToken))
+      throw abortError('Auth bearer was replaced before the request was sent')
+
+    applyNativeClientContextHeaders(headers, core.state().fingerprint)
+    const response = await platform.request(input, {...options, headers})
+    if (
+      response.status === 401 &&
+      hasBearer &&
+      !preserveSessionOnUnauthorized &&
+      snapshot.deviceSessionToken &&
+      isCurrentAuthSession(snapshot, core.session())
+    ) {
+      core.isSessionConfirmed = false
+      inBackground(steps.refreshSession())
+    }
+    return response
+  }
+}
+
+const userIdOf = (session: AuthSession) => session.user?.id ?? null
+
+const toRequestUrl = (path: string, apiUrl: string) =>
+  /^https?:\/\//i.test(path) ? path : `${apiUrl}/${path.replace(/^\/+/, '')}`
+
+/** `userId` is the user for whom the function was handed out; null serves whoever is signed in. */
+export function createApiFetch(core: SessionCore, userId: string | null): ApiFetch {
+  const {platform, steps} = core
+
+  /** Waits for the shared refresh and returns the session to go on with. */
+  async function refreshed(startUserId: string | null): Promise<AuthSession> {
+    if (!(await steps.refreshSession())) throw new Error('SERVER_SESSION_UNAVAILABLE')
+    const live = core.session()
+    if (userIdOf(live) !== startUserId) throw new Error('Auth session changed')
+    return live
+  }
+
+  /** The session to repeat a refused request with, or null when there is nothing to repeat it with. */
+  async function sessionAfterRefusal(
+    sent: AuthSession,
+    startUserId: string | null,
+  ): Promise<AuthSession | null> {
+    const latest = core.session()
+    const isSameToken = latest.accessToken === sent.accessToken
+    if (!isSameToken && canRetryWithRotatedAccessToken(sent, latest)) return latest
+    if (!isSameToken || !latest.deviceSessionToken || userIdOf(latest) !== startUserId) return null
+    core.isSessionConfirmed = false
+    return refreshed(startUserId)
+  }
+
+  return async (path, options) => {
+    const {preserveSessionOnUnauthorized = false, ...init} = options ?? {}
+    const url = toRequestUrl(path, platform.apiUrl)
+    const isOurs = isApiRequestUrl(url, platform.apiUrl)
+    // Starting a sign-in is nobody's request yet: an old session neither helps nor hinders it.
+    const isSignInStart = url.split('?')[0] === `${platform.apiUrl}${TELEGRAM_SIGN_IN_START_PATH}`
+    const hasSession = isOurs && !isSignInStart
+
+    const startUserId = userIdOf(core.session())
+    if (userId !== null && userId !== startUserId)
+      throw abortError('Auth session was replaced before the request was sent')
+    const state = core.state()
+    if (isUnlockPending(state) || (state.isPinReauthPending && !isSignInStart))
+      throw new Error('LOCAL_UNLOCK_REQUIRED')
+
+    let sent = core.session()
+    if (hasSession && sent.user && sent.deviceSessionToken && !core.isSessionConfirmed)
+      sent = await refreshed(startUserId)
+
+    const {signal, dispose} = combineAbortSignals([init.signal, core.sessionSignal()])
+    const send = () => {
+      const headers = new Headers(init.headers)
+      if (!headers.has('Accept')) headers.set('Accept', 'application/json')
+      if (typeof init.body === 'string' && init.body !== '' && !headers.has('Content-Type'))
+        headers.set('Content-Type', 'application/json')
+      headers.delete('Cookie')
+      headers.delete('Authorization')
+      if (isOurs) {
+        headers.set('x-locale', platform.getLanguage())
+        const {fingerprint} = core.state()
+        if (fingerprint) headers.set('x-fingerprint', fingerprint)
+      }
+      const authorization = getBearerAuthorization(sent.accessToken)
+      if (hasSession && authorization) headers.set('Authorization', authorization)
+      return steps.guardedFetch(url, {
+        ...init,
+        headers,
+        signal,
+        credentials: 'omit',
+        preserveSessionOnUnauthorized: true,
+      })
+    }
+
+    try {
+      let response = await send()
+      if (response.status === 401 && hasSession && !preserveSessionOnUnauthorized) {
+        const next = await sessionAfterRefusal(sent, startUserId)
+        if (next) {
+          sent = next
+          response = await send()
+        }
+      }
+      return await parseApiResponse(response)
+    } catch (error) {
+      const endsSession =
+        error instanceof ApiError &&
+        error.status === 401 &&
+        hasSession &&
+        !preserveSessionOnUnauthorized &&
+        // Signed out, there is no session that could have expired.
+        Boolean(sent.accessToken) &&
+        !sent.deviceSessionToken &&
+        isCurrentAuthSession(sent, core.session())
+      if (endsSession) await steps.invalidateAuthSession(sent)
+      throw error
+    } finally {
+      dispose()
+    }
+  }
+}

@@ -1,0 +1,164 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {parseUrl} from '../api/origin'
+import {
+  createOAuthAuthorizationUrl,
+  getOAuthRedirectUri,
+  getTelegramOidcAuthorizationUrl,
+  getTelegramOidcLinkCallback,
+  getTelegramOidcStartPath,
+} from '../oauth'
+import type {OAuthProvider} from '../types'
+import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
+import {inBackground, messageOf} from './service'
+import type {SignIn} from './signIn'
+import {KEYS} from './storage'
+
+/** How long after its start a sign-in with a provider may come back. */
+const CALLBACK_LIFETIME_MS = 30 * 60_000
+
+export interface AuthCallbackParams {
+  code: string | null
+  token: string | null
+  deviceSessionToken: string | null
+  error: string | null
+  /** The address is the one to which providers send the browser back. */
+  isCallback: boolean
+}
+
+const fromFragment = (url: URL, name: string) =>
+  new RegExp(`${name}=([^&]+)`).exec(url.hash)?.[1] ?? null
+
+export function authCallbackFromUrl(address: string): AuthCallbackParams {
+  const url = parseUrl(address)
+  const query = url?.searchParams
+  if (!url || !query)
+    return {code: null, token: null, deviceSessionToken: null, error: null, isCallback: false}
+  return {
+    code: query.get('code'),
+    token: query.get('access_token') ?? fromFragment(url, 'access_token'),
+    deviceSessionToken:
+      query.get('device_session_token') ??
+      query.get('deviceSessionToken') ??
+      fromFragment(url, 'device_session_token') ??
+      fromFragment(url, 'deviceSessionToken'),
+    error: query.get('error'),
+    isCallback: url.host === 'auth-callback' || url.pathname.endsWith('/auth-callback'),
+  }
+}
+
+/** Signing in with a provider: out through the browser, back through an address. */
+export function createCallbacks(core: SessionCore, signIn: SignIn) {
+  const {platform, storage, steps} = core
+  /** Codes and tokens that are being used or have been; an address may arrive twice. */
+  const handledAuthCodes = new Set<string>()
+  const handledTelegramLinkUrls = new Set<string>()
+  const arrived: string[] = []
+
+  const fail = (lastAuthError: string) => core.set({lastAuthError})
+
+  async function wasStartedHere(): Promise<boolean> {
+    const startedAt = Number(await storage.keyValueStore.getItem(KEYS.providerSignInStarted))
+    const age = platform.clock.now() - startedAt
+    return startedAt > 0 && age >= 0 && age <= CALLBACK_LIFETIME_MS
+  }
+
+  /**
+   * Anybody can make an address that opens the app. Only one that answers a sign-in started on this
+   * device signs in, and none takes the place of a signed-in session.
+   */
+  async function handleAuthCallback(address: string): Promise<void> {
+    const {code, token, deviceSessionToken, error, isCallback} = authCallbackFromUrl(address)
+    if (!isCallback || signIn.isSignedIn()) return
+    const credential = code ?? token
+    if (credential !== null && handledAuthCodes.has(credential)) return
+    if (credential !== null) handledAuthCodes.add(credential)
+    try {
+      if (!(await wasStartedHere())) throw new Error(systemCopy.auth.loginFinishFailed)
+      if (error !== null) throw new Error(systemCopy.auth.telegramCallbackFailed(error))
+      if (code !== null) await signIn.exchangeAuthCode(code)
+      else if (token !== null) await signIn.loginWithCallbackToken(token, deviceSessionToken)
+      else throw new Error(systemCopy.auth.telegramCallbackMissing)
+    } catch (failure) {
+      if (credential !== null) handledAuthCodes.delete(credential)
+      fail(messageOf(failure) || systemCopy.auth.loginFinishFailed)
+    }
+  }
+
+  /** Telegram was linked to the signed-in account, from the settings. */
+  async function handleTelegramLink(address: string, error: string | null): Promise<void> {
+    if (error !== null) return fail(systemCopy.auth.telegramCallbackFailed(error))
+    if (!isAuthenticated(core.state()) || handledTelegramLinkUrls.has(address)) return
+    handledTelegramLinkUrls.add(address)
+    await steps.refreshUser()
+    // Linking again after an unlinking ends with the very same address.
+    handledTelegramLinkUrls.delete(address)
+  }
+
+  /** Each arrival is handled once, and none before it is clear who is signed in. */
+  function handleArrived() {
+    if (isBootstrapping(core.state())) return
+    for (const address of arrived.splice(0)) {
+      const link = getTelegramOidcLinkCallback(address)
+      inBackground(link ? handleTelegramLink(address, link.error) : handleAuthCallback(address))
+    }
+  }
+  core.react(state => [isBootstrapping(state)], handleArrived)
+
+  function openUrl(address: string) {
+    arrived.push(address)
+    handleArrived()
+  }
+
+  async function startTelegram(onAuthorization: () => void): Promise<string> {
+    const reply = await steps.apiFetch(getTelegramOidcStartPath(getOAuthRedirectUri()))
+    const address = getTelegramOidcAuthorizationUrl(reply)
+    if (!address) throw new Error(systemCopy.auth.telegramNoLink)
+    onAuthorization()
+    return address
+  }
+
+  async function startOAuthLogin(provider: OAuthProvider): Promise<void> {
+    const start = {previousSessionVersion: core.session().version}
+    core.oauthStart = start
+    core.set({lastAuthError: null})
+    let hasTelegramAddress = false
+    try {
+      await steps.whenHydrated()
+      const address =
+        provider === 'telegram'
+          ? await startTelegram(() => (hasTelegramAddress = true))
+          : createOAuthAuthorizationUrl({
+              apiUrl: platform.apiUrl,
+              fingerprint: core.state().fingerprint,
+              provider,
+            })
+      // Kept on the device: the system may end the app while the browser is in front of it.
+      await storage.writeMarker(KEYS.providerSignInStarted)
+      const result = await platform.authBrowser.openAuthSession(address, getOAuthRedirectUri())
+      if (result.type === 'success') await handleAuthCallback(result.url)
+    } catch (error) {
+      if ((error as {code?: unknown} | null)?.code === 'ERR_REQUEST_CANCELED') return
+      const message = messageOf(error)
+      const copy = systemCopy.auth
+      if (provider !== 'telegram') fail(message || copy.loginStartFailed)
+      else if (hasTelegramAddress) fail(copy.telegramAuthorizationFailed(message))
+      else fail(copy.telegramStartFailed(message))
+    } finally {
+      if (core.oauthStart === start) core.oauthStart = null
+    }
+  }
+
+  return {
+    startOAuthLogin,
+
+    watchLinks(): () => void {
+      platform.links.getInitialUrl().then(
+        address => {
+          if (address) openUrl(address)
+        },
+        () => undefined,
+      )
+      return platform.links.subscribe(openUrl)
+    },
+  }
+}

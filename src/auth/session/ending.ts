@@ -1,0 +1,138 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {isPublicRoute} from '../postAuthRedirect'
+import type {AuthSession} from '../types'
+import type {SessionCore} from './core'
+import {LOCK_OFF} from './deviceLock'
+import {advanceAuthSessionVersion, isCurrentAuthSession} from './record'
+import {callService} from './service'
+import {KEYS} from './storage'
+
+/** Signing out waits this long for each of its two requests at most. */
+const SIGN_OUT_STEP_MS = 5_000
+
+/** The ways in which a session ends. */
+export function createEnding(core: SessionCore) {
+  const {platform, storage, steps} = core
+
+  async function clearAccessToken({clearDeviceSession = true} = {}): Promise<void> {
+    core.isSessionConfirmed = false
+    const {deviceSessionToken} = core.session()
+    const {biometricEnabled, pinEnabled} = core.state()
+    core.commitAuthSession({
+      accessToken: null,
+      deviceSessionToken: clearDeviceSession ? null : deviceSessionToken,
+      user: null,
+    })
+    const ended = {sessionCheckDone: true, isUserLoading: false, lastAuthError: null}
+    if (clearDeviceSession) {
+      core.set({...ended, ...LOCK_OFF})
+      return storage.enqueueStorageWrite(storage.removeCredentials)
+    }
+
+    // What is kept of the session must be unlocked before it is used again.
+    const keepsLock = Boolean(deviceSessionToken) && (biometricEnabled || pinEnabled)
+    core.set({
+      ...ended,
+      biometricSetupPromptVisible: false,
+      biometricSetupState: 'offer',
+      biometricUnlockError: 'none',
+      pinSetupPromptVisible: false,
+      pinUnlockError: 'none',
+      biometricUnlockRequired: keepsLock && biometricEnabled,
+      pinUnlockRequired: keepsLock && pinEnabled,
+      ...(!keepsLock && {
+        biometricEnabled: false,
+        biometricUserId: null,
+        pinEnabled: false,
+        pinUserId: null,
+      }),
+    })
+    return storage.enqueueStorageWrite(async () => {
+      await storage.deleteAccessTokenSecret()
+      if (!keepsLock) await storage.removeLockSettings()
+    })
+  }
+
+  /** Ends the session that the service no longer accepts, unless it has been replaced already. */
+  async function invalidateAuthSession(snapshot: AuthSession): Promise<boolean> {
+    if (!isCurrentAuthSession(snapshot, core.session())) return false
+    const marker = storage.writeMarker(KEYS.sessionInvalidated).catch(() => undefined)
+    const isInsideSignIn = core.oauthStart?.previousSessionVersion === snapshot.version
+    try {
+      await clearAccessToken()
+    } finally {
+      await marker
+    }
+    if (isInsideSignIn) return true
+    core.set({lastAuthError: systemCopy.auth.sessionExpired})
+    if (!isPublicRoute(core.state().path ?? '')) core.replaceRoute('/auth')
+    return true
+  }
+
+  async function tellServiceGoodbye() {
+    if (!core.session().accessToken) return
+    const pushLimit = core.startTimeLimit(SIGN_OUT_STEP_MS)
+    await Promise.race([
+      platform.endPushNotifications(steps.apiFetch).catch(() => undefined),
+      new Promise(resolve => pushLimit.signal.addEventListener('abort', resolve, {once: true})),
+    ])
+    pushLimit.stop()
+
+    const limit = core.startTimeLimit(SIGN_OUT_STEP_MS)
+    try {
+      const accessToken = core.session().accessToken ?? undefined
+      await callService(core, '/auth/logout', {method: 'POST', accessToken, signal: limit.signal})
+    } finally {
+      limit.stop()
+    }
+  }
+
+  async function logout(): Promise<void> {
+    try {
+      // First of all: from here on no start trusts this session, whatever fails below.
+      await storage.writeMarker(KEYS.loggedOut)
+      await tellServiceGoodbye()
+    } catch {
+      // Signing out works without the service.
+    }
+    try {
+      await clearAccessToken()
+    } finally {
+      core.replaceRoute('/auth')
+    }
+  }
+
+  async function invalidateSession(version?: number): Promise<void> {
+    const live = core.session()
+    if (typeof version !== 'number' || version === live.version) await invalidateAuthSession(live)
+  }
+
+  /** Stops everything under way, so that nothing is written to an account that is going away. */
+  function beginAccountDeletion(): void {
+    core.set({session: advanceAuthSessionVersion(core.session()), isDeletingAccount: true})
+    core.abort('session')
+    core.abort('refresh')
+  }
+
+  const cancelAccountDeletion = () => core.set({isDeletingAccount: false})
+
+  async function completeAccountDeletion(): Promise<void> {
+    const marker = storage.writeMarker(KEYS.loggedOut).catch(() => undefined)
+    await clearAccessToken().catch(() => undefined)
+    await marker
+    core.set({isDeletingAccount: false})
+    core.replaceRoute('/auth')
+  }
+
+  return {
+    invalidateAuthSession,
+    operations: {
+      clearAccessToken,
+      invalidateSession,
+      logout,
+      beginAccountDeletion,
+      cancelAccountDeletion,
+      completeAccountDeletion,
+    },
+  }
+}

@@ -1,0 +1,151 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {ApiError, getApiErrorCode, parseApiResponse} from '../api/errors'
+import {combineAbortSignals} from '../api/request'
+import type {AuthSession} from '../types'
+import {type SessionCore, isClosed} from './core'
+import {
+  canApplyTrustedDeviceRefresh,
+  isCurrentAuthSession,
+  isTerminalSessionRefreshStatus,
+  shouldRefreshAccessToken,
+} from './record'
+import {REQUEST_LIMIT_MS, callService, messageOf, readUserProfile} from './service'
+
+/** A socket that connects with a token about to end would soon be thrown out again. */
+const REALTIME_MARGIN_MS = 90_000
+
+/** Keeps the session alive: one refresh at a time, and the user's record. */
+export function createRefresh(core: SessionCore) {
+  const {platform, steps} = core
+  let inFlightRefresh: {deviceSessionToken: string; outcome: Promise<boolean>} | null = null
+
+  function refreshSession(): Promise<boolean> {
+    if (isClosed(core.state())) return Promise.resolve(false)
+    const {deviceSessionToken} = core.session()
+    if (!deviceSessionToken) return refreshUser()
+    // After a sign-in the refresh of the session before is of no use to this one.
+    if (inFlightRefresh?.deviceSessionToken === deviceSessionToken) return inFlightRefresh.outcome
+    const running = {deviceSessionToken, outcome: runRefresh()}
+    inFlightRefresh = running
+    const forget = () => {
+      if (inFlightRefresh === running) inFlightRefresh = null
+    }
+    running.outcome.then(forget, forget)
+    return running.outcome
+  }
+
+  async function runRefresh(): Promise<boolean> {
+    const snapshot = core.session()
+    const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
+    const {signal, dispose} = combineAbortSignals([limit.signal, core.refreshSignal()])
+    let response: Response | undefined
+    try {
+      core.set({lastAuthError: null})
+      response = await callService(core, '/auth/session/refresh', {
+        method: 'POST',
+        body: {deviceSessionToken: snapshot.deviceSessionToken},
+        signal,
+      })
+      const reply = await parseApiResponse(response)
+      if (!canApplyTrustedDeviceRefresh(snapshot, core.session())) return false
+      return await steps.completeLogin(reply, null, snapshot)
+    } catch (error) {
+      if (!isCurrentAuthSession(snapshot, core.session())) return false
+      if (error instanceof ApiError && isTerminalSessionRefreshStatus(error.status)) {
+        await endRefusedSession(snapshot, error, response)
+        return false
+      }
+      // The service may be out of reach for long: what the device holds stays usable.
+      if (snapshot.user && snapshot.accessToken) core.isSessionConfirmed = true
+      core.set({
+        sessionCheckDone: true,
+        lastAuthError: limit.hasPassed()
+          ? systemCopy.auth.serverTimeout
+          : messageOf(error) || systemCopy.auth.sessionRestoreFailed,
+      })
+      return false
+    } finally {
+      limit.stop()
+      dispose()
+      const live = core.session()
+      if (isCurrentAuthSession(snapshot, live) || core.isSessionConfirmed)
+        core.set({isUserLoading: !live.user && core.isSessionConfirmed})
+    }
+  }
+
+  async function endRefusedSession(snapshot: AuthSession, error: ApiError, response?: Response) {
+    core.set({sessionCheckDone: true})
+    platform.warn('[auth] session invalidated by terminal refresh response', {
+      status: error.status,
+      code: getApiErrorCode(error),
+      correlationId:
+        response?.headers.get('x-correlation-id') ?? response?.headers.get('x-request-id') ?? null,
+    })
+    await steps.invalidateAuthSession(snapshot)
+  }
+
+  /** Whether what was asked for under `snapshot` still belongs to the session. */
+  function isStillValid(snapshot: AuthSession): boolean {
+    const live = core.session()
+    return snapshot.deviceSessionToken
+      ? canApplyTrustedDeviceRefresh(snapshot, live)
+      : isCurrentAuthSession(snapshot, live)
+  }
+
+  async function refreshUser(): Promise<boolean> {
+    const snapshot = core.session()
+    if (isClosed(core.state())) return false
+    if (!snapshot.accessToken) {
+      core.set({sessionCheckDone: true, isUserLoading: false})
+      return false
+    }
+    core.set({isUserLoading: true, lastAuthError: null})
+    const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
+    try {
+      const user = readUserProfile(await steps.apiFetch('/users/me', {signal: limit.signal}))
+      if (!user) throw new Error(systemCopy.auth.userLoadFailed)
+      const {accessToken} = core.session()
+      if (!isStillValid(snapshot) || !accessToken) return false
+      await steps.syncUserSettings(accessToken, false)
+      const live = core.session()
+      if (!isStillValid(snapshot) || !live.accessToken) return false
+      core.commitAuthSession({...live, user})
+      core.isSessionConfirmed = true
+      core.set({sessionCheckDone: true})
+      return true
+    } catch (error) {
+      if (!isStillValid(snapshot)) return false
+      core.set({
+        sessionCheckDone: true,
+        lastAuthError: limit.hasPassed()
+          ? systemCopy.auth.serverTimeoutLogin
+          : messageOf(error) || systemCopy.auth.userLoadFailed,
+      })
+      return false
+    } finally {
+      limit.stop()
+      const hasSameToken = core.session().accessToken === snapshot.accessToken
+      if (snapshot.deviceSessionToken ? isStillValid(snapshot) : hasSameToken)
+        core.set({isUserLoading: false})
+    }
+  }
+
+  async function getRealtimeAccessToken(): Promise<string | null> {
+    if (isClosed(core.state())) return null
+    const {accessToken, deviceSessionToken} = core.session()
+    if (!deviceSessionToken) return accessToken
+    if (
+      accessToken &&
+      !shouldRefreshAccessToken(accessToken, REALTIME_MARGIN_MS, platform.clock.now())
+    )
+      return accessToken
+    const wasConfirmed = core.isSessionConfirmed
+    core.isSessionConfirmed = false
+    const isRefreshed = await refreshSession()
+    const live = core.session()
+    if (!isRefreshed && live.user && live.accessToken) core.isSessionConfirmed = wasConfirmed
+    return isClosed(core.state()) ? null : live.accessToken
+  }
+
+  return {refreshSession, refreshUser, getRealtimeAccessToken}
+}

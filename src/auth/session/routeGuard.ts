@@ -1,0 +1,39 @@
+import {consumePostAuthRedirect, isAuthRoute, isPublicRoute} from '../postAuthRedirect'
+import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
+import {inBackground} from './service'
+
+/** Keeps the user on routes that fit the session. */
+export function createRouteGuard(core: SessionCore): void {
+  let isRedirectTaken = false
+
+  async function leaveAuthRoute() {
+    const redirect = await consumePostAuthRedirect(core.storage.keyValueStore).catch(() => null)
+    core.replaceRoute(redirect ?? '/')
+  }
+
+  function guard() {
+    const state = core.state()
+    const {path} = state
+    if (path === null || isBootstrapping(state) || isPublicRoute(path) || state.isDeletingAccount)
+      return
+    if (isAuthenticated(state) && isAuthRoute(path)) {
+      if (isRedirectTaken) return
+      isRedirectTaken = true
+      inBackground(leaveAuthRoute())
+      return
+    }
+    isRedirectTaken = false
+    if (!isAuthenticated(state) && !isAuthRoute(path)) core.replaceRoute('/auth')
+  }
+
+  core.react(
+    state => [
+      isBootstrapping(state),
+      isAuthenticated(state),
+      state.path,
+      state.isDeletingAccount,
+      state.isPinReauthPending,
+    ],
+    guard,
+  )
+}

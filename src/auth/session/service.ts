@@ -1,0 +1,65 @@
+import type {AuthSession, UserProfile} from '../types'
+import type {SessionCore} from './core'
+import {getBearerAuthorization} from './record'
+
+/** How long the session waits for a reply that somebody is waiting for. */
+export const REQUEST_LIMIT_MS = 10_000
+
+interface ServiceCall {
+  method?: 'GET' | 'POST' | 'PATCH'
+  body?: Record<string, unknown>
+  /** The bearer of this session only; it may not be the live one yet. */
+  accessToken?: string
+  headers?: Record<string, string>
+  signal?: AbortSignal
+}
+
+/** The session's own requests. They decide for themselves what a 401 means. */
+export function callService(
+  core: SessionCore,
+  path: string,
+  {method = 'GET', body, accessToken, headers, signal}: ServiceCall,
+): Promise<Response> {
+  const authorization = getBearerAuthorization(accessToken ?? null)
+  return core.steps.guardedFetch(`${core.platform.apiUrl}${path}`, {
+    method,
+    credentials: 'omit',
+    signal,
+    preserveSessionOnUnauthorized: true,
+    headers: {
+      Accept: 'application/json',
+      'x-fingerprint': core.state().fingerprint,
+      'x-locale': core.platform.getLanguage(),
+      ...(body && {'Content-Type': 'application/json'}),
+      ...(authorization && {Authorization: authorization}),
+      ...headers,
+    },
+    body: body && JSON.stringify(body),
+  })
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** A network's own sign-in page answers with 200 too, so a profile needs at least an id. */
+export const readUserProfile = (value: unknown): UserProfile | null =>
+  isRecord(value) && typeof value.id === 'string' && value.id !== ''
+    ? (value as unknown as UserProfile)
+    : null
+
+const readToken = (value: unknown) => (typeof value === 'string' && value.trim()) || null
+
+/** The tokens and the user in the reply to a sign-in or a refresh. */
+export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
+  const fields = isRecord(reply) ? reply : {}
+  return {
+    accessToken: readToken(fields.accessToken),
+    deviceSessionToken: readToken(fields.deviceSessionToken),
+    user: readUserProfile(fields.user),
+  }
+}
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
+
+/** For work that nobody waits for and whose failures its own steps have already told. */
+export const inBackground = (work: Promise<unknown>): void => void work.catch(() => undefined)

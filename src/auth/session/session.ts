@@ -1,0 +1,147 @@
+import {normalizeApiUrl} from '../api/errors'
+import type {ApiFetch, AuthContextValue} from '../types'
+import {createApiFetch, createGuardedFetch} from './apiFetch'
+import {createCallbacks} from './callbacks'
+import {
+  type SessionPlatform,
+  createSessionCore,
+  isAuthenticated,
+  isBootstrapping,
+  isClosed,
+} from './core'
+import {createDeviceLock} from './deviceLock'
+import {createEnding} from './ending'
+import {createRefresh} from './refresh'
+import {createRouteGuard} from './routeGuard'
+import {createSignIn} from './signIn'
+import {inBackground} from './service'
+import {createStartup} from './startup'
+import {KEYS} from './storage'
+
+/** Who is signed in on this device. One plain object, readable at any moment. */
+export function createSession(platform: SessionPlatform) {
+  const core = createSessionCore(platform)
+  const startup = createStartup(core)
+  const ending = createEnding(core)
+  const refresh = createRefresh(core)
+  const signIn = createSignIn(core)
+  const {checkBiometricAvailability, ...lockOperations} = createDeviceLock(core)
+  const callbacks = createCallbacks(core, signIn)
+  createRouteGuard(core)
+
+  const guardedFetch = createGuardedFetch(core)
+  Object.assign(core.steps, {
+    whenHydrated: startup.whenHydrated,
+    clearAccessToken: ending.operations.clearAccessToken,
+    invalidateAuthSession: ending.invalidateAuthSession,
+    refreshSession: refresh.refreshSession,
+    refreshUser: refresh.refreshUser,
+    getRealtimeAccessToken: refresh.getRealtimeAccessToken,
+    completeLogin: signIn.completeLogin,
+    syncUserSettings: signIn.syncUserSettings,
+    guardedFetch,
+    apiFetch: createApiFetch(core, null),
+  } satisfies typeof core.steps)
+
+  async function setAuthOrigin(origin?: string) {
+    const authOrigin = normalizeApiUrl(origin || platform.authOrigin)
+    await platform.keyValueStore.setItem(KEYS.authOrigin, authOrigin)
+    core.set({authOrigin})
+  }
+
+  const operations = {
+    ...signIn.operations,
+    ...ending.operations,
+    ...lockOperations,
+    setAuthOrigin,
+    refreshUser: refresh.refreshUser,
+    getRealtimeAccessToken: refresh.getRealtimeAccessToken,
+    startOAuthLogin: callbacks.startOAuthLogin,
+    startLogin: () => platform.navigation.push('/auth'),
+  } satisfies Partial<AuthContextValue>
+
+  // Sheets and sockets start afresh when this function changes, so it does only with the user.
+  let handedOut: {userId: string | null; apiFetch: ApiFetch} | null = null
+  function apiFetchFor(userId: string | null): ApiFetch {
+    if (handedOut?.userId !== userId) handedOut = {userId, apiFetch: createApiFetch(core, userId)}
+    return handedOut!.apiFetch
+  }
+
+  function readValue(): AuthContextValue {
+    const state = core.state()
+    return {
+      isBootstrapping: isBootstrapping(state),
+      isAuthenticated: isAuthenticated(state),
+      authSessionVersion: state.session.version,
+      // Whoever opens a connection of their own gets no key to it while the session is closed.
+      accessToken: isClosed(state) ? null : state.session.accessToken,
+      apiUrl: platform.apiUrl,
+      authOrigin: state.authOrigin,
+      fingerprint: state.fingerprint,
+      user: state.session.user,
+      lastAuthError: state.lastAuthError,
+      biometricAvailability: state.biometricAvailability,
+      biometricUnavailableReason: state.biometricUnavailableReason,
+      biometricEnabled: state.biometricEnabled,
+      biometricPromptDismissed: state.biometricPromptDismissed,
+      biometricLabel: state.biometricLabel,
+      biometricSetupPromptVisible: state.biometricSetupPromptVisible,
+      biometricSetupState: state.biometricSetupState,
+      biometricUnlockRequired: state.biometricUnlockRequired,
+      biometricUnlockError: state.biometricUnlockError,
+      isBiometricAuthenticating: state.isBiometricAuthenticating,
+      pinEnabled: state.pinEnabled,
+      pinSetupMode: state.pinSetupMode,
+      pinPromptDismissed: state.pinPromptDismissed,
+      pinSetupPromptVisible: state.pinSetupPromptVisible,
+      pinUnlockRequired: state.pinUnlockRequired,
+      pinUnlockError: state.pinUnlockError,
+      isPinAuthenticating: state.isPinAuthenticating,
+      apiFetch: apiFetchFor(state.session.user?.id ?? null),
+      ...operations,
+    }
+  }
+
+  let value = readValue()
+  let readFrom = core.state()
+  function get(): AuthContextValue {
+    if (readFrom === core.state()) return value
+    readFrom = core.state()
+    const next = readValue()
+    const members = Object.keys(next) as (keyof AuthContextValue)[]
+    if (members.some(member => !Object.is(next[member], value[member]))) value = next
+    return value
+  }
+
+  let run = 0
+  return {
+    get,
+    subscribe: core.subscribe,
+    /** For the app-wide request function, from the first moment on. */
+    guardedFetch,
+
+    /** Restores the stored session and follows the device; returns how to stop. */
+    start(): () => void {
+      run += 1
+      const thisRun = run
+      const isWanted = () => run === thisRun
+      core.startReactions()
+      const stopWatchingForeground = startup.watchForeground()
+      if (core.state().isHydrating) {
+        inBackground(startup.hydrate(isWanted))
+        inBackground(checkBiometricAvailability())
+      }
+      const stopWatchingLinks = callbacks.watchLinks()
+      return () => {
+        run += 1
+        stopWatchingForeground()
+        stopWatchingLinks()
+      }
+    },
+
+    /** The route that is shown, without its query; null while there is none. */
+    setPath: (path: string | null) => core.set({path}),
+  }
+}
+
+export type Session = ReturnType<typeof createSession>

@@ -1,0 +1,266 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {ApiError, parseApiResponse} from '../api/errors'
+import type {AuthContextValue, AuthSession, UserProfile} from '../types'
+import {type SessionCore, hasToken, isBootstrapping} from './core'
+import {LOCK_OFF, lockAfterFreshSignIn} from './deviceLock'
+import {canApplyTrustedDeviceRefresh, isCurrentAuthSession} from './record'
+import {REQUEST_LIMIT_MS, callService, readSessionReply, readUserProfile} from './service'
+import {KEYS} from './storage'
+
+const BEARER_TRANSPORT = {'x-auth-transport': 'bearer'}
+
+interface Tokens {
+  accessToken: string
+  deviceSessionToken: string | null
+}
+
+/** Fragment values stay encoded in the address; broken encoding is taken as it stands. */
+export function safeDecodeURIComponent(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** Every way of signing in ends here: stored first, then live. */
+export function createSignIn(core: SessionCore) {
+  const {platform, storage, steps} = core
+
+  /** Somebody is signed in, or will be as soon as the session is unlocked or confirmed. */
+  function isSignedIn(): boolean {
+    const state = core.state()
+    if (state.isPinReauthPending) return false
+    return hasToken(state) && (state.session.user !== null || isBootstrapping(state))
+  }
+
+  /**
+   * The device's language and time zone go to the account with a sign-in; later only a value that has
+   * changed on the device since it was last sent, so that a choice made in the settings stands.
+   */
+  async function syncUserSettings(accessToken: string, isFresh: boolean): Promise<void> {
+    const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
+    const {keyValueStore} = storage
+    try {
+      const device = {lang: platform.getLanguage(), timezone: platform.getTimeZone()}
+      if (isFresh) await keyValueStore.removeItem(KEYS.sentDeviceSettings)
+      const stored = await keyValueStore.getItem(KEYS.sentDeviceSettings)
+      const sent = (stored ? JSON.parse(stored) : {}) as Partial<typeof device>
+      const body = {
+        ...(sent.lang !== device.lang && {lang: device.lang}),
+        ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
+      }
+      if (Object.keys(body).length === 0) return
+      const response = await callService(core, '/user-settings', {
+        method: 'PATCH',
+        body,
+        accessToken,
+        signal: limit.signal,
+      })
+      if (response.ok) await keyValueStore.setItem(KEYS.sentDeviceSettings, JSON.stringify(device))
+    } catch {
+      // Sent again with the next load of the user.
+    } finally {
+      limit.stop()
+    }
+  }
+
+  /** Makes the tokens live without a user yet, which ends the requests of a previous one. */
+  async function beginFreshSession(tokens: Tokens): Promise<AuthSession> {
+    core.isSessionConfirmed = false
+    const pending = core.commitAuthSession({...tokens, user: null})
+    core.set({sessionCheckDone: false, isUserLoading: true, lastAuthError: null})
+    try {
+      await storage.enqueueStorageWrite(() =>
+        storage.persistBearerSessionPair(tokens.accessToken, tokens.deviceSessionToken, true),
+      )
+    } catch (error) {
+      if (isCurrentAuthSession(pending, core.session())) await steps.clearAccessToken()
+      throw error
+    }
+    return pending
+  }
+
+  function finishFreshSession(tokens: Tokens, user: UserProfile | null): AuthSession {
+    const committed = core.commitAuthSession({...tokens, user})
+    core.isSessionConfirmed = true
+    core.set({
+      ...lockAfterFreshSignIn(core.state()),
+      // Without a user in the reply the session check loads it.
+      sessionCheckDone: user !== null,
+      isUserLoading: user === null,
+      lastAuthError: null,
+    })
+    // The sign-in that was started here has been used up: its address can't sign in again.
+    storage.keyValueStore.removeItem(KEYS.providerSignInStarted).catch(() => undefined)
+    return committed
+  }
+
+  /** The session check would start a refresh in the middle and replace the tokens being stored. */
+  async function holdSessionCheck<Result>(signIn: () => Promise<Result>): Promise<Result> {
+    core.set({signInsRunning: core.state().signInsRunning + 1})
+    try {
+      return await signIn()
+    } finally {
+      core.set({signInsRunning: core.state().signInsRunning - 1})
+    }
+  }
+
+  async function applyRefresh(
+    base: AuthSession,
+    tokens: Tokens,
+    user: UserProfile | null,
+  ): Promise<AuthSession | null> {
+    await storage.enqueueStorageWrite(() =>
+      storage.persistBearerSessionPair(tokens.accessToken, tokens.deviceSessionToken, false),
+    )
+    const live = core.session()
+    if (!canApplyTrustedDeviceRefresh(base, live)) return null
+    // The user may have been loaded since the refresh began.
+    const committed = core.commitAuthSession({...tokens, user: user ?? live.user})
+    core.isSessionConfirmed = true
+    core.set({
+      sessionCheckDone: committed.user !== null,
+      isUserLoading: committed.user === null,
+      lastAuthError: null,
+    })
+    return committed
+  }
+
+  function applySignIn(tokens: Tokens, user: UserProfile | null): Promise<AuthSession | null> {
+    return holdSessionCheck(async () => {
+      const pending = await beginFreshSession(tokens)
+      const isReplaced = !isCurrentAuthSession(pending, core.session())
+      return isReplaced ? null : finishFreshSession(tokens, user)
+    })
+  }
+
+  async function completeLogin(
+    reply: unknown,
+    headerToken: string | null,
+    base?: AuthSession,
+  ): Promise<boolean> {
+    if (base && !canApplyTrustedDeviceRefresh(base, core.session())) return false
+    const {accessToken: bodyToken, deviceSessionToken, user} = readSessionReply(reply)
+    const accessToken = bodyToken ?? headerToken?.trim()
+    if (!accessToken) throw new Error(systemCopy.auth.noAccessToken)
+    if (base && !deviceSessionToken) throw new Error('AUTH_REFRESH_INVALID_RESPONSE')
+
+    const tokens = {accessToken, deviceSessionToken}
+    const committed = await (base ? applyRefresh(base, tokens, user) : applySignIn(tokens, user))
+    if (!committed) return false
+    await steps.syncUserSettings(accessToken, !base)
+    const live = core.session()
+    return (
+      isCurrentAuthSession(committed, live) ||
+      (Boolean(committed.user) &&
+        committed.user?.id === live.user?.id &&
+        committed.deviceSessionToken === live.deviceSessionToken)
+    )
+  }
+
+  /** Signs in with the tokens that a provider's callback brought. */
+  function loginWithCallbackToken(token: string, deviceToken: string | null): Promise<boolean> {
+    const accessToken = safeDecodeURIComponent(token).trim()
+    if (!accessToken) throw new Error(systemCopy.auth.noAccessToken)
+    const deviceSessionToken = safeDecodeURIComponent(deviceToken ?? '').trim() || null
+    const tokens = {accessToken, deviceSessionToken}
+    return holdSessionCheck(async () => {
+      const pending = await beginFreshSession(tokens)
+      const isPending = () => isCurrentAuthSession(pending, core.session())
+      try {
+        const response = await callService(core, '/users/me', {accessToken})
+        const user = readUserProfile(await parseApiResponse(response))
+        if (!user) throw new Error(systemCopy.auth.userLoadFailed)
+        if (!isPending()) return false
+        await steps.syncUserSettings(accessToken, true)
+        if (!isPending()) return false
+        finishFreshSession(tokens, user)
+        return true
+      } catch (error) {
+        if (error instanceof ApiError && error.status === 401) {
+          await steps.invalidateAuthSession(pending)
+          return false
+        }
+        if (isPending()) core.set({sessionCheckDone: true, isUserLoading: false})
+        throw error
+      }
+    })
+  }
+
+  /** Sends a sign-in request and returns how to sign in with its reply. */
+  async function post(path: string, body: Record<string, unknown>, headers = {}) {
+    await steps.whenHydrated()
+    const response = await callService(core, path, {method: 'POST', body, headers})
+    const reply = await parseApiResponse(response)
+    return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
+  }
+
+  const operations: Pick<
+    AuthContextValue,
+    | 'loginWithEmail'
+    | 'registerWithEmail'
+    | 'resendEmailVerification'
+    | 'confirmEmail'
+    | 'saveAccessToken'
+  > = {
+    async loginWithEmail(email, password) {
+      const body = {email, password, authTransport: 'bearer'}
+      const {signIn} = await post('/auth/login/email', body, BEARER_TRANSPORT)
+      await signIn()
+    },
+
+    async registerWithEmail({email, password, name}) {
+      const body = {
+        email,
+        password,
+        ...(name?.trim() && {name: name.trim()}),
+        authTransport: 'bearer',
+      }
+      const {reply} = await post('/auth/register/email', body, BEARER_TRANSPORT)
+      const registered = (reply as {email?: unknown} | null | undefined)?.email
+      return typeof registered === 'string' ? {email: registered} : undefined
+    },
+
+    async resendEmailVerification(email) {
+      await post('/auth/resend-email-verification', {email})
+    },
+
+    /** Confirms the address in any case, but no link takes the place of a signed-in session. */
+    async confirmEmail(token) {
+      const body = {token, authTransport: 'bearer'}
+      const {signIn} = await post('/auth/confirm/email', body, BEARER_TRANSPORT)
+      if (!isSignedIn()) await signIn()
+    },
+
+    async saveAccessToken(token, {verify = true} = {}) {
+      const accessToken = token.trim()
+      if (accessToken) {
+        const {deviceSessionToken, user} = core.session()
+        core.commitAuthSession({accessToken, deviceSessionToken, user})
+        if (verify) core.set({sessionCheckDone: false, isUserLoading: true})
+        return storage.enqueueStorageWrite(async () => {
+          await storage.removeSignOutMarkers()
+          await storage.setAccessTokenSecret(accessToken)
+        })
+      }
+      core.commitAuthSession({accessToken: null, deviceSessionToken: null, user: null})
+      core.set({sessionCheckDone: true, isUserLoading: false, ...LOCK_OFF})
+      return storage.enqueueStorageWrite(storage.removeCredentials)
+    },
+  }
+
+  return {
+    operations,
+    completeLogin,
+    syncUserSettings,
+    loginWithCallbackToken,
+    isSignedIn,
+    async exchangeAuthCode(code: string): Promise<void> {
+      const {signIn} = await post('/auth/exchange', {code})
+      await signIn()
+    },
+  }
+}
+
+export type SignIn = ReturnType<typeof createSignIn>

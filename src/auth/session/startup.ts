@@ -1,0 +1,248 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {normalizeApiUrl} from '../api/errors'
+import {OFFLINE_ACCOUNT_KEY, accountCredentialBinding} from '../pin/pinRecord'
+import type {UserProfile} from '../types'
+import {type SessionCore, hasToken, isUnlockPending} from './core'
+import {inBackground, messageOf, readUserProfile} from './service'
+import {KEYS} from './storage'
+
+/** The stored account, if it was stored beside these very credentials. */
+function readOfflineAccount(
+  text: string | null,
+  accessToken: string | null,
+  deviceSessionToken: string | null,
+): UserProfile | null {
+  if (!text) return null
+  try {
+    const account = JSON.parse(text) as {user?: unknown; binding?: unknown} | null
+    const binding = accountCredentialBinding(accessToken, deviceSessionToken)
+    return binding !== null && account?.binding === binding ? readUserProfile(account.user) : null
+  } catch {
+    return null
+  }
+}
+
+export function createStartup(core: SessionCore) {
+  const {platform, storage, steps} = core
+  const {keyValueStore} = storage
+
+  /** All at once: the first screen waits for it. */
+  async function readDevice() {
+    const [
+      accessToken,
+      deviceSessionToken,
+      authOrigin,
+      fingerprint,
+      biometricEnabled,
+      biometricPromptDismissed,
+      biometricUserId,
+      pinEnabled,
+      pinPromptDismissed,
+      pinUserId,
+      legacyPin,
+      pinServerEnabled,
+      loggedOut,
+      sessionInvalidated,
+      sessionWritePending,
+      localPin,
+      offlineAccount,
+    ] = await Promise.all([
+      storage.getAccessTokenSecret(),
+      storage.getDeviceSessionTokenSecret(),
+      keyValueStore.getItem(KEYS.authOrigin),
+      storage.getSecret(KEYS.fingerprint),
+      keyValueStore.getItem(KEYS.biometricEnabled),
+      keyValueStore.getItem(KEYS.biometricPromptDismissed),
+      keyValueStore.getItem(KEYS.biometricUserId),
+      keyValueStore.getItem(KEYS.pinEnabled),
+      keyValueStore.getItem(KEYS.pinPromptDismissed),
+      keyValueStore.getItem(KEYS.pinUserId),
+      storage.getSecret(KEYS.legacyPin),
+      keyValueStore.getItem(KEYS.pinServerEnabled),
+      keyValueStore.getItem(KEYS.loggedOut),
+      keyValueStore.getItem(KEYS.sessionInvalidated),
+      keyValueStore.getItem(KEYS.sessionWritePending),
+      storage.pin.getLocalPin(),
+      keyValueStore.getItem(OFFLINE_ACCOUNT_KEY),
+    ])
+    const isSignedOut = Boolean(loggedOut || sessionInvalidated)
+    return {
+      accessToken: accessToken || null,
+      deviceSessionToken: deviceSessionToken || null,
+      authOrigin,
+      fingerprint,
+      biometricEnabled: biometricEnabled === 'true',
+      biometricPromptDismissed: biometricPromptDismissed === 'true',
+      biometricUserId,
+      pinEnabled: pinEnabled === 'true',
+      pinPromptDismissed: pinPromptDismissed === 'true' && !isSignedOut,
+      pinUserId,
+      legacyPin,
+      pinServerEnabled: pinServerEnabled === 'true',
+      localPin,
+      offlineAccount,
+      isSignedOut,
+      isUntrusted: isSignedOut || Boolean(sessionWritePending),
+    }
+  }
+
+  /**
+   * A sign-out or a token write that was cut off has left its marker: whatever credentials are still
+   * here are thrown away. The sign-out markers stay until somebody signs in again.
+   */
+  async function wipeUntrusted(device: Awaited<ReturnType<typeof readDevice>>) {
+    await storage.removeCredentials()
+    await keyValueStore.removeItem(KEYS.sessionWritePending)
+    return {
+      ...device,
+      accessToken: null,
+      deviceSessionToken: null,
+      biometricEnabled: false,
+      biometricUserId: null,
+      pinEnabled: false,
+      pinUserId: null,
+      legacyPin: null,
+      pinServerEnabled: false,
+      localPin: null,
+    }
+  }
+
+  async function readOrMakeFingerprint(stored: string | null) {
+    if (stored) return stored
+    const fingerprint = storage.createFingerprint()
+    await storage.setSecret(KEYS.fingerprint, fingerprint)
+    return fingerprint
+  }
+
+  async function removeStaleLocks(
+    {biometricEnabled, pinEnabled}: {biometricEnabled: boolean; pinEnabled: boolean},
+    canCheckPin: boolean,
+    hasStoredToken: boolean,
+  ) {
+    if (biometricEnabled && !hasStoredToken) {
+      await keyValueStore.removeItem(KEYS.biometricEnabled)
+      await keyValueStore.removeItem(KEYS.biometricUserId)
+    }
+    if (pinEnabled && !canCheckPin) {
+      await keyValueStore.removeItem(KEYS.pinEnabled)
+      await keyValueStore.removeItem(KEYS.pinPromptDismissed)
+      await keyValueStore.removeItem(KEYS.pinUserId)
+      await keyValueStore.removeItem(KEYS.legacyPinSalt)
+      await storage.deleteSecret(KEYS.legacyPin)
+    }
+  }
+
+  /** Brings back what the device holds. `isWanted` turns false when nobody waits for it any more. */
+  async function hydrate(isWanted: () => boolean): Promise<void> {
+    let fingerprint: string | null = null
+    try {
+      const stored = await readDevice()
+      fingerprint = stored.fingerprint
+      const device = stored.isUntrusted ? await wipeUntrusted(stored) : stored
+      fingerprint = await readOrMakeFingerprint(device.fingerprint)
+      if (!isWanted()) return
+
+      const {accessToken, deviceSessionToken, localPin, legacyPin} = device
+      const hasStoredToken = Boolean(accessToken || deviceSessionToken)
+      const isBiometricLocked = device.biometricEnabled && hasStoredToken
+      // An older build let the service remember a PIN that this device can't check.
+      const isServerPinPending =
+        device.pinServerEnabled && !localPin && !legacyPin && !device.isSignedOut
+      const isPinLocked =
+        hasStoredToken &&
+        (Boolean(localPin) || isServerPinPending || (device.pinEnabled && Boolean(legacyPin)))
+      const canCheckPin =
+        Boolean(localPin) || isServerPinPending || (Boolean(legacyPin) && hasStoredToken)
+      await removeStaleLocks(device, canCheckPin, hasStoredToken)
+      if (!isWanted()) return
+
+      const user = device.isSignedOut
+        ? null
+        : readOfflineAccount(device.offlineAccount, accessToken, deviceSessionToken)
+      core.commitAuthSession({accessToken, deviceSessionToken, user})
+      core.set({
+        authOrigin: device.authOrigin
+          ? normalizeApiUrl(device.authOrigin)
+          : core.platform.authOrigin,
+        fingerprint,
+        biometricEnabled: isBiometricLocked,
+        biometricUnlockRequired: isBiometricLocked,
+        biometricPromptDismissed: device.biometricPromptDismissed,
+        biometricUserId: device.biometricUserId,
+        biometricUnlockError: 'none',
+        pinEnabled: isPinLocked,
+        pinUnlockRequired: isPinLocked,
+        pinPromptDismissed: device.pinPromptDismissed,
+        pinUserId:
+          localPin?.userId ?? (device.pinEnabled && !canCheckPin ? null : device.pinUserId),
+        pinUnlockError: isServerPinPending ? 'reauthRequired' : 'none',
+        sessionCheckDone: isBiometricLocked || isPinLocked || !hasStoredToken,
+        isUserLoading: !user && !isBiometricLocked && !isPinLocked && hasStoredToken,
+      })
+    } catch (error) {
+      if (!isWanted()) return
+      core.commitAuthSession({accessToken: null, deviceSessionToken: null, user: null})
+      core.set({
+        // Signing in needs one, so a device whose storage fails gets one for this run.
+        fingerprint: fingerprint || storage.createFingerprint(),
+        lastAuthError: messageOf(error) || systemCopy.auth.savedSessionRestoreFailed,
+        sessionCheckDone: true,
+        isUserLoading: false,
+      })
+    }
+    core.set({isHydrating: false})
+  }
+
+  /** Confirms with the service what the device brought back, at the start and after an unlock. */
+  function checkSession() {
+    const state = core.state()
+    if (state.isHydrating || isUnlockPending(state)) return
+    // A fresh sign-in is a confirmation itself; a refresh in its middle would replace its tokens.
+    if (state.signInsRunning > 0 || state.isPinReauthPending) return
+    if (!hasToken(state)) core.set({sessionCheckDone: true, isUserLoading: false})
+    else if (!state.sessionCheckDone) {
+      const isUserMissing = core.isSessionConfirmed && !state.session.user
+      inBackground(isUserMissing ? steps.refreshUser() : steps.refreshSession())
+    }
+  }
+
+  function checkInForeground() {
+    const state = core.state()
+    if (isUnlockPending(state) || !state.session.user || !state.session.deviceSessionToken) return
+    inBackground(steps.getRealtimeAccessToken())
+  }
+
+  core.react(
+    state => [
+      state.isHydrating,
+      state.biometricUnlockRequired,
+      state.pinUnlockRequired,
+      state.isPinReauthPending,
+      state.signInsRunning,
+      state.sessionCheckDone,
+      state.session.version,
+    ],
+    checkSession,
+  )
+
+  /** What a sign-in waits for: before it the fingerprint is unknown, and the restore may still commit. */
+  const whenHydrated = () =>
+    new Promise<void>(resolve => {
+      const stop = core.subscribe(settle)
+      function settle() {
+        if (core.state().isHydrating) return
+        stop()
+        resolve()
+      }
+      settle()
+    })
+
+  return {
+    hydrate,
+    whenHydrated,
+    watchForeground: () =>
+      platform.appState.subscribe(appState => {
+        if (appState === 'active') checkInForeground()
+      }),
+  }
+}
