@@ -1,4 +1,5 @@
 import type {ReactNode} from 'react'
+import {GestureHandlerRootView} from 'react-native-gesture-handler'
 import {SafeAreaProvider} from 'react-native-safe-area-context'
 import {ThemeProvider} from '@/ui/theme/ThemeProvider'
 
@@ -7,9 +8,11 @@ const metrics = {
   insets: {top: 0, right: 0, bottom: 0, left: 0},
 }
 
-/** What every screen finds above itself: the theme and the safe area. */
+/** What every screen finds above itself: gestures, the safe area and the theme. */
 export const ScreenFrame = ({children}: {children: ReactNode}) => (
-  <SafeAreaProvider initialMetrics={metrics}>
-    <ThemeProvider>{children}</ThemeProvider>
-  </SafeAreaProvider>
+  <GestureHandlerRootView>
+    <SafeAreaProvider initialMetrics={metrics}>
+      <ThemeProvider>{children}</ThemeProvider>
+    </SafeAreaProvider>
+  </GestureHandlerRootView>
 )
