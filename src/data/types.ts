@@ -349,6 +349,8 @@ export interface OutboxItem {
   /** The user has to choose between two versions of a note. */
   conflict?: boolean
   nextAttemptAt?: string | null
+  /** The create was handed to the network once, so the service may have carried it out. */
+  wasSent?: boolean
 }
 
 // Today
@@ -605,7 +607,8 @@ export interface PendingUndoDelete {
   restore: () => void
   /** Tells one pending delete from the next. */
   token: string
-  timer: unknown
+  /** Cancels the commit that waits for the end of the window. */
+  cancelTimer: () => void
 }
 
 export type ConflictKind = 'task' | 'note' | 'event'

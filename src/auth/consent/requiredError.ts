@@ -1,0 +1,13 @@
+import {ApiError} from '../api/errors'
+
+const CODE = 'AI_CONSENT_REQUIRED'
+
+/** The service refuses an AI request because the account has given no consent. */
+export function isAiConsentRequiredError(error: unknown): error is ApiError {
+  if (!(error instanceof ApiError) || error.status !== 403) return false
+  if (error.message.includes(CODE)) return true
+  const {payload} = error
+  if (typeof payload !== 'object' || payload === null || Array.isArray(payload)) return false
+  const {code, error: reason} = payload as {code?: unknown; error?: unknown}
+  return code === CODE || reason === CODE
+}

@@ -1,0 +1,30 @@
+import type {StoreCore} from '../store/core'
+import type {AiChatSendRequest, AiChatSessionPage, RealtimeAcknowledgement} from '../types'
+
+export interface AiChat {
+  sendAiChat: (request: AiChatSendRequest) => Promise<RealtimeAcknowledgement>
+  deleteAiChat: (sessionId: string) => Promise<void>
+  loadAiChatMessages: (sessionId: string) => Promise<void>
+  loadAiChatSessions: (options?: {
+    limit?: number
+    cursor?: string
+    query?: string
+  }) => Promise<AiChatSessionPage>
+}
+
+export function createAiChat(core: StoreCore): AiChat {
+  return {
+    async sendAiChat({text, requestId}) {
+      await core.requireAiConsent()
+      return core.modules.realtime.emitAiAck('ai:chat:send', {requestId, text})
+    },
+    async deleteAiChat(sessionId) {
+      await core.modules.realtime.emitAiAck('ai:chat:delete', {sessionId})
+    },
+    loadAiChatMessages: () => core.requireAiConsent(),
+    async loadAiChatSessions() {
+      await core.requireAiConsent()
+      return {items: [], nextCursor: null}
+    },
+  }
+}

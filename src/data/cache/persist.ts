@@ -1,0 +1,221 @@
+import type {KeyValueStore} from '@/platform/types'
+import {canonicalizeNoteCollection} from '../model/lists'
+import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
+import {buildLocalTodayOverview} from '../model/overview'
+import {canonicalizeTaskHierarchy} from '../model/taskTree'
+import {applyOutboxToEntities} from '../outbox/project'
+import {releaseObsoleteOutboxConflicts} from '../outbox/queue'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
+import {
+  filterLocallyDeletedEventSeries,
+  filterLocallyDeletedTaskSeries,
+  normalizeLocalSeriesTombstones,
+} from '../recurrence/tombstones'
+import type {StoreCore, StoreState} from '../store/core'
+import type {CalendarEvent, Note, OutboxItem, Task, Workspace} from '../types'
+import {migratePersistedUuidEntities} from './migrate'
+
+const KEY_PREFIX = 'tandeo.mobile.local_first.v1'
+
+export const getAccountCacheKey = (userId: string | null) => `${KEY_PREFIX}:${userId || 'current'}`
+/** Where a document that could not be read waits for someone who can. */
+export const getUnreadableCacheKey = (userId: string | null) =>
+  `${getAccountCacheKey(userId)}:unreadable`
+
+const PERSISTED = [
+  'tasks',
+  'notes',
+  'events',
+  'workspaces',
+  'outbox',
+  'cursor',
+  'localSeriesTombstones',
+] as const satisfies readonly (keyof StoreState)[]
+
+/** What an account keeps on the device between two starts of the app. */
+export type PersistedStoreState = Pick<StoreState, (typeof PERSISTED)[number]>
+
+export interface AccountCache {
+  /** Resolves when everything that the store holds now is on the device, or couldn't be written. */
+  whenSaved: () => Promise<void>
+  resetAccountData: () => Promise<void>
+  resumeAccountDataSync: () => void
+}
+
+/** One operation on the document at a time; of writes that wait, only the newest is carried out. */
+export function createWriteChain() {
+  let last: Promise<unknown> = Promise.resolve()
+  let waiting: Promise<void> | null = null
+
+  const add = <Result>(job: () => Promise<Result>): Promise<Result> => {
+    // A write asked for from here on belongs behind this job.
+    waiting = null
+    const result = last.then(job)
+    last = result.catch(() => undefined)
+    return result
+  }
+  return {
+    add,
+    /** `write` reads what it writes when its turn comes, so one write serves all who wait for it. */
+    write(write: () => Promise<void>): Promise<void> {
+      if (waiting) return waiting
+      const own: Promise<void> = add(() => {
+        if (waiting === own) waiting = null
+        return write()
+      }).catch(() => undefined)
+      waiting = own
+      return own
+    },
+  }
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const records = <Item extends {id: string}>(value: unknown): Item[] =>
+  list(value).filter((item): item is Item => isObject(item) && typeof item.id === 'string')
+
+const isOutboxItem = (value: unknown): value is OutboxItem =>
+  isObject(value) &&
+  ['id', 'kind', 'operation', 'localId'].every(field => typeof value[field] === 'string') &&
+  (value.payload === undefined || isObject(value.payload)) &&
+  typeof value.attempts === 'number'
+
+export function createAccountCache(core: StoreCore): AccountCache {
+  const storage: KeyValueStore = core.deps.storage
+  const key = getAccountCacheKey(core.userId)
+  const chain = createWriteChain()
+  /** The document that the store's state belongs to; null while there is none. */
+  let loadedKey: string | null = null
+  /** Raw text that has to be set aside before the first write replaces it. */
+  let unreadable: string | null = null
+
+  function apply(text: string) {
+    const stored = JSON.parse(text) as unknown
+    if (!isObject(stored)) throw new Error('The account cache is not a record')
+    const now = core.nowIso()
+    const tombstones = normalizeLocalSeriesTombstones(stored.localSeriesTombstones)
+    const queued = list(stored.outbox).filter(isOutboxItem)
+    // The queue comes first: whatever is wrong with the records, unsent changes stay.
+    core.update({localSeriesTombstones: tombstones, outbox: queued})
+
+    const migrated = migratePersistedUuidEntities(
+      {
+        tasks: records<Task>(stored.tasks),
+        events: records<CalendarEvent>(stored.events),
+        notes: records<Note>(stored.notes),
+        outbox: queued,
+      },
+      now,
+      {createUuid: core.createUuid, random: core.deps.random},
+    )
+    const outbox = releaseObsoleteOutboxConflicts(
+      discardLegacySharedNoteContentOutboxItems(migrated.notes, migrated.outbox),
+    )
+    const tasks = canonicalizeTaskHierarchy(
+      filterLocallyDeletedTaskSeries(
+        applyOutboxToEntities(
+          'task',
+          migrated.tasks.map(normalizeTaskRecurrenceMetadata),
+          outbox,
+          now,
+        ),
+        tombstones,
+      ),
+    )
+    const events = filterLocallyDeletedEventSeries(
+      applyOutboxToEntities('event', migrated.events, outbox, now),
+      tombstones,
+    )
+    core.update({
+      tasks,
+      events,
+      notes: canonicalizeNoteCollection(applyOutboxToEntities('note', migrated.notes, outbox, now)),
+      workspaces: applyOutboxToEntities(
+        'workspace',
+        records<Workspace>(stored.workspaces),
+        outbox,
+        now,
+      ),
+      cursor: typeof stored.cursor === 'string' ? stored.cursor : null,
+      outbox,
+      todayOverview: buildLocalTodayOverview(tasks, events, new Date(core.now())),
+    })
+  }
+
+  async function load() {
+    core.advanceGeneration()
+    const isCurrent = core.guard()
+    loadedKey = null
+    core.resetState()
+    let text: string | null
+    try {
+      text = await storage.getItem(key)
+    } catch {
+      // What can't be read now may be readable at the next start, so nothing is written over it.
+      if (isCurrent()) core.update({isHydrated: true})
+      return
+    }
+    if (!isCurrent()) return
+    let isLoaded = false
+    if (text !== null) {
+      try {
+        apply(text)
+        isLoaded = true
+      } catch {
+        unreadable = text
+      }
+    }
+    loadedKey = key
+    core.update({isHydrated: true, ...(isLoaded && {isLoading: false})})
+  }
+
+  async function setAside() {
+    if (unreadable === null) return
+    await storage.setItem(getUnreadableCacheKey(core.userId), unreadable)
+    unreadable = null
+  }
+
+  const canWrite = () =>
+    core.get().isHydrated && core.session().isAuthenticated && loadedKey === key
+
+  function save(): Promise<void> {
+    if (!canWrite()) return Promise.resolve()
+    const isCurrent = core.guard()
+    return chain.write(async () => {
+      if (!isCurrent() || loadedKey !== key) return
+      await setAside()
+      const state = core.get()
+      const document = Object.fromEntries(PERSISTED.map(name => [name, state[name]]))
+      await storage.setItem(key, JSON.stringify(document))
+    })
+  }
+
+  core.watch(
+    () => [canWrite(), ...PERSISTED.map(name => core.get()[name])],
+    () => void save(),
+  )
+  core.watch(
+    () => [],
+    () => void load(),
+  )
+
+  return {
+    whenSaved: save,
+    async resetAccountData() {
+      core.advanceGeneration()
+      loadedKey = null
+      unreadable = null
+      core.resetState()
+      await chain.add(async () => {
+        await storage.removeItem(getUnreadableCacheKey(core.userId))
+        await storage.removeItem(key)
+      })
+    },
+    resumeAccountDataSync() {
+      core.advanceGeneration()
+      loadedKey = key
+      core.update({isHydrated: true})
+    },
+  }
+}

@@ -1,0 +1,59 @@
+import type {PendingUndoDelete, RecordKind, Task, TodayOverview} from '../types'
+import {mapOverviewEvents, mapOverviewTasks} from './overview'
+
+/**
+ * The tasks without those ids, at any depth, and without everything below them. Subtasks count as
+ * below whether they stand inside their parent or only name it, as in the service's flat lists.
+ */
+export function removeFromTaskTree(tasks: Task[], ids: Iterable<string>): Task[] {
+  const removed = new Set(ids)
+  if (removed.size === 0) return tasks
+  const childrenOf = new Map<string, string[]>()
+  const collect = (list: readonly Task[], parentId?: string | null) => {
+    for (const task of list) {
+      const parent = task.parentId ?? parentId
+      if (parent) {
+        const children = childrenOf.get(parent)
+        if (children) children.push(task.id)
+        else childrenOf.set(parent, [task.id])
+      }
+      if (task.subtasks?.length) collect(task.subtasks, task.id)
+    }
+  }
+  collect(tasks)
+  // A set hands out what is added while it is walked, so this reaches every depth.
+  for (const id of removed) for (const child of childrenOf.get(id) ?? []) removed.add(child)
+
+  const keep = (list: Task[]): Task[] => {
+    const kept: Task[] = []
+    for (const task of list) {
+      if (removed.has(task.id)) continue
+      const subtasks = task.subtasks && keep(task.subtasks)
+      kept.push(subtasks === task.subtasks ? task : {...task, subtasks})
+    }
+    return kept.length === list.length && kept.every((task, at) => task === list[at]) ? list : kept
+  }
+  return keep(tasks)
+}
+
+export function removeFromOverview(
+  overview: TodayOverview,
+  kind: 'task' | 'event',
+  ids: readonly string[],
+): TodayOverview {
+  return kind === 'task'
+    ? mapOverviewTasks(overview, tasks => removeFromTaskTree(tasks, ids))
+    : mapOverviewEvents(overview, events => events.filter(({id}) => !ids.includes(id)))
+}
+
+/** What the service listed, without the record whose delete the user can still undo. */
+export function withoutPendingDelete<Item extends {id: string}>(
+  kind: RecordKind,
+  records: Item[],
+  pending: Pick<PendingUndoDelete, 'kind' | 'entityId'> | null,
+): Item[] {
+  if (pending?.kind !== kind) return records
+  return kind === 'task'
+    ? (removeFromTaskTree(records as unknown as Task[], [pending.entityId]) as unknown as Item[])
+    : records.filter(({id}) => id !== pending.entityId)
+}

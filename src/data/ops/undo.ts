@@ -1,0 +1,59 @@
+import {dataCopy} from '../copy'
+import type {StoreCore} from '../store/core'
+import type {PendingUndoDelete} from '../types'
+
+/** How long a delete can be undone. */
+export const UNDO_DELETE_TIMEOUT_MS = 5000
+
+export interface UndoDeletes {
+  /** Starts the window; a delete that was already waiting is carried out now. */
+  scheduleUndoDelete: (
+    pending: Pick<PendingUndoDelete, 'kind' | 'entityId' | 'message' | 'commit' | 'restore'>,
+  ) => void
+  commitPendingDelete: (pending: PendingUndoDelete) => void
+  undoPendingDelete: () => void
+}
+
+export function createUndoDeletes(core: StoreCore): UndoDeletes {
+  const close = ({token, cancelTimer}: PendingUndoDelete) => {
+    cancelTimer()
+    if (core.get().pendingDelete?.token === token) core.update({pendingDelete: null})
+  }
+  const carryOut = async ({commit, restore}: PendingUndoDelete) => {
+    const isCurrent = core.guard()
+    try {
+      if ((await commit()) === 'restore' && isCurrent()) restore()
+    } catch (error) {
+      if (!isCurrent()) return
+      restore()
+      core.deps.showAlert(
+        dataCopy.errors.deleteFailed,
+        error instanceof Error ? error.message : dataCopy.errors.restoredTryAgain,
+      )
+    }
+  }
+  const undo: UndoDeletes = {
+    scheduleUndoDelete(pending) {
+      const earlier = core.get().pendingDelete
+      if (earlier) undo.commitPendingDelete(earlier)
+      const token = `${pending.kind}-${pending.entityId}-${core.now()}`
+      const cancelTimer = core.later(UNDO_DELETE_TIMEOUT_MS, () => {
+        const current = core.get().pendingDelete
+        if (current?.token === token) undo.commitPendingDelete(current)
+      })
+      core.update({pendingDelete: {...pending, token, cancelTimer}})
+    },
+    commitPendingDelete(pending) {
+      close(pending)
+      void carryOut(pending)
+    },
+    undoPendingDelete() {
+      const pending = core.get().pendingDelete
+      if (!pending) return
+      close(pending)
+      pending.restore()
+    },
+  }
+  core.onReset(() => core.get().pendingDelete?.cancelTimer())
+  return undo
+}

@@ -1,0 +1,352 @@
+import {canonicalizeNoteCollection} from '../model/lists'
+import {protectCachedCallNoteContent} from '../model/noteProtection'
+import {
+  mapOverviewEvents,
+  mapOverviewTasks,
+  mergeTaskIntoOverview,
+  rebuildTodayOverview,
+  restoreEventToOverview,
+} from '../model/overview'
+import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {mergeEventsWithOccurrences} from '../recurrence/events'
+import {
+  retagLocalEventSeriesOccurrences,
+  retagLocalTaskSeriesOccurrences,
+} from '../recurrence/expand'
+import {
+  isValidRecurring,
+  normalizeEventRecurrenceMetadata,
+  normalizeTaskRecurrenceMetadata,
+} from '../recurrence/rules'
+import {mergeTasksWithOccurrences} from '../recurrence/tasks'
+import {
+  filterLocallyDeletedEventSeries,
+  filterLocallyDeletedTaskSeries,
+  isLocallyDeletedEventSeries,
+  isLocallyDeletedTaskSeries,
+} from '../recurrence/tombstones'
+import type {StoreCore} from '../store/core'
+import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task, Workspace} from '../types'
+import {applyNoteOutbox, applyOutboxToEntities, getUuidOutboxProjectionPayload} from './project'
+import {getOutboxStatus, isSeriesKind, remapWorkspaceReferencesInOutbox} from './queue'
+import {
+  isEventSeriesSyncResult,
+  isTaskSeriesSyncResult,
+  type CreatedSeries,
+  type EventSeriesSyncResult,
+  type TaskSeriesSyncResult,
+} from './send'
+
+/** Folds the service's confirmed answers into the store's records. */
+export interface WriteResults {
+  applyCreateResult: (item: OutboxItem, result: unknown) => void
+  applyUpdateResult: (item: OutboxItem, reply: unknown) => void
+  /** The task to store: the reply under the changes made since, or nothing when it was deleted. */
+  composeTaskWithLaterChanges: (item: OutboxItem, reply: Task) => Task | null
+}
+
+const belongsTo = (
+  record: {workspaceId?: string | null; workspace?: Workspace | null},
+  workspaceId: string,
+) => record.workspaceId === workspaceId || record.workspace?.id === workspaceId
+
+/** The rule as the service confirmed it, with the queued one where the service is silent. */
+const confirmedRule = (series: CreatedSeries, queued: RecurringRule): RecurringRule => ({
+  rrule: series.rrule || queued.rrule,
+  dtstart: series.dtstart || queued.dtstart,
+  timezone: series.timezone || queued.timezone,
+  exDates: series.exDates ?? queued.exDates ?? [],
+})
+
+function queuedRule(item: OutboxItem): RecurringRule | null {
+  const series = item.payload?.seriesPayload as {recurrence?: unknown} | undefined
+  return isValidRecurring(series?.recurrence) ? series.recurrence : null
+}
+
+export function createWriteResults(core: StoreCore): WriteResults {
+  const today = () => new Date(core.now())
+  const queueWithout = (item: OutboxItem) => core.get().outbox.filter(({id}) => id !== item.id)
+  /** Deleted here since, for good or still with a chance to undo. */
+  const isDeleted = ({kind, localId}: OutboxItem, laterItems: readonly OutboxItem[]) => {
+    const pending = core.get().pendingDelete
+    return (
+      (pending?.kind === kind && pending.entityId === localId) ||
+      laterItems.some(({operation}) => operation === 'delete')
+    )
+  }
+
+  function findAssignee(task: Task, cached: Task | undefined) {
+    if (cached?.assignee) return cached.assignee
+    const workspaceId =
+      task.workspaceId ?? task.workspace?.id ?? cached?.workspaceId ?? cached?.workspace?.id
+    const workspace = core.get().workspaces.find(({id}) => id === workspaceId)
+    return workspace?.members?.find(({userId}) => userId === task.assigneeId)?.user ?? null
+  }
+
+  const results: WriteResults = {
+    composeTaskWithLaterChanges(item, reply) {
+      const laterItems = core.modules.outbox.getLaterOutboxItems(item)
+      if (isDeleted(item, laterItems)) return null
+      const last = laterItems.at(-1)
+      if (!last) return core.withSynced({...reply, id: item.localId})
+
+      const patch = Object.assign({}, ...laterItems.map(getUuidOutboxProjectionPayload)) as object
+      const cached = findTaskInTree(core.get().tasks, item.localId)
+      const task: Task = {...reply, ...patch, id: item.localId}
+      if ('assigneeId' in patch) task.assignee = findAssignee(task, cached)
+      if ('workspaceId' in patch) task.workspace = cached?.workspace ?? null
+      return core.withLocalSync(
+        normalizeTaskRecurrenceMetadata(task),
+        getOutboxStatus(last),
+        last.error,
+      )
+    },
+
+    applyCreateResult(item, result) {
+      if (isTaskSeriesSyncResult(result)) return applyTaskSeries(item, result)
+      if (isEventSeriesSyncResult(result)) return applyEventSeries(item, result)
+      if (item.kind === 'task') applyTask(item, result as Task)
+      if (item.kind === 'note') applyCreatedNote(item, result as Note)
+      if (item.kind === 'event') applyCreatedEvent(item, result as CalendarEvent)
+      if (item.kind === 'workspace') applyCreatedWorkspace(item, result as Workspace)
+    },
+
+    applyUpdateResult(item, reply) {
+      if (item.kind === 'task') applyTask(item, reply as Task)
+      if (item.kind === 'note') applyUpdatedNote(item, reply as Note)
+      if (item.kind === 'event') applyUpdatedEvent(item, reply as CalendarEvent)
+      if (item.kind === 'workspace') {
+        core.update(({workspaces}) => ({
+          workspaces: applyOutboxToEntities(
+            'workspace',
+            workspaces.map(one =>
+              one.id === item.localId ? {...one, ...(reply as Workspace), id: one.id} : one,
+            ),
+            queueWithout(item),
+            core.nowIso(),
+          ),
+        }))
+      }
+    },
+  }
+
+  function applyTask(item: OutboxItem, reply: Task) {
+    const composed = results.composeTaskWithLaterChanges(item, reply)
+    if (!composed || isLocallyDeletedTaskSeries(composed, core.get().localSeriesTombstones)) return
+    core.update(({tasks, todayOverview}) => {
+      const held = findTaskInTree(tasks, item.localId)
+      // The reply says nothing of subtasks that wait here for their own turn.
+      const task = {...composed, subtasks: held?.subtasks ?? composed.subtasks}
+      return {
+        tasks: held
+          ? replaceTaskInTaskTree(tasks, item.localId, task)
+          : canonicalizeTaskHierarchy([...tasks, task]),
+        todayOverview: mergeTaskIntoOverview(todayOverview, task, today()),
+      }
+    })
+  }
+
+  function applyCreatedNote(item: OutboxItem, reply: Note) {
+    if (isDeleted(item, core.modules.outbox.getLaterOutboxItems(item))) return
+    core.update(({notes}) => ({
+      notes: applyNoteOutbox(
+        [...notes.filter(({id}) => id !== item.localId), reply],
+        queueWithout(item),
+        core.nowIso(),
+      ),
+    }))
+  }
+
+  function applyUpdatedNote(item: OutboxItem, reply: Note) {
+    core.update(({notes}) => ({
+      notes: applyNoteOutbox(
+        notes.map(note =>
+          note.id === item.localId
+            ? protectCachedCallNoteContent(note, {...note, ...reply, id: item.localId})
+            : note,
+        ),
+        queueWithout(item),
+        core.nowIso(),
+      ),
+    }))
+  }
+
+  function applyCreatedEvent(item: OutboxItem, reply: CalendarEvent) {
+    const event = normalizeEventRecurrenceMetadata(reply)
+    const isGone =
+      isDeleted(item, core.modules.outbox.getLaterOutboxItems(item)) ||
+      isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
+    if (!isGone) {
+      core.update(({events, todayOverview}) => {
+        const local = events.find(({id}) => id === item.localId)
+        return {
+          events: [
+            ...events.filter(({id}) => id !== item.localId && id !== event.id),
+            core.withSynced({...local, ...event}),
+          ],
+          todayOverview: restoreEventToOverview(
+            mapOverviewEvents(todayOverview, list => list.filter(({id}) => id !== item.localId)),
+            event,
+            today(),
+          ),
+        }
+      })
+    }
+    if (event.id !== item.localId) replaceEventId(item.localId, event.id)
+  }
+
+  /** Whatever named the event by its temporary id names the new one: its changes and its notes. */
+  function replaceEventId(oldId: string, newId: string) {
+    core.ids.add(oldId, newId)
+    core.update(({outbox, notes, pendingDelete}) => ({
+      outbox: outbox.map(queued => {
+        if (queued.kind === 'event' && queued.localId === oldId) return {...queued, localId: newId}
+        return queued.kind === 'note' && queued.payload?.eventId === oldId
+          ? {...queued, payload: {...queued.payload, eventId: newId}}
+          : queued
+      }),
+      notes: notes.map(note => (note.eventId === oldId ? {...note, eventId: newId} : note)),
+      pendingDelete:
+        pendingDelete?.kind === 'event' && pendingDelete.entityId === oldId
+          ? {...pendingDelete, entityId: newId}
+          : pendingDelete,
+    }))
+  }
+
+  function applyUpdatedEvent(item: OutboxItem, reply: CalendarEvent) {
+    const laterItems = core.modules.outbox.getLaterOutboxItems(item)
+    const event = normalizeEventRecurrenceMetadata({...reply, id: item.localId})
+    if (
+      isDeleted(item, laterItems) ||
+      isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
+    ) {
+      return
+    }
+    const [current] = applyOutboxToEntities('event', [event], laterItems, core.nowIso())
+    if (!current) return
+    core.update(({events, todayOverview}) => ({
+      events: events.map(one => (one.id === item.localId ? {...one, ...current} : one)),
+      todayOverview: restoreEventToOverview(todayOverview, current, today()),
+    }))
+  }
+
+  function applyCreatedWorkspace(item: OutboxItem, reply: Workspace) {
+    const temporaryId = item.localId
+    core.ids.add(temporaryId, reply.id)
+    const move = <Item extends {workspaceId?: string | null; workspace?: Workspace | null}>(
+      record: Item,
+    ): Item =>
+      belongsTo(record, temporaryId)
+        ? {...record, workspaceId: reply.id, ...(record.workspace && {workspace: reply})}
+        : record
+    const moveTasks = (tasks: Task[]): Task[] =>
+      tasks.map(task => {
+        const moved = move(task)
+        const subtasks = task.subtasks && moveTasks(task.subtasks)
+        return subtasks?.some((one, at) => one !== task.subtasks![at])
+          ? {...moved, subtasks}
+          : moved
+      })
+
+    const isGone = isDeleted(item, core.modules.outbox.getLaterOutboxItems(item))
+    core.update(({workspaces, tasks, notes, events, outbox, todayOverview, pendingDelete}) => {
+      const queue = remapWorkspaceReferencesInOutbox(outbox, temporaryId, reply.id).map(queued =>
+        queued.kind === 'workspace' && queued.localId === temporaryId && queued.id !== item.id
+          ? {...queued, localId: reply.id}
+          : queued,
+      )
+      const local = workspaces.find(({id}) => id === temporaryId)
+      const others = workspaces.filter(({id}) => id !== temporaryId && id !== reply.id)
+      return {
+        workspaces: isGone
+          ? others
+          : applyOutboxToEntities(
+              'workspace',
+              [...others, {...local, ...reply}],
+              queue.filter(({id}) => id !== item.id),
+              core.nowIso(),
+            ),
+        tasks: moveTasks(tasks),
+        notes: canonicalizeNoteCollection(notes.map(move)),
+        events: events.map(move),
+        todayOverview: mapOverviewEvents(mapOverviewTasks(todayOverview, moveTasks), list =>
+          list.map(move),
+        ),
+        outbox: queue,
+        pendingDelete:
+          pendingDelete?.kind === 'workspace' && pendingDelete.entityId === temporaryId
+            ? {...pendingDelete, entityId: reply.id}
+            : pendingDelete,
+      }
+    })
+  }
+
+  /** Queued deletes of a series that was still being created follow it to its new id. */
+  function replaceSeriesId(item: OutboxItem, seriesId: string | undefined) {
+    if (!seriesId || !isSeriesKind(item.kind)) return
+    core.ids.add(item.localId, seriesId)
+    core.update(({outbox}) => ({
+      outbox: outbox.map(queued =>
+        queued.kind === item.kind && queued.localId === item.localId && queued.id !== item.id
+          ? {...queued, localId: seriesId}
+          : queued,
+      ),
+    }))
+  }
+
+  function applyTaskSeries(item: OutboxItem, {series, tasks, occurrences}: TaskSeriesSyncResult) {
+    const rule = queuedRule(item)
+    if (!rule) return
+    replaceSeriesId(item, series.id)
+    const merged = mergeTasksWithOccurrences(tasks, occurrences)
+    core.update(state => {
+      const next =
+        merged.length > 0
+          ? applyOutboxToEntities('task', merged, queueWithout(item), core.nowIso())
+          : [
+              ...state.tasks.filter(({seriesId}) => seriesId !== item.localId),
+              ...retagLocalTaskSeriesOccurrences(
+                state.tasks,
+                item.localId,
+                series.id!,
+                confirmedRule(series, rule),
+              ),
+            ]
+      const kept = canonicalizeTaskHierarchy(
+        filterLocallyDeletedTaskSeries(
+          next.map(normalizeTaskRecurrenceMetadata),
+          state.localSeriesTombstones,
+        ),
+      )
+      return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
+    })
+  }
+
+  function applyEventSeries(
+    item: OutboxItem,
+    {series, events, occurrences}: EventSeriesSyncResult,
+  ) {
+    const rule = queuedRule(item)
+    if (!rule) return
+    replaceSeriesId(item, series.id)
+    const merged = mergeEventsWithOccurrences(events, occurrences)
+    core.update(state => {
+      const next =
+        merged.length > 0
+          ? applyOutboxToEntities('event', merged, queueWithout(item), core.nowIso())
+          : [
+              ...state.events.filter(({seriesId}) => seriesId !== item.localId),
+              ...retagLocalEventSeriesOccurrences(
+                state.events,
+                item.localId,
+                series.id!,
+                confirmedRule(series, rule),
+              ),
+            ]
+      const kept = filterLocallyDeletedEventSeries(next, state.localSeriesTombstones)
+      return {events: kept, todayOverview: rebuildTodayOverview(state, {events: kept}, today())}
+    })
+  }
+
+  return results
+}

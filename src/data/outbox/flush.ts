@@ -1,0 +1,395 @@
+import {dataCopy} from '../copy'
+import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
+import {findTaskInTree} from '../model/taskTree'
+import {removeFromOverview, removeFromTaskTree} from '../model/removal'
+import {
+  addDiscardedSeriesCreateResponseTombstone,
+  getCreatedEventSeriesResponseIdentity,
+  getCreatedTaskSeriesResponseIdentity,
+  shouldDiscardSeriesCreateResponse,
+} from '../recurrence/tombstones'
+import type {StoreCore} from '../store/core'
+import type {Note, OutboxItem} from '../types'
+import {
+  getOutboxStatus,
+  hasQueuedNoteContent,
+  isCreatedByKey,
+  isSameLocalValue,
+  isSameRecord,
+  isSeriesKind,
+} from './queue'
+import {
+  buildOutboxNoteUpsertPayload,
+  getOutboxErrorMessage,
+  hasValidRemoteEntityId,
+  isConflictError,
+  isEventSeriesSyncResult,
+  isNotFoundError,
+  isTaskSeriesSyncResult,
+} from './send'
+
+const FLUSH_INTERVAL_MS = 15_000
+const CONFLICT_RETRY_MS = 30_000
+const CONFLICT_RETRY_LIMIT_MS = 600_000
+
+export interface OutboxFlush {
+  /** Sends what is queued, in order. Returns at once while a run is going. */
+  flushOutbox: () => Promise<void>
+  /** Resolves when no run is going. */
+  whenFlushed: () => Promise<void>
+  /**
+   * The id under which the service knows a series, after the flush that creates it where needed.
+   * Throws when there is no connection to create it.
+   */
+  confirmSeries: (seriesId: string) => Promise<string>
+}
+
+export const getConflictRetryDelayMs = (attempts: number) =>
+  Math.min(CONFLICT_RETRY_MS * 2 ** Math.max(0, attempts - 1), CONFLICT_RETRY_LIMIT_MS)
+
+/** A wait that a changed clock stretched beyond the longest one there is has ended. */
+export function isOutboxItemCoolingDown(item: OutboxItem, now: number): boolean {
+  const wait = Date.parse(item.nextAttemptAt ?? '') - now
+  return wait > 0 && wait <= CONFLICT_RETRY_LIMIT_MS
+}
+
+/** What the change's request would name: its own fields, over those of the record it sends along. */
+type References = {workspaceId?: unknown; parentId?: unknown; eventId?: unknown}
+
+/** Something that failed or waits keeps back what builds on it. */
+export const isOutboxItemBlockedByFailure = (
+  item: OutboxItem,
+  blocker: OutboxItem,
+  references: References = item.payload ?? {},
+): boolean =>
+  isSameRecord(item, blocker) ||
+  (blocker.kind === 'workspace' && references.workspaceId === blocker.localId) ||
+  (blocker.kind === 'task' && references.parentId === blocker.localId)
+
+export function hasUnresolvedLocalWorkspaceReference(
+  {payload}: OutboxItem,
+  references: References = payload ?? {},
+): boolean {
+  const series = payload?.seriesPayload as {workspaceId?: unknown} | undefined
+  return isLocalWorkspaceId(references.workspaceId) || isLocalWorkspaceId(series?.workspaceId)
+}
+
+export function createOutboxFlush(core: StoreCore): OutboxFlush {
+  let running: Promise<void> | null = null
+  const {modules} = core
+
+  const canSend = () => core.session().isAuthenticated && core.get().isHydrated
+  const find = (id: string) => core.get().outbox.find(item => item.id === id)
+
+  /** Creates and whole notes carry the stored record along, so its references travel too. */
+  function getReferences({kind, operation, localId, payload}: OutboxItem): References {
+    const {tasks, notes, events} = core.get()
+    const sendsRecord = kind === 'note' || operation === 'create'
+    if (!sendsRecord || operation === 'delete') return payload ?? {}
+    const record =
+      kind === 'task'
+        ? findTaskInTree(tasks, localId)
+        : kind === 'note'
+          ? notes.find(({id}) => id === localId)
+          : kind === 'event'
+            ? events.find(({id}) => id === localId)
+            : undefined
+    return {...(record as References | undefined), ...payload}
+  }
+
+  /** Why this change can't go now, although nothing before it failed. */
+  function isWaiting(item: OutboxItem, references: References): boolean {
+    const {outbox, pendingDelete} = core.get()
+    if (hasUnresolvedLocalWorkspaceReference(item, references)) return true
+    if (item.kind === 'note') {
+      // The text of a note whose delete can be undone is not here to be sent along.
+      if (pendingDelete?.kind === 'note' && pendingDelete.entityId === item.localId) return true
+      return outbox.some(
+        other =>
+          other.kind === 'event' &&
+          other.operation === 'create' &&
+          other.localId === references.eventId,
+      )
+    }
+    if (item.operation !== 'delete') return false
+    // A temporary id means that the create has not been confirmed yet.
+    if (isLocalId(item.localId)) return true
+    const at = outbox.indexOf(item)
+    return outbox
+      .slice(0, at)
+      .some(earlier => earlier.kind === 'task' && earlier.payload?.parentId === item.localId)
+  }
+
+  async function send(item: OutboxItem) {
+    if (isCreatedByKey(item) && !item.wasSent) {
+      core.update(({outbox}) => ({
+        outbox: outbox.map(other => (other.id === item.id ? {...other, wasSent: true} : other)),
+      }))
+      // From here on the create must never change, not even across a restart.
+      await modules.cache.whenSaved()
+    }
+    return modules.sender.sendOutboxItem(item)
+  }
+
+  function confirmRecord(item: OutboxItem, reply: unknown) {
+    const {outbox, results} = modules
+    const replyId = hasValidRemoteEntityId(reply) ? reply.id : null
+    if (item.operation === 'create') {
+      if (!replyId || (item.kind !== 'event' && replyId !== item.localId)) {
+        throw new Error(dataCopy.errors.uuidNotConfirmed)
+      }
+      results.applyCreateResult(item, reply)
+    } else if (item.operation === 'update') {
+      if (replyId !== item.localId) throw new Error(dataCopy.errors.wrongObject)
+      results.applyUpdateResult(item, reply)
+    }
+    const id = (item.operation === 'create' && replyId) || item.localId
+    if (item.operation !== 'delete') {
+      outbox.rebaseQueuedUpdates(
+        {...item, localId: id},
+        getEntityServerUpdatedAt(reply as {updatedAt?: unknown}),
+      )
+    }
+    const last = core
+      .get()
+      .outbox.findLast(
+        other =>
+          other.id !== item.id &&
+          other.operation !== 'delete' &&
+          isSameRecord(other, {kind: item.kind, localId: id}),
+      )
+    core.confirmed.add(item.kind as 'task' | 'note' | 'event', id)
+    outbox.removeOutboxItem(item.id)
+    if (last) outbox.setEntitySyncState(item.kind, id, getOutboxStatus(last), last.error)
+    else outbox.setEntitySyncState(item.kind, id, 'synced')
+  }
+
+  function confirmOther(item: OutboxItem, result: unknown) {
+    const {outbox, results} = modules
+    const isSeries = isTaskSeriesSyncResult(result) || isEventSeriesSyncResult(result)
+    if (item.operation === 'create' && isSeries) {
+      const identity =
+        result.kind === 'taskSeries'
+          ? getCreatedTaskSeriesResponseIdentity(result)
+          : getCreatedEventSeriesResponseIdentity(result)
+      const {localSeriesTombstones} = core.get()
+      const {kind, remoteSeriesId, entityIds} = identity
+      const isQueued = Boolean(find(item.id))
+      if (shouldDiscardSeriesCreateResponse(localSeriesTombstones, kind, item.localId, isQueued)) {
+        core.setTombstones(
+          addDiscardedSeriesCreateResponseTombstone(
+            localSeriesTombstones,
+            kind,
+            item.localId,
+            remoteSeriesId,
+            entityIds,
+          ),
+        )
+        deleteDiscardedSeries(item, remoteSeriesId)
+        return
+      }
+      if (!remoteSeriesId) throw new Error(dataCopy.errors.createNotConfirmed)
+      results.applyCreateResult(item, result)
+    } else if (item.operation === 'create') {
+      if (!hasValidRemoteEntityId(result)) throw new Error(dataCopy.errors.createNotConfirmed)
+      results.applyCreateResult(item, result)
+      core.confirmed.add('workspace', result.id)
+    } else {
+      if (item.operation === 'update' && hasValidRemoteEntityId(result)) {
+        results.applyUpdateResult(item, result)
+      }
+      if (item.kind === 'workspace') core.confirmed.add('workspace', item.localId)
+    }
+    outbox.removeOutboxItem(item.id)
+  }
+
+  /** The series was deleted here while the service was creating it: it has to go there too. */
+  function deleteDiscardedSeries(item: OutboxItem, remoteSeriesId: string | null) {
+    core.update(({outbox}) => ({
+      outbox: outbox.filter(other => !(isSameRecord(other, item) && isSeriesKind(other.kind))),
+    }))
+    if (!remoteSeriesId) return
+    core.ids.add(item.localId, remoteSeriesId)
+    modules.outbox.enqueueChange(item.kind, 'delete', remoteSeriesId)
+  }
+
+  function confirm(item: OutboxItem, reply: unknown) {
+    if (item.kind === 'workspace' || isSeriesKind(item.kind)) confirmOther(item, reply)
+    else confirmRecord(item, reply)
+  }
+
+  /** What the refused change wanted is already there: an earlier answer got lost on its way. */
+  function holdsChange(cloud: Note, item: OutboxItem): boolean {
+    const cached = core.get().notes.find(({id}) => id === item.localId)
+    const wanted = buildOutboxNoteUpsertPayload(item, cached) as unknown as Record<string, unknown>
+    return Object.keys(item.payload ?? {}).every(
+      field =>
+        !(field in wanted) ||
+        isSameLocalValue(wanted[field] ?? null, (cloud as unknown as typeof wanted)[field] ?? null),
+    )
+  }
+
+  /** Drops the changes of a record that was deleted elsewhere. */
+  function forgetRecord({kind, localId}: OutboxItem) {
+    core.update(({outbox, tasks, notes, events, workspaces, todayOverview}) => ({
+      outbox: outbox.filter(item => !isSameRecord(item, {kind, localId})),
+      ...(kind === 'task' && {tasks: removeFromTaskTree(tasks, [localId])}),
+      ...(kind === 'note' && {notes: notes.filter(({id}) => id !== localId)}),
+      ...(kind === 'event' && {events: events.filter(({id}) => id !== localId)}),
+      ...(kind === 'workspace' && {workspaces: workspaces.filter(({id}) => id !== localId)}),
+      ...((kind === 'task' || kind === 'event') && {
+        todayOverview: removeFromOverview(todayOverview, kind, [localId]),
+      }),
+    }))
+  }
+
+  function recordFailure(item: OutboxItem, error: unknown) {
+    const message = getOutboxErrorMessage(error)
+    const isConflict = isConflictError(error)
+    const needsReview = isConflict && item.kind === 'note' && hasQueuedNoteContent(item)
+    if (isConflict) {
+      core.deps.capture('sync conflict unresolved', {
+        kind: item.kind,
+        operation: item.operation,
+        needs_review: needsReview,
+        message,
+        fields: Object.keys(item.payload ?? {}).join(','),
+      })
+    }
+    modules.outbox.recordOutboxFailure(
+      item.id,
+      message,
+      needsReview,
+      isConflict ? getConflictRetryDelayMs(item.attempts + 1) : null,
+    )
+    modules.outbox.setEntitySyncState(
+      item.kind,
+      item.localId,
+      needsReview ? 'conflict' : 'failed',
+      message,
+    )
+  }
+
+  /** Says whether the item is still queued, and so holds others back. */
+  async function settleFailure(
+    item: OutboxItem,
+    error: unknown,
+    isCurrent: () => boolean,
+  ): Promise<boolean> {
+    let reason = error
+    if (item.kind === 'note' && item.operation !== 'delete' && isConflictError(error)) {
+      try {
+        const cloud = await modules.sender.readNote(item.localId)
+        if (!isCurrent()) return false
+        if (hasValidRemoteEntityId(cloud) && holdsChange(cloud, item)) {
+          confirmRecord(item, cloud)
+          return false
+        }
+      } catch (unreadable) {
+        // Without the other version nobody can say whether there is a conflict: try again later.
+        reason = unreadable
+      }
+    } else if (item.operation === 'update' && isNotFoundError(error)) {
+      forgetRecord(item)
+      return false
+    }
+    if (isCurrent()) recordFailure(item, reason)
+    return true
+  }
+
+  async function run() {
+    const isCurrent = core.guard()
+    const blockers: OutboxItem[] = []
+    const held: OutboxItem[] = []
+    for (const {id} of core.get().outbox) {
+      if (!isCurrent() || !canSend()) return
+      const item = find(id)
+      if (!item) continue
+      if (
+        item.operation === 'update' &&
+        modules.outbox.getLaterOutboxItems(item).some(({operation}) => operation === 'delete')
+      ) {
+        // Nobody will see this change any more, and refusing it must not keep the delete back.
+        modules.outbox.removeOutboxItem(id)
+        continue
+      }
+      if (item.conflict || isOutboxItemCoolingDown(item, core.now())) {
+        if (item.operation === 'create') blockers.push(item)
+        else held.push(item)
+        continue
+      }
+      const references = getReferences(item)
+      if (
+        blockers.some(blocker => isOutboxItemBlockedByFailure(item, blocker, references)) ||
+        held.some(other => isSameRecord(other, item)) ||
+        isWaiting(item, references)
+      ) {
+        continue
+      }
+      modules.outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
+      const release = modules.outbox.holdWhileSending([id])
+      try {
+        const reply = await send(item)
+        if (!isCurrent()) return
+        confirm(item, reply)
+      } catch (error) {
+        if (!isCurrent()) return
+        if (await settleFailure(item, error, isCurrent)) blockers.push(item)
+      } finally {
+        release()
+      }
+    }
+  }
+
+  const flush: OutboxFlush = {
+    async flushOutbox() {
+      if (running || core.get().outbox.length === 0 || !canSend()) return
+      running = run().finally(() => {
+        running = null
+      })
+      await running
+    },
+    whenFlushed: async () => {
+      while (running) await running
+    },
+    async confirmSeries(seriesId) {
+      if (isLocalId(core.ids.resolve(seriesId))) {
+        await flush.whenFlushed()
+        await flush.flushOutbox()
+        await flush.whenFlushed()
+      }
+      const id = core.ids.resolve(seriesId)
+      if (isLocalId(id)) throw new Error(dataCopy.socket.noConnection)
+      return id
+    },
+  }
+
+  core.watch(
+    () => [canSend(), core.get().outbox.length],
+    () => {
+      void flush.flushOutbox()
+    },
+  )
+  core.watch(
+    () => [canSend()],
+    () => {
+      if (!canSend()) return undefined
+      let cancel = () => {}
+      const tick = () => {
+        cancel = core.later(FLUSH_INTERVAL_MS, () => {
+          void flush.flushOutbox()
+          tick()
+        })
+      }
+      tick()
+      const stopListening = core.deps.appState.subscribe(state => {
+        if (state === 'active') void flush.flushOutbox()
+      })
+      return () => {
+        cancel()
+        stopListening()
+      }
+    },
+  )
+  return flush
+}

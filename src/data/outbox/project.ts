@@ -1,0 +1,124 @@
+/** Lays the changes that the service has not confirmed over the records that it sent. */
+import {canonicalizeNoteCollection} from '../model/lists'
+import {removeFromTaskTree} from '../model/removal'
+import {withLocalSync, withSynced} from '../model/syncState'
+import type {Note, OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
+import {getOutboxStatus, isCreatedByKey} from './queue'
+
+type Payload = Record<string, unknown>
+
+/** What a queued change lays over its record. */
+export function getOutboxProjectionPayload(item: OutboxItem): Payload {
+  const payload = {...item.payload}
+  if (item.operation === 'create') {
+    payload.createdAt ??= item.createdAt
+    payload.updatedAt ??= item.updatedAt
+  }
+  return payload
+}
+
+export const getUuidOutboxProjectionPayload = (item: OutboxItem): Payload => ({
+  ...getOutboxProjectionPayload(item),
+  updatedAt: item.updatedAt,
+  ...(item.serverUpdatedAt !== undefined && {serverUpdatedAt: item.serverUpdatedAt}),
+})
+
+/** A change alone makes a record only when it holds what the record can't be shown without. */
+const canStandAlone = (item: OutboxItem) =>
+  item.operation === 'create' || 'title' in (item.payload ?? {}) || 'text' in (item.payload ?? {})
+
+function project<Item extends SyncedRecord>(
+  kind: RecordKind,
+  records: readonly Item[],
+  items: readonly OutboxItem[],
+  now: string,
+): Item[] {
+  const byId = new Map<string, Item>()
+  for (const record of records) byId.set(record.id, withSynced(record, now))
+
+  const getPayload =
+    kind === 'workspace' ? getOutboxProjectionPayload : getUuidOutboxProjectionPayload
+  const deleted = new Set<string>()
+  for (const item of items) {
+    const status = getOutboxStatus(item)
+    if (item.kind === `${kind}Series` && isCreatedByKey(item)) {
+      const occurrences = item.payload?.localOccurrences
+      for (const occurrence of Array.isArray(occurrences) ? (occurrences as Item[]) : []) {
+        byId.set(occurrence.id, withLocalSync(occurrence, status, now, item.error))
+      }
+      continue
+    }
+    if (item.kind !== kind) continue
+    if (item.operation === 'delete') {
+      byId.delete(item.localId)
+      deleted.add(item.localId)
+      continue
+    }
+    const record = byId.get(item.localId)
+    if (!record && !canStandAlone(item)) continue
+    deleted.delete(item.localId)
+    const changed = {...record, ...getPayload(item), id: item.localId} as Item
+    byId.set(item.localId, withLocalSync(changed, status, now, item.error))
+  }
+
+  const projected = [...byId.values()]
+  return kind === 'task'
+    ? (removeFromTaskTree(projected as unknown as Task[], deleted) as unknown as Item[])
+    : projected
+}
+
+/**
+ * Every task as an entry of its own that names its parent, so that a queued change of a subtask
+ * meets the subtask itself wherever the service put it.
+ */
+function flattenTasks(tasks: readonly Task[], parentId?: string): Task[] {
+  return tasks.flatMap(task => {
+    const own = parentId && task.parentId === undefined ? {...task, parentId} : task
+    return own.subtasks?.length
+      ? [{...own, subtasks: []}, ...flattenTasks(own.subtasks, own.id)]
+      : [own]
+  })
+}
+
+const touchesSubtask = (tasks: readonly Task[], items: readonly OutboxItem[]) => {
+  if (!items.some(({kind}) => kind === 'task')) return false
+  const roots = new Set(tasks.map(({id}) => id))
+  return items.some(({kind, localId}) => kind === 'task' && !roots.has(localId))
+}
+
+export const applyNoteOutbox = (
+  notes: readonly Note[],
+  items: readonly OutboxItem[],
+  now: string,
+): Note[] => canonicalizeNoteCollection(project('note', notes, items, now))
+
+/** Tasks come back as a list that the caller makes a tree of again. */
+export function applyUuidOutbox<Item extends SyncedRecord>(
+  kind: 'task' | 'event',
+  records: readonly Item[],
+  items: readonly OutboxItem[],
+  now: string,
+): Item[] {
+  const tasks = records as readonly unknown[] as readonly Task[]
+  return kind === 'task' && touchesSubtask(tasks, items)
+    ? project(kind, flattenTasks(tasks) as SyncedRecord[] as Item[], items, now)
+    : project(kind, records, items, now)
+}
+
+export function applyOutboxToEntities<Item extends SyncedRecord>(
+  kind: RecordKind,
+  records: readonly Item[],
+  items: readonly OutboxItem[],
+  now: string,
+): Item[] {
+  if (kind === 'note') {
+    return applyNoteOutbox(
+      records as readonly SyncedRecord[] as readonly Note[],
+      items,
+      now,
+    ) as SyncedRecord[] as Item[]
+  }
+  return kind === 'workspace'
+    ? project(kind, records, items, now)
+    : applyUuidOutbox(kind, records, items, now)
+}

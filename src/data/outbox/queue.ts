@@ -1,0 +1,324 @@
+import {dataCopy} from '../copy'
+import {canonicalizeNoteCollection} from '../model/lists'
+import {mapOverviewTasks, findTaskInOverview} from '../model/overview'
+import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
+import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
+import type {StoreCore} from '../store/core'
+import type {OutboxItem, OutboxKind, OutboxOperation, SyncState, SyncStatus} from '../types'
+
+type Payload = Record<string, unknown>
+
+export interface Outbox {
+  /** Queues a change that the caller has already applied to the store's records. */
+  enqueueOutboxItem: (item: OutboxItem) => void
+  /** The same, with the item's id, times and counters filled in. */
+  enqueueChange: (
+    kind: OutboxKind,
+    operation: OutboxOperation,
+    localId: string,
+    change?: Pick<OutboxItem, 'payload' | 'serverUpdatedAt' | 'agentIdAfterCreate'>,
+  ) => void
+  createOutboxId: (kind: OutboxKind, operation: OutboxOperation, localId: string) => string
+  removeOutboxItem: (id: string) => void
+  /** Drops what is queued for a series that was deleted here. */
+  removeSeriesOutboxItems: (
+    kind: 'task' | 'event',
+    seriesId: string,
+    entityIds: readonly string[],
+  ) => void
+  rebaseQueuedUpdates: (
+    sentItem: Pick<OutboxItem, 'id' | 'kind' | 'localId'>,
+    serverUpdatedAt: string | null,
+  ) => void
+  recordOutboxFailure: (
+    id: string,
+    message: string,
+    isConflict?: boolean,
+    retryDelayMs?: number | null,
+  ) => void
+  setEntitySyncState: (
+    kind: OutboxKind,
+    id: string,
+    status: SyncStatus,
+    message?: string | null,
+  ) => void
+  getLaterOutboxItems: (item: OutboxItem) => OutboxItem[]
+  /** Nothing merges into these items or cancels them until the returned function is called. */
+  holdWhileSending: (ids: readonly string[]) => () => void
+}
+
+export const isSameRecord = (
+  left: Pick<OutboxItem, 'kind' | 'localId'>,
+  right: Pick<OutboxItem, 'kind' | 'localId'>,
+) => left.kind === right.kind && left.localId === right.localId
+
+export const isSeriesKind = (kind: OutboxKind) => kind === 'taskSeries' || kind === 'eventSeries'
+
+/**
+ * Creates of these kinds are told apart by their key alone: the service answers a repeated one with
+ * the record of the first, whatever the second says.
+ */
+export const isCreatedByKey = ({kind, operation}: Pick<OutboxItem, 'kind' | 'operation'>) =>
+  operation === 'create' && kind !== 'task' && kind !== 'note'
+
+/** The note's text travels with this change, so two versions of it can be in conflict. */
+export const hasQueuedNoteContent = ({payload = {}}: Pick<OutboxItem, 'payload'>) =>
+  'content' in payload || 'text' in payload
+
+export const getOutboxStatus = ({
+  conflict,
+  error,
+}: Pick<OutboxItem, 'conflict' | 'error'>): SyncStatus =>
+  conflict ? 'conflict' : error ? 'failed' : 'local'
+
+/**
+ * The queue after a new change. It merges into the newest queued change of its record, so that the
+ * last value made is the last one sent. `isSending` names the items that are on their way.
+ */
+export function queueChange(
+  items: readonly OutboxItem[],
+  added: OutboxItem,
+  isSending: (item: OutboxItem) => boolean,
+): OutboxItem[] {
+  const last = items.findLast(item => isSameRecord(item, added))
+  if (!last || isSending(last) || (isCreatedByKey(last) && last.wasSent)) return [...items, added]
+
+  const isPlainRecord = added.kind === 'task' || added.kind === 'note' || added.kind === 'event'
+  const merged = {
+    ...last,
+    payload: {...last.payload, ...added.payload},
+    updatedAt: added.updatedAt,
+  }
+  const replaceLast = (item: OutboxItem) => items.map(other => (other === last ? item : other))
+
+  if (added.operation === 'update' && isPlainRecord && last.operation !== 'delete') {
+    return replaceLast({
+      ...merged,
+      serverUpdatedAt: last.serverUpdatedAt ?? added.serverUpdatedAt,
+      conflict: last.conflict ?? false,
+      nextAttemptAt: null,
+      error: last.conflict ? last.error : null,
+    })
+  }
+  if (!isPlainRecord && last.operation === 'create') {
+    if (added.operation === 'update') return replaceLast({...merged, error: null})
+    // The service never hears of what was made and deleted here.
+    if (added.operation === 'delete') return items.filter(item => item !== last)
+  }
+  return [...items, added]
+}
+
+/** Clears the conflicts and waits that only an earlier version of the app knew. */
+export const releaseObsoleteOutboxConflicts = (items: readonly OutboxItem[]): OutboxItem[] =>
+  items.map(item =>
+    item.conflict && !(item.kind === 'note' && hasQueuedNoteContent(item))
+      ? {...item, conflict: false, error: null, nextAttemptAt: null}
+      : item,
+  )
+
+const isObject = (value: unknown): value is Payload =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const withWorkspaceId = <Value>(value: Value, oldId: string, newId: string | null): Value =>
+  isObject(value) && value.workspaceId === oldId ? {...value, workspaceId: newId} : value
+
+/** The queue with every mention of a workspace's temporary id replaced. */
+export function remapWorkspaceReferencesInOutbox(
+  items: readonly OutboxItem[],
+  oldId: string,
+  newId: string | null,
+): OutboxItem[] {
+  return items.map(item => {
+    if (!item.payload) return item
+    let payload = withWorkspaceId(item.payload, oldId, newId)
+    const {seriesPayload, localOccurrences} = payload
+    const series = withWorkspaceId(seriesPayload, oldId, newId)
+    if (series !== seriesPayload) payload = {...payload, seriesPayload: series}
+    if (Array.isArray(localOccurrences)) {
+      const occurrences = localOccurrences.map(one => withWorkspaceId(one as unknown, oldId, newId))
+      if (occurrences.some((one, at) => one !== localOccurrences[at])) {
+        payload = {...payload, localOccurrences: occurrences}
+      }
+    }
+    return payload === item.payload ? item : {...item, payload}
+  })
+}
+
+/** Identical, or records that read the same as JSON. */
+export function isSameLocalValue(left: unknown, right: unknown): boolean {
+  if (Object.is(left, right)) return true
+  if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) return false
+  try {
+    return JSON.stringify(left) === JSON.stringify(right)
+  } catch {
+    return false
+  }
+}
+
+/** Whether a change of a note changes anything. A field without a value says nothing. */
+export const hasNoteUpdateChanges = (cached: object | undefined, patch: object): boolean =>
+  !cached ||
+  Object.entries(patch).some(
+    ([field, value]) =>
+      field !== 'id' && value !== undefined && !isSameLocalValue(value, (cached as Payload)[field]),
+  )
+
+export function createOutbox(core: StoreCore): Outbox {
+  const held = new Map<string, number>()
+  const isHeld = ({id}: OutboxItem) => held.has(id)
+  const change = (next: (items: OutboxItem[]) => OutboxItem[]) =>
+    core.update(({outbox: items}) => ({outbox: next(items)}))
+
+  /** A project that the service never saw leaves no trace in what was added to it. */
+  const forgetWorkspace = (workspaceId: string) => {
+    const release = <Item extends {workspaceId?: string | null; subtasks?: Item[]}>(
+      items: Item[],
+    ): Item[] =>
+      items.map(item => {
+        const subtasks = item.subtasks && release(item.subtasks)
+        return item.workspaceId === workspaceId
+          ? {...item, ...(subtasks && {subtasks}), workspaceId: null, workspace: null}
+          : subtasks && subtasks.some((one, at) => one !== item.subtasks![at])
+            ? {...item, subtasks}
+            : item
+      })
+    core.update(({tasks, notes, events, todayOverview, outbox: items}) => ({
+      tasks: release(tasks),
+      notes: release(notes as ((typeof notes)[number] & {subtasks?: never})[]),
+      events: release(events as ((typeof events)[number] & {subtasks?: never})[]),
+      todayOverview: mapOverviewTasks(todayOverview, release),
+      outbox: remapWorkspaceReferencesInOutbox(items, workspaceId, null),
+    }))
+  }
+
+  const outbox: Outbox = {
+    enqueueOutboxItem(item) {
+      const before = core.get().outbox
+      const after = queueChange(before, item, isHeld)
+      core.update({outbox: after})
+      if (
+        item.operation === 'delete' &&
+        isLocalWorkspaceId(item.localId) &&
+        !after.includes(item)
+      ) {
+        forgetWorkspace(item.localId)
+      }
+    },
+    enqueueChange(kind, operation, localId, fields = {}) {
+      const now = core.nowIso()
+      outbox.enqueueOutboxItem({
+        id: outbox.createOutboxId(kind, operation, localId),
+        kind,
+        operation,
+        localId,
+        ...(fields.payload && {payload: fields.payload}),
+        createdAt: now,
+        updatedAt: now,
+        ...('serverUpdatedAt' in fields && {serverUpdatedAt: fields.serverUpdatedAt}),
+        ...(fields.agentIdAfterCreate && {agentIdAfterCreate: fields.agentIdAfterCreate}),
+        attempts: 0,
+      })
+    },
+    createOutboxId: (kind, operation, localId) =>
+      [kind, operation, localId, core.now(), randomCharacters(5, core.deps.random)].join(':'),
+    removeOutboxItem: id => change(items => items.filter(item => item.id !== id)),
+    removeSeriesOutboxItems(kind, seriesId, entityIds) {
+      const getSeriesId = kind === 'task' ? getTaskSeriesId : getEventSeriesId
+      const seriesKind = kind === 'task' ? 'taskSeries' : 'eventSeries'
+      const create = core
+        .get()
+        .outbox.find(item => item.kind === seriesKind && item.localId === seriesId)
+      // The service may have the series already, so its delete has to follow the create.
+      const mayExist = create && (isHeld(create) || create.wasSent)
+      change(items =>
+        items.filter(item =>
+          item.kind === seriesKind
+            ? item.localId !== seriesId || mayExist
+            : item.kind !== kind ||
+              !(entityIds.includes(item.localId) || getSeriesId(item.payload) === seriesId),
+        ),
+      )
+      if (mayExist) outbox.enqueueChange(seriesKind, 'delete', seriesId)
+    },
+    rebaseQueuedUpdates({id, kind, localId}, serverUpdatedAt) {
+      if (!serverUpdatedAt || kind === 'workspace' || isSeriesKind(kind)) return
+      change(items =>
+        items.map(item =>
+          item.id !== id && item.operation === 'update' && isSameRecord(item, {kind, localId})
+            ? {...item, serverUpdatedAt}
+            : item,
+        ),
+      )
+    },
+    recordOutboxFailure(id, message, isConflict = false, retryDelayMs = null) {
+      const now = core.now()
+      change(items =>
+        items.map(item =>
+          item.id === id
+            ? {
+                ...item,
+                attempts: item.attempts + 1,
+                error: message,
+                conflict: isConflict,
+                nextAttemptAt:
+                  retryDelayMs === null ? null : new Date(now + retryDelayMs).toISOString(),
+                updatedAt: new Date(now).toISOString(),
+              }
+            : item,
+        ),
+      )
+    },
+    setEntitySyncState(kind, id, status, message) {
+      const mark = <Item extends {sync?: SyncState}>(record: Item): Item =>
+        record.sync?.status === status && record.sync.message === (message ?? dataCopy.sync[status])
+          ? record
+          : core.withLocalSync(record, status, message)
+      const markIn = <Item extends {id: string; sync?: SyncState}>(records: Item[]): Item[] =>
+        records.some(record => record.id === id)
+          ? records.map(record => (record.id === id ? mark(record) : record))
+          : records
+
+      const {tasks, notes, events, workspaces, todayOverview} = core.get()
+      if (kind === 'taskSeries') {
+        core.update({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})
+      } else if (kind === 'eventSeries') {
+        core.update({events: events.map(one => (getEventSeriesId(one) === id ? mark(one) : one))})
+      } else if (kind === 'task') {
+        const task = findTaskInTree(tasks, id)
+        const shown = findTaskInOverview(todayOverview, id)
+        core.update({
+          ...(task && {tasks: replaceTaskInTaskTree(tasks, id, mark(task))}),
+          ...(shown && {
+            todayOverview: mapOverviewTasks(todayOverview, list =>
+              findTaskInTree(list, id) ? replaceTaskInTaskTree(list, id, mark(shown)) : list,
+            ),
+          }),
+        })
+      } else if (kind === 'note') {
+        core.update({notes: canonicalizeNoteCollection(markIn(notes))})
+      } else if (kind === 'event') {
+        core.update({events: markIn(events)})
+      } else {
+        core.update({workspaces: markIn(workspaces)})
+      }
+    },
+    getLaterOutboxItems(item) {
+      const items = core.get().outbox
+      const at = items.findIndex(({id}) => id === item.id)
+      return at < 0 ? [] : items.slice(at + 1).filter(later => isSameRecord(later, item))
+    },
+    holdWhileSending(ids) {
+      for (const id of ids) held.set(id, (held.get(id) ?? 0) + 1)
+      return () => {
+        for (const id of ids) {
+          const count = (held.get(id) ?? 0) - 1
+          if (count > 0) held.set(id, count)
+          else held.delete(id)
+        }
+      }
+    },
+  }
+  core.onReset(() => held.clear())
+  return outbox
+}

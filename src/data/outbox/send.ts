@@ -1,0 +1,263 @@
+import {ApiError} from '@/auth/api/errors'
+import {dataCopy} from '../copy'
+import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
+import {findTaskInTree} from '../model/taskTree'
+import {
+  buildNoteCreatePayload,
+  buildWorkspaceUpdatePayload,
+  sanitizeNoteCreatePayload,
+} from '../model/writeBodies'
+import {
+  buildOrdinaryEventPatchPayload,
+  buildOrdinaryEventUpsertPayload,
+  getEventOccurrencesRangePath,
+  getEventsRangePath,
+} from '../recurrence/events'
+import {
+  buildOrdinaryTaskUpsertPayload,
+  getTaskOccurrencesRangePath,
+  sanitizeOrdinaryTaskPayload,
+} from '../recurrence/tasks'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
+import type {StoreCore} from '../store/core'
+import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task} from '../types'
+import {hasQueuedNoteContent} from './queue'
+
+type Payload = Record<string, unknown>
+
+/** The service's reply to a series create: the rule and the series' id. */
+export type CreatedSeries = Partial<RecurringRule> & {id?: string}
+
+export interface TaskSeriesSyncResult {
+  kind: 'taskSeries'
+  series: CreatedSeries
+  tasks: Task[]
+  occurrences: Task[]
+}
+
+export interface EventSeriesSyncResult {
+  kind: 'eventSeries'
+  series: CreatedSeries
+  events: CalendarEvent[]
+  occurrences: CalendarEvent[]
+}
+
+export interface OutboxSender {
+  /** Makes one queued change's request. Its result is the service's reply, or a series' result. */
+  sendOutboxItem: (item: OutboxItem) => Promise<unknown>
+  readNote: (id: string) => Promise<Note>
+}
+
+const isObject = (value: unknown): value is Payload =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncResult =>
+  isObject(value) && value.kind === 'taskSeries'
+export const isEventSeriesSyncResult = (value: unknown): value is EventSeriesSyncResult =>
+  isObject(value) && value.kind === 'eventSeries'
+
+/** The reply names a record that exists on the service. */
+export const hasValidRemoteEntityId = (value: unknown): value is {id: string} =>
+  isObject(value) && typeof value.id === 'string' && value.id.trim() !== '' && !isLocalId(value.id)
+
+export const isConflictError = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.status === 409
+export const isNotFoundError = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.status === 404
+
+export function getOutboxErrorMessage(error: unknown): string {
+  if (isConflictError(error)) return dataCopy.sync.conflict
+  return (error instanceof Error && error.message) || dataCopy.sync.failed
+}
+
+/** Says in parentheses why a delete failed, or nothing. */
+export function getDeleteFailureDetails(error: unknown): string {
+  if (error instanceof ApiError) {
+    const hasOwnMessage = error.message && error.message !== `HTTP ${error.status}`
+    return hasOwnMessage ? ` (${error.status}: ${error.message})` : ` (${error.status})`
+  }
+  return error instanceof Error && error.message ? ` (${error.message})` : ''
+}
+
+/** The service carries out a write under one key only once. */
+export const idempotencyHeaders = (key: string) => ({'Idempotency-Key': key, 'x-mutation-id': key})
+
+export const createIdempotencyKey = (prefix: string, createUuid: () => string) =>
+  `${prefix}-${createUuid()}`
+
+export function getOutboxServerUpdatedAt(item: OutboxItem, cached: object | undefined) {
+  if (item.operation === 'create') return null
+  return item.serverUpdatedAt === undefined
+    ? getEntityServerUpdatedAt(cached)
+    : item.serverUpdatedAt
+}
+
+export const buildOutboxNoteUpsertPayload = (item: OutboxItem, cached: Partial<Note> | undefined) =>
+  buildNoteCreatePayload({...cached, ...item.payload})
+
+const NOTE_REFERENCES = ['workspaceId', 'eventId', 'categoryId'] as const
+
+/** The references that this change takes off the note, which the service has to be told. */
+export const getExplicitlyClearedNoteReferences = (payload: Payload = {}) =>
+  NOTE_REFERENCES.filter(name => Object.hasOwn(payload, name) && payload[name] === null)
+
+const WHOLE_NOTE = ['title', 'text', 'content'] as const
+
+export function createOutboxSender(core: StoreCore): OutboxSender {
+  const send = (method: string, path: string, body?: unknown, headers?: Record<string, string>) =>
+    core.request(path, {
+      method,
+      ...(headers && {headers}),
+      ...(body !== undefined && {body: JSON.stringify(body)}),
+    })
+  const readList = async (path: string): Promise<unknown[]> => {
+    try {
+      const reply = await core.request(path)
+      return Array.isArray(reply) ? reply : []
+    } catch {
+      return []
+    }
+  }
+  const readNote = async (id: string) =>
+    (await core.request(`/notes/${encodeURIComponent(id)}`)) as Note
+
+  async function sendTask(item: OutboxItem, path: string) {
+    const {localId, payload = {}} = item
+    if (item.operation === 'update') {
+      return send('PATCH', path, sanitizeOrdinaryTaskPayload(payload))
+    }
+    const cached = findTaskInTree(core.get().tasks, localId)
+    const body = buildOrdinaryTaskUpsertPayload(payload, cached)
+    if (!body.title) throw new Error(dataCopy.errors.taskSyncNoTitle)
+    const reply = await send('PUT', path, {...body, updatedAt: null})
+
+    const agentId = item.agentIdAfterCreate?.trim()
+    if (!agentId || !core.session().hasAiConsent || !hasValidRemoteEntityId(reply)) return reply
+    const {task, run} = await core.modules.agents.assignCreatedTask(
+      {...cached, ...(reply as unknown as Task)},
+      agentId,
+    )
+    core.modules.runs.upsertTaskRun(run)
+    return normalizeTaskRecurrenceMetadata(task)
+  }
+
+  /**
+   * A note always travels whole. What neither the change nor this device holds is read first, or the
+   * rest of the note would be emptied; so is the note under a change that was refused before and
+   * can't be in conflict itself.
+   */
+  async function sendNote(item: OutboxItem, path: string) {
+    const cached = core.get().notes.find(({id}) => id === item.localId)
+    let below: Partial<Note> | undefined = cached
+    let base = getOutboxServerUpdatedAt(item, cached)
+    if (item.operation === 'update') {
+      const isIncomplete = !cached || WHOLE_NOTE.some(field => cached[field] === undefined)
+      const isLight = !hasQueuedNoteContent(item)
+      if (isIncomplete || (isLight && item.attempts > 0)) {
+        below = await readNote(item.localId)
+        if (isLight) base = toServerUpdatedAt(below.updatedAt)
+      }
+    }
+    const cleared =
+      item.operation === 'update' ? getExplicitlyClearedNoteReferences(item.payload) : []
+    return send('PUT', path, {
+      ...sanitizeNoteCreatePayload(buildOutboxNoteUpsertPayload(item, below), cleared),
+      updatedAt: base,
+    })
+  }
+
+  function sendEvent(item: OutboxItem, path: string) {
+    const {payload = {}} = item
+    if (item.operation === 'update') {
+      return send('PATCH', path, buildOrdinaryEventPatchPayload(payload, core.now()))
+    }
+    const cached = core.get().events.find(({id}) => id === item.localId)
+    return send(
+      'POST',
+      '/events',
+      buildOrdinaryEventUpsertPayload(payload, cached, core.now()),
+      idempotencyHeaders(item.id),
+    )
+  }
+
+  function sendWorkspace(item: OutboxItem) {
+    return item.operation === 'create'
+      ? send('POST', '/workspaces', item.payload, idempotencyHeaders(item.id))
+      : send(
+          'PATCH',
+          `/workspaces/${item.localId}`,
+          buildWorkspaceUpdatePayload(item.payload ?? {}),
+        )
+  }
+
+  async function sendTaskSeries(item: OutboxItem): Promise<TaskSeriesSyncResult> {
+    const body = item.payload?.seriesPayload
+    if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
+    const series = await send('POST', '/tasks/series', body, idempotencyHeaders(item.id))
+    const [tasks, occurrences] = await Promise.all([
+      readList('/tasks'),
+      readList(getTaskOccurrencesRangePath(core.now())),
+    ])
+    return {
+      kind: 'taskSeries',
+      series: series as CreatedSeries,
+      tasks: tasks as Task[],
+      occurrences: occurrences as Task[],
+    }
+  }
+
+  async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
+    const body = item.payload?.seriesPayload
+    if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
+    const series = await send('POST', '/events/series', body, idempotencyHeaders(item.id))
+    const [events, occurrences] = await Promise.all([
+      readList(getEventsRangePath(core.now())),
+      readList(getEventOccurrencesRangePath(core.now())),
+    ])
+    return {
+      kind: 'eventSeries',
+      series: series as CreatedSeries,
+      events: events as CalendarEvent[],
+      occurrences: occurrences as CalendarEvent[],
+    }
+  }
+
+  const COLLECTIONS = {
+    task: '/tasks',
+    note: '/notes',
+    event: '/events',
+    workspace: '/workspaces',
+    taskSeries: '/tasks/series',
+    eventSeries: '/events/series',
+  }
+
+  return {
+    readNote,
+    async sendOutboxItem(item) {
+      const path = `${COLLECTIONS[item.kind]}/${encodeURIComponent(item.localId)}`
+      if (item.operation === 'delete') {
+        try {
+          return await send('DELETE', path)
+        } catch (error) {
+          // Already gone is what was asked for.
+          if (isNotFoundError(error)) return undefined
+          throw error
+        }
+      }
+      switch (item.kind) {
+        case 'task':
+          return sendTask(item, path)
+        case 'note':
+          return sendNote(item, path)
+        case 'event':
+          return sendEvent(item, path)
+        case 'workspace':
+          return sendWorkspace(item)
+        case 'taskSeries':
+          return sendTaskSeries(item)
+        case 'eventSeries':
+          return sendEventSeries(item)
+      }
+    },
+  }
+}

@@ -1,0 +1,421 @@
+/**
+ * The frame that the account's store lives in: one plain object that can be read at any moment.
+ *
+ * A module is a factory over it, `createNotes(core)`, and returns its operations. To plug one in:
+ *  - give its operations an exported interface and add it to `StoreModules` below (type only);
+ *  - list its factory in createDataStore.ts;
+ *  - read with `core.get()` at the moment of use, never from a value kept across an `await`;
+ *  - change with `core.update(state => ({tasks: …, todayOverview: …}))`: everything that belongs
+ *    together in one call, since each call may be the last before the app is killed;
+ *  - reach other modules through `core.modules.outbox.enqueueOutboxItem(…)` inside functions, never
+ *    while the factory runs;
+ *  - put "whenever this changes, do that" into `core.watch`, and forget working state in
+ *    `core.onReset`;
+ *  - note `const isCurrent = core.guard()` before a request and drop the answer once it says no;
+ *  - take time, chance, timers and ids from the core only.
+ */
+import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
+import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
+import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
+import type {AccountCache} from '../cache/persist'
+import type {AgentOperations} from '../ai/agents'
+import type {AiAnalyses} from '../ai/analysis'
+import type {AiChat} from '../ai/chat'
+import type {ProjectManager} from '../ai/pm'
+import type {TaskRuns} from '../ai/runs'
+import type {DataValues} from '../context'
+import {dataCopy} from '../copy'
+import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
+import {emptyTodayOverview} from '../model/overview'
+import type {ConflictResolution} from '../ops/conflict'
+import type {EventOperations} from '../ops/events'
+import type {NoteOperations} from '../ops/notes'
+import type {TaskOperations} from '../ops/tasks'
+import type {UndoDeletes} from '../ops/undo'
+import type {WorkspaceOperations} from '../ops/workspaces'
+import type {WriteResults} from '../outbox/apply'
+import type {OutboxFlush} from '../outbox/flush'
+import type {Outbox} from '../outbox/queue'
+import type {OutboxSender} from '../outbox/send'
+import {
+  EMPTY_LOCAL_SERIES_TOMBSTONES,
+  filterLocallyDeletedEventSeries,
+  filterLocallyDeletedSeriesFromOverview,
+  filterLocallyDeletedTaskSeries,
+} from '../recurrence/tombstones'
+import type {Refresh} from '../sync/refresh'
+import type {Snapshots} from '../sync/snapshots'
+import type {OpenSocket, Realtime} from '../sync/socket'
+import type {
+  AiState,
+  LocalSeriesTombstones,
+  OutboxItem,
+  PendingUndoDelete,
+  SyncConflict,
+  SyncState,
+  SyncStatus,
+  Workspace,
+} from '../types'
+import {createConfirmedWrites, type ConfirmedWrites} from './confirmedWrites'
+import {createIdReplacements, type IdReplacements} from './idReplacements'
+import {reduceEvents, reduceNotes, reduceTasks, reduceTodayOverview} from './reducers'
+
+/** What the store takes from the session and from AI consent, as they are now. */
+export interface SessionFacts {
+  isAuthenticated: boolean
+  isBootstrapping: boolean
+  accessToken: string | null
+  fingerprint: string
+  apiUrl: string
+  hasAiConsent: boolean
+  apiFetch: ApiFetch
+  getRealtimeAccessToken: () => Promise<string | null>
+  /** Asks the user for consent to share the named data. */
+  requestAiConsent: (dataLabel: string) => Promise<boolean>
+  markAiConsentMissing: () => void
+}
+
+export interface StoreDependencies {
+  /** Fixed for the life of a store; null in the store of nobody. */
+  userId: string | null
+  session: SessionFacts
+  clock: Clock
+  crypto: Pick<DeviceCrypto, 'randomUUID'>
+  /** From 0 up to 1. Only for ids that need not be secret. */
+  random: () => number
+  storage: KeyValueStore
+  openSocket: OpenSocket
+  appState: AppStateSource
+  showAlert: ShowAlert
+  capture: (event: string, properties?: Record<string, unknown>) => void
+}
+
+export interface StoreState extends DataValues {
+  /** Changes that the service has not confirmed, in order. */
+  outbox: OutboxItem[]
+  localSeriesTombstones: LocalSeriesTombstones
+  /** Position in the service's stream of changes. */
+  cursor: string | null
+  /** The device's copy has been read, whatever came of it. */
+  isHydrated: boolean
+  pendingDelete: PendingUndoDelete | null
+  conflict: SyncConflict | null
+  isResolvingConflict: boolean
+}
+
+/** Every module by name; complete once `createDataStore` has returned. */
+export interface StoreModules {
+  cache: AccountCache
+  outbox: Outbox
+  sender: OutboxSender
+  flush: OutboxFlush
+  results: WriteResults
+  realtime: Realtime
+  snapshots: Snapshots
+  refresh: Refresh
+  tasks: TaskOperations
+  notes: NoteOperations
+  events: EventOperations
+  workspaces: WorkspaceOperations
+  undo: UndoDeletes
+  conflict: ConflictResolution
+  analyses: AiAnalyses
+  projectManager: ProjectManager
+  chat: AiChat
+  agents: AgentOperations
+  runs: TaskRuns
+}
+
+export interface StoreCore {
+  readonly userId: string | null
+  readonly deps: StoreDependencies
+  readonly modules: StoreModules
+  /** Temporary ids that the service has replaced. */
+  readonly ids: IdReplacements
+  readonly confirmed: ConfirmedWrites
+
+  get: () => StoreState
+  /** Lists pass the store's rules on their way in: one entry per id, tasks as a tree, notes by time. */
+  update: (change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>)) => void
+  /** Keeps the series deleted here, and takes their records out of every list. */
+  setTombstones: (tombstones: LocalSeriesTombstones) => void
+  /** Called after every change of the state or the session. */
+  subscribe: (listener: () => void) => () => void
+
+  session: () => SessionFacts
+  setSession: (facts: SessionFacts) => void
+
+  /**
+   * Runs `effect` once at the start and again whenever one of the values that `read` returns has
+   * changed, after the code that changed it has finished. What it returns is called before the next
+   * run and at the end of the store.
+   */
+  watch: (read: () => readonly unknown[], effect: () => void | (() => void)) => void
+  /** Called when the account's data is emptied; forget what belongs to it. */
+  onReset: (forget: () => void) => void
+  onStop: (release: () => void) => void
+  start: () => void
+  stop: () => void
+
+  /** The session is settled and the device's copy has been read. */
+  isReady: () => boolean
+  /** Resolves when the device's copy has been read. */
+  hydration: () => Promise<void>
+  /** Empties everything that belongs to the account. */
+  resetState: () => void
+  /** From now on answers to earlier requests are void. */
+  advanceGeneration: () => void
+  /** Says later whether an answer still belongs to the state of now. */
+  guard: () => () => boolean
+
+  now: () => number
+  nowIso: () => string
+  /** A timer that the end of the store cancels. Returns how to cancel it. */
+  later: (ms: number, callback: () => void) => () => void
+  createUuid: () => string
+  createLocalId: (kind: LocalIdKind) => string
+  withLocalSync: <Item extends {sync?: SyncState}>(
+    record: Item,
+    status: SyncStatus,
+    message?: string | null,
+  ) => Item & {sync: SyncState}
+  withSynced: <Item extends {updatedAt?: string | null}>(record: Item) => Item & {sync: SyncState}
+
+  /** The only way to the service. Its value is unchecked. */
+  request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
+  requireAuthenticated: () => void
+  /** Throws when the user may only look at this workspace. */
+  assertWorkspaceCanEdit: (workspaceId: string | null | undefined) => void
+  /** Asks for AI consent; throws when it is declined. */
+  requireAiConsent: () => Promise<void>
+}
+
+const AI_CONSENT_DATA = 'выбранного текста и контекста'
+
+export const emptyAiState = (): AiState => ({
+  analysesByKey: {},
+  runsById: {},
+  chatsBySession: {},
+  sessions: [],
+  pm: {
+    portfolio: {
+      status: 'idle',
+      projects: [],
+      summary: null,
+      error: null,
+      summaryStatus: 'idle',
+      summaryError: null,
+      activeSummaryJobId: null,
+      summaryEmptyState: null,
+    },
+    projectsByWorkspaceId: {},
+  },
+})
+
+const emptyState = (): StoreState => ({
+  isLoading: true,
+  error: null,
+  tasks: [],
+  taskRunsById: {},
+  aiAgents: [],
+  aiAgentsByWorkspace: {},
+  notes: [],
+  events: [],
+  workspaces: [],
+  todayOverview: emptyTodayOverview,
+  todayPlan: null,
+  aiState: emptyAiState(),
+  outbox: [],
+  localSeriesTombstones: EMPTY_LOCAL_SERIES_TOMBSTONES,
+  cursor: null,
+  isHydrated: false,
+  pendingDelete: null,
+  conflict: null,
+  isResolvingConflict: false,
+})
+
+const workspaceRole = (
+  workspaces: readonly Workspace[],
+  workspaceId: string,
+  userId: string | null,
+) => {
+  const workspace = workspaces.find(({id}) => id === workspaceId)
+  if (!workspace || !userId) return undefined
+  if (workspace.userId === userId) return 'owner'
+  return workspace.members?.find(member => member.userId === userId)?.role
+}
+
+/** Throws when the user's role in that workspace is "viewer". An unknown workspace passes. */
+export function assertWorkspaceCanEdit(
+  workspaces: readonly Workspace[],
+  workspaceId: string | null | undefined,
+  userId: string | null,
+): void {
+  if (workspaceId && workspaceRole(workspaces, workspaceId, userId) === 'viewer') {
+    throw new Error(dataCopy.auth.viewOnly)
+  }
+}
+
+interface Watcher {
+  read: () => readonly unknown[]
+  effect: () => void | (() => void)
+  seen?: readonly unknown[]
+  cleanUp?: void | (() => void)
+}
+
+const isSameList = (left: readonly unknown[] | undefined, right: readonly unknown[]) =>
+  left?.length === right.length && right.every((value, at) => Object.is(value, left[at]))
+
+export function createCore(deps: StoreDependencies): StoreCore {
+  const {clock, userId} = deps
+  let state = emptyState()
+  let session = deps.session
+  let generation = 0
+  let life: 'new' | 'running' | 'stopped' = 'new'
+  let isWatchQueued = false
+  const listeners = new Set<() => void>()
+  const watchers: Watcher[] = []
+  const resets: (() => void)[] = []
+  const stops: (() => void)[] = []
+  const timers = new Set<unknown>()
+
+  const runWatchers = () => {
+    isWatchQueued = false
+    for (const watcher of watchers) {
+      if (life !== 'running') return
+      const values = watcher.read()
+      if (isSameList(watcher.seen, values)) continue
+      watcher.seen = values
+      watcher.cleanUp?.()
+      watcher.cleanUp = watcher.effect()
+    }
+  }
+  const notify = () => {
+    for (const listener of listeners) listener()
+    if (life !== 'running' || isWatchQueued) return
+    isWatchQueued = true
+    void Promise.resolve().then(runWatchers)
+  }
+
+  const core: StoreCore = {
+    userId,
+    deps,
+    modules: {} as StoreModules,
+    ids: createIdReplacements(),
+    confirmed: createConfirmedWrites(),
+
+    get: () => state,
+    update(change) {
+      const patch = typeof change === 'function' ? change(state) : change
+      const next = {...state, ...patch}
+      if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
+      if (patch.events) next.events = reduceEvents(state.events, patch.events)
+      if (patch.notes) next.notes = reduceNotes(state.notes, patch.notes)
+      if (patch.todayOverview) {
+        next.todayOverview = reduceTodayOverview(state.todayOverview, patch.todayOverview)
+      }
+      const keys = Object.keys(patch) as (keyof StoreState)[]
+      if (keys.every(key => Object.is(next[key], state[key]))) return
+      state = next
+      notify()
+    },
+    setTombstones(localSeriesTombstones) {
+      core.update(({tasks, events, todayOverview}) => ({
+        localSeriesTombstones,
+        tasks: filterLocallyDeletedTaskSeries(tasks, localSeriesTombstones),
+        events: filterLocallyDeletedEventSeries(events, localSeriesTombstones),
+        todayOverview: filterLocallyDeletedSeriesFromOverview(todayOverview, localSeriesTombstones),
+      }))
+    },
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+
+    session: () => session,
+    setSession(facts) {
+      if (facts === session) return
+      session = facts
+      notify()
+    },
+
+    watch: (read, effect) => void watchers.push({read, effect}),
+    onReset: forget => void resets.push(forget),
+    onStop: release => void stops.push(release),
+    start() {
+      if (life !== 'new') return
+      life = 'running'
+      runWatchers()
+    },
+    stop() {
+      if (life === 'stopped') return
+      life = 'stopped'
+      for (const watcher of watchers) watcher.cleanUp?.()
+      for (const release of stops) release()
+      for (const timer of timers) clock.clearTimeout(timer)
+      timers.clear()
+      listeners.clear()
+    },
+
+    isReady: () => !session.isBootstrapping && state.isHydrated,
+    hydration: () =>
+      new Promise(resolve => {
+        if (state.isHydrated) return resolve()
+        const stopWaiting = core.subscribe(() => {
+          if (!state.isHydrated) return
+          stopWaiting()
+          resolve()
+        })
+      }),
+    resetState() {
+      for (const forget of resets) forget()
+      state = emptyState()
+      notify()
+    },
+    advanceGeneration: () => void (generation += 1),
+    guard() {
+      const noted = generation
+      return () => life !== 'stopped' && generation === noted
+    },
+
+    now: () => clock.now(),
+    nowIso: () => new Date(clock.now()).toISOString(),
+    later(ms, callback) {
+      if (life === 'stopped') return () => {}
+      const timer = clock.setTimeout(() => {
+        timers.delete(timer)
+        callback()
+      }, ms)
+      timers.add(timer)
+      return () => {
+        timers.delete(timer)
+        clock.clearTimeout(timer)
+      }
+    },
+    createUuid: () => deps.crypto.randomUUID(),
+    createLocalId: kind => createLocalId(kind, clock.now(), deps.random),
+    withLocalSync: (record, status, message) =>
+      withLocalSync(record, status, core.nowIso(), message),
+    withSynced: record => withSynced(record, core.nowIso()),
+
+    async request(path, options) {
+      try {
+        return await session.apiFetch(path, options)
+      } catch (error) {
+        if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
+        throw error
+      }
+    },
+    requireAuthenticated() {
+      if (!session.isAuthenticated) throw new Error(dataCopy.auth.signInToEdit)
+    },
+    assertWorkspaceCanEdit: workspaceId =>
+      assertWorkspaceCanEdit(state.workspaces, workspaceId, userId),
+    async requireAiConsent() {
+      if (!(await session.requestAiConsent(AI_CONSENT_DATA))) {
+        throw new Error(dataCopy.aiConsentRequired)
+      }
+    },
+  }
+  return core
+}

@@ -1,0 +1,49 @@
+/**
+ * Temporary ids and the ids that the service gave in their place. A screen that was opened on the
+ * temporary id keeps working: whatever it hands in is translated on its way into an operation.
+ */
+export interface IdReplacements {
+  add: (temporaryId: string, id: string) => void
+  /** The id in use now. */
+  resolve: <Id extends string | null | undefined>(id: Id) => Id
+  /** The same record, or a copy whose references name the ids in use now. */
+  resolveIn: <Item>(record: Item) => Item
+}
+
+const REFERENCES = ['id', 'workspaceId', 'eventId', 'parentId', 'noteId', 'seriesId'] as const
+const EMBEDDED = ['workspace', 'series'] as const
+
+export function createIdReplacements(): IdReplacements {
+  const replacements = new Map<string, string>()
+
+  const resolve: IdReplacements['resolve'] = id => {
+    let current: string | null | undefined = id
+    while (current && replacements.has(current)) current = replacements.get(current)
+    return current as typeof id
+  }
+  const resolveIn = <Item>(record: Item): Item => {
+    if (replacements.size === 0) return record
+    if (typeof record === 'string') return resolve(record) as Item
+    if (!record || typeof record !== 'object' || Array.isArray(record)) return record
+    const fields = record as Record<string, unknown>
+    const changes: Record<string, unknown> = {}
+    for (const name of REFERENCES) {
+      const id = fields[name]
+      if (typeof id === 'string' && resolve(id) !== id) changes[name] = resolve(id)
+    }
+    for (const name of EMBEDDED) {
+      const embedded = fields[name]
+      const resolved = resolveIn(embedded)
+      if (resolved !== embedded) changes[name] = resolved
+    }
+    return Object.keys(changes).length > 0 ? {...record, ...changes} : record
+  }
+
+  return {
+    add(temporaryId, id) {
+      if (temporaryId !== id) replacements.set(temporaryId, id)
+    },
+    resolve,
+    resolveIn,
+  }
+}
