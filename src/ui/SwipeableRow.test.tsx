@@ -1,26 +1,39 @@
 import {fireEvent, render, screen} from '@testing-library/react-native'
+import {type ReactNode, type Ref, useImperativeHandle} from 'react'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {SwipeableRow} from './SwipeableRow'
 import {Text} from './Text'
 
-test('each side has its own actions, and a press runs just that one', async () => {
-  const remove = jest.fn()
-  const move = jest.fn()
+const mockSteps: string[] = []
+
+// The real row keeps its panes out of reach until it was measured and swiped, which needs a device.
+jest.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
+  __esModule: true,
+  default: function OpenRow(props: {
+    ref: Ref<object>
+    children: ReactNode
+    renderLeftActions?: () => ReactNode
+    renderRightActions?: () => ReactNode
+  }) {
+    useImperativeHandle(props.ref, () => ({close: () => mockSteps.push('row closes')}))
+    return [props.renderLeftActions?.(), props.children, props.renderRightActions?.()]
+  },
+}))
+
+test('an action asks the row to close and runs in the same moment', async () => {
+  const action = (label: string) => ({
+    label,
+    icon: 'trash-outline' as const,
+    onPress: () => mockSteps.push(label),
+  })
   await render(
     <ScreenFrame>
-      <SwipeableRow
-        leftActions={[]}
-        rightActions={[
-          {label: 'Move', icon: 'folder-outline', tone: 'blue', onPress: move},
-          {label: 'Delete', icon: 'trash-outline', tone: 'rose', onPress: remove},
-        ]}
-      >
+      <SwipeableRow leftActions={[]} rightActions={[action('Move'), action('Delete')]}>
         <Text>Buy milk</Text>
       </SwipeableRow>
     </ScreenFrame>,
   )
   expect(screen.getAllByRole('button')).toHaveLength(2)
   await fireEvent.press(screen.getByRole('button', {name: 'Delete'}))
-  expect(remove).toHaveBeenCalledTimes(1)
-  expect(move).not.toHaveBeenCalled()
+  expect(mockSteps).toEqual(['row closes', 'Delete'])
 })
