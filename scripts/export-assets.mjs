@@ -16,6 +16,18 @@ const pictures = [
   {name: 'favicon', width: 96, height: 96},
   {name: 'logo', width: 184, height: 192},
   {name: 'logo-dark', width: 184, height: 192},
+  // Soft shades only, so a small file stretched over a large screen shows no pixels.
+  {name: 'auth-bg', width: 1440, height: 900, opaque: true},
+  {name: 'auth-bg-tablet', width: 820, height: 1180, opaque: true},
+  {name: 'auth-bg-mobile', width: 585, height: 1266, opaque: true},
+  {name: 'agent-actions/agents-empty', width: 546, height: 546},
+  {name: 'agent-actions/agents-pair', width: 120, height: 120},
+  {name: 'agent-actions/agents-many', width: 120, height: 120},
+  ...Array.from({length: 21}, (_, index) => ({
+    name: `agent-avatars/tandeo-agent-avatar-${String(index + 1).padStart(2, '0')}`,
+    width: 216,
+    height: 216,
+  })),
 ]
 
 const onPath = names =>
