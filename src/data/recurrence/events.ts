@@ -1,4 +1,5 @@
 import {type CalendarEvent, EventType, type RecurringRule, type Reminder} from '@/data/types'
+import {withoutAbsent} from '@/data/model/changes'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {
@@ -10,7 +11,6 @@ import {
   statedText,
   touchesWorkspace,
   windowQuery,
-  withoutAbsent,
   workspaceIdOf,
 } from './payloads'
 import {

@@ -4,15 +4,6 @@ import {type Moment, localMoment, normalizeInstant} from './time'
 
 /** What the request bodies of tasks and events have in common. */
 
-/**
- * The same fields without those that have no value: an absent field must not overwrite anything
- * when bodies are laid over one another.
- */
-export function withoutAbsent<Fields extends object>(fields: Fields): Fields {
-  const entries = Object.entries(fields).filter(([, value]) => value !== undefined)
-  return Object.fromEntries(entries) as Fields
-}
-
 type MaybeText = string | null | undefined
 
 /** For a create: a blank text is left out. */

@@ -1,4 +1,5 @@
 import {type RecurringRule, type Reminder, type Task, TaskPriority} from '@/data/types'
+import {withoutAbsent} from '@/data/model/changes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {
@@ -10,7 +11,6 @@ import {
   statedText,
   touchesWorkspace,
   windowQuery,
-  withoutAbsent,
   workspaceIdOf,
 } from './payloads'
 import {getTaskIdentity, getTaskRecurringValue, serializeSimpleRecurrence} from './rules'

@@ -1,0 +1,20 @@
+/**
+ * The same fields without those that have no value: an absent field must not overwrite anything
+ * when records and bodies are laid over one another.
+ */
+export function withoutAbsent<Fields extends object>(fields: Fields): Fields {
+  const entries = Object.entries(fields).filter(([, value]) => value !== undefined)
+  return Object.fromEntries(entries) as Fields
+}
+
+/** The same list unless `change` gives something else for one of its members. */
+export function mapChanged<Item>(items: Item[], change: (item: Item) => Item): Item[] {
+  let changed: Item[] | null = null
+  items.forEach((item, at) => {
+    const next = change(item)
+    if (next === item) return
+    changed ??= [...items]
+    changed[at] = next
+  })
+  return changed ?? items
+}

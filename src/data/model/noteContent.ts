@@ -1,0 +1,83 @@
+import type {NoteContent, NoteNode} from '@/data/types'
+
+/**
+ * The rich-text document of a note. The editor tells whether a note changed by comparing serialized
+ * documents, so nodes made here have their fields in the order in which the editor writes them.
+ */
+
+/** What a document says by itself, without characters: nothing, for these. */
+const PLAIN_CONTAINERS = new Set([
+  'doc',
+  'paragraph',
+  'bulletList',
+  'orderedList',
+  'listItem',
+  'taskList',
+  'taskItem',
+  'text',
+])
+/** Kinds that are not taken into editing. */
+const UNSUPPORTED = new Set(['audioBlock', 'horizontalRule'])
+const LISTS = new Set(['bulletList', 'orderedList', 'taskList'])
+const TEXT_BLOCKS = new Set(['paragraph', 'heading'])
+
+const emptyParagraph = (): NoteNode => ({type: 'paragraph', content: []})
+
+/** One line of text: every run of white space is a single blank, and none stands at the ends. */
+export const normalizeNoteText = (text: string | null | undefined): string =>
+  (text ?? '').replace(/\s+/g, ' ').trim()
+
+/** One paragraph for each line. */
+export const textToContent = (text: string | null | undefined): NoteContent => ({
+  type: 'doc',
+  content: (text ?? '')
+    .split('\n')
+    .map(line =>
+      line === '' ? emptyParagraph() : {type: 'paragraph', content: [{type: 'text', text: line}]},
+    ),
+})
+
+export const createEmptyNoteContent = (): NoteContent => textToContent('')
+
+const isNode = (value: unknown): value is Partial<NoteNode> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function nodeText(node: unknown): string {
+  if (!isNode(node)) return ''
+  if (typeof node.text === 'string') return node.text
+  if (node.type === 'hardBreak') return '\n'
+  return Array.isArray(node.content) ? node.content.map(nodeText).join(' ') : ''
+}
+
+/** The plain text of a document, a node, a list of them or a loose value, in one line. */
+export function extractTextFromNoteContent(value: unknown): string {
+  if (!value) return ''
+  if (typeof value === 'string') return normalizeNoteText(value)
+  if (typeof value === 'number' || value === true) return String(value)
+  return normalizeNoteText(
+    Array.isArray(value) ? value.map(extractTextFromNoteContent).join(' ') : nodeText(value),
+  )
+}
+
+/** Whether there is anything in it worth keeping. */
+export function hasMeaningfulNoteContent(node: unknown): boolean {
+  if (!isNode(node)) return false
+  if (typeof node.text === 'string' && node.text.trim() !== '') return true
+  if (node.type && !PLAIN_CONTAINERS.has(node.type)) return true
+  return Array.isArray(node.content) && node.content.some(hasMeaningfulNoteContent)
+}
+
+function stripNode(node: NoteNode): NoteNode[] {
+  if (UNSUPPORTED.has(node.type)) return []
+  if (!Array.isArray(node.content)) return [node]
+  const content = node.content.flatMap(stripNode)
+  if (content.length > 0) return [{...node, content}]
+  if (LISTS.has(node.type)) return []
+  return [{...node, content: TEXT_BLOCKS.has(node.type) ? [] : [emptyParagraph()]}]
+}
+
+/** The document without recordings and dividers, and without lists that they leave empty. */
+export function stripUnsupportedNoteContent(document: NoteContent): NoteContent {
+  const content = document.content.flatMap(stripNode)
+  return {type: 'doc', content: content.length > 0 ? content : [emptyParagraph()]}
+}

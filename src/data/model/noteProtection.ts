@@ -1,0 +1,160 @@
+import type {Note, NoteCollaborator, OutboxItem} from '@/data/types'
+import {mapChanged} from './changes'
+import {extractTextFromNoteContent, normalizeNoteText, textToContent} from './noteContent'
+
+/**
+ * What notes must not lose when they are replaced by newer copies: the full text of a recorded call,
+ * of which the service may send the summary alone, and who a note is shared with.
+ */
+
+const byId = (notes: readonly Note[]) => new Map(notes.map(note => [note.id, note]))
+
+// Recorded calls
+
+const CALL_KINDS = new Set([
+  'call',
+  'call_audio',
+  'call-audio',
+  'meeting_audio',
+  'meeting-audio',
+  'recording',
+])
+
+const isCallRecordingNote = (note: Note) =>
+  [note.kind, note.type, note.noteType].some(
+    kind => typeof kind === 'string' && CALL_KINDS.has(kind.trim().toLowerCase()),
+  )
+
+/** What the note says in its text and its document, as far as they say anything. */
+const bodiesOf = (note: Note) =>
+  [normalizeNoteText(note.text), extractTextFromNoteContent(note.content)].filter(
+    body => body !== '',
+  )
+
+/** The newer copy, with the text that this device has where the copy brings the summary alone. */
+export function protectCachedCallNoteContent(
+  cached: Note | null | undefined,
+  incoming: Note,
+): Note {
+  if (cached?.id !== incoming.id) return incoming
+  if (!isCallRecordingNote(cached) || !isCallRecordingNote(incoming)) return incoming
+  const summary = normalizeNoteText(cached.summary)
+  if (bodiesOf(cached).every(body => body === summary)) return incoming
+  const newSummary = normalizeNoteText(incoming.summary)
+  if (newSummary === '' || bodiesOf(incoming).some(body => body !== newSummary)) return incoming
+
+  const document = extractTextFromNoteContent(cached.content)
+  const isDocumentFuller = document !== '' && document !== summary
+  return {
+    ...incoming,
+    text: cached.text,
+    content:
+      isDocumentFuller || normalizeNoteText(cached.text) === ''
+        ? cached.content
+        : textToContent(cached.text),
+    transcript: cached.transcript ?? incoming.transcript,
+  }
+}
+
+export function protectCachedCallNoteCollection(incoming: Note[], cached: readonly Note[]): Note[] {
+  const known = byId(cached)
+  return mapChanged(incoming, note => protectCachedCallNoteContent(known.get(note.id), note))
+}
+
+const eventName = (value: unknown) =>
+  typeof value === 'string' ? value.trim().toLowerCase().replace(/[_-]/g, '') : ''
+
+/** Whether a sync event is about a recorded call; those are answered by reading everything again. */
+export function isCallRecordingSyncEvent(event: {
+  entityType?: unknown
+  eventType?: unknown
+}): boolean {
+  const entity = eventName(event.entityType)
+  return (
+    entity === 'callrecording' ||
+    entity === 'callrecordings' ||
+    eventName(event.eventType).startsWith('callrecording.')
+  )
+}
+
+export const getCanonicalSnapshotNotes = (snapshot: {notes?: unknown}): Note[] =>
+  Array.isArray(snapshot.notes) ? (snapshot.notes as Note[]) : []
+
+// Shared notes
+
+const takesPart = ({role, isActive, removedAt}: NoteCollaborator) =>
+  isActive !== false && !removedAt && role !== 'owner'
+
+export const isSharedNote = (note: Pick<Note, 'isCollaboration' | 'collaborators'>): boolean =>
+  note.isCollaboration === true ||
+  (Array.isArray(note.collaborators) && note.collaborators.some(takesPart))
+
+export const isNoteOwner = (
+  note: Pick<Note, 'userId'>,
+  user: {id?: string | null} | null | undefined,
+): boolean => Boolean(user?.id) && user?.id === note.userId
+
+/** The note that a screen holds open, with who it is shared with by now. */
+export function mergeOpenNoteSharing(open: Note, fresh: Note): Note {
+  if (open.id !== fresh.id) return open
+  const collaborators = fresh.collaborators ?? open.collaborators
+  const isCollaboration = fresh.isCollaboration ?? open.isCollaboration
+  const isSame =
+    isCollaboration === open.isCollaboration &&
+    JSON.stringify(collaborators) === JSON.stringify(open.collaborators)
+  return isSame ? open : {...open, collaborators, isCollaboration}
+}
+
+/** Adds the shared notes that the service's list left out. */
+export function preserveCachedSharedNotes(next: Note[], cached: readonly Note[]): Note[] {
+  if (cached.length === 0) return next
+  const ids = new Set(next.map(note => note.id))
+  const missing = cached.filter(note => !ids.has(note.id) && isSharedNote(note))
+  return missing.length > 0 ? [...next, ...missing] : next
+}
+
+const CONTENT_FIELDS = ['title', 'text', 'content', 'summary']
+
+/** The queue without edits of shared notes' content, which their editor saves by itself. */
+export function discardLegacySharedNoteContentOutboxItems(
+  notes: readonly Note[],
+  outbox: OutboxItem[],
+): OutboxItem[] {
+  const shared = new Set(notes.filter(isSharedNote).map(note => note.id))
+  return outbox.filter(
+    ({kind, operation, localId, payload}) =>
+      kind !== 'note' ||
+      operation !== 'update' ||
+      !shared.has(localId) ||
+      !CONTENT_FIELDS.some(field => Object.hasOwn(payload ?? {}, field)),
+  )
+}
+
+/** The note with the sharing of `preferred`, as far as that states it, else with its own. */
+function withSharing(note: Note, preferred: Note, other: Note): Note {
+  const collaborators = Array.isArray(preferred.collaborators)
+    ? preferred.collaborators
+    : other.collaborators
+  const isCollaboration = preferred.isCollaboration ?? other.isCollaboration
+  return collaborators === note.collaborators && isCollaboration === note.isCollaboration
+    ? note
+    : {...note, collaborators, isCollaboration}
+}
+
+/** Newer notes that say nothing of their sharing keep what was known of it. */
+export function preserveNoteSharingMetadata(next: Note[], previous: readonly Note[]): Note[] {
+  const known = byId(previous)
+  return mapChanged(next, note => {
+    const before = known.get(note.id)
+    return before && before !== note ? withSharing(note, note, before) : note
+  })
+}
+
+/** Takes over from a list that was read again nothing but the sharing. */
+export function applyNoteSharingMetadata(current: Note[], fetched: readonly Note[]): Note[] {
+  const read = byId(fetched)
+  return mapChanged(current, note => {
+    const fresh = read.get(note.id)
+    return fresh ? withSharing(note, fresh, note) : note
+  })
+}

@@ -1,0 +1,231 @@
+import type {Task} from '@/data/types'
+import {mapChanged} from './changes'
+
+/**
+ * Tasks arrive flat, nested, several times over, before their parents and now and then in circles.
+ * Everything that the store holds is a forest in one form: each task once, in the place that its
+ * `parentId` names, with a list of subtasks.
+ */
+
+/** The forests made here. Nobody changes a list that the store holds, so they stay what they are. */
+const forests = new WeakSet<readonly Task[]>()
+
+const isRecord = (value: unknown): value is Task =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+const subtasksOf = (task: Task): Task[] => (Array.isArray(task.subtasks) ? task.subtasks : [])
+
+const sameItems = (left: readonly Task[], right: readonly Task[]) =>
+  left.length === right.length && left.every((task, at) => task === right[at])
+
+/**
+ * Whether `tasks` is a forest because it is `forest` with some tasks changed or left out, all others
+ * being in their old places. Costs no more than comparing the two, which is what an edit is worth.
+ */
+function followsFrom(tasks: readonly Task[], forest: readonly Task[]): boolean {
+  if (tasks === forest) return true
+  let at = 0
+  for (const task of tasks) {
+    while (at < forest.length && forest[at] !== task && forest[at]!.id !== task?.id) at += 1
+    const before = forest[at]
+    if (!before) return false
+    at += 1
+    if (task === before) continue
+    if (task.parentId !== before.parentId || !Array.isArray(task.subtasks)) return false
+    if (!followsFrom(task.subtasks, subtasksOf(before))) return false
+  }
+  return true
+}
+
+function isForest(tasks: readonly Task[]): boolean {
+  const ids = new Set<string>()
+  const missingParents: string[] = []
+  const areInPlace = (list: readonly Task[], parentId: string | null): boolean =>
+    list.every(task => {
+      const id = isRecord(task) ? task.id : null
+      if (!id || trimmedText(id) !== id || ids.has(id) || !Array.isArray(task.subtasks))
+        return false
+      ids.add(id)
+      if (parentId === null && typeof task.parentId === 'string') {
+        if (!task.parentId || task.parentId.trim() !== task.parentId) return false
+        missingParents.push(task.parentId)
+      } else if (task.parentId !== parentId) return false
+      return task.subtasks.length === 0 || areInPlace(task.subtasks, id)
+    })
+  return areInPlace(tasks, null) && missingParents.every(id => !ids.has(id))
+}
+
+/** What all copies of one task say together. */
+interface Entry {
+  task: Task
+  /** Some copy says who the parent is, or that there is none; that beats any nesting. */
+  isParentStated: boolean
+  nestedIn: string | null
+}
+
+/** The tasks by id, in the order in which they were first met. */
+function collectEntries(tasks: readonly unknown[]): Map<string, Entry> {
+  const entries = new Map<string, Entry>()
+  const walked = new Set<Task>()
+  const enclosing = new Set<string>()
+
+  const walk = (list: readonly unknown[], parentId: string | null) => {
+    for (const task of list) {
+      const id = isRecord(task) ? trimmedText(task.id) : ''
+      if (!isRecord(task) || id === '') continue
+      let entry = entries.get(id)
+      if (!entry) {
+        entry = {task, isParentStated: false, nestedIn: null}
+        entries.set(id, entry)
+      } else if (entry.task !== task) entry.task = {...entry.task, ...task}
+      if (task.parentId === null || typeof task.parentId === 'string') entry.isParentStated = true
+      else if (parentId !== id) entry.nestedIn ??= parentId
+
+      if (subtasksOf(task).length === 0 || walked.has(task) || enclosing.has(id)) continue
+      walked.add(task)
+      enclosing.add(id)
+      walk(subtasksOf(task), id)
+      enclosing.delete(id)
+    }
+  }
+  walk(tasks, null)
+  return entries
+}
+
+function buildForest(tasks: readonly unknown[]): Task[] {
+  const entries = collectEntries(tasks)
+  const parents = new Map<string, string>()
+  const childIds = new Map<string, string[]>()
+  const rootIds: string[] = []
+  const declaredParent = ({task, isParentStated, nestedIn}: Entry) =>
+    isParentStated ? trimmedText(task.parentId) || null : nestedIn
+  const leadsTo = (from: string, id: string) => {
+    for (let at: string | undefined = from; at !== undefined; at = parents.get(at))
+      if (at === id) return true
+    return false
+  }
+
+  for (const [id, entry] of entries) {
+    const parentId = declaredParent(entry)
+    // Of a circle of parents the task met first keeps its place, and the one closing it is a root.
+    if (parentId === null || !entries.has(parentId) || leadsTo(parentId, id)) {
+      rootIds.push(id)
+      continue
+    }
+    parents.set(id, parentId)
+    const siblings = childIds.get(parentId)
+    if (siblings) siblings.push(id)
+    else childIds.set(parentId, [id])
+  }
+
+  const build = (id: string): Task => {
+    const entry = entries.get(id)!
+    const {task} = entry
+    const declared = declaredParent(entry)
+    // A parent that hasn't arrived yet stays named.
+    const isWaiting = declared !== null && !entries.has(declared)
+    const parentId = parents.get(id) ?? (isWaiting ? declared : null)
+    const children = (childIds.get(id) ?? []).map(build)
+    const isSettled = Array.isArray(task.subtasks) && sameItems(task.subtasks, children)
+    return isSettled && task.id === id && task.parentId === parentId
+      ? task
+      : {...task, id, parentId, subtasks: isSettled ? task.subtasks : children}
+  }
+  return rootIds.map(build)
+}
+
+/**
+ * The tasks as one forest. A task that is in its place already stays the same record. `previous`,
+ * the forest that an edit began with, makes this almost free.
+ */
+export function canonicalizeTaskHierarchy(tasks: unknown, previous?: readonly Task[]): Task[] {
+  if (!Array.isArray(tasks)) return []
+  const list = tasks as Task[]
+  if (forests.has(list)) return list
+  const isInForm =
+    (previous && forests.has(previous) && followsFrom(list, previous)) || isForest(list)
+  // A copy, because the caller may go on filling the list that it handed in.
+  const forest = isInForm ? [...list] : buildForest(list)
+  forests.add(forest)
+  return forest
+}
+
+const hasId = (task: unknown, id: string): boolean =>
+  isRecord(task) && (task.id === id || trimmedText(task.id) === id)
+
+/** The task with that id, one near the roots before a deeper one. */
+export function findTaskInTree(
+  tasks: readonly Task[] | null | undefined,
+  id: unknown,
+): Task | undefined {
+  const wanted = trimmedText(id)
+  if (wanted === '') return undefined
+  const met = new Set<unknown>()
+  let level: readonly Task[] = tasks ?? []
+  while (level.length > 0) {
+    const found = level.find(task => hasId(task, wanted))
+    if (found) return found
+    const next: Task[] = []
+    for (const task of level) {
+      if (!isRecord(task) || subtasksOf(task).length === 0) continue
+      const key = trimmedText(task.id) || task
+      if (met.has(key)) continue
+      met.add(key)
+      next.push(...subtasksOf(task))
+    }
+    level = next
+  }
+  return undefined
+}
+
+/**
+ * Puts a task in the place of the one with that id, at any depth. It brings its own subtasks: those
+ * of the old task are not taken over.
+ */
+export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Task): Task[] {
+  const wanted = trimmedText(id)
+  if (!findTaskInTree(tasks, wanted)) return [...tasks]
+  const replace = (task: Task): Task => {
+    if (hasId(task, wanted))
+      return {
+        ...replacement,
+        id: wanted,
+        parentId: replacement.parentId ?? task.parentId,
+        subtasks: subtasksOf(replacement),
+      }
+    if (!isRecord(task) || subtasksOf(task).length === 0) return task
+    const subtasks = mapChanged(subtasksOf(task), replace)
+    return subtasks === task.subtasks ? task : {...task, subtasks}
+  }
+  return canonicalizeTaskHierarchy(mapChanged(tasks, replace), tasks)
+}
+
+function withoutTask(tasks: Task[], id: string): Task[] {
+  const kept = tasks.some(task => hasId(task, id)) ? tasks.filter(task => !hasId(task, id)) : tasks
+  return mapChanged(kept, task => {
+    if (!isRecord(task) || subtasksOf(task).length === 0) return task
+    const subtasks = withoutTask(subtasksOf(task), id)
+    return subtasks === task.subtasks ? task : {...task, subtasks}
+  })
+}
+
+/** Makes a task the last subtask of its parent, wherever it stood before. */
+export function attachSubtaskToTaskTree(tasks: Task[], parentId: unknown, subtask: Task): Task[] {
+  const parent = trimmedText(parentId)
+  const id = trimmedText(subtask.id)
+  if (id === '' || id === parent || !findTaskInTree(tasks, parent)) return [...tasks]
+  let isAttached = false
+  const attach = (task: Task): Task => {
+    if (isAttached || !isRecord(task)) return task
+    if (hasId(task, parent)) {
+      isAttached = true
+      return {...task, subtasks: [...subtasksOf(task), {...subtask, id, parentId: parent}]}
+    }
+    if (subtasksOf(task).length === 0) return task
+    const subtasks = mapChanged(subtasksOf(task), attach)
+    return subtasks === task.subtasks ? task : {...task, subtasks}
+  }
+  return mapChanged(withoutTask(tasks, id), attach)
+}

@@ -1,0 +1,74 @@
+import type {Note, Workspace} from '@/data/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import {dataCopy} from '../copy'
+import {withoutAbsent} from './changes'
+import {textToContent} from './noteContent'
+
+const TITLE_LENGTH = 64
+
+/** An untitled note is named after its first line; an empty title that was given stays empty. */
+function titleOf(note: Partial<Note>): string {
+  if (Object.hasOwn(note, 'title')) return note.title?.trim() ?? ''
+  const firstLine = (note.text ?? '').split('\n')[0]!.trim().slice(0, TITLE_LENGTH)
+  return firstLine || dataCopy.defaults.newNote
+}
+
+/** A note as it is stored, queued and sent: always whole. */
+export const buildNoteCreatePayload = (note: Partial<Note>) =>
+  withoutAbsent({
+    title: titleOf(note),
+    summary: note.summary?.trim() || undefined,
+    text: note.text ?? '',
+    workspaceId: note.workspaceId ?? null,
+    eventId: note.eventId ?? null,
+    categoryId: note.categoryId ?? null,
+    pinned: note.pinned,
+    kind: note.kind,
+    type: note.type,
+    noteType: note.noteType,
+    audio: note.audio,
+    audioUrl: note.audioUrl,
+    audioDuration: note.audioDuration,
+    recordingDuration: note.recordingDuration,
+    callRecordingUrl: note.callRecordingUrl,
+    transcript: note.transcript,
+    content: note.content ?? textToContent(note.text),
+  })
+
+export type NoteBody = ReturnType<typeof buildNoteCreatePayload>
+
+const NOTE_REFERENCES = ['workspaceId', 'eventId', 'categoryId'] as const
+export type NoteReference = (typeof NOTE_REFERENCES)[number]
+
+/** The body as it is sent: an empty reference is left out unless the change clears it. */
+export function sanitizeNoteCreatePayload(
+  body: NoteBody,
+  cleared: readonly NoteReference[] = [],
+): Omit<NoteBody, NoteReference> & Partial<Pick<NoteBody, NoteReference>> {
+  const {workspaceId, eventId, categoryId, ...sent} = body
+  const references = {workspaceId, eventId, categoryId}
+  const stated = NOTE_REFERENCES.filter(
+    name => references[name] != null || cleared.includes(name),
+  ).map(name => [name, references[name] ?? null])
+  return {...sent, ...Object.fromEntries(stated)}
+}
+
+/** The fields that a change of a workspace holds, and none that only this device keeps. */
+export function buildWorkspaceUpdatePayload(change: Partial<Workspace>): Partial<Workspace> {
+  return withoutAbsent({
+    name:
+      change.name === undefined
+        ? undefined
+        : change.name?.trim() || systemCopy.workspaceApi.newWorkspace,
+    type: change.type,
+    icon: change.icon,
+    color: change.color,
+    bgColor: change.bgColor,
+    borderColor: change.borderColor,
+    goal: change.goal === undefined ? undefined : (change.goal?.trim() ?? ''),
+    visibility: change.visibility,
+    phases: change.phases,
+    productivityStrategy: change.productivityStrategy,
+    autoMode: change.autoMode,
+  })
+}
