@@ -1,3 +1,4 @@
+import {View} from 'react-native'
 import Svg, {Path} from 'react-native-svg'
 import {useColors} from '../theme/ThemeProvider'
 
@@ -52,13 +53,9 @@ const TELEGRAM_DISC =
 
 /** Drawn a little larger than its place, so that it looks as big as its neighbours. */
 const TelegramMark = ({size}: {size: number}) => (
-  <Svg
-    width={size}
-    height={size}
-    viewBox="-0.32 -0.32 20.64 20.64"
-    pointerEvents="none"
-    style={{transform: [{scale: 1.12}]}}
-  >
-    <Path d={TELEGRAM_DISC} fill="#2AABEE" fillRule="evenodd" />
-  </Svg>
+  <View style={{width: size, height: size, transform: [{scale: 1.12}]}}>
+    <Svg width={size} height={size} viewBox="-0.32 -0.32 20.64 20.64" pointerEvents="none">
+      <Path d={TELEGRAM_DISC} fill="#2AABEE" fillRule="evenodd" />
+    </Svg>
+  </View>
 )
