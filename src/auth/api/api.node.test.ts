@@ -1,0 +1,144 @@
+import fc from 'fast-check'
+import {createTestService} from '../../../service/testing'
+import {createSessionDevice} from '../../../testing/sessionDevice'
+import {buildClientContextHeaders} from './clientHeaders'
+import {ApiError, getApiErrorCode, normalizeApiUrl, parseApiResponse} from './errors'
+import {getDevServerHost, resolveNativeDevApiUrl, validateNativeApiUrl} from './origin'
+import {combineAbortSignals} from './request'
+
+describe('reading a reply', () => {
+  test.each([
+    ['', undefined],
+    ['null', null],
+    ['"text"', 'text'],
+    ['plain text', 'plain text'],
+    ['  ', '  '],
+  ])('a good one with the body %j', async (body, value) => {
+    expect(await parseApiResponse(new Response(body))).toEqual(value)
+  })
+
+  test.each([
+    ['an empty body', 500, '', 'HTTP 500', undefined, null],
+    ['a message and a code', 400, '{"message":"No","code":" A "}', 'No', expect.any(Object), 'A'],
+    ['no message', 400, '{"code":7}', '{"code":7}', {code: 7}, null],
+    ['a message that is no text', 400, '{"message":42}', '42', {message: 42}, null],
+    ['a page', 502, '<p>Bad</p>', '<p>Bad</p>', '<p>Bad</p>', null],
+    ['a list', 422, '["code"]', '["code"]', ['code'], null],
+  ])('a refusal with %s', async (_situation, status, body, message, payload, code) => {
+    const error: unknown = await parseApiResponse(new Response(body, {status})).catch(
+      (failure: unknown) => failure,
+    )
+    expect(error).toBeInstanceOf(ApiError)
+    expect(error).toMatchObject({name: 'ApiError', status, message})
+    expect((error as ApiError).payload).toEqual(payload)
+    expect(getApiErrorCode(error)).toBe(code)
+  })
+})
+
+describe('the service’s origin', () => {
+  test.each([
+    ['', 'is required for a native release build'],
+    ['api.example.com', 'must be a valid absolute URL'],
+    ['http://api.example.com', 'must use HTTPS for a native release build'],
+    ['https://10.1.2.3', 'must use a public host'],
+    ['https://172.20.0.1', 'must use a public host'],
+    ['https://printer.local', 'must use a public host'],
+    ['https://[::1]:4010', 'must use a public host'],
+  ])('%j is refused in a release', (value, message) => {
+    expect(() => validateNativeApiUrl({value, isNativeRelease: true})).toThrow(message)
+  })
+
+  test('a public one passes, and a development build takes any', () => {
+    const accepted = ' https://172.32.0.1/v1/ '
+    expect(validateNativeApiUrl({value: accepted, isNativeRelease: true})).toBe(accepted.trim())
+    expect(validateNativeApiUrl({value: '', isNativeRelease: false})).toBe('')
+    expect(normalizeApiUrl(' https://a.example/b/// ')).toBe('https://a.example/b')
+  })
+
+  test('a phone reaches this machine by the development server’s host', () => {
+    const host = () => getDevServerHost([null, 'localhost:8081', '192.168.0.7:8081'])
+    expect(resolveNativeDevApiUrl('http://localhost:4010/', host)).toBe('http://192.168.0.7:4010')
+    expect(resolveNativeDevApiUrl('https://api.example.com/v1/', host)).toBe(
+      'https://api.example.com/v1',
+    )
+  })
+})
+
+test('a fact that can’t be sent as it is leaves its header out', () => {
+  const headers = (osVersion: string) => buildClientContextHeaders({osVersion})['X-OS-Version']
+  expect(['14', '13.1.2', '12beta', 'Tiramisu'].map(headers)).toEqual([
+    '14.0',
+    '13.1',
+    '12.0',
+    undefined,
+  ])
+  expect(
+    buildClientContextHeaders({
+      fingerprint: 'f'.repeat(129),
+      appVersion: 'v'.repeat(64),
+      deviceModel: 'Pixel\n8',
+      locale: ' ru ',
+    }),
+  ).toEqual({'X-App-Version': 'v'.repeat(64), 'X-Locale': 'ru'})
+})
+
+test('a combined signal follows each of its signals until it is let go', () => {
+  const first = new AbortController()
+  const second = new AbortController()
+  const live = combineAbortSignals([first.signal, undefined, second.signal])
+  const released = combineAbortSignals([first.signal, second.signal])
+  released.dispose()
+  second.abort()
+  expect(live.signal.aborted).toBe(true)
+  expect(released.signal.aborted).toBe(false)
+  expect(combineAbortSignals([first.signal, second.signal]).signal.aborted).toBe(true)
+})
+
+test('credentials and device headers go to our origin and nowhere else', async () => {
+  const {service, email, password} = createTestService()
+  const sent: {url: string; headers: Headers}[] = []
+  const device = createSessionDevice(service)
+  const session = await device.start()
+  await session.get().loginWithEmail(email, password)
+  device.platform.request = async (input, init) => {
+    sent.push({url: input as string, headers: new Headers(init?.headers)})
+    return new Response()
+  }
+
+  const isOurs = (text: string) => {
+    const url = URL.parse(text)
+    return url?.origin === 'http://service.test' && url.username === '' && url.password === ''
+  }
+  const secretHeaders = ['authorization', 'x-fingerprint', 'x-device-model', 'x-locale']
+  const address = fc
+    .tuple(
+      fc.constantFrom('http:', 'https:', 'HTTP:', '', 'javascript:'),
+      fc.constantFrom('//', '\\\\', '/', '', '///', '/\\'),
+      fc.constantFrom('', 'user@', 'service.test@', 'service.test:pass@', 'service.test\\@'),
+      fc.constantFrom('service.test', 'SERVICE.test', 'service.test.evil.example', 'evil.example'),
+      fc.constantFrom('', ':80', ':8080', '.', ':'),
+      fc.constantFrom(
+        '',
+        '/',
+        '/users/me',
+        '/../x',
+        '?a=http://service.test/',
+        '#x',
+        '@evil.example',
+      ),
+    )
+    .map(parts => parts.join(''))
+  await fc.assert(
+    fc.asyncProperty(address, async path => {
+      sent.length = 0
+      await session.get().apiFetch(path)
+      const [{url, headers} = {url: '', headers: new Headers()}] = sent
+      const present = secretHeaders.filter(name => headers.has(name))
+      expect({url, present}).toEqual({
+        url,
+        present: isOurs(url) ? expect.arrayContaining(['authorization', 'x-fingerprint']) : [],
+      })
+    }),
+    {numRuns: 5_000},
+  )
+})

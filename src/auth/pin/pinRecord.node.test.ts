@@ -1,0 +1,82 @@
+import {createManualClock, createMemoryStore} from '../../../testing/sessionDevice'
+import {
+  accountCredentialBinding,
+  createLocalPin,
+  createPinStorage,
+  nextPinFailure,
+  readPinRecord,
+  verifyLocalPin,
+} from './pinRecord'
+
+const SALT = new Uint8Array(16).fill(7)
+const NOW = 1_000_000
+const record = () => createLocalPin('1234', 'anna', SALT)
+
+test('the tries run out: waits from the fifth failure on, the end at the tenth', async () => {
+  let current = await record()
+  const waits: number[] = []
+  for (let now = NOW; current.failures < 10; now = current.retryAt || now) {
+    const {valid, record: next} = await verifyLocalPin(current, '9999', 'anna', now)
+    expect(valid).toBe(false)
+    waits.push(next.retryAt && next.retryAt - now)
+    current = next
+  }
+  expect(waits.map(wait => wait / 1000)).toEqual([0, 0, 0, 0, 30, 60, 120, 240, 300, 300])
+  await expect(verifyLocalPin(current, '1234', 'anna', NOW * 10)).rejects.toThrow(
+    'LOCAL_PIN_REAUTH_REQUIRED',
+  )
+})
+
+test('the right PIN clears failures and wait; another account gets no try', async () => {
+  const failed = {...(await record()), ...nextPinFailure(6, NOW)}
+  await expect(verifyLocalPin(failed, '1234', 'anna', NOW)).rejects.toThrow('LOCAL_PIN_COOLDOWN')
+  await expect(verifyLocalPin(failed, '1234', 'boris', NOW)).rejects.toThrow(
+    'LOCAL_PIN_ACCOUNT_MISMATCH',
+  )
+  expect(await verifyLocalPin(failed, '1234', 'anna', failed.retryAt)).toMatchObject({
+    valid: true,
+    record: {failures: 0, retryAt: 0},
+  })
+})
+
+test.each(['123', '1234567', '12a4', '1234\n'])('%j is no PIN', async pin => {
+  await expect(createLocalPin(pin, 'anna', SALT)).rejects.toThrow('LOCAL_PIN_INVALID')
+})
+
+test('a stored record counts only when every member is as it was written', async () => {
+  const good = await record()
+  expect(readPinRecord(JSON.stringify(good))).toEqual(good)
+  const broken = [
+    {version: 3},
+    {userId: ''},
+    {salt: good.salt.toUpperCase().replace('0', 'A')},
+    {failures: -1},
+    {failures: 1.5},
+    {retryAt: null},
+  ]
+  for (const change of broken)
+    expect(readPinRecord(JSON.stringify({...good, ...change}))).toBeNull()
+  expect(['', '{', 'null', '7'].map(readPinRecord)).toEqual([null, null, null, null])
+})
+
+test('a clock that was set back stretches no wait beyond five minutes', async () => {
+  const clock = createManualClock(NOW * 1000)
+  const store = createMemoryStore()
+  const bytes = {randomUUID: () => '', randomBytes: () => SALT, sha256: async () => SALT}
+  const pins = createPinStorage(store, bytes, clock)
+  await pins.enrollLocalPin('1234', 'anna')
+  await pins.saveLocalPin({...(await record()), ...nextPinFailure(5, clock.now())})
+  clock.set(clock.now() - 24 * 60 * 60_000)
+  expect(await pins.getLocalPin()).toMatchObject({failures: 5, retryAt: clock.now() + 300_000})
+  await clock.pass(300_000)
+  expect(
+    await verifyLocalPin((await pins.getLocalPin())!, '1234', 'anna', clock.now()),
+  ).toMatchObject({valid: true})
+})
+
+test('the account is bound to the device’s token, else to the access token', () => {
+  const hash = 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'
+  expect(accountCredentialBinding('abc', null)).toBe(hash)
+  expect(accountCredentialBinding('other', 'abc')).toBe(hash)
+  expect(accountCredentialBinding('', '')).toBeNull()
+})

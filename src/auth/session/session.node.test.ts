@@ -1,0 +1,394 @@
+import {type TestDevice, createTestService} from '../../../service/testing'
+import {
+  API_URL,
+  type SessionDevice,
+  createSessionDevice,
+  settle,
+} from '../../../testing/sessionDevice'
+import {KEYS} from './storage'
+
+const REFRESH = '/auth/session/refresh'
+const EXPIRED = 'Your session expired. Sign in again.'
+
+function setUp() {
+  const world = createTestService()
+  const device = createSessionDevice(world.service)
+  const count = (path: string) => world.control.requests({path}).length
+  return {...world, device, count}
+}
+
+async function signedIn() {
+  const world = setUp()
+  const session = await world.device.start()
+  await session.get().loginWithEmail(world.email, world.password)
+  await settle()
+  world.control.forgetRequests()
+  world.device.routes.length = 0
+  return {...world, session}
+}
+
+/** Answers what the provider's page would: an address of the app with this query. */
+const returning = (device: SessionDevice, query: string) => {
+  device.browse = async () => ({type: 'success', url: `tandeomobile://auth-callback?${query}`})
+}
+
+describe('signing in', () => {
+  test('a new user registers, confirms by the link in the mail and is taken into the app', async () => {
+    const {control, device} = setUp()
+    const session = await device.start()
+    expect(device.routes).toEqual(['/auth'])
+    const email = 'new@example.com'
+    expect(
+      await session.get().registerWithEmail({email, password: 'long enough', name: ' '}),
+    ).toEqual({email})
+    expect(control.requests({path: '/auth/register/email'}).at(-1)!.body).not.toHaveProperty('name')
+    await expect(session.get().loginWithEmail(email, 'long enough')).rejects.toMatchObject({
+      status: 401,
+      message: expect.stringContaining('verified'),
+    })
+    expect(session.get().isAuthenticated).toBe(false)
+
+    session.setPath('/verify-email')
+    const token = new URL(control.mails({to: email})[0]!.link!).searchParams.get('token')!
+    await session.get().confirmEmail(token)
+    await settle()
+    expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
+    expect(device.routes.at(-1)).toBe('/')
+  })
+
+  test('a token that comes only in the header counts, and the user is loaded apart', async () => {
+    const {control, device, email, password, count} = setUp()
+    const session = await device.start()
+    control.intercept({path: '/auth/login/email', omits: ['accessToken', 'user']})
+    await session.get().loginWithEmail(email, password)
+    await settle()
+    expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
+    expect(count(REFRESH)).toBe(0)
+  })
+
+  test('a sign-in whose tokens cannot be stored leaves nobody signed in', async () => {
+    const {device, email, password} = setUp()
+    const session = await device.start()
+    device.secure.failing.add(KEYS.deviceSessionToken)
+    await expect(session.get().loginWithEmail(email, password)).rejects.toThrow()
+    await settle()
+    expect(session.get()).toMatchObject({isAuthenticated: false, isBootstrapping: false})
+    device.secure.failing.clear()
+    expect((await device.start()).get().user).toBeNull()
+  })
+
+  test('language and time zone go out at a sign-in, then only the value that the device changed', async () => {
+    const {device, session, request, control} = await signedIn()
+    const sent = () =>
+      control.requests({method: 'PATCH', path: '/user-settings'}).map(({body}) => body)
+    request('PATCH', '/user-settings', {lang: 'es'})
+    control.forgetRequests()
+    await session.get().refreshUser()
+    expect(sent()).toEqual([])
+    device.timeZone = 'Asia/Tokyo'
+    await session.get().refreshUser()
+    expect(sent()).toEqual([{timezone: 'Asia/Tokyo'}])
+    expect(request('GET', '/user-settings')).toMatchObject({lang: 'es', timezone: 'Asia/Tokyo'})
+  })
+})
+
+describe('staying in', () => {
+  test('a hundred calls refused at once lead to one refresh and one repeat each', async () => {
+    const {control, session, count} = await signedIn()
+    control.intercept({path: '/user-settings', method: 'GET', status: 401, times: 100})
+    const {apiFetch} = session.get()
+    const replies = await Promise.all(Array.from({length: 100}, () => apiFetch('/user-settings')))
+    expect(replies.every(reply => (reply as {lang: string}).lang === 'en')).toBe(true)
+    expect(count(REFRESH)).toBe(1)
+    expect(count('/user-settings')).toBe(200)
+    expect(session.get().apiFetch).toBe(apiFetch)
+  })
+
+  test('a repeat that is refused too reaches the caller without a second refresh', async () => {
+    const {control, session, count} = await signedIn()
+    control.intercept({path: '/user-settings', status: 401, times: 2})
+    await expect(session.get().apiFetch('/user-settings')).rejects.toMatchObject({status: 401})
+    expect(count(REFRESH)).toBe(1)
+    expect(session.get().isAuthenticated).toBe(true)
+  })
+
+  test.each([401, 404])('a refresh answered %i ends the session and says so', async status => {
+    const {control, device, session} = await signedIn()
+    control.intercept({path: '/user-settings', status: 401})
+    control.intercept({path: REFRESH, status})
+    await expect(session.get().apiFetch('/user-settings')).rejects.toThrow(
+      'SERVER_SESSION_UNAVAILABLE',
+    )
+    await settle()
+    expect(session.get()).toMatchObject({isAuthenticated: false, lastAuthError: EXPIRED})
+    expect(device.routes).toContain('/auth')
+    expect(device.warnings).toHaveLength(1)
+    expect([...device.secure.values.keys()]).toEqual([KEYS.fingerprint])
+  })
+
+  test('a refresh answered 503, or without a new device token, keeps the user in', async () => {
+    const {control, session} = await signedIn()
+    for (const trouble of [{status: 503}, {omits: ['deviceSessionToken']}]) {
+      control.intercept({path: '/user-settings', status: 401})
+      control.intercept({path: REFRESH, ...trouble})
+      await expect(session.get().apiFetch('/user-settings')).rejects.toThrow()
+      expect(session.get().isAuthenticated).toBe(true)
+    }
+    expect(await session.get().apiFetch('/user-settings')).toMatchObject({lang: 'en'})
+  })
+
+  test('a start without a connection shows the stored account; the session goes on later', async () => {
+    const {device, email} = await signedIn()
+    device.line.isConnected = false
+    const session = await device.start()
+    expect(session.get()).toMatchObject({
+      isAuthenticated: true,
+      isBootstrapping: false,
+      user: {email},
+    })
+    device.line.isConnected = true
+    expect(await session.get().apiFetch('/users/me')).toMatchObject({email})
+  })
+
+  test('a refresh that never answers is given up after ten seconds', async () => {
+    const {control, device} = await signedIn()
+    control.intercept({path: REFRESH, delayMs: 60_000})
+    const session = await device.start()
+    await device.clock.pass(10_000)
+    expect(session.get()).toMatchObject({
+      isAuthenticated: true,
+      lastAuthError: expect.stringContaining('did not respond in time'),
+    })
+  })
+
+  test('coming back to the foreground renews a token that is about to end', async () => {
+    const {device, count} = await signedIn()
+    device.clock.set(Date.now())
+    device.setAppState('active')
+    await settle()
+    expect(count(REFRESH)).toBe(0)
+    device.clock.set(Date.now() + 24 * 60 * 60_000)
+    device.setAppState('active')
+    await settle()
+    expect(count(REFRESH)).toBe(1)
+  })
+
+  test('what was asked for one user is never sent or answered for the next', async () => {
+    const {control, session, signIn, password} = await signedIn()
+    const boris = signIn('boris@example.com')
+    const {apiFetch} = session.get()
+    control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
+    const underWay = apiFetch('/users/me')
+    const outcome = expect(underWay).rejects.toMatchObject({name: 'AbortError'})
+    await settle()
+    await session.get().loginWithEmail(boris.email, password)
+    await outcome
+    await expect(apiFetch('/users/me')).rejects.toMatchObject({name: 'AbortError'})
+    expect(session.get().apiFetch).not.toBe(apiFetch)
+    expect(await session.get().apiFetch('/users/me')).toMatchObject({email: boris.email})
+  })
+
+  test('a bearer from before a rotation is refused before it leaves', async () => {
+    const {session, count} = await signedIn()
+    const headers = {Authorization: 'Bearer old'}
+    await expect(session.guardedFetch(`${API_URL}/users/me`, {headers})).rejects.toMatchObject({
+      name: 'AbortError',
+    })
+    expect(count('/users/me')).toBe(0)
+  })
+})
+
+describe('leaving', () => {
+  test('after a sign-out old tokens put back on the device sign nobody in', async () => {
+    const {device, session, control} = await signedIn()
+    const tokens = new Map(device.secure.values)
+    await session.get().logout()
+    expect(control.requests({path: '/auth/logout'})).toHaveLength(1)
+    expect(device.routes).toContain('/auth')
+    tokens.forEach((value, key) => device.secure.values.set(key, value))
+    const again = await device.start()
+    expect(again.get()).toMatchObject({isAuthenticated: false, user: null, accessToken: null})
+    expect([...device.secure.values.keys()]).toEqual([KEYS.fingerprint])
+  })
+
+  test('signing out waits no longer than ten seconds for a service that is silent', async () => {
+    const {service, control, email, password} = createTestService()
+    const device = createSessionDevice(service, {endPushNotifications: () => new Promise(() => {})})
+    const session = await device.start()
+    await session.get().loginWithEmail(email, password)
+    control.intercept({path: '/auth/logout', delayMs: 60_000})
+    const isOut = session.get().logout()
+    await device.clock.pass(10_000)
+    await isOut
+    expect(session.get().accessToken).toBeNull()
+  })
+
+  test('a token write that was cut off makes the next start a signed-out one', async () => {
+    const {device} = await signedIn()
+    device.plain.values.set(KEYS.sessionWritePending, '1')
+    expect((await device.start()).get().isAuthenticated).toBe(false)
+    expect(device.plain.values.has(KEYS.sessionWritePending)).toBe(false)
+    expect(device.plain.values.has(KEYS.loggedOut)).toBe(false)
+  })
+
+  test('a deletion of the account pauses the session, and takes it or gives it back', async () => {
+    const {device, session} = await signedIn()
+    session.get().beginAccountDeletion()
+    await settle()
+    expect(session.get().isAuthenticated).toBe(false)
+    expect(device.routes).toEqual([])
+    expect(await session.get().apiFetch('/users/me')).toBeTruthy()
+    session.get().cancelAccountDeletion()
+    expect(session.get().isAuthenticated).toBe(true)
+    session.get().beginAccountDeletion()
+    await session.get().completeAccountDeletion()
+    expect(device.routes).toContain('/auth')
+    expect((await device.start()).get().user).toBeNull()
+  })
+})
+
+describe('addresses that open the app', () => {
+  const callback = (query: string) => `tandeomobile://auth-callback?${query}`
+  const tokensOf = ({accessToken, deviceSessionToken}: TestDevice) =>
+    `access_token=${accessToken}&device_session_token=${deviceSessionToken}`
+
+  test('a sign-in started here signs in, also when the app was ended meanwhile', async () => {
+    const {device, signIn} = setUp()
+    const boris = signIn('boris@example.com', 'fingerprint')
+    device.secure.values.set(KEYS.fingerprint, 'fingerprint')
+    let session = await device.start()
+    await session.get().startOAuthLogin('google')
+    device.launchUrl = callback(tokensOf(boris))
+    session = await device.start('/auth-callback')
+    expect(session.get()).toMatchObject({isAuthenticated: true, user: {email: boris.email}})
+    expect(device.routes.at(-1)).toBe('/')
+
+    // The system hands the launch address out again after a restart.
+    await session.get().logout()
+    session = await device.start('/auth-callback')
+    expect(session.get().isAuthenticated).toBe(false)
+  })
+
+  test('a code is exchanged once although it arrives twice, and again after a failure', async () => {
+    const {control, device, count} = setUp()
+    const session = await device.start()
+    returning(device, 'code=one')
+    await session.get().startOAuthLogin('google')
+    expect(session.get().lastAuthError).toBe('The sign-in code is not valid')
+    control.intercept({path: '/auth/exchange', delayMs: 100, status: 503})
+    device.openUrl(callback('code=one'))
+    device.openUrl(callback('code=one'))
+    await device.clock.pass(100)
+    expect(count('/auth/exchange')).toBe(2)
+  })
+
+  test.each([
+    ['nothing was started here', 0, (tokens: string) => callback(tokens)],
+    ['it was started too long ago', 31, (tokens: string) => callback(tokens)],
+    ['the address is not the callback', 1, (tokens: string) => `tandeomobile://tasks?${tokens}`],
+  ])('nobody is signed in when %s', async (_situation, minutesAgo, address) => {
+    const {device, signIn, control} = setUp()
+    const stranger = signIn('stranger@example.com')
+    const session = await device.start()
+    if (minutesAgo > 0) {
+      await session.get().startOAuthLogin('google')
+      device.clock.set(device.clock.now() + minutesAgo * 60_000)
+    }
+    control.forgetRequests()
+    device.openUrl(address(tokensOf(stranger)))
+    await settle()
+    expect(session.get()).toMatchObject({isAuthenticated: false, user: null})
+    expect(control.requests()).toEqual([])
+  })
+
+  test('no address takes the place of a signed-in session', async () => {
+    const {device, session, signIn, control, email} = await signedIn()
+    const stranger = signIn('stranger@example.com')
+    await device.plain.setItem(KEYS.providerSignInStarted, String(device.clock.now()))
+    device.openUrl(callback(tokensOf(stranger)))
+    await settle()
+    expect(session.get().user).toMatchObject({email})
+
+    await session.get().registerWithEmail({email: 'other@example.com', password: 'long enough'})
+    const mail = control.mails({to: 'other@example.com'})[0]!
+    await session.get().confirmEmail(new URL(mail.link!).searchParams.get('token')!)
+    expect(session.get().user).toMatchObject({email})
+  })
+
+  test('a token that is refused ends in a text, not in endless waiting', async () => {
+    const {device, control} = setUp()
+    const session = await device.start('/auth-callback')
+    control.intercept({path: '/users/me', status: 500, body: {message: 'Out of order'}})
+    returning(device, 'access_token=a.b.c')
+    await session.get().startOAuthLogin('apple')
+    expect(session.get().lastAuthError).toMatch(/apple/)
+    await session.get().startOAuthLogin('google')
+    expect(session.get()).toMatchObject({lastAuthError: 'Out of order', isBootstrapping: false})
+  })
+})
+
+describe('where the user is', () => {
+  test.each([
+    ['/tasks', ['/auth']],
+    ['/auth-callback', []],
+    ['/book/anna', []],
+    ['/bookings', ['/auth']],
+  ])('signed out on %s', async (path, routes) => {
+    const {device} = setUp()
+    await device.start(path)
+    expect(device.routes).toEqual(routes)
+  })
+
+  test('after "Forgot PIN" everything stays closed but the way to sign in', async () => {
+    const {device, session, control, email, password} = await signedIn()
+    session.get().reauthenticateForPin()
+    session.setPath('/activity')
+    await settle()
+    expect(device.routes).toEqual(['/auth', '/auth'])
+    await expect(session.get().apiFetch('/users/me')).rejects.toThrow('LOCAL_UNLOCK_REQUIRED')
+    expect(await session.get().getRealtimeAccessToken()).toBeNull()
+    expect(session.get().accessToken).toBeNull()
+    device.setAppState('active')
+    await settle()
+    expect(control.requests()).toEqual([])
+
+    await session.get().startOAuthLogin('telegram')
+    expect(control.requests().map(({path, headers}) => [path, headers.authorization])).toEqual([
+      ['/auth/login/telegram/oidc/start', undefined],
+    ])
+
+    await session.get().loginWithEmail(email, password)
+    await settle()
+    expect(session.get()).toMatchObject({
+      isAuthenticated: true,
+      pinSetupMode: 'reset',
+      pinSetupPromptVisible: true,
+    })
+  })
+})
+
+test('no token reaches the plain store or the log, whatever happens', async () => {
+  const logged: unknown[] = []
+  for (const method of ['log', 'warn', 'error', 'info', 'debug'] as const)
+    jest.spyOn(console, method).mockImplementation((...details) => void logged.push(details))
+  const {control, device, session, password} = await signedIn()
+  const seen = new Set<string>()
+  const remember = () => device.secure.written.forEach(secret => seen.add(secret))
+  control.intercept({path: '/user-settings', status: 401})
+  await session.get().apiFetch('/user-settings')
+  const again = await device.start()
+  remember()
+  await again.get().logout()
+  await again
+    .get()
+    .loginWithEmail(device.platform.apiUrl, password)
+    .catch(() => undefined)
+  control.intercept({path: REFRESH, status: 401})
+  await device.start()
+
+  const fingerprint = device.secure.values.get(KEYS.fingerprint)
+  const secrets = [...seen, password].filter(secret => secret !== fingerprint)
+  expect(secrets.length).toBeGreaterThan(4)
+  const open = JSON.stringify([device.plain.written, logged, device.warnings])
+  expect(secrets.filter(secret => open.includes(secret))).toEqual([])
+})
