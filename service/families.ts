@@ -2,7 +2,14 @@ import {accounts} from './accounts'
 import {notifications} from './notifications'
 import {onboarding} from './onboarding'
 import {providerSignIn} from './providers'
+import {recordFamilies} from './records/families'
 import type {Family} from './types'
 
 /** Every family of paths that the service speaks. */
-export const families: readonly Family[] = [accounts, providerSignIn, onboarding, notifications]
+export const families: readonly Family[] = [
+  accounts,
+  providerSignIn,
+  onboarding,
+  notifications,
+  ...recordFamilies,
+]

@@ -4,9 +4,7 @@ import {DAY, dayOf, instantOf, isLocalDay, isoOf, localDay, wallTimeOf} from './
 
 // To Node the package is CommonJS, with everything under "default"; a bundler sees its names.
 const {RRule} =
-  'RRule' in rrulePackage
-    ? rrulePackage
-    : (rrulePackage as {default: typeof rrulePackage}).default
+  'RRule' in rrulePackage ? rrulePackage : (rrulePackage as {default: typeof rrulePackage}).default
 
 export interface RecurringRule {
   /** Rule parts without DTSTART and TZID. */
@@ -72,8 +70,7 @@ function expand(rule: RecurringRule, from: number, to: number) {
   let instants = expansions.get(key)
   if (!instants) {
     // A day more on both sides, because the zone may be ahead of UTC or behind it.
-    const wallTimes =
-      parse(rule)?.between(new Date(from - DAY), new Date(to + DAY), true) ?? []
+    const wallTimes = parse(rule)?.between(new Date(from - DAY), new Date(to + DAY), true) ?? []
     instants = wallTimes
       .map(wallTime => instantOf(rule.timezone, wallTime.getTime()))
       .filter(instant => instant >= from && instant <= to)
@@ -92,9 +89,7 @@ export function occurrencesBetween(rule: RecurringRule, from: number, to: number
   const instants = expand(rule, from, to)
   if (rule.exDates.length === 0) return instants
   const leftOut = new Set(
-    rule.exDates.map(text =>
-      isLocalDay(text) ? text : localDay(rule.timezone, Date.parse(text)),
-    ),
+    rule.exDates.map(text => (isLocalDay(text) ? text : localDay(rule.timezone, Date.parse(text)))),
   )
   return instants.filter(instant => !leftOut.has(localDay(rule.timezone, Date.parse(instant))))
 }

@@ -1,0 +1,72 @@
+/** Conversations with the assistant, as far as they can be read again. */
+import type {Context, Family} from '../types'
+import {refusal} from './refusals'
+
+const PAGE_SIZE = 20
+const LARGEST_PAGE = 100
+
+const countFrom = (text: string | null, otherwise: number) => {
+  const count = Number(text ?? otherwise)
+  return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, LARGEST_PAGE) : otherwise
+}
+
+function listSessions({db, userId, request}: Context) {
+  const limit = countFrom(request.query.get('limit'), PAGE_SIZE)
+  const start = Number(request.query.get('cursor')) || 0
+  const query = request.query.get('query')?.trim().toLowerCase() ?? ''
+  const found = db
+    .prepare('SELECT * FROM chat_sessions WHERE userId = ? ORDER BY updatedAt DESC, id')
+    .all(userId)
+    .filter(({title}) => String(title).toLowerCase().includes(query))
+  return {
+    items: found
+      .slice(start, start + limit)
+      .map(({id, title, workspaceId, createdAt, updatedAt}) => ({
+        id,
+        title,
+        scope: workspaceId === null ? {type: 'all'} : {type: 'workspace', workspaceId},
+        createdAt,
+        updatedAt,
+      })),
+    nextCursor: start + limit < found.length ? String(start + limit) : null,
+  }
+}
+
+function listMessages(context: Context) {
+  const {db, userId, params, request} = context
+  const session = db
+    .prepare('SELECT id FROM chat_sessions WHERE id = ? AND userId = ?')
+    .get(params.sessionId!, userId)
+  if (!session) throw refusal(context, 404, 'notFound')
+  return db
+    .prepare(
+      `SELECT id, sessionId, role, text, text AS content, createdAt FROM chat_messages
+        WHERE sessionId = ? ORDER BY position LIMIT ? OFFSET ?`,
+    )
+    .all(
+      params.sessionId!,
+      countFrom(request.query.get('limit'), 50),
+      Number(request.query.get('offset')) || 0,
+    )
+    .map(message => ({...message, suggestedReplies: []}))
+}
+
+export const chats: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS chat_sessions (
+      id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      title TEXT NOT NULL, workspaceId TEXT, createdAt TEXT NOT NULL, updatedAt TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS chat_sessions_by_user ON chat_sessions (userId, updatedAt);
+    CREATE TABLE IF NOT EXISTS chat_messages (
+      position INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE,
+      sessionId TEXT NOT NULL REFERENCES chat_sessions (id) ON DELETE CASCADE,
+      role TEXT NOT NULL, text TEXT NOT NULL, createdAt TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS chat_messages_by_session ON chat_messages (sessionId, position);
+  `,
+  routes: [
+    {method: 'GET', path: '/ai-chat', handle: listSessions},
+    {method: 'GET', path: '/ai-chat/:sessionId/messages', handle: listMessages},
+  ],
+}

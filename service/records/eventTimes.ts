@@ -1,0 +1,74 @@
+/** An event's hours arrive as clock times of its day where the writer is, and are kept and sent as instants. */
+import type {Fields} from './table'
+import {
+  addDays,
+  clockTime,
+  DAY,
+  dayOf,
+  instantOf,
+  isoOf,
+  localDay,
+  MINUTE,
+  wallTimeOf,
+} from './time'
+
+const DEFAULT_START = 9 * 60 * MINUTE
+const DEFAULT_LENGTH = 60 * MINUTE
+
+const isTime = (value: unknown): value is string =>
+  typeof value === 'string' && clockTime(value) === undefined && !Number.isNaN(Date.parse(value))
+
+/** Milliseconds since midnight, from a clock time or an instant. */
+const timeOfDay = (value: unknown, timeZone: string) =>
+  isTime(value) ? wallTimeOf(timeZone, Date.parse(value)) % DAY : clockTime(value)
+
+const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / DAY
+
+/** The time fields of an event after these changes; `stored` is absent for a new event. */
+export function eventTimes(changes: Fields, stored: Fields, timeZone: string, now: number): Fields {
+  const date = (changes.date ?? stored.date ?? isoOf(now)) as string
+  const day = localDay(timeZone, Date.parse(date))
+  const isAllDay =
+    changes.start === '--:--' || (changes.allDay ?? (changes.start === undefined && stored.allDay))
+  if (isAllDay) {
+    const storedDay = stored.date ? localDay(timeZone, Date.parse(stored.date as string)) : day
+    const storedEnd = (stored.allDayEndDate as string | null) ?? addDays(storedDay, 1)
+    const end =
+      (changes.allDayEndDate as string | undefined) ??
+      addDays(storedEnd, daysBetween(storedDay, day))
+    return {
+      date,
+      start: '--:--',
+      end: '--:--',
+      allDay: true,
+      allDayEndDate: end > day ? end : addDays(day, 1),
+    }
+  }
+
+  const storedStart = timeOfDay(stored.start, timeZone)
+  const start = timeOfDay(changes.start, timeZone) ?? storedStart ?? DEFAULT_START
+  const storedLength =
+    isTime(stored.start) && isTime(stored.end)
+      ? Date.parse(stored.end) - Date.parse(stored.start)
+      : DEFAULT_LENGTH
+  const end = timeOfDay(changes.end, timeZone)
+  // An end before the start is one after midnight.
+  const length = end === undefined ? storedLength : end < start ? end - start + DAY : end - start
+  const midnight = Date.parse(day)
+  const startsAt = isoOf(instantOf(timeZone, midnight + start))
+  return {
+    date: startsAt,
+    start: startsAt,
+    end: isoOf(instantOf(timeZone, midnight + start + length)),
+    allDay: false,
+    allDayEndDate: null,
+  }
+}
+
+/** The same event on a later day, at the same hours. */
+export function movedToDay(times: Fields, nextDay: string, timeZone: string): Fields {
+  const date = Date.parse(times.date as string)
+  const wallTime = wallTimeOf(timeZone, date)
+  const moved = instantOf(timeZone, Date.parse(nextDay) + (wallTime - Date.parse(dayOf(wallTime))))
+  return eventTimes({date: isoOf(moved)}, times, timeZone, moved)
+}

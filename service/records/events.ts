@@ -1,0 +1,194 @@
+import type {Context, Family} from '../types'
+import {editable, readable, requireEditableWorkspace, roleIn} from './access'
+import {eventTimes, movedToDay} from './eventTimes'
+import {
+  bodyOf,
+  flag,
+  id as entityId,
+  instant,
+  list,
+  localDate,
+  oneOf,
+  readFields,
+  type Reader,
+  simpleRecurrence,
+  text,
+} from './input'
+import {nextSimpleDay} from './recurrence'
+import {refusal} from './refusals'
+import {reminders, withReminders} from './reminders'
+import {type Fields, findRecord, listRecords, type StoredRecord, type Tools} from './table'
+import {clockTime, localDay} from './time'
+import {createViews} from './views'
+import {createRecord, idOfCreate, removeRecord, updateRecord} from './write'
+
+/** "9:05", "--:--" or an instant. */
+const hour: Reader = value =>
+  value === '--:--' || clockTime(value) !== undefined ? value : instant(value)
+
+export const eventReaders: Readonly<Record<string, Reader>> = {
+  title: text(2000),
+  description: text(100_000),
+  location: text(2000),
+  url: text(4000),
+  type: oneOf('event', 'call', 'task'),
+  date: instant,
+  start: hour,
+  end: hour,
+  allDay: flag,
+  allDayEndDate: localDate,
+  workspaceId: entityId,
+  attendees: list(500, entityId),
+  reminders,
+  simpleRecurrence,
+}
+
+export const reservedEventFields = [
+  'id',
+  'userId',
+  'createdAt',
+  'updatedAt',
+  'serverUpdatedAt',
+  'sync',
+  'workspace',
+  'recurring',
+  'series',
+  'seriesId',
+  'occurrenceAt',
+  'isVirtual',
+  'hasRemindersApart',
+]
+
+const newEventFields: Fields = {
+  description: null,
+  location: null,
+  url: null,
+  type: 'event',
+  simpleRecurrence: null,
+}
+
+/** Only members of the event's project can be invited to it. */
+export const attendeesIn = ({db}: Tools, attendees: unknown, workspaceId: string | null) =>
+  workspaceId === null || !Array.isArray(attendees)
+    ? []
+    : attendees.filter(userId => roleIn(db, workspaceId, userId as string) !== undefined)
+
+const TIME_FIELDS = ['date', 'start', 'end', 'allDay', 'allDayEndDate']
+
+function readEvent(
+  tools: Tools,
+  body: Fields,
+  stored?: Pick<StoredRecord, 'fields' | 'workspaceId'>,
+) {
+  const {workspaceId, ...given} = readFields(tools, body, eventReaders, reservedEventFields)
+  if (given.title !== undefined || !stored) {
+    if (typeof given.title !== 'string' || !given.title.trim()) {
+      throw refusal(tools, 400, 'titleMissing')
+    }
+  }
+  const place =
+    workspaceId === undefined
+      ? (stored?.workspaceId ?? null)
+      : ((workspaceId || null) as string | null)
+  requireEditableWorkspace(tools, place)
+  const known = stored?.fields ?? newEventFields
+  const isMoved = !stored || TIME_FIELDS.some(name => given[name] !== undefined)
+  const fields = withReminders(tools, {
+    ...known,
+    ...given,
+    ...(isMoved && eventTimes(given, stored?.fields ?? {}, tools.timeZone, tools.now())),
+  })
+  fields.attendees = attendeesIn(tools, fields.attendees, place)
+  if (given.reminders !== undefined) delete fields.hasRemindersApart
+  return {fields, workspaceId: place}
+}
+
+export const changeEvent = (tools: Tools, stored: StoredRecord, body: Fields) =>
+  updateRecord(tools, stored, readEvent(tools, body, stored))
+
+/** An event that repeats by itself stands on its next day once its day is over. */
+function moveRepeatingEvent(tools: Tools, event: StoredRecord) {
+  const recurrence = event.fields.simpleRecurrence as
+    | {frequency: string; timezone: string; until?: string}
+    | null
+    | undefined
+  if (!recurrence) return event
+  const today = localDay(recurrence.timezone, tools.now())
+  const day = localDay(recurrence.timezone, Date.parse(event.fields.date as string))
+  const nextDay = day < today ? nextSimpleDay(recurrence, day, today) : undefined
+  if (!nextDay) return event
+  const times = movedToDay(event.fields, nextDay, recurrence.timezone)
+  const {reminders: given, ...fields} = event.fields
+  return updateRecord(tools, event, {
+    fields: withReminders(tools, {
+      ...fields,
+      ...times,
+      ...(Array.isArray(given) && {
+        reminders: (given as Fields[]).map(({remindAt, date, ...reminder}) =>
+          reminder.kind === 'absolute' ? {...reminder, remindAt, date} : reminder,
+        ),
+      }),
+    }),
+  })
+}
+
+const timeOf = (value: unknown, otherwise: number) =>
+  typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? Date.parse(value) : otherwise
+
+export function listEvents(tools: Tools, from = -Infinity, to = Infinity) {
+  return listRecords(tools.db, tools.userId, 'event')
+    .map(event => moveRepeatingEvent(tools, event))
+    .filter(({fields}) => {
+      const starts = timeOf(fields.date, 0)
+      const ends = timeOf(fields.allDay ? fields.allDayEndDate : fields.end, starts)
+      return starts <= to && ends >= from
+    })
+    .map(createViews(tools).event)
+}
+
+export const windowOf = ({request}: Context) => ({
+  from: timeOf(request.query.get('from'), -Infinity),
+  to: timeOf(request.query.get('to'), Infinity),
+})
+
+export const events: Family = {
+  routes: [
+    {
+      method: 'GET',
+      path: '/events',
+      handle(context) {
+        const {from, to} = windowOf(context)
+        return listEvents(context, from, to)
+      },
+    },
+    {
+      method: 'GET',
+      path: '/events/:id',
+      handle: context => createViews(context).event(readable(context, 'event', context.params.id!)),
+    },
+    {
+      method: 'POST',
+      path: '/events',
+      handle(context) {
+        const id = idOfCreate(context)
+        const body = bodyOf(context.request.body)
+        const known = findRecord(context.db, 'event', id)
+        const event = known
+          ? changeEvent(context, known, body)
+          : createRecord(context, {kind: 'event', id, ...readEvent(context, body)})
+        return {status: 201, body: createViews(context).event(event)}
+      },
+    },
+    {
+      method: 'PATCH',
+      path: '/events/:id',
+      handle(context) {
+        const stored = editable(context, 'event', context.params.id!)
+        return createViews(context).event(
+          changeEvent(context, stored, bodyOf(context.request.body)),
+        )
+      },
+    },
+    {method: 'DELETE', path: '/events/:id', handle: context => removeRecord(context, 'event')},
+  ],
+}

@@ -1,0 +1,36 @@
+import type {Family} from '../types'
+import {agents} from './agents'
+import {changesSchema} from './changes'
+import {chats} from './chats'
+import {events} from './events'
+import {members} from './members'
+import {notes} from './notes'
+import {overview} from './overview'
+import {remindersFamily} from './reminders'
+import {smartSearch} from './search'
+import {series} from './series'
+import {sync} from './sync'
+import {recordsSchema} from './table'
+import {taskRuns} from './taskRuns'
+import {tasks} from './tasks'
+import {trash} from './trash'
+import {workspaces} from './workspaces'
+
+/** What an account keeps, and how its devices learn of changes. */
+export const recordFamilies: readonly Family[] = [
+  {schema: recordsSchema + changesSchema, routes: []},
+  tasks,
+  events,
+  series,
+  remindersFamily,
+  notes,
+  workspaces,
+  members,
+  overview,
+  agents,
+  taskRuns,
+  chats,
+  smartSearch,
+  trash,
+  sync,
+]

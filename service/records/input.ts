@@ -1,0 +1,106 @@
+/** Reads the fields of a write: known ones are checked and brought into one form, others are kept as they are. */
+import {isReadableRule, type RecurringRule, seriesStart} from './recurrence'
+import {refusal} from './refusals'
+import type {Fields, Tools} from './table'
+import {isLocalDay, isoOf, isTimeZone} from './time'
+
+const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
+
+/** The value as it's kept, or nothing when it can't be read. */
+export type Reader = (value: unknown) => unknown
+
+export const text =
+  (limit: number): Reader =>
+  value =>
+    typeof value === 'string' && value.length <= limit ? value : undefined
+
+export const flag: Reader = value => (typeof value === 'boolean' ? value : undefined)
+
+export const oneOf =
+  (...values: readonly string[]): Reader =>
+  value =>
+    values.includes(value as string) ? value : undefined
+
+export const wholeNumber: Reader = value =>
+  Number.isSafeInteger(value) && (value as number) >= 0 ? value : undefined
+
+export const instant: Reader = value => {
+  if (typeof value !== 'string' || value.length > 40) return undefined
+  const time = Date.parse(value)
+  return Number.isNaN(time) ? undefined : isoOf(time)
+}
+
+export const localDate: Reader = value =>
+  typeof value === 'string' && isLocalDay(value.slice(0, 10)) ? value.slice(0, 10) : undefined
+
+export const id = text(200)
+
+export const list =
+  (limit: number, readItem: Reader = item => item): Reader =>
+  value => {
+    if (!Array.isArray(value) || value.length > limit) return undefined
+    const items = value.map(readItem)
+    return items.includes(undefined) ? undefined : items
+  }
+
+export const isObject = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const object: Reader = value => (isObject(value) ? value : undefined)
+
+export const simpleRecurrence: Reader = value => {
+  if (!isObject(value)) return undefined
+  const {frequency, timezone, until} = value
+  if (!['daily', 'weekly', 'monthly', 'yearly'].includes(frequency as string)) return undefined
+  if (typeof timezone !== 'string' || !isTimeZone(timezone)) return undefined
+  if (until === undefined || until === null) return {frequency, timezone}
+  const lastDay = localDate(until)
+  return lastDay && {frequency, timezone, until: lastDay}
+}
+
+export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+export function bodyOf(body: unknown): Fields {
+  return isObject(body) ? body : {}
+}
+
+/**
+ * The fields to keep out of a body. `null` clears a field; `reserved` names what the service works out
+ * itself and therefore never takes from a client.
+ */
+export function readFields(
+  tools: Tools,
+  body: Fields,
+  readers: Readonly<Record<string, Reader>>,
+  reserved: readonly string[],
+) {
+  const fields: Fields = {}
+  for (const [name, value] of Object.entries(body)) {
+    if (value === undefined || reserved.includes(name)) continue
+    const read = Object.hasOwn(readers, name) ? readers[name] : undefined
+    const kept = value === null || !read ? value : read(value)
+    if (kept === undefined) throw refusal(tools, 400, 'invalid', {detail: name})
+    fields[name] = kept
+  }
+  if (JSON.stringify(fields).length > RECORD_SIZE_LIMIT) throw refusal(tools, 413, 'tooLarge')
+  return fields
+}
+
+export function readRule(tools: Tools, value: unknown): RecurringRule {
+  const {rrule, dtstart, timezone, exDates} = bodyOf(value)
+  if (
+    typeof rrule === 'string' &&
+    rrule.length <= 1000 &&
+    typeof dtstart === 'string' &&
+    typeof timezone === 'string' &&
+    isTimeZone(timezone)
+  ) {
+    const start = seriesStart(dtstart, timezone)
+    const leftOut = list(10_000, day =>
+      typeof day === 'string' && isLocalDay(day) ? day : instant(day),
+    )(exDates ?? []) as string[] | undefined
+    const rule = start && leftOut && {rrule, dtstart: start, timezone, exDates: leftOut}
+    if (rule && isReadableRule(rule)) return rule
+  }
+  throw refusal(tools, 400, 'invalidRule')
+}

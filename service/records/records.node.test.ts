@@ -1,0 +1,393 @@
+import {createTestService, type TestDevice} from '../testing'
+
+type Fields = Record<string, unknown>
+
+const TODAY = Date.parse('2026-03-10T08:00:00.000Z')
+const berlin = {'x-timezone': 'Europe/Berlin'}
+
+function startService(startsAt = TODAY) {
+  let now = startsAt
+  const service = createTestService({now: () => now})
+  return {
+    ...service,
+    passTime: (ms: number) => void (now += ms),
+    /** A second account in a project of the first. */
+    join(workspaceId: string, role: 'editor' | 'viewer', email = `${role}@example.com`) {
+      const {inviteUrl} = service.request<{inviteUrl: string}>(
+        'POST',
+        `/workspace-sharing/access/${workspaceId}/invites`,
+        {role},
+      )
+      const member = service.signIn(email)
+      member.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+      return member
+    },
+  }
+}
+
+/** A realtime connection that remembers what it got. */
+function connect(service: ReturnType<typeof startService>, device: TestDevice) {
+  const received: {event: string; payload: Fields}[] = []
+  const {emit} = service.service.connect(device, (event, payload) =>
+    received.push({event, payload: payload as Fields}),
+  )
+  return {
+    emit,
+    received,
+    ask(event: string, payload: unknown) {
+      received.length = 0
+      emit(event, payload)
+      return received[0]!
+    },
+  }
+}
+
+const titles = (records: Fields[]) => records.map(({title}) => title)
+const task = (title: string, fields: Fields = {}) => ({title, updatedAt: null, ...fields})
+
+describe('projects', () => {
+  test('an editor writes, a viewer only reads, a stranger sees nothing', () => {
+    const service = startService()
+    const {id} = service.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+    service.request('PUT', '/tasks/t1', task('Плитка', {workspaceId: id}))
+    const editor = service.join(id, 'editor')
+    const viewer = service.join(id, 'viewer')
+    const stranger = service.signIn('stranger@example.com')
+
+    editor.request('PATCH', '/tasks/t1', {title: 'Плитка в ванную'})
+    editor.request('PUT', '/tasks/t2', task('Краска', {workspaceId: id}))
+    expect(titles(viewer.request('GET', '/tasks'))).toEqual(['Плитка в ванную', 'Краска'])
+    const attempts: [string, string, unknown][] = [
+      ['PATCH', '/tasks/t1', {title: 'x'}],
+      ['DELETE', '/tasks/t1', undefined],
+      ['PUT', '/tasks/t3', task('x', {workspaceId: id})],
+      ['PUT', '/notes/n1', {title: 'x', workspaceId: id, updatedAt: null}],
+      ['POST', '/events', {title: 'x', workspaceId: id}],
+      ['PATCH', `/workspaces/${id}`, {name: 'x'}],
+      ['DELETE', `/workspaces/${id}`, undefined],
+    ]
+    for (const [method, path, body] of attempts) {
+      expect([method, path, viewer.call(method, path, body).status]).toEqual([method, path, 403])
+    }
+    expect(stranger.request('GET', '/tasks')).toEqual([])
+    expect(stranger.call('GET', '/tasks/t1').status).toBe(404)
+    expect(stranger.call('PUT', '/tasks/t1', task('mine now')).status).toBe(403)
+    expect(stranger.call('PUT', '/tasks/t9', task('x', {workspaceId: id})).status).toBe(404)
+  })
+
+  test('whoever is removed loses the records on their devices too', () => {
+    const service = startService()
+    const {id} = service.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+    service.request('PUT', '/tasks/t1', task('Плитка', {workspaceId: id}))
+    const editor = service.join(id, 'editor')
+    const {cursor} = connect(service, editor).ask('app:join', {}).payload
+    service.request('DELETE', `/workspace-sharing/access/${id}/members/${editor.userId}`)
+    expect(editor.request('GET', '/tasks')).toEqual([])
+    const {changes} = connect(service, editor).ask('app:join', {cursor}).payload
+    expect((changes as Fields[]).map(change => [change.entityId, change.tombstone])).toEqual(
+      expect.arrayContaining([
+        ['t1', true],
+        [id, true],
+      ]),
+    )
+  })
+
+  test('a deleted project takes its records along and brings them back', () => {
+    const {request} = startService()
+    const {id} = request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+    request('PUT', '/tasks/t1', task('Плитка', {workspaceId: id}))
+    request('PUT', '/tasks/t2', task('Затирка', {workspaceId: id, parentId: 't1'}))
+    request('DELETE', `/workspaces/${id}`)
+    expect(request('GET', '/tasks')).toEqual([])
+    expect(request('GET', '/tasks/trash')).toEqual([])
+    expect(request('GET', '/workspaces/trash')).toMatchObject([{id, title: 'Ремонт'}])
+    request('POST', `/workspaces/${id}/restore`)
+    expect(titles(request('GET', '/tasks'))).toEqual(['Плитка', 'Затирка'])
+  })
+})
+
+describe('tasks', () => {
+  test.each([
+    ['without a date', {}, 'inbox'],
+    ['late this evening in Berlin', {scheduledAt: '2026-03-10T22:30:00.000Z'}, 'today'],
+    ['after midnight in Berlin', {scheduledAt: '2026-03-10T23:30:00.000Z'}, 'upcoming'],
+    ['last week', {scheduledAt: '2026-03-03T10:00:00.000Z'}, 'today'],
+    [
+      'done, though planned for tomorrow',
+      {scheduledAt: '2026-03-11T10:00:00.000Z', completedAt: '2026-03-10T07:00:00.000Z'},
+      'completed',
+    ],
+  ])('the service works out the status: %s', (_situation, fields, status) => {
+    const {request} = startService()
+    const body = task('Позвонить', {...fields, status: 'nonsense'})
+    expect(request('PUT', '/tasks/t1', body, berlin)).toMatchObject({id: 't1', status})
+  })
+
+  test('a create sent again after a lost answer leaves alone what others did since', () => {
+    const {request} = startService()
+    request('PUT', '/tasks/t1', task('Хлеб'))
+    request('PATCH', '/tasks/t1', {title: 'Хлеб и молоко'})
+    expect(request('PUT', '/tasks/t1', task('Хлеб'))).toMatchObject({title: 'Хлеб и молоко'})
+    // The user typed on before the repeat.
+    expect(request('PUT', '/tasks/t1', task('Батон'))).toMatchObject({title: 'Батон'})
+    expect(request('GET', '/tasks')).toHaveLength(1)
+  })
+
+  test('subtasks go with their task and come back with it', () => {
+    const {request, call} = startService()
+    request('PUT', '/tasks/t1', task('Отпуск'))
+    request('PUT', '/tasks/t2', task('Билеты', {parentId: 't1'}))
+    request('PUT', '/tasks/t3', task('Места у окна', {parentId: 't2'}))
+    request('DELETE', '/tasks/t1')
+    expect(request('GET', '/tasks')).toEqual([])
+    expect(call('DELETE', '/tasks/t1').status).toBeLessThan(300)
+    expect(request('GET', '/tasks/trash')).toHaveLength(1)
+    request('POST', '/tasks/t1/restore')
+    expect(titles(request('GET', '/tasks'))).toEqual(['Отпуск', 'Билеты', 'Места у окна'])
+  })
+
+  test('a ticked task that repeats leaves its next turn', () => {
+    const {request} = startService()
+    const simpleRecurrence = {frequency: 'daily', timezone: 'Europe/Berlin'}
+    request(
+      'PUT',
+      '/tasks/t1',
+      task('Полить цветы', {scheduledAt: '2026-03-08T08:00:00.000Z', simpleRecurrence}),
+    )
+    request('PATCH', '/tasks/t1', {completedAt: '2026-03-10T08:00:00.000Z'})
+    expect(request('GET', '/tasks')).toMatchObject([
+      {id: 't1', status: 'completed'},
+      {scheduledAt: '2026-03-10T08:00:00.000Z', completedAt: null, simpleRecurrence},
+    ])
+  })
+})
+
+describe('notes', () => {
+  const note = (text: string, updatedAt: unknown) => ({title: 'Идеи', text, updatedAt})
+
+  test('an edit of an older version is refused, one of the latest is kept', () => {
+    const service = startService()
+    const phone = service.signIn(service.email, 'phone')
+    const {updatedAt: first} = service.request('PUT', '/notes/n1', note('один', null))
+    const {updatedAt: second} = service.request('PUT', '/notes/n1', note('два', first))
+    expect(second).not.toBe(first)
+    expect(phone.call('PUT', '/notes/n1', note('три', first)).status).toBe(409)
+    expect(phone.request('PUT', '/notes/n1', note('три', second))).toMatchObject({text: 'три'})
+  })
+
+  test('a device is not in conflict with its own write whose answer was lost', () => {
+    const {request} = startService()
+    const {updatedAt} = request('PUT', '/notes/n1', note('один', null))
+    request('PUT', '/notes/n1', note('один, два', updatedAt))
+    expect(request('PUT', '/notes/n1', note('один, два, три', updatedAt))).toMatchObject({
+      text: 'один, два, три',
+    })
+  })
+})
+
+describe('events', () => {
+  test('hours of the writer’s day are sent out as instants', () => {
+    const {request} = startService()
+    const event = request(
+      'POST',
+      '/events',
+      {title: 'Врач', date: '2026-07-01T07:30:00.000Z', start: '09:30', end: '10:15'},
+      berlin,
+    )
+    expect(event).toMatchObject({
+      start: '2026-07-01T07:30:00.000Z',
+      end: '2026-07-01T08:15:00.000Z',
+    })
+    expect(
+      request('PATCH', `/events/${event.id as string}`, {start: '11:00'}, berlin),
+    ).toMatchObject({
+      start: '2026-07-01T09:00:00.000Z',
+      end: '2026-07-01T09:45:00.000Z',
+    })
+  })
+
+  test('reminders are changed one by one, and don’t come with a record that never had any', () => {
+    const {request} = startService()
+    const {id} = request<{id: string}>('POST', '/events', {
+      title: 'Врач',
+      date: '2026-07-01T07:30:00.000Z',
+      start: '07:30',
+    })
+    const reminder = {kind: 'before', offsetMinutes: 10}
+    const added = request('POST', '/events-reminders', {eventId: id, ...reminder})
+    const path = `/events-reminders/${added.id as string}`
+    request('PATCH', path, {...reminder, offsetMinutes: 30})
+    expect(request('GET', `/events-reminders/event/${id}`)).toEqual([
+      {...reminder, id: added.id, offsetMinutes: 30, remindAt: '2026-07-01T07:00:00.000Z'},
+    ])
+    expect(request('GET', `/events/${id}`)).not.toHaveProperty('reminders')
+    expect(request('PATCH', `/events/${id}`, {reminders: []})).toHaveProperty('reminders', [])
+    expect(request('GET', `/events-reminders/event/${id}`)).toEqual([])
+    request('DELETE', path)
+  })
+})
+
+describe('series', () => {
+  const recurrence = {
+    rrule: 'FREQ=DAILY;COUNT=6',
+    dtstart: '2026-03-27T09:00:00',
+    timezone: 'Europe/Berlin',
+    exDates: [],
+  }
+  const week = '?from=2026-03-26T00:00:00.000Z&to=2026-04-03T00:00:00.000Z'
+  const hoursOf = (occurrences: Fields[]) =>
+    occurrences.map(({occurrenceAt}) => (occurrenceAt as string).slice(5, 16))
+
+  test('one entry for each instant, at nine o’clock before and after the clocks change', () => {
+    const {request} = startService()
+    const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})
+    const expected = [
+      '03-27T08:00',
+      '03-28T08:00',
+      '03-29T07:00',
+      '03-30T07:00',
+      '03-31T07:00',
+      '04-01T07:00',
+    ]
+    const list = () => request<Fields[]>('GET', `/tasks/series/occurrences${week}`)
+    expect(hoursOf(list())).toEqual(expected)
+
+    const path = `/tasks/series/${id}/occurrences/${encodeURIComponent('2026-03-29T07:00:00.000Z')}`
+    const stored = request('PATCH', path, {completedAt: '2026-03-29T08:00:00.000Z'})
+    expect(stored).toMatchObject({isVirtual: false, seriesId: id, status: 'completed'})
+    expect(request('PATCH', path, {title: 'Зарядка во дворе'})).toMatchObject({id: stored.id})
+    expect(hoursOf(list())).toEqual(expected)
+    expect(list()[2]).toMatchObject({id: stored.id, title: 'Зарядка во дворе'})
+
+    request('DELETE', `/tasks/${stored.id as string}`)
+    expect(hoursOf(list())).toEqual(expected.filter(hour => hour !== '03-29T07:00'))
+  })
+
+  test('a day left out stays left out when the series moves to another hour', () => {
+    const {request, call} = startService()
+    const {id} = request<{id: string}>('POST', '/events/series', {
+      title: 'Планёрка',
+      start: '09:00',
+      end: '09:30',
+      recurrence,
+    })
+    request('PATCH', `/events/series/${id}`, {
+      start: '10:00',
+      end: '10:30',
+      recurrence: {
+        ...recurrence,
+        dtstart: '2026-03-27T10:00:00',
+        exDates: ['2026-03-28T08:00:00.000Z'],
+      },
+    })
+    const occurrences = request<Fields[]>('GET', `/events/series/occurrences${week}`)
+    expect(hoursOf(occurrences)).toEqual([
+      '03-27T09:00',
+      '03-29T08:00',
+      '03-30T08:00',
+      '03-31T08:00',
+      '04-01T08:00',
+    ])
+    expect(occurrences[0]).toMatchObject({end: '2026-03-27T09:30:00.000Z', isVirtual: true})
+    request('DELETE', `/events/series/${id}`)
+    expect(request('GET', `/events/series/occurrences${week}`)).toEqual([])
+    expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
+  })
+
+  test('a create sent again with more typed since makes no second record', () => {
+    const {request} = startService()
+    const key = {'idempotency-key': 'event:create:1'}
+    const first = request('POST', '/events', {title: 'Ужин'}, key)
+    expect(request('POST', '/events', {title: 'Ужин'}, key)).toMatchObject({id: first.id})
+    expect(request('GET', '/events')).toHaveLength(1)
+  })
+})
+
+describe('changes', () => {
+  test('a device that was away gets exactly what it missed', () => {
+    const service = startService()
+    const {request} = service
+    request('PUT', '/tasks/t1', task('Старая'))
+    const socket = connect(service, service)
+    const whole = socket.ask('app:join', {}).payload
+    expect(titles(whole.tasks as Fields[])).toEqual(['Старая'])
+
+    request('PUT', '/tasks/t2', task('Новая'))
+    request('PATCH', '/tasks/t2', {priority: 'high'})
+    request('DELETE', '/tasks/t1')
+    const missed = socket.ask('sync:getChanges', {cursor: whole.cursor})
+    expect(missed.event).toBe('sync:changes')
+    expect(missed.payload.changes).toMatchObject([
+      {entityType: 'task', entityId: 't2', payload: {title: 'Новая', priority: 'high'}},
+      {entityType: 'task', entityId: 't1', tombstone: true},
+    ])
+    expect(socket.ask('app:join', {cursor: missed.payload.cursor}).payload.changes).toEqual([])
+    // A cursor of another database is no reason to believe that nothing happened.
+    expect(socket.ask('app:join', {cursor: 'elsewhere.3'}).payload.tasks).toHaveLength(1)
+  })
+
+  test('a write reaches all who see the record, and nobody else', () => {
+    const service = startService()
+    const {id} = service.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+    const viewer = service.join(id, 'viewer')
+    const own = connect(service, service)
+    const shared = connect(service, viewer)
+    service.request('PUT', '/tasks/t1', task('Личное'))
+    service.request('PUT', '/tasks/t2', task('Общее', {workspaceId: id}))
+    service.request('PATCH', '/tasks/t2', {workspaceId: null})
+    const seen = ({received}: typeof own) =>
+      received.map(({payload}) => [payload.entityId, payload.tombstone])
+    expect(seen(own)).toEqual([
+      ['t1', false],
+      ['t2', false],
+      ['t2', false],
+    ])
+    expect(seen(shared)).toEqual([
+      ['t2', false],
+      ['t2', true],
+    ])
+  })
+})
+
+test('an agent asks about a task that says little, and ends with a note', () => {
+  const {request, call, passTime} = startService()
+  const {id: agentId} = request<{id: string}>('POST', '/ai-agents', {
+    name: 'Аналитик',
+    instructions: 'Сравнивай варианты',
+    avatar: 'tandeo-agent-avatar-01',
+  })
+  request('PUT', '/tasks/t1', task('Выбрать ноутбук'))
+  const assignment = {assigneeType: 'AGENT', assigneeId: agentId}
+  expect(call('PATCH', '/tasks/t1', assignment)).toMatchObject({
+    status: 403,
+    body: {code: 'AI_CONSENT_REQUIRED'},
+  })
+  request('PATCH', '/users/me', {aiProcessingEnabled: true})
+  const {run} = request<{run: {id: string}}>('PATCH', '/tasks/t1', assignment)
+  passTime(60_000)
+  const waiting = request('GET', `/task-runs/${run.id}`)
+  expect(waiting).toMatchObject({status: 'NEEDS_INPUT', requiresInput: true})
+  const answer = {
+    inputRequestId: waiting.inputRequestId,
+    answers: [{questionId: 'goal', selectedOptionId: 'short', text: null}],
+    freeResponse: null,
+    skippedQuestionIds: [],
+  }
+  request('POST', `/task-runs/${run.id}/input`, answer)
+  expect(call('POST', `/task-runs/${run.id}/input`, answer).status).toBe(409)
+  passTime(60_000)
+  const done = request('GET', `/task-runs/${run.id}`)
+  expect(done).toMatchObject({status: 'COMPLETED', inputRequestId: null})
+  expect(request('GET', '/tasks/t1')).toMatchObject({noteId: done.noteId, currentTaskRunId: null})
+  expect(request('GET', `/notes/${done.noteId as string}`)).toMatchObject({
+    title: 'Результат: Выбрать ноутбук',
+  })
+})
+
+test('words are found in every form, first where the title holds them', () => {
+  const {request} = startService()
+  request('PUT', '/notes/n1', {title: 'Разное', text: 'Назначить встречу', updatedAt: null})
+  request('PUT', '/notes/n2', {title: 'Встреча с Олегом', text: '', updatedAt: null})
+  const {items} = request<{items: Fields[]}>('POST', '/notes/smart-search', {query: 'встречи'})
+  expect(items.map(({noteId}) => noteId)).toEqual(['n2', 'n1'])
+})

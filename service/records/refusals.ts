@@ -1,0 +1,89 @@
+/** Refusals that the user reads, in the caller's language. */
+import {failure} from '../failure'
+import type {ServiceLocale} from '../types'
+
+const refusals = {
+  notFound: {
+    ru: 'Запись не найдена. Возможно, её удалили.',
+    en: 'Not found. It may have been deleted.',
+    es: 'No se encontró. Puede que se haya eliminado.',
+  },
+  noAccess: {
+    ru: 'У вас нет доступа к этой записи',
+    en: 'You have no access to this item',
+    es: 'No tienes acceso a este elemento',
+  },
+  viewOnly: {
+    ru: 'В этом проекте у вас только просмотр',
+    en: 'You have view-only access in this project',
+    es: 'En este proyecto solo puedes ver',
+  },
+  ownerOnly: {
+    ru: 'Это может сделать только владелец проекта',
+    en: 'Only the project owner can do this',
+    es: 'Solo puede hacerlo el propietario del proyecto',
+  },
+  projectNotFound: {
+    ru: 'Проект не найден. Возможно, его удалили.',
+    en: 'Project not found. It may have been deleted.',
+    es: 'No se encontró el proyecto. Puede que se haya eliminado.',
+  },
+  seriesNotFound: {
+    ru: 'Повторяющаяся запись не найдена',
+    en: 'The repeating item was not found',
+    es: 'No se encontró el elemento repetido',
+  },
+  occurrenceNotFound: {
+    ru: 'На это время повтора нет. Обновите список.',
+    en: 'Nothing repeats at this time. Refresh the list.',
+    es: 'No hay ninguna repetición a esta hora. Actualiza la lista.',
+  },
+  titleMissing: {ru: 'Укажите название', en: 'Enter a title', es: 'Escribe un título'},
+  invalid: {
+    ru: 'Не удалось прочитать поле',
+    en: 'This field could not be read:',
+    es: 'No se pudo leer el campo',
+  },
+  tooLarge: {
+    ru: 'Запись слишком большая',
+    en: 'This item is too large',
+    es: 'El elemento es demasiado grande',
+  },
+  invalidRule: {
+    ru: 'Такой повтор не поддерживается',
+    en: 'This repeat is not supported',
+    es: 'Esta repetición no es compatible',
+  },
+  newerNote: {
+    ru: 'Заметку уже изменили на другом устройстве',
+    en: 'The note was changed on another device',
+    es: 'La nota se modificó en otro dispositivo',
+  },
+  inviteNotFound: {
+    ru: 'Приглашение больше не действует',
+    en: 'This invitation is no longer valid',
+    es: 'Esta invitación ya no es válida',
+  },
+  alreadyMember: {
+    ru: 'Вы уже участник этого проекта',
+    en: 'You are already a member of this project',
+    es: 'Ya participas en este proyecto',
+  },
+  inputExpired: {
+    ru: 'Агент уже не ждёт этот ответ',
+    en: 'The agent is no longer waiting for this answer',
+    es: 'El agente ya no espera esta respuesta',
+  },
+  aiConsent: {
+    ru: 'Для функций ИИ нужно разрешить передачу данных в OpenAI.',
+    en: 'AI features require allowing data transfer to OpenAI.',
+    es: 'Para usar la IA debes permitir el envío de datos a OpenAI.',
+  },
+} as const satisfies Record<string, Record<ServiceLocale, string>>
+
+export const refusal = (
+  {locale}: {locale: ServiceLocale},
+  status: number,
+  name: keyof typeof refusals,
+  {detail, code}: {detail?: string; code?: string} = {},
+) => failure(status, refusals[name][locale] + (detail ? ` «${detail}»` : ''), code)

@@ -1,0 +1,146 @@
+/** Reminders live on their record; the app also reads and changes them one by one. */
+import type {Context, Family} from '../types'
+import {editable, readable} from './access'
+import {bodyOf, instant, isObject, list, oneOf, type Reader, textOf} from './input'
+import {refusal} from './refusals'
+import type {Fields, StoredRecord, Tools} from './table'
+import {clockTime, isoOf, MINUTE} from './time'
+import {updateRecord} from './write'
+
+export interface StoredReminder extends Fields {
+  id: string
+  kind: string
+}
+
+const kind = oneOf('before', 'after', 'absolute')
+
+const offset: Reader = value =>
+  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+
+const reminder: Reader = value => {
+  if (!isObject(value) || kind(value.kind) === undefined) return undefined
+  const {offsetMinutes = null, remindAt = null, date = null} = value
+  const read = {
+    offsetMinutes: offsetMinutes === null ? null : offset(offsetMinutes),
+    remindAt: remindAt === null ? null : instant(remindAt),
+    date: date === null ? null : instant(date),
+  }
+  if (Object.values(read).includes(undefined)) return undefined
+  const given = Object.entries(read).filter(([, part]) => part !== null)
+  return {
+    ...(typeof value.id === 'string' && {id: value.id}),
+    kind: value.kind,
+    ...Object.fromEntries(given),
+  }
+}
+
+export const reminders = list(50, reminder)
+
+/** When the record begins, as its reminders count it. */
+const beginningOf = ({scheduledAt, deadline, start, date}: Fields) => {
+  const begins = scheduledAt ?? deadline ?? (start === '--:--' ? date : start)
+  return typeof begins === 'string' && clockTime(begins) === undefined ? begins : undefined
+}
+
+function completed(newId: () => string, given: Fields, record: Fields): StoredReminder {
+  const begins = beginningOf(record)
+  const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
+  const remindAt =
+    given.remindAt ?? (begins === undefined ? undefined : isoOf(Date.parse(begins) + shift))
+  return {
+    ...given,
+    id: typeof given.id === 'string' ? given.id : newId(),
+    kind: given.kind as string,
+    ...(remindAt !== undefined && {remindAt}),
+  }
+}
+
+/** The record's fields with an id and a time on each reminder. */
+export function withReminders({newId}: Pick<Tools, 'newId'>, fields: Fields): Fields {
+  if (!Array.isArray(fields.reminders)) return fields
+  return {
+    ...fields,
+    reminders: (fields.reminders as Fields[]).map(given => completed(newId, given, fields)),
+  }
+}
+
+const remindersOf = ({fields}: StoredRecord) => (fields.reminders ?? []) as StoredReminder[]
+
+/** A record that never came with reminders goes on without them; the editors ask for them. */
+const saveReminders = (tools: Tools, record: StoredRecord, kept: readonly StoredReminder[]) =>
+  updateRecord(tools, record, {
+    fields: {
+      ...record.fields,
+      reminders: kept,
+      ...(record.fields.reminders === undefined && {hasRemindersApart: true}),
+    },
+  })
+
+function read(context: Context, value: unknown) {
+  const given = reminder(value) as Fields | undefined
+  if (!given) throw refusal(context, 400, 'invalid', {detail: 'reminder'})
+  return given
+}
+
+/** The record of this account that holds this reminder. */
+function ownerOfReminder(context: Context, kind: 'task' | 'event') {
+  const row = context.db
+    .prepare(
+      `SELECT records.id FROM records, json_each(records.fields, '$.reminders') AS reminder
+        WHERE records.kind = :kind AND records.deletedAt IS NULL
+          AND (records.ownerId = :userId OR records.workspaceId IN
+            (SELECT workspaceId FROM workspace_members WHERE userId = :userId))
+          AND json_extract(reminder.value, '$.id') = :id`,
+    )
+    .get({kind, userId: context.userId, id: context.params.id!})
+  return row && editable(context, kind, row.id as string)
+}
+
+const routesFor = (kind: 'task' | 'event'): Family['routes'] => {
+  const path = `/${kind}s-reminders`
+  return [
+    {
+      method: 'GET',
+      path: `${path}/${kind}/:recordId`,
+      handle: context => remindersOf(readable(context, kind, context.params.recordId!)),
+    },
+    {
+      method: 'POST',
+      path,
+      handle(context) {
+        const body = bodyOf(context.request.body)
+        const record = editable(context, kind, textOf(body[`${kind}Id`]))
+        const {id: _, ...given} = read(context, body)
+        const added = completed(context.newId, given, record.fields)
+        saveReminders(context, record, [...remindersOf(record), added])
+        return {status: 201, body: added}
+      },
+    },
+    {
+      method: 'PATCH',
+      path: `${path}/:id`,
+      handle(context) {
+        const record = ownerOfReminder(context, kind)
+        if (!record) throw refusal(context, 404, 'notFound')
+        const id = context.params.id!
+        const given = {...read(context, context.request.body), id}
+        const changed = completed(context.newId, given, record.fields)
+        const kept = remindersOf(record).map(known => (known.id === id ? changed : known))
+        saveReminders(context, record, kept)
+        return changed
+      },
+    },
+    {
+      method: 'DELETE',
+      path: `${path}/:id`,
+      handle(context) {
+        const record = ownerOfReminder(context, kind)
+        if (!record) return
+        const kept = remindersOf(record).filter(({id}) => id !== context.params.id)
+        saveReminders(context, record, kept)
+      },
+    },
+  ]
+}
+
+export const remindersFamily: Family = {routes: [...routesFor('task'), ...routesFor('event')]}

@@ -1,0 +1,65 @@
+/** Plain word search over what the account sees. */
+import type {Context, Family} from '../types'
+import {bodyOf} from './input'
+import {type Fields, listRecords, type RecordKind, type StoredRecord} from './table'
+import {createViews} from './views'
+
+const HITS_AT_MOST = 100
+const SUMMARY_LENGTH = 200
+
+/** Without its ending, so that "встречу" finds "встреча". */
+const stemOf = (word: string) => (word.length > 5 ? word.slice(0, -2) : word)
+
+const normalized = (text: unknown) =>
+  typeof text === 'string' ? text.toLowerCase().replaceAll('ё', 'е') : ''
+
+function wordsOf(query: unknown) {
+  return (normalized(query).match(/[\p{L}\p{N}]+/gu) ?? []).slice(0, 20).map(stemOf)
+}
+
+const bodyTextOf = ({text, summary, description, goal, location}: Fields) =>
+  [text, summary, description, goal, location].filter(part => typeof part === 'string').join('\n')
+
+function search(context: Context, kind: RecordKind) {
+  const {query, workspaceId, limit} = bodyOf(context.request.body)
+  const words = wordsOf(query)
+  if (words.length === 0) return {items: []}
+  const count = Number.isSafeInteger(limit)
+    ? Math.min(Math.max(Number(limit), 1), HITS_AT_MOST)
+    : 20
+  const view: (record: StoredRecord) => Fields = createViews(context)[kind]
+  const hits = listRecords(context.db, context.userId, kind).flatMap(record => {
+    if (typeof workspaceId === 'string' && record.workspaceId !== workspaceId) return []
+    const title = normalized(record.fields.title ?? record.fields.name)
+    const text = normalized(bodyTextOf(record.fields))
+    if (!words.every(word => title.includes(word) || text.includes(word))) return []
+    return [{record, rank: words.filter(word => title.includes(word)).length}]
+  })
+  return {
+    items: hits
+      .toSorted(
+        (one, other) =>
+          other.rank - one.rank || other.record.updatedAt.localeCompare(one.record.updatedAt),
+      )
+      .slice(0, count)
+      .map(({record}) => {
+        const text = bodyTextOf(record.fields)
+        return {
+          [`${kind}Id`]: record.id,
+          [kind]: view(record),
+          title: record.fields.title ?? record.fields.name,
+          text,
+          summary: text.slice(0, SUMMARY_LENGTH),
+          workspaceId: record.workspaceId,
+        }
+      }),
+  }
+}
+
+export const smartSearch: Family = {
+  routes: (['task', 'event', 'note', 'workspace'] as const).map(kind => ({
+    method: 'POST',
+    path: `/${kind}s/smart-search`,
+    handle: (context: Context) => search(context, kind),
+  })),
+}

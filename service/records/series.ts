@@ -1,0 +1,268 @@
+/** Repeating tasks and events: one rule, generated occurrences, and records of their own for those that were changed. */
+import type {Context, Family} from '../types'
+import {editable, requireEditableWorkspace} from './access'
+import {attendeesIn, changeEvent, eventReaders, reservedEventFields, windowOf} from './events'
+import {bodyOf, type Reader, readFields, readRule} from './input'
+import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
+import {refusal} from './refusals'
+import {
+  type Fields,
+  findOccurrence,
+  findRecord,
+  listRecords,
+  occurrencesOf,
+  type RecordKind,
+  type SeriesKind,
+  type StoredRecord,
+  type Tools,
+} from './table'
+import {changeTask, reservedTaskFields, seenBy, taskReaders} from './tasks'
+import {DAY, isoOf, wallTimeOf} from './time'
+import {createViews, occurrenceTimes, ruleOf, type Views} from './views'
+import {createRecord, deleteRecord, idOfCreate, restoreRecord, updateRecord} from './write'
+
+/** An open question for years of occurrences gets this much at once. */
+const LONGEST_WINDOW = 3 * 366 * DAY
+
+interface SeriesTraits {
+  seriesKind: SeriesKind
+  recordKind: Extract<RecordKind, 'task' | 'event'>
+  readers: Readonly<Record<string, Reader>>
+  reserved: readonly string[]
+  newFields: Fields
+  /** The fields that depend on others: people have to see the project, hours are those of the rule's zone. */
+  settle: (tools: Tools, fields: Fields, workspaceId: string | null) => Fields
+  viewOf: (views: Views, series: StoredRecord, instant: string) => Fields
+  /** What an occurrence's own record starts with. */
+  recordFields: (series: StoredRecord, instant: string) => Fields
+  change: (tools: Tools, stored: StoredRecord, body: Fields) => StoredRecord
+}
+
+/** "HH:MM" or "--:--", also of an instant. */
+const clockText = (value: unknown, {timezone}: RecurringRule) =>
+  typeof value === 'string' && value.length > 5
+    ? isoOf(wallTimeOf(timezone, Date.parse(value))).slice(11, 16)
+    : value
+
+const traits: Record<'task' | 'event', SeriesTraits> = {
+  task: {
+    seriesKind: 'taskSeries',
+    recordKind: 'task',
+    readers: taskReaders,
+    reserved: [...reservedTaskFields, 'scheduledAt', 'deadline', 'completedAt', 'parentId'],
+    newFields: {
+      description: null,
+      priority: 'none',
+      scheduledHasTime: false,
+      durationMinutes: null,
+      assigneeId: null,
+      noteId: null,
+    },
+    settle: (tools, fields, workspaceId) => ({
+      assigneeId: seenBy(tools, fields.assigneeId, workspaceId),
+    }),
+    viewOf: (views, series, instant) => views.taskOccurrence(series, instant),
+    recordFields: (_series, instant) => ({
+      scheduledAt: instant,
+      deadline: null,
+      deadlineHasTime: false,
+      completedAt: null,
+      simpleRecurrence: null,
+    }),
+    change: changeTask,
+  },
+  event: {
+    seriesKind: 'eventSeries',
+    recordKind: 'event',
+    readers: eventReaders,
+    reserved: [...reservedEventFields, 'date', 'allDay', 'allDayEndDate', 'simpleRecurrence'],
+    newFields: {
+      description: null,
+      location: null,
+      url: null,
+      type: 'event',
+      start: '09:00',
+      end: '10:00',
+    },
+    settle: (tools, fields, workspaceId) => ({
+      attendees: attendeesIn(tools, fields.attendees, workspaceId),
+      start: clockText(fields.start, fields.recurrence as RecurringRule),
+      end: clockText(fields.end, fields.recurrence as RecurringRule),
+    }),
+    viewOf: (views, series, instant) => views.eventOccurrence(series, instant),
+    recordFields: (series, instant) => ({
+      ...occurrenceTimes(series, instant),
+      simpleRecurrence: null,
+    }),
+    change: changeEvent,
+  },
+}
+
+function readSeries(tools: Tools, kind: SeriesTraits, body: Fields, stored?: StoredRecord) {
+  const {recurrence, ...rest} = body
+  const {workspaceId, ...given} = readFields(tools, rest, kind.readers, kind.reserved)
+  if (given.title !== undefined || !stored) {
+    if (typeof given.title !== 'string' || !given.title.trim()) {
+      throw refusal(tools, 400, 'titleMissing')
+    }
+  }
+  const place =
+    workspaceId === undefined
+      ? (stored?.workspaceId ?? null)
+      : ((workspaceId || null) as string | null)
+  requireEditableWorkspace(tools, place)
+  const fields: Fields = {
+    ...(stored ? stored.fields : kind.newFields),
+    ...given,
+    ...((recurrence !== undefined || !stored) && {recurrence: readRule(tools, recurrence)}),
+  }
+  return {fields: {...fields, ...kind.settle(tools, fields, place)}, workspaceId: place}
+}
+
+/** The series as the app reads it: the rule's parts stand beside the fields. */
+const seriesReply = ({id, ownerId, workspaceId, fields, createdAt, updatedAt}: StoredRecord) => {
+  const {recurrence, ...rest} = fields
+  return {
+    ...rest,
+    ...(recurrence as RecurringRule),
+    id,
+    userId: ownerId,
+    workspaceId,
+    createdAt,
+    updatedAt,
+  }
+}
+
+/** One entry for each series and instant: its own record where there is one, else one made from the rule. */
+export function listOccurrences(
+  tools: Tools,
+  recordKind: 'task' | 'event',
+  {from, to}: {from: number; to: number},
+) {
+  const kind = traits[recordKind]
+  const views = createViews(tools)
+  const start = Number.isFinite(from) ? from : tools.now() - 180 * DAY
+  const end = Math.min(Number.isFinite(to) ? to : start + 366 * DAY, start + LONGEST_WINDOW)
+  const occurrences: {at: string; view: Fields}[] = []
+  for (const series of listRecords(tools.db, tools.userId, kind.seriesKind)) {
+    const stored = occurrencesOf(tools.db, series.id)
+    const taken = new Set(stored.map(({occurrenceAt}) => occurrenceAt))
+    for (const record of stored) {
+      const at = record.occurrenceAt!
+      if (record.deletedAt === null && at >= isoOf(start) && at <= isoOf(end)) {
+        occurrences.push({at, view: views[recordKind](record)})
+      }
+    }
+    for (const at of occurrencesBetween(ruleOf(series), start, end)) {
+      if (!taken.has(at)) occurrences.push({at, view: kind.viewOf(views, series, at)})
+    }
+  }
+  return occurrences
+    .toSorted((one, other) => (one.at < other.at ? -1 : one.at > other.at ? 1 : 0))
+    .map(({view}) => view)
+}
+
+/** Where the rule no longer leads, open occurrences to come would stand beside the new ones. */
+function dropStrayOccurrences(tools: Tools, series: StoredRecord) {
+  const now = isoOf(tools.now())
+  for (const record of occurrencesOf(tools.db, series.id)) {
+    const at = record.occurrenceAt!
+    if (at > now && !record.fields.completedAt && !isOccurrence(ruleOf(series), at)) {
+      deleteRecord(tools, record)
+    }
+  }
+}
+
+function changeSeries(context: Context, kind: SeriesTraits) {
+  const series = editable(context, kind.seriesKind, context.params.seriesId!)
+  const changed = updateRecord(
+    context,
+    series,
+    readSeries(context, kind, bodyOf(context.request.body), series),
+  )
+  const [before, after] = [ruleOf(series), ruleOf(changed)]
+  if (
+    before.rrule !== after.rrule ||
+    before.dtstart !== after.dtstart ||
+    before.timezone !== after.timezone
+  ) {
+    dropStrayOccurrences(context, changed)
+  }
+  return seriesReply(changed)
+}
+
+/** The occurrence's own record, made now if it only stood in the rule so far. */
+function occurrenceRecord(context: Context, kind: SeriesTraits) {
+  const series = editable(context, kind.seriesKind, context.params.seriesId!)
+  const time = Date.parse(context.params.instant!)
+  if (Number.isNaN(time)) throw refusal(context, 400, 'occurrenceNotFound')
+  const occurrenceAt = isoOf(time)
+  const stored = findOccurrence(context.db, series.id, occurrenceAt)
+  if (stored) return stored.deletedAt === null ? stored : restoreRecord(context, stored)
+  if (!isOccurrence(ruleOf(series), occurrenceAt)) throw refusal(context, 404, 'occurrenceNotFound')
+  const {recurrence: _, ...fields} = series.fields
+  return createRecord(context, {
+    kind: kind.recordKind,
+    id: context.newId(),
+    ownerId: series.ownerId,
+    workspaceId: series.workspaceId,
+    seriesId: series.id,
+    occurrenceAt,
+    fields: {
+      ...fields,
+      ...kind.recordFields(series, occurrenceAt),
+      reminders: kind.viewOf(createViews(context), series, occurrenceAt).reminders,
+    },
+  })
+}
+
+function deleteSeries(context: Context, kind: SeriesTraits) {
+  const series = editable(context, kind.seriesKind, context.params.seriesId!)
+  deleteRecord(context, series)
+  for (const record of occurrencesOf(context.db, series.id)) {
+    deleteRecord(context, record, series.id)
+  }
+}
+
+const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {
+  const kind = traits[recordKind]
+  const path = `/${recordKind}s/series`
+  return [
+    {
+      method: 'GET',
+      path: `${path}/occurrences`,
+      handle: context => listOccurrences(context, recordKind, windowOf(context)),
+    },
+    {
+      method: 'POST',
+      path,
+      handle(context) {
+        const id = idOfCreate(context)
+        const body = bodyOf(context.request.body)
+        const known = findRecord(context.db, kind.seriesKind, id)
+        const series = known
+          ? updateRecord(context, known, readSeries(context, kind, body, known))
+          : createRecord(context, {
+              kind: kind.seriesKind,
+              id,
+              ...readSeries(context, kind, body),
+            })
+        return {status: 201, body: seriesReply(series)}
+      },
+    },
+    {method: 'PATCH', path: `${path}/:seriesId`, handle: context => changeSeries(context, kind)},
+    {method: 'DELETE', path: `${path}/:seriesId`, handle: context => deleteSeries(context, kind)},
+    {
+      method: 'PATCH',
+      path: `${path}/:seriesId/occurrences/:instant`,
+      handle(context) {
+        const record = occurrenceRecord(context, kind)
+        const body = bodyOf(context.request.body)
+        const changed = Object.keys(body).length === 0 ? record : kind.change(context, record, body)
+        return createViews(context)[recordKind](changed)
+      },
+    },
+  ]
+}
+
+export const series: Family = {routes: [...routesOf('task'), ...routesOf('event')]}

@@ -1,0 +1,142 @@
+/** Every record of every account stands in one table, so that rights, trash and changes are told once. */
+import type {DatabaseSync} from 'node:sqlite'
+import type {Context} from '../types'
+
+/** What both a request and a socket event offer. */
+export type Tools = Omit<Context, 'request' | 'params'>
+
+export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
+export type SeriesKind = 'taskSeries' | 'eventSeries'
+
+export type Fields = Record<string, unknown>
+
+export interface StoredRecord {
+  kind: RecordKind | SeriesKind
+  id: string
+  ownerId: string
+  /** The project whose members see the record; a project names itself. */
+  workspaceId: string | null
+  parentId: string | null
+  seriesId: string | null
+  occurrenceAt: string | null
+  createdAt: string
+  updatedAt: string
+  deletedAt: string | null
+  /** The record whose deletion took this one along. */
+  deletedWith: string | null
+  /** What the record was made from, so that the same create sent twice is recognised. */
+  madeFrom: string | null
+  /** The device and the version that the latest write came from, where that matters. */
+  writtenFrom: string | null
+  fields: Fields
+}
+
+export const recordsSchema = `
+  CREATE TABLE IF NOT EXISTS records (
+    kind TEXT NOT NULL, id TEXT NOT NULL,
+    ownerId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    workspaceId TEXT, parentId TEXT, seriesId TEXT, occurrenceAt TEXT,
+    createdAt TEXT NOT NULL, updatedAt TEXT NOT NULL,
+    deletedAt TEXT, deletedWith TEXT, madeFrom TEXT, writtenFrom TEXT, fields TEXT NOT NULL,
+    PRIMARY KEY (kind, id)
+  );
+  CREATE INDEX IF NOT EXISTS records_by_owner ON records (ownerId, kind);
+  CREATE INDEX IF NOT EXISTS records_by_workspace ON records (workspaceId, kind);
+  CREATE INDEX IF NOT EXISTS records_by_parent ON records (parentId) WHERE parentId IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS records_by_deletion ON records (deletedWith) WHERE deletedWith IS NOT NULL;
+  CREATE UNIQUE INDEX IF NOT EXISTS records_by_occurrence ON records (seriesId, occurrenceAt)
+    WHERE seriesId IS NOT NULL;
+  CREATE TABLE IF NOT EXISTS workspace_members (
+    workspaceId TEXT NOT NULL, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    role TEXT NOT NULL, joinedAt TEXT NOT NULL,
+    PRIMARY KEY (workspaceId, userId)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS workspace_members_by_user ON workspace_members (userId);
+`
+
+const fromRow = ({place: _, ...row}: Record<string, unknown>): StoredRecord => ({
+  ...(row as unknown as StoredRecord),
+  fields: JSON.parse(row.fields as string) as Fields,
+})
+
+/** Deleted ones too. */
+export function findRecord(db: DatabaseSync, kind: StoredRecord['kind'], id: string) {
+  const row = db.prepare('SELECT * FROM records WHERE kind = ? AND id = ?').get(kind, id)
+  return row && fromRow(row)
+}
+
+export function findOccurrence(db: DatabaseSync, seriesId: string, occurrenceAt: string) {
+  const row = db
+    .prepare('SELECT * FROM records WHERE seriesId = ? AND occurrenceAt = ?')
+    .get(seriesId, occurrenceAt)
+  return row && fromRow(row)
+}
+
+/** Deleted ones too: a deleted occurrence must not be generated again. */
+export const occurrencesOf = (db: DatabaseSync, seriesId: string) =>
+  db.prepare('SELECT * FROM records WHERE seriesId = ?').all(seriesId).map(fromRow)
+
+export const childrenOf = (db: DatabaseSync, taskId: string) =>
+  db.prepare(`SELECT * FROM records WHERE parentId = ? AND kind = 'task'`).all(taskId).map(fromRow)
+
+export const recordsInWorkspace = (db: DatabaseSync, workspaceId: string) =>
+  db
+    .prepare('SELECT * FROM records WHERE workspaceId = ? AND deletedAt IS NULL')
+    .all(workspaceId)
+    .map(fromRow)
+
+export const deletedAlongWith = (db: DatabaseSync, id: string) =>
+  db.prepare('SELECT * FROM records WHERE deletedWith = ?').all(id).map(fromRow)
+
+/** What an account sees: its own records outside of projects, and all those of its projects. */
+const visible = `
+  SELECT *, rowid AS place FROM records WHERE ownerId = :userId AND kind = :kind AND workspaceId IS NULL
+  UNION ALL
+  SELECT *, rowid AS place FROM records WHERE kind = :kind
+    AND workspaceId IN (SELECT workspaceId FROM workspace_members WHERE userId = :userId)
+`
+
+export const listRecords = (db: DatabaseSync, userId: string, kind: StoredRecord['kind']) =>
+  db
+    .prepare(`SELECT * FROM (${visible}) WHERE deletedAt IS NULL ORDER BY createdAt, place`)
+    .all({userId, kind})
+    .map(fromRow)
+
+/** Without what went along with another record. */
+export const listDeleted = (db: DatabaseSync, userId: string, kind: StoredRecord['kind']) =>
+  db
+    .prepare(
+      `SELECT * FROM (${visible}) WHERE deletedAt IS NOT NULL AND deletedWith IS NULL
+        ORDER BY deletedAt DESC`,
+    )
+    .all({userId, kind})
+    .map(fromRow)
+
+export function putRecord(db: DatabaseSync, record: StoredRecord) {
+  db.prepare(
+    `INSERT INTO records
+      (kind, id, ownerId, workspaceId, parentId, seriesId, occurrenceAt, createdAt, updatedAt,
+        deletedAt, deletedWith, madeFrom, writtenFrom, fields)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+      ON CONFLICT (kind, id) DO UPDATE SET
+        workspaceId = excluded.workspaceId, parentId = excluded.parentId,
+        updatedAt = excluded.updatedAt, deletedAt = excluded.deletedAt,
+        deletedWith = excluded.deletedWith, madeFrom = excluded.madeFrom,
+        writtenFrom = excluded.writtenFrom, fields = excluded.fields`,
+  ).run(
+    record.kind,
+    record.id,
+    record.ownerId,
+    record.workspaceId,
+    record.parentId,
+    record.seriesId,
+    record.occurrenceAt,
+    record.createdAt,
+    record.updatedAt,
+    record.deletedAt,
+    record.deletedWith,
+    record.madeFrom,
+    record.writtenFrom,
+    JSON.stringify(record.fields),
+  )
+}

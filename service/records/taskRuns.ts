@@ -1,0 +1,382 @@
+/**
+ * Agents at work. There is no model behind them: a run goes through its stages as time passes, asks when
+ * the task has no description, and ends with a note. It moves on when somebody reads.
+ */
+import type {Family, ServiceLocale} from '../types'
+import {audienceOf, editable, readable, requireAiConsent, roleIn} from './access'
+import {bodyOf, isObject, textOf} from './input'
+import {notify} from '../notifications'
+import {refusal} from './refusals'
+import {type Fields, findRecord, type StoredRecord, type Tools} from './table'
+import {DAY} from './time'
+import {createViews, runOf} from './views'
+import {createRecord, updateRecord} from './write'
+
+const SECOND = 1000
+const stages: Record<string, {lastsMs: number; next: string}> = {
+  QUEUED: {lastsMs: 2 * SECOND, next: 'PREPARING'},
+  PREPARING: {lastsMs: 4 * SECOND, next: 'WORKING'},
+  WORKING: {lastsMs: 8 * SECOND, next: 'REVIEWING'},
+  REVIEWING: {lastsMs: 5 * SECOND, next: 'IMPROVING'},
+  IMPROVING: {lastsMs: 4 * SECOND, next: 'COMPLETED'},
+  NEEDS_INPUT: {lastsMs: DAY, next: 'CANCELLED'},
+}
+
+interface Run extends Fields {
+  id: string
+  taskId: string
+  agentId: string
+  userId: string
+  status: string
+  sequence: number
+  /** When it leaves its present stage; nothing once it has ended. */
+  dueAt: number | null
+  inputRequest: string | null
+  answer: string | null
+  noteId: string | null
+  cancelReason: string | null
+}
+
+const texts = {
+  ru: {
+    ask: 'В задаче мало подробностей. Ответьте на пару вопросов, и агент продолжит.',
+    goal: 'Какой результат вам нужен?',
+    options: ['Короткий вывод', 'Подробный разбор', 'Список шагов'],
+    details: 'Что ещё важно учесть?',
+    placeholder: 'Сроки, бюджет, пожелания',
+    noteTitle: (title: string) => `Результат: ${title}`,
+    done: (agent: string, title: string) => `${agent} закончил работу над задачей «${title}».`,
+    given: 'Что учтено',
+    sample:
+      'Локальный сервис не обращается к ИИ, поэтому здесь образец заметки, а не настоящий ответ.',
+    needsInput: 'Агенту нужно уточнение',
+    completed: 'Агент закончил работу',
+  },
+  en: {
+    ask: 'The task says little. Answer a few questions and the agent will go on.',
+    goal: 'What result do you need?',
+    options: ['A short conclusion', 'A detailed review', 'A list of steps'],
+    details: 'What else matters?',
+    placeholder: 'Dates, budget, wishes',
+    noteTitle: (title: string) => `Result: ${title}`,
+    done: (agent: string, title: string) => `${agent} has finished the task “${title}”.`,
+    given: 'Taken into account',
+    sample: 'The local service has no AI behind it, so this is a sample note, not a real answer.',
+    needsInput: 'The agent needs a clarification',
+    completed: 'The agent has finished',
+  },
+  es: {
+    ask: 'La tarea tiene pocos detalles. Responde unas preguntas y el agente continuará.',
+    goal: '¿Qué resultado necesitas?',
+    options: ['Una conclusión breve', 'Un análisis detallado', 'Una lista de pasos'],
+    details: '¿Qué más hay que tener en cuenta?',
+    placeholder: 'Plazos, presupuesto, preferencias',
+    noteTitle: (title: string) => `Resultado: ${title}`,
+    done: (agent: string, title: string) => `${agent} ha terminado la tarea «${title}».`,
+    given: 'Se ha tenido en cuenta',
+    sample:
+      'El servicio local no usa IA, así que esto es una nota de muestra y no una respuesta real.',
+    needsInput: 'El agente necesita una aclaración',
+    completed: 'El agente ha terminado',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const GOAL_IDS = ['short', 'detailed', 'steps']
+
+const readRun = ({db}: Tools, runId: string) => {
+  const row = db.prepare('SELECT * FROM task_runs WHERE id = ?').get(runId)
+  return row && ({...row} as unknown as Run)
+}
+
+/** Keeps the run's next state and shows it to everybody who sees the task. */
+function saveRun(tools: Tools, run: Run, task: StoredRecord) {
+  const saved = {...run, sequence: run.sequence + 1}
+  tools.db
+    .prepare(
+      `INSERT OR REPLACE INTO task_runs
+        (id, taskId, agentId, userId, status, sequence, dueAt, inputRequest, answer, noteId, cancelReason)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      saved.id,
+      saved.taskId,
+      saved.agentId,
+      saved.userId,
+      saved.status,
+      saved.sequence,
+      saved.dueAt,
+      saved.inputRequest,
+      saved.answer,
+      saved.noteId,
+      saved.cancelReason,
+    )
+  tools.push(audienceOf(tools.db, task), 'TASK_RUN_UPDATED', {taskRun: runOf(saved)})
+  return saved
+}
+
+function questionsFor(tools: Tools) {
+  const {ask, goal, options, details, placeholder} = texts[tools.locale]
+  return {
+    id: tools.newId(),
+    type: 'questions',
+    message: ask,
+    freeResponsePlaceholder: null,
+    questions: [
+      {
+        id: 'goal',
+        text: goal,
+        type: 'single_select',
+        required: true,
+        options: options.map((label, index) => ({id: GOAL_IDS[index], label})),
+      },
+      {
+        id: 'details',
+        text: details,
+        type: 'textarea',
+        required: false,
+        allowSkip: true,
+        placeholder,
+        options: [],
+      },
+    ],
+  }
+}
+
+const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
+
+function writeResult(tools: Tools, run: Run, task: StoredRecord) {
+  const copy = texts[tools.locale]
+  const agent = tools.db.prepare('SELECT name FROM ai_agents WHERE id = ?').get(run.agentId)
+  const title = String(task.fields.title)
+  const answers = run.answer === null ? [] : (JSON.parse(run.answer) as string[])
+  const lines = [copy.done(String(agent?.name ?? 'Tandeo'), title), copy.sample]
+  return createRecord(tools, {
+    kind: 'note',
+    id: tools.newId(),
+    workspaceId: task.workspaceId,
+    fields: {
+      title: copy.noteTitle(title),
+      summary: null,
+      text: [lines[0], ...answers, lines[1]].join('\n'),
+      content: {
+        type: 'doc',
+        content: [
+          paragraph(lines[0]!),
+          ...(answers.length === 0
+            ? []
+            : [
+                {
+                  type: 'heading',
+                  attrs: {level: 2},
+                  content: [{type: 'text', text: copy.given}],
+                },
+                {
+                  type: 'bulletList',
+                  content: answers.map(answer => ({
+                    type: 'listItem',
+                    content: [paragraph(answer)],
+                  })),
+                },
+              ]),
+          paragraph(lines[1]!),
+        ],
+      },
+      pinned: false,
+      kind: 'agent',
+    },
+  })
+}
+
+function nextState(tools: Tools, run: Run, task: StoredRecord): Run {
+  const stage = stages[run.status]!
+  const isAsking =
+    run.status === 'PREPARING' && run.answer === null && !textOf(task.fields.description).trim()
+  const status = isAsking ? 'NEEDS_INPUT' : stage.next
+  const lastsMs = stages[status]?.lastsMs
+  return {
+    ...run,
+    status,
+    dueAt: lastsMs === undefined ? null : run.dueAt! + lastsMs,
+    inputRequest: isAsking ? JSON.stringify(questionsFor(tools)) : null,
+    cancelReason: status === 'CANCELLED' ? 'INPUT_TIMED_OUT' : null,
+    noteId: status === 'COMPLETED' ? writeResult(tools, run, task).id : null,
+  }
+}
+
+function advance(tools: Tools, due: Run) {
+  let run = due
+  while (run.dueAt !== null && run.dueAt <= tools.now()) {
+    const task = findRecord(tools.db, 'task', run.taskId)
+    if (!task || task.deletedAt !== null) {
+      tools.db.prepare('DELETE FROM task_runs WHERE id = ?').run(run.id)
+      return
+    }
+    run = saveRun(tools, nextState(tools, run, task), task)
+    if (run.dueAt === null) {
+      const noteId = run.noteId ?? task.fields.noteId
+      updateRecord(tools, task, {fields: {...task.fields, noteId, currentTaskRunId: null}})
+    }
+    if (run.status === 'NEEDS_INPUT' || run.status === 'COMPLETED') {
+      const copy = texts[tools.locale]
+      notify(tools, run.userId, {
+        type: 'ai',
+        title: run.status === 'COMPLETED' ? copy.completed : copy.needsInput,
+        message: String(task.fields.title),
+        sourceType: 'task',
+        sourceId: task.id,
+        data: {taskId: task.id, runId: run.id, status: run.status, noteId: run.noteId},
+      })
+    }
+  }
+}
+
+/** Moves the account's runs on to where they are by now; with `everyones`, those of all accounts. */
+export function advanceRuns(tools: Tools, everyones = false) {
+  const {db, now, userId} = tools
+  const due = everyones
+    ? db.prepare('SELECT * FROM task_runs WHERE dueAt <= ?').all(now())
+    : db.prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt <= ?').all(userId, now())
+  for (const row of due) {
+    const run = {...row} as unknown as Run
+    advance({...tools, userId: run.userId}, run)
+  }
+}
+
+const currentRunOf = (tools: Tools, {fields}: StoredRecord) => {
+  const run =
+    typeof fields.currentTaskRunId === 'string'
+      ? readRun(tools, fields.currentTaskRunId)
+      : undefined
+  return run?.dueAt === null ? undefined : run
+}
+
+export function endRunOf(tools: Tools, task: StoredRecord, cancelReason: string) {
+  const run = currentRunOf(tools, task)
+  if (!run) return
+  saveRun(tools, {...run, status: 'CANCELLED', dueAt: null, inputRequest: null, cancelReason}, task)
+}
+
+/** An agent works for whoever made it, and in the projects that it was attached to. */
+function requireAgent(tools: Tools, agentId: string, workspaceId: string | null) {
+  const agent = tools.db.prepare('SELECT ownerId FROM ai_agents WHERE id = ?').get(agentId)
+  const isAttached =
+    workspaceId !== null &&
+    roleIn(tools.db, workspaceId, tools.userId) !== undefined &&
+    tools.db
+      .prepare('SELECT 1 FROM ai_agent_workspaces WHERE agentId = ? AND workspaceId = ?')
+      .get(agentId, workspaceId)
+  if (!agent || (agent.ownerId !== tools.userId && !isAttached)) {
+    throw refusal(tools, 404, 'notFound')
+  }
+}
+
+/** Starts the agent. While it's already at work on the task, the same request gets the same run. */
+export function assignToAgent(tools: Tools, task: StoredRecord, agentId: string) {
+  requireAiConsent(tools)
+  requireAgent(tools, agentId, task.workspaceId)
+  const current = currentRunOf(tools, task)
+  if (current?.agentId === agentId) {
+    return {task: createViews(tools).task(task), run: runOf(current)}
+  }
+  endRunOf(tools, task, 'TASK_ASSIGNMENT_CHANGED')
+  const run = saveRun(
+    tools,
+    {
+      id: tools.newId(),
+      taskId: task.id,
+      agentId,
+      userId: tools.userId,
+      status: 'QUEUED',
+      sequence: 0,
+      dueAt: tools.now() + stages.QUEUED!.lastsMs,
+      inputRequest: null,
+      answer: null,
+      noteId: null,
+      cancelReason: null,
+    },
+    task,
+  )
+  const assigned = updateRecord(tools, task, {
+    fields: {
+      ...task.fields,
+      assigneeId: null,
+      assigneeAgentId: agentId,
+      agentRunId: run.id,
+      currentTaskRunId: run.id,
+    },
+  })
+  return {task: createViews(tools).task(assigned), run: runOf(run)}
+}
+
+/** What the user answered, as lines for the note. */
+function answersOf(run: Run, body: Fields) {
+  const request = JSON.parse(run.inputRequest!) as ReturnType<typeof questionsFor>
+  const lines = (Array.isArray(body.answers) ? body.answers : []).filter(isObject).map(answer => {
+    const question = request.questions.find(({id}) => id === answer.questionId)
+    const option = question?.options.find(({id}) => id === answer.selectedOptionId)
+    return [option?.label, answer.text].filter(part => typeof part === 'string').join('. ')
+  })
+  return [...lines, body.freeResponse].filter(line => typeof line === 'string' && line.trim())
+}
+
+export const taskRuns: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS task_runs (
+      id TEXT PRIMARY KEY, taskId TEXT NOT NULL, agentId TEXT NOT NULL,
+      userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      status TEXT NOT NULL, sequence INTEGER NOT NULL, dueAt INTEGER,
+      inputRequest TEXT, answer TEXT, noteId TEXT, cancelReason TEXT
+    );
+    CREATE INDEX IF NOT EXISTS task_runs_by_user ON task_runs (userId, dueAt);
+  `,
+  routes: [
+    {
+      method: 'GET',
+      path: '/task-runs/:id',
+      handle(context) {
+        advanceRuns(context)
+        const run = readRun(context, context.params.id!)
+        if (!run) throw refusal(context, 404, 'notFound')
+        readable(context, 'task', run.taskId)
+        return runOf(run)
+      },
+    },
+    {
+      method: 'POST',
+      path: '/task-runs/:id/input',
+      handle(context) {
+        requireAiConsent(context)
+        advanceRuns(context)
+        const run = readRun(context, context.params.id!)
+        if (!run) throw refusal(context, 404, 'notFound')
+        const task = editable(context, 'task', run.taskId)
+        const body = bodyOf(context.request.body)
+        if (runOf(run).inputRequestId !== body.inputRequestId || run.inputRequest === null) {
+          throw refusal(context, 409, 'inputExpired')
+        }
+        const answered = {
+          ...run,
+          status: 'WORKING',
+          dueAt: context.now() + stages.WORKING!.lastsMs,
+          inputRequest: null,
+          answer: JSON.stringify(answersOf(run, body)),
+        }
+        return runOf(saveRun(context, answered, task))
+      },
+    },
+    {
+      method: 'POST',
+      path: '/task-runs/:id/cancel',
+      handle(context) {
+        advanceRuns(context)
+        const run = readRun(context, context.params.id!)
+        if (!run) throw refusal(context, 404, 'notFound')
+        const task = editable(context, 'task', run.taskId)
+        if (run.dueAt === null) return runOf(run)
+        endRunOf(context, task, 'USER_CANCELLED')
+        updateRecord(context, task, {fields: {...task.fields, currentTaskRunId: null}})
+        return runOf(readRun(context, run.id)!)
+      },
+    },
+  ],
+}

@@ -1,0 +1,264 @@
+import type {Context, Family} from '../types'
+import {canSee, editable, readable, requireEditableWorkspace, roleIn} from './access'
+import {
+  bodyOf,
+  flag,
+  id,
+  instant,
+  oneOf,
+  readFields,
+  type Reader,
+  simpleRecurrence,
+  text,
+  wholeNumber,
+} from './input'
+import {nextSimpleDay} from './recurrence'
+import {refusal} from './refusals'
+import {reminders, withReminders} from './reminders'
+import {
+  childrenOf,
+  type Fields,
+  findRecord,
+  listRecords,
+  type StoredRecord,
+  type Tools,
+} from './table'
+import {advanceRuns, assignToAgent, endRunOf} from './taskRuns'
+import {instantOf, isoOf, localDay, wallTimeOf} from './time'
+import {createViews} from './views'
+import {createRecord, removeRecord, restoreRecord, updateRecord, writeDigest} from './write'
+
+export const taskReaders: Readonly<Record<string, Reader>> = {
+  title: text(2000),
+  description: text(100_000),
+  priority: oneOf('none', 'low', 'medium', 'high', 'urgent'),
+  scheduledAt: instant,
+  scheduledHasTime: flag,
+  deadline: instant,
+  deadlineHasTime: flag,
+  durationMinutes: wholeNumber,
+  completedAt: instant,
+  workspaceId: id,
+  assigneeId: id,
+  parentId: id,
+  noteId: id,
+  reminders,
+  simpleRecurrence,
+}
+
+/** Worked out here, or kept beside the open fields. */
+export const reservedTaskFields = [
+  'id',
+  'userId',
+  'status',
+  'createdAt',
+  'updatedAt',
+  'archivedAt',
+  'serverUpdatedAt',
+  'sync',
+  'subtasks',
+  'workspace',
+  'assignee',
+  'assigneeType',
+  'assigneeAgent',
+  'assigneeAgentId',
+  'agentRun',
+  'agentRunId',
+  'currentTaskRunId',
+  'helpRun',
+  'recurring',
+  'series',
+  'seriesId',
+  'occurrenceAt',
+  'isVirtual',
+  'hasRemindersApart',
+]
+
+const newTaskFields: Fields = {
+  description: null,
+  priority: 'none',
+  scheduledAt: null,
+  scheduledHasTime: false,
+  deadline: null,
+  deadlineHasTime: false,
+  durationMinutes: null,
+  completedAt: null,
+  assigneeId: null,
+  noteId: null,
+  simpleRecurrence: null,
+}
+
+/** A person can only be given what they see; the reply tells when a former member was left out. */
+export function seenBy(tools: Tools, assigneeId: unknown, workspaceId: string | null) {
+  if (typeof assigneeId !== 'string') return null
+  const isKnown =
+    workspaceId === null
+      ? assigneeId === tools.userId
+      : roleIn(tools.db, workspaceId, assigneeId) !== undefined
+  return isKnown ? assigneeId : null
+}
+
+/** The parent to keep. A subtask whose parent has been deleted stands on its own rather than being lost. */
+function parentFor(tools: Tools, taskId: string, parentId: unknown) {
+  if (typeof parentId !== 'string' || parentId === '') return null
+  const parent = findRecord(tools.db, 'task', parentId)
+  if (!parent || !canSee(tools, parent)) throw refusal(tools, 404, 'notFound')
+  for (let above: StoredRecord | undefined = parent; above;) {
+    if (above.id === taskId) throw refusal(tools, 400, 'invalid', {detail: 'parentId'})
+    above = above.parentId === null ? undefined : findRecord(tools.db, 'task', above.parentId)
+  }
+  return parent.deletedAt === null ? parentId : null
+}
+
+interface TaskWrite {
+  fields: Fields
+  workspaceId: string | null
+  parentId: string | null
+}
+
+function readTask(tools: Tools, taskId: string, body: Fields, stored?: StoredRecord): TaskWrite {
+  const {workspaceId, parentId, ...given} = readFields(tools, body, taskReaders, reservedTaskFields)
+  if (given.title !== undefined || !stored) {
+    if (typeof given.title !== 'string' || !given.title.trim()) {
+      throw refusal(tools, 400, 'titleMissing')
+    }
+  }
+  const place =
+    workspaceId === undefined
+      ? (stored?.workspaceId ?? null)
+      : ((workspaceId || null) as string | null)
+  requireEditableWorkspace(tools, place)
+  const fields = withReminders(tools, {...(stored ? stored.fields : newTaskFields), ...given})
+  if (given.assigneeId !== undefined) fields.assigneeId = seenBy(tools, given.assigneeId, place)
+  if (given.reminders !== undefined) delete fields.hasRemindersApart
+  return {
+    fields,
+    workspaceId: place,
+    parentId:
+      parentId === undefined ? (stored?.parentId ?? null) : parentFor(tools, taskId, parentId),
+  }
+}
+
+/** Subtasks follow their task into another project, so that the same people see them. */
+function moveSubtasks(tools: Tools, task: StoredRecord, from: string | null) {
+  if (task.workspaceId === from) return
+  for (const child of childrenOf(tools.db, task.id)) {
+    if (child.workspaceId !== from) continue
+    moveSubtasks(tools, updateRecord(tools, child, {workspaceId: task.workspaceId}), from)
+  }
+}
+
+/** A ticked task that repeats leaves its next turn behind as a task of its own. */
+function repeatTask(tools: Tools, task: StoredRecord, timeZone: string) {
+  const recurrence = task.fields.simpleRecurrence as {
+    frequency: string
+    timezone: string
+    until?: string
+  }
+  const dateField = task.fields.scheduledAt ? 'scheduledAt' : 'deadline'
+  const date = task.fields[dateField]
+  if (typeof date !== 'string') return task
+  const zone = recurrence.timezone || timeZone
+  const day = localDay(zone, Date.parse(date))
+  const nextDay = nextSimpleDay(recurrence, day, localDay(zone, tools.now()))
+  if (!nextDay) return task
+  const shift = Date.parse(nextDay) - Date.parse(day)
+  const shifted = (value: unknown) =>
+    typeof value === 'string'
+      ? isoOf(instantOf(zone, wallTimeOf(zone, Date.parse(value)) + shift))
+      : value
+  const {agentRunId: _, currentTaskRunId: __, reminders: given, ...fields} = task.fields
+  createRecord(tools, {
+    kind: 'task',
+    id: tools.newId(),
+    ownerId: task.ownerId,
+    workspaceId: task.workspaceId,
+    parentId: task.parentId,
+    fields: {
+      ...fields,
+      completedAt: null,
+      scheduledAt: shifted(fields.scheduledAt),
+      deadline: shifted(fields.deadline),
+      reminders: ((given ?? []) as Fields[]).map(reminder => ({
+        ...reminder,
+        id: tools.newId(),
+        ...(reminder.remindAt !== undefined && {remindAt: shifted(reminder.remindAt)}),
+        ...(reminder.date !== undefined && {date: shifted(reminder.date)}),
+      })),
+    },
+  })
+  return updateRecord(tools, task, {fields: {...task.fields, simpleRecurrence: null}})
+}
+
+export function changeTask(tools: Tools, stored: StoredRecord, body: Fields): StoredRecord {
+  const write = readTask(tools, stored.id, body, stored)
+  if (body.assigneeId !== undefined) {
+    Object.assign(write.fields, {assigneeAgentId: null, currentTaskRunId: null})
+    endRunOf(tools, stored, 'TASK_ASSIGNMENT_CHANGED')
+  }
+  const isDoneNow = Boolean(write.fields.completedAt) && !stored.fields.completedAt
+  const changed = updateRecord(tools, stored, write)
+  moveSubtasks(tools, changed, stored.workspaceId)
+  return isDoneNow && write.fields.simpleRecurrence
+    ? repeatTask(tools, changed, tools.timeZone)
+    : changed
+}
+
+/**
+ * The app makes a task by putting it under its own id, and repeats that until it has heard an answer. The
+ * same write again changes nothing, so that what others did to the task in between stays. One that was
+ * deleted in between comes back, because the writing device will show it from now on.
+ */
+function putTask(context: Context) {
+  const taskId = context.params.id!
+  const body = bodyOf(context.request.body)
+  const madeFrom = writeDigest(context.userId, body)
+  const stored = findRecord(context.db, 'task', taskId)
+  if (!stored) {
+    return createRecord(context, {
+      kind: 'task',
+      id: taskId,
+      madeFrom,
+      ...readTask(context, taskId, body),
+    })
+  }
+  if (!canSee(context, stored)) throw refusal(context, 403, 'noAccess')
+  const isDeleted = stored.deletedAt !== null
+  if (stored.madeFrom === madeFrom && !isDeleted) return stored
+  if (!isDeleted) requireEditableWorkspace(context, stored.workspaceId)
+  const current = isDeleted ? restoreRecord(context, stored) : stored
+  return updateRecord(context, current, {...readTask(context, taskId, body, current), madeFrom})
+}
+
+function patchTask(context: Context) {
+  const body = bodyOf(context.request.body)
+  const stored = editable(context, 'task', context.params.id!)
+  if (body.assigneeType === 'AGENT') return assignToAgent(context, stored, String(body.assigneeId))
+  return createViews(context).task(changeTask(context, stored, body))
+}
+
+export function listTasks(tools: Tools) {
+  advanceRuns(tools)
+  return listRecords(tools.db, tools.userId, 'task').map(createViews(tools).task)
+}
+
+export const tasks: Family = {
+  routes: [
+    {method: 'GET', path: '/tasks', handle: listTasks},
+    {
+      method: 'GET',
+      path: '/tasks/:id',
+      handle(context) {
+        advanceRuns(context)
+        return createViews(context).task(readable(context, 'task', context.params.id!))
+      },
+    },
+    {
+      method: 'PUT',
+      path: '/tasks/:id',
+      handle: context => createViews(context).task(putTask(context)),
+    },
+    {method: 'PATCH', path: '/tasks/:id', handle: patchTask},
+    {method: 'DELETE', path: '/tasks/:id', handle: context => removeRecord(context, 'task')},
+  ],
+}

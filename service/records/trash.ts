@@ -1,0 +1,56 @@
+/** Deleted records, and the way back for each kind. */
+import type {Context, Family} from '../types'
+import {canSee, roleIn} from './access'
+import {refusal} from './refusals'
+import {findRecord, listDeleted, type RecordKind, type StoredRecord} from './table'
+import {restoreRecord} from './write'
+
+/** A deleted series is one entry among the records of its kind. */
+const kindsIn: Record<string, readonly [RecordKind, ...StoredRecord['kind'][]]> = {
+  notes: ['note'],
+  tasks: ['task', 'taskSeries'],
+  events: ['event', 'eventSeries'],
+  workspaces: ['workspace'],
+}
+
+function listTrash({db, userId}: Context, kinds: readonly StoredRecord['kind'][]) {
+  return kinds
+    .flatMap(kind => listDeleted(db, userId, kind))
+    .map(({kind, id, workspaceId, deletedAt, fields}) => ({
+      id,
+      title: fields.title ?? fields.name,
+      deletedAt,
+      workspaceName:
+        workspaceId === null || kind === 'workspace'
+          ? null
+          : (findRecord(db, 'workspace', workspaceId)?.fields.name ?? null),
+    }))
+}
+
+function restore(context: Context, kinds: readonly StoredRecord['kind'][]) {
+  const {db, userId, params} = context
+  const record = kinds
+    .map(kind => findRecord(db, kind, params.id!))
+    .find(found => found !== undefined)
+  if (!record || !canSee(context, record)) throw refusal(context, 404, 'notFound')
+  if (record.deletedAt === null) return
+  const role = record.workspaceId === null ? 'owner' : roleIn(db, record.workspaceId, userId)
+  if (role === 'viewer') throw refusal(context, 403, 'viewOnly')
+  if (record.kind === 'workspace' && role !== 'owner') throw refusal(context, 403, 'ownerOnly')
+  restoreRecord(context, record)
+}
+
+export const trash: Family = {
+  routes: Object.entries(kindsIn).flatMap(([resource, kinds]) => [
+    {
+      method: 'GET',
+      path: `/${resource}/trash`,
+      handle: (context: Context) => listTrash(context, kinds),
+    },
+    {
+      method: 'POST',
+      path: `/${resource}/:id/restore`,
+      handle: (context: Context) => restore(context, kinds),
+    },
+  ]),
+}

@@ -1,0 +1,136 @@
+import type {Context, Family} from '../types'
+import {editable, readable, roleIn} from './access'
+import {bodyOf, flag, list, object, oneOf, readFields, type Reader, text} from './input'
+import {refusal} from './refusals'
+import {type Fields, findRecord, listRecords, recordsInWorkspace, type Tools} from './table'
+import {removeMember} from './members'
+import {createViews} from './views'
+import {createRecord, deleteRecord, idOfCreate, updateRecord} from './write'
+
+const color = text(50)
+
+const workspaceReaders: Readonly<Record<string, Reader>> = {
+  name: text(500),
+  goal: text(20_000),
+  type: oneOf('Personal', 'Work'),
+  icon: text(100),
+  visibility: oneOf('Private', 'Shared'),
+  color,
+  bgColor: color,
+  borderColor: color,
+  phases: list(200, object),
+  productivityStrategy: object,
+  autoMode: flag,
+}
+
+const reservedWorkspaceFields = [
+  'id',
+  'userId',
+  'members',
+  'createdAt',
+  'updatedAt',
+  'serverUpdatedAt',
+  'sync',
+]
+
+const newWorkspaceFields: Fields = {
+  goal: '',
+  type: 'Personal',
+  icon: 'Folder',
+  visibility: 'Private',
+  color: '#3565d8',
+  bgColor: '#e7eefc',
+  borderColor: '#bfd0ff',
+  phases: [],
+  autoMode: false,
+}
+
+/** Each phase gets an id. A planned day that was never set is left out: null would stand for "no such day". */
+const phaseOf = ({newId}: Pick<Tools, 'newId'>, phase: Fields): Fields => ({
+  ...Object.fromEntries(
+    Object.entries(phase).filter(
+      ([name, value]) => value !== null || !['plannedStart', 'plannedEnd'].includes(name),
+    ),
+  ),
+  id: typeof phase.id === 'string' ? phase.id : newId(),
+})
+
+export function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspaceFields) {
+  const given = readFields(tools, body, workspaceReaders, reservedWorkspaceFields)
+  const fields: Fields = {...stored, ...given}
+  if (typeof fields.name !== 'string' || !fields.name.trim()) {
+    throw refusal(tools, 400, 'titleMissing')
+  }
+  if (Array.isArray(given.phases)) {
+    fields.phases = (given.phases as Fields[]).map(phase => phaseOf(tools, phase))
+  }
+  return fields
+}
+
+export function createWorkspace(tools: Tools, fields: Fields, id = tools.newId()) {
+  // Membership first: it decides who hears of the new project.
+  tools.db
+    .prepare(
+      'INSERT INTO workspace_members (workspaceId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
+    )
+    .run(id, tools.userId, 'owner', new Date(tools.now()).toISOString())
+  return createRecord(tools, {kind: 'workspace', id, workspaceId: id, fields})
+}
+
+/** The owner deletes a project with all that stands in it; anybody else only leaves it. */
+function deleteWorkspace(context: Context) {
+  const {db, userId} = context
+  const id = context.params.id!
+  const role = roleIn(db, id, userId)
+  const workspace = findRecord(db, 'workspace', id)
+  if (!role || !workspace || workspace.deletedAt !== null) return
+  if (role === 'viewer') throw refusal(context, 403, 'viewOnly')
+  if (role !== 'owner') {
+    removeMember(context, id, userId)
+    return
+  }
+  const content = recordsInWorkspace(db, id).filter(record => record.id !== id)
+  deleteRecord(context, workspace)
+  for (const record of content) {
+    const current = findRecord(db, record.kind, record.id)!
+    deleteRecord(context, current, id)
+  }
+}
+
+export const listWorkspaces = (tools: Tools) =>
+  listRecords(tools.db, tools.userId, 'workspace').map(createViews(tools).workspace)
+
+export const workspaces: Family = {
+  routes: [
+    {method: 'GET', path: '/workspaces', handle: listWorkspaces},
+    {
+      method: 'GET',
+      path: '/workspaces/:id',
+      handle: context =>
+        createViews(context).workspace(readable(context, 'workspace', context.params.id!)),
+    },
+    {
+      method: 'POST',
+      path: '/workspaces',
+      handle(context) {
+        const id = idOfCreate(context)
+        const known = findRecord(context.db, 'workspace', id)
+        const fields = readWorkspace(context, bodyOf(context.request.body), known?.fields)
+        const workspace = known
+          ? updateRecord(context, known, {fields})
+          : createWorkspace(context, fields, id)
+        return {status: 201, body: createViews(context).workspace(workspace)}
+      },
+    },
+    {
+      method: 'PATCH',
+      path: '/workspaces/:id',
+      handle(context) {
+        const stored = editable(context, 'workspace', context.params.id!)
+        const fields = readWorkspace(context, bodyOf(context.request.body), stored.fields)
+        return createViews(context).workspace(updateRecord(context, stored, {fields}))
+      },
+    },
+    {method: 'DELETE', path: '/workspaces/:id', handle: deleteWorkspace},
+  ],
+}
