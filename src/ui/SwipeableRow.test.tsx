@@ -1,5 +1,5 @@
 import {fireEvent, render, screen} from '@testing-library/react-native'
-import {type ReactNode, type Ref, useImperativeHandle} from 'react'
+import type {ReactNode, Ref} from 'react'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {SwipeableRow} from './SwipeableRow'
 import {Text} from './Text'
@@ -15,8 +15,16 @@ jest.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
     renderLeftActions?: () => ReactNode
     renderRightActions?: () => ReactNode
   }) {
-    useImperativeHandle(props.ref, () => ({close: () => mockSteps.push('row closes')}))
-    return [props.renderLeftActions?.(), props.children, props.renderRightActions?.()]
+    jest
+      .requireActual('react')
+      .useImperativeHandle(props.ref, () => ({close: () => mockSteps.push('row closes')}))
+    return (
+      <>
+        {props.renderLeftActions?.()}
+        {props.children}
+        {props.renderRightActions?.()}
+      </>
+    )
   },
 }))
 
