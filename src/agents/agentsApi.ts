@@ -1,0 +1,117 @@
+import {ApiError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import type {AiAgent, AiAgentInput, Task, TaskRun} from '@/data/types'
+import {agentErrorCopy} from './copy'
+import {patchTaskAgent} from './taskRuns'
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
+
+/** An agent, or a record that holds one, as an `AiAgent`; null when it has no id. */
+export function normalizeAiAgent(payload: unknown): AiAgent | null {
+  if (!isRecord(payload)) return null
+  const agent = isRecord(payload.agent) ? payload.agent : payload
+  if (typeof agent.id !== 'string') return null
+  const name = textOrNull(agent.name)
+  return {
+    ...agent,
+    id: agent.id,
+    name: name?.trim() ? name : 'Agent',
+    instructions: textOrNull(agent.instructions),
+    description: textOrNull(agent.description),
+    avatar: textOrNull(agent.avatar) ?? textOrNull(agent.avatarUrl),
+    avatarUrl: textOrNull(agent.avatarUrl),
+    workspaceId: textOrNull(payload.workspaceId) ?? textOrNull(agent.workspaceId),
+  }
+}
+
+/** The agents of a list, or of the first of those fields that holds one. */
+function readAgents(reply: unknown, fields: readonly string[]): AiAgent[] {
+  const list = isRecord(reply)
+    ? fields.map(field => reply[field]).find(value => Array.isArray(value))
+    : reply
+  return Array.isArray(list) ? list.map(normalizeAiAgent).filter(agent => agent !== null) : []
+}
+
+const agentPath = (agentId: string) => `/ai-agents/${encodeURIComponent(agentId)}`
+
+const bodyOf = ({name, instructions, avatar}: AiAgentInput) =>
+  JSON.stringify({name, instructions, avatar})
+
+export const getAiAgents = async (apiFetch: ApiFetch): Promise<AiAgent[]> =>
+  readAgents(await apiFetch('/ai-agents'), ['agents', 'items'])
+
+export const getWorkspaceAiAgents = async (
+  apiFetch: ApiFetch,
+  workspaceId: string,
+): Promise<AiAgent[]> =>
+  readAgents(await apiFetch(`/ai-agents/workspaces/${encodeURIComponent(workspaceId)}`), ['agents'])
+
+export const getAiAgent = async (apiFetch: ApiFetch, agentId: string): Promise<AiAgent | null> =>
+  normalizeAiAgent(await apiFetch(agentPath(agentId)))
+
+export const postAiAgent = async (
+  apiFetch: ApiFetch,
+  input: AiAgentInput,
+): Promise<AiAgent | null> =>
+  normalizeAiAgent(await apiFetch('/ai-agents', {method: 'POST', body: bodyOf(input)}))
+
+export const patchAiAgent = async (
+  apiFetch: ApiFetch,
+  agentId: string,
+  input: AiAgentInput,
+): Promise<AiAgent | null> =>
+  normalizeAiAgent(await apiFetch(agentPath(agentId), {method: 'PATCH', body: bodyOf(input)}))
+
+export async function deleteAiAgentRequest(apiFetch: ApiFetch, agentId: string): Promise<void> {
+  await apiFetch(agentPath(agentId), {method: 'DELETE'})
+}
+
+/** The service has no code for this, so its words have to tell it, in either language. */
+function isAlreadyAttached(failure: unknown): boolean {
+  if (!(failure instanceof ApiError)) return false
+  if (failure.status === 409) return true
+  if (failure.status !== 400 && failure.status !== 422) return false
+  const said = `${failure.message} ${JSON.stringify(failure.payload ?? '')}`.toLowerCase()
+  return ['already', 'attached', 'exists', 'подключ'].some(word => said.includes(word))
+}
+
+/** Lets an agent work in a workspace; one that does already is fine too. */
+export async function attachAiAgentToWorkspace(
+  apiFetch: ApiFetch,
+  agentId: string,
+  workspaceId: string,
+): Promise<void> {
+  try {
+    await apiFetch(`${agentPath(agentId)}/workspaces/${encodeURIComponent(workspaceId)}`, {
+      method: 'POST',
+    })
+  } catch (failure) {
+    if (!isAlreadyAttached(failure)) throw failure
+  }
+}
+
+/** Gives a task that the service has just created to an agent, which replaces any person. */
+export async function assignCreatedTaskToAgent(
+  apiFetch: ApiFetch,
+  task: Task,
+  agentId: string,
+): Promise<{task: Task; run: TaskRun | null}> {
+  const workspaceId = task.workspaceId ?? task.workspace?.id
+  if (workspaceId) await attachAiAgentToWorkspace(apiFetch, agentId, workspaceId)
+  const reply = await patchTaskAgent(apiFetch, task.id, agentId)
+  if (!isRecord(reply.task)) throw new Error(agentErrorCopy.assignmentUnconfirmed)
+  const assigned = reply.task as Partial<Task>
+  return {
+    task: {
+      ...task,
+      ...assigned,
+      assigneeId: null,
+      assignee: null,
+      assigneeAgentId: assigned.assigneeAgentId ?? agentId,
+    },
+    run: reply.run,
+  }
+}

@@ -1,0 +1,34 @@
+/** The built-in pictures of agents, "tandeo-agent-avatar-01" to "tandeo-agent-avatar-21". */
+export const AGENT_AVATAR_KEYS: readonly string[] = Array.from(
+  {length: 21},
+  (_, index) => `tandeo-agent-avatar-${String(index + 1).padStart(2, '0')}`,
+)
+
+/** Names that older agents carry; they stand for the first keys, in this order. */
+const OLDER_NAMES = ['spark', 'bot', 'search', 'brain', 'idea', 'wand']
+
+export const isAgentAvatarKey = (value: unknown): value is string =>
+  typeof value === 'string' && AGENT_AVATAR_KEYS.includes(value)
+
+/** FNV-1a over UTF-16 units: every device has to give an agent the same picture. */
+function hashKey(text: string): string {
+  let hash = 0x811c9dc5
+  for (let at = 0; at < text.length; at += 1)
+    hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193) >>> 0
+  return AGENT_AVATAR_KEYS[hash % AGENT_AVATAR_KEYS.length]!
+}
+
+/** The built-in picture for any avatar value; one that names none gets the picture of its `seed`. */
+export function getAgentAvatarKey(value: unknown, seed?: unknown): string {
+  if (isAgentAvatarKey(value)) return value
+  const older = typeof value === 'string' ? OLDER_NAMES.indexOf(value) : -1
+  if (older !== -1) return AGENT_AVATAR_KEYS[older]!
+  const text = [seed, value].find(one => typeof one === 'string' && one !== '')
+  return hashKey((text as string | undefined) ?? 'agent')
+}
+
+/** A picture by chance, another one than the current. */
+export function randomAgentAvatar(current?: unknown): string {
+  const others = AGENT_AVATAR_KEYS.filter(key => key !== current)
+  return others[Math.floor(Math.random() * others.length)]!
+}
