@@ -1,6 +1,6 @@
 import {dataCopy} from '../copy'
 import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
-import {findTaskInTree} from '../model/taskTree'
+import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {removeFromOverview, removeFromTaskTree} from '../model/removal'
 import {
   addDiscardedSeriesCreateResponseTombstone,
@@ -17,6 +17,7 @@ import {
   isSameLocalValue,
   isSameRecord,
   isSeriesKind,
+  remapWorkspaceReferencesInOutbox,
 } from './queue'
 import {
   buildOutboxNoteUpsertPayload,
@@ -270,14 +271,63 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     )
   }
 
-  /** Says whether the item is still queued, and so holds others back. */
+  /**
+   * Takes a record out of the project, or from under the task, that the service no longer has, so that
+   * what the user made is kept. Says whether there was such a place to leave.
+   */
+  function leaveMissingPlace(item: OutboxItem): boolean {
+    const {workspaceId, parentId} = getReferences(item)
+    const series = item.payload?.seriesPayload as References | undefined
+    const projectId = workspaceId ?? series?.workspaceId
+    const place = projectId ? {workspaceId: null, workspace: null} : {parentId: null}
+    if (!projectId && !parentId) return false
+
+    const leave = <Item extends {id: string}>(records: Item[]) =>
+      records.map(record => (record.id === item.localId ? {...record, ...place} : record))
+    core.update(({outbox, tasks, notes, events}) => {
+      const task = item.kind === 'task' && findTaskInTree(tasks, item.localId)
+      return {
+        outbox: outbox.map(queued => {
+          if (queued.id !== item.id) return queued
+          if (isSeriesKind(item.kind)) {
+            return remapWorkspaceReferencesInOutbox([queued], projectId as string, null)[0]!
+          }
+          const {workspace: _workspace, ...fields} = place as {workspace?: null}
+          return {...queued, payload: {...queued.payload, ...fields}}
+        }),
+        ...(task && {tasks: replaceTaskInTaskTree(tasks, task.id, {...task, ...place})}),
+        ...(item.kind === 'note' && {notes: leave(notes)}),
+        ...(item.kind === 'event' && {events: leave(events)}),
+      }
+    })
+    return true
+  }
+
+  /** Sends one item. Says whether it is still queued afterwards, and so holds others back. */
+  async function attempt(item: OutboxItem, isCurrent: () => boolean): Promise<boolean> {
+    try {
+      const reply = await send(item)
+      if (isCurrent()) confirm(item, reply)
+      return false
+    } catch (error) {
+      return isCurrent() && settleFailure(item, error, isCurrent)
+    }
+  }
+
   async function settleFailure(
     item: OutboxItem,
     error: unknown,
     isCurrent: () => boolean,
   ): Promise<boolean> {
     let reason = error
-    if (item.kind === 'note' && item.operation !== 'delete' && isConflictError(error)) {
+    if (isNotFoundError(error)) {
+      if (leaveMissingPlace(item)) return attempt(find(item.id)!, isCurrent)
+      if (item.operation === 'update') {
+        forgetRecord(item)
+        return false
+      }
+    }
+    if (item.kind === 'note' && isConflictError(error)) {
       try {
         const cloud = await modules.sender.readNote(item.localId)
         if (!isCurrent()) return false
@@ -289,9 +339,6 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         // Without the other version nobody can say whether there is a conflict: try again later.
         reason = unreadable
       }
-    } else if (item.operation === 'update' && isNotFoundError(error)) {
-      forgetRecord(item)
-      return false
     }
     if (isCurrent()) recordFailure(item, reason)
     return true
@@ -329,12 +376,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       modules.outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
       const release = modules.outbox.holdWhileSending([id])
       try {
-        const reply = await send(item)
-        if (!isCurrent()) return
-        confirm(item, reply)
-      } catch (error) {
-        if (!isCurrent()) return
-        if (await settleFailure(item, error, isCurrent)) blockers.push(item)
+        if (await attempt(item, isCurrent)) blockers.push(item)
       } finally {
         release()
       }

@@ -154,8 +154,13 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
       const isIncomplete = !cached || WHOLE_NOTE.some(field => cached[field] === undefined)
       const isLight = !hasQueuedNoteContent(item)
       if (isIncomplete || (isLight && item.attempts > 0)) {
-        below = await readNote(item.localId)
-        if (isLight) base = toServerUpdatedAt(below.updatedAt)
+        try {
+          below = await readNote(item.localId)
+          if (isLight) base = toServerUpdatedAt(below.updatedAt)
+        } catch (error) {
+          // Text typed for a note that was deleted elsewhere is sent as it is.
+          if (isLight || !isNotFoundError(error)) throw error
+        }
       }
     }
     const cleared =

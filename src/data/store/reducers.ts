@@ -2,9 +2,10 @@
  * The rules that every list passes on its way into the store. A list whose records are all the same
  * as before stays the same list.
  */
-import {canonicalizeNoteCollection, sameList} from '../model/lists'
+import {canonicalizeNoteCollection, keepUnchanged, sameList} from '../model/lists'
 import {preserveNoteSharingMetadata} from '../model/noteProtection'
 import {canonicalizeEvents, canonicalizeTasks, canonicalizeTodayOverview} from '../model/overview'
+import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import type {CalendarEvent, Note, Task, TodayOverview} from '../types'
 
 type Next<Value> = Value | ((current: Value) => Value)
@@ -12,18 +13,25 @@ type Next<Value> = Value | ((current: Value) => Value)
 const resolveNext = <Value extends object>(current: Value, next: Next<Value>): Value =>
   typeof next === 'function' ? next(current) : next
 
-export const reduceTasks = (current: Task[], next: Next<Task[]>): Task[] =>
-  sameList(current, canonicalizeTasks(resolveNext(current, next), current))
+export function reduceTasks(current: Task[], next: Next<Task[]>): Task[] {
+  const tasks = canonicalizeTasks(resolveNext(current, next), current)
+  const kept = keepUnchanged(current, tasks)
+  return sameList(current, kept === tasks ? tasks : canonicalizeTaskHierarchy(kept, tasks))
+}
 
 export const reduceEvents = (
   current: CalendarEvent[],
   next: Next<CalendarEvent[]>,
-): CalendarEvent[] => sameList(current, canonicalizeEvents(resolveNext(current, next)))
+): CalendarEvent[] =>
+  sameList(current, keepUnchanged(current, canonicalizeEvents(resolveNext(current, next))))
 
 export const reduceNotes = (current: Note[], next: Next<Note[]>): Note[] =>
   sameList(
     current,
-    canonicalizeNoteCollection(preserveNoteSharingMetadata(resolveNext(current, next), current)),
+    keepUnchanged(
+      current,
+      canonicalizeNoteCollection(preserveNoteSharingMetadata(resolveNext(current, next), current)),
+    ),
   )
 
 export function reduceTodayOverview(

@@ -1,0 +1,88 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import {getAccountCacheKey, getUnreadableCacheKey} from '../cache/persist'
+import type {Task} from '../types'
+
+type World = ReturnType<typeof createStoreWorld>
+const titles = (tasks: readonly Task[]) => tasks.map(({title}) => title).sort()
+const onService = (world: World) => world.request<Task[]>('GET', '/tasks')
+const writes = (world: World, method: string) =>
+  world.control.requests({method}).map(({path}) => path)
+
+test('a task made, edited and deleted without a connection reaches the service once it is back', async () => {
+  const world = createStoreWorld()
+  const phone = world.addDevice()
+  await phone.start()
+  phone.setOnline(false)
+
+  const milk = (await phone.data.createTask({title: 'Milk'})) as Task
+  await phone.data.updateTask({id: milk.id, title: 'Oat milk'})
+  const bread = (await phone.data.createTask({title: 'Bread'})) as Task
+  await phone.data.deleteTask(bread.id)
+  await world.clock.advance(5000)
+  expect(titles(phone.data.tasks)).toEqual(['Oat milk'])
+  expect(phone.data.tasks[0]!.sync!.status).toBe('failed')
+
+  phone.setOnline(true)
+  await world.clock.advance(15_000)
+  expect(titles(onService(world))).toEqual(['Oat milk'])
+  expect(phone.outbox).toEqual([])
+  expect(phone.data.tasks[0]!.sync!.status).toBe('synced')
+})
+
+test('what was on the device before the app was killed is there afterwards, and is sent once', async () => {
+  const world = createStoreWorld()
+  const phone = world.addDevice()
+  await phone.start()
+  phone.setOnline(false)
+  await phone.data.createTask({title: 'Milk'})
+  await settle()
+  phone.kill()
+
+  await phone.start()
+  expect(titles(phone.data.tasks)).toEqual(['Milk'])
+  expect(phone.data.isLoading).toBe(false)
+  phone.setOnline(true)
+  await world.clock.advance(15_000)
+  expect(titles(onService(world))).toEqual(['Milk'])
+  expect(writes(world, 'PUT')).toHaveLength(1)
+})
+
+test('an edit made before the device has been read is not lost to what it held', async () => {
+  const world = createStoreWorld()
+  const phone = world.addDevice()
+  await phone.start()
+  await phone.data.createTask({title: 'Milk'})
+  await settle()
+  phone.kill()
+
+  const starting = phone.start()
+  const adding = phone.data.createTask({title: 'Bread'})
+  await starting
+  await adding
+  expect(titles(phone.data.tasks)).toEqual(['Bread', 'Milk'])
+})
+
+test('only the record that changed becomes another object', async () => {
+  const world = createStoreWorld()
+  const phone = world.addDevice()
+  await phone.start()
+  const milk = (await phone.data.createTask({title: 'Milk'})) as Task
+  await phone.data.createTask({title: 'Bread'})
+  await world.clock.advance(15_000)
+  const bread = phone.data.tasks.find(({title}) => title === 'Bread')
+  await phone.data.updateTask({id: milk.id, title: 'Oat milk'})
+  await phone.data.refreshAll()
+  expect(phone.data.tasks.find(({title}) => title === 'Bread')).toBe(bread)
+})
+
+test('an unreadable document is set aside before the next one replaces it', async () => {
+  const world = createStoreWorld()
+  const phone = world.addDevice()
+  const key = getAccountCacheKey(world.userId)
+  phone.storage.values.set(key, '{"tasks": [')
+  await phone.start()
+  await settle()
+  expect(phone.storage.values.get(getUnreadableCacheKey(world.userId))).toBe('{"tasks": [')
+  expect(JSON.parse(phone.storage.values.get(key)!)).toMatchObject({tasks: [], outbox: []})
+})

@@ -1,0 +1,118 @@
+/** The account's store as it runs in the app, on a test's clock, against the local service. */
+import {createInProcessNetwork} from '../service/inProcess'
+import {createTestService, type TestDevice} from '../service/testing'
+import {parseApiResponse} from '@/auth/api/errors'
+import type {DataStore} from '@/data/store/createDataStore'
+import {createDataStore} from '@/data/store/createDataStore'
+import type {SessionFacts, StoreDependencies} from '@/data/store/core'
+import type {AppStateValue, KeyValueStore} from '@/platform/types'
+import {uuidFromBytes} from '@/platform/uuid'
+import {createVirtualClock, settle} from './virtualClock'
+
+const ORIGIN = 'http://service.test'
+
+/** Storage that lives as long as the test's device. */
+export function createMemoryStorage() {
+  const values = new Map<string, string>()
+  const storage: KeyValueStore & {values: Map<string, string>} = {
+    values,
+    getItem: async key => values.get(key) ?? null,
+    setItem: async (key, value) => void values.set(key, value),
+    removeItem: async key => void values.delete(key),
+  }
+  return storage
+}
+
+/** The same numbers in every run with the same seed. */
+export function createRandom(seed = 1) {
+  let state = seed >>> 0
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+}
+
+export function createStoreWorld() {
+  const clock = createVirtualClock()
+  const service = createTestService({now: clock.now})
+
+  /** A device with its own storage and network. `start` opens the app on it, `kill` ends it at once. */
+  function addDevice(account: TestDevice = service, seed = 1) {
+    const network = createInProcessNetwork(service.service, clock)
+    const storage = createMemoryStorage()
+    const random = createRandom(seed)
+    const alerts: string[] = []
+    const appStateListeners = new Set<(state: AppStateValue) => void>()
+    const facts: SessionFacts = {
+      isAuthenticated: true,
+      isBootstrapping: false,
+      accessToken: account.accessToken,
+      fingerprint: account.fingerprint,
+      apiUrl: ORIGIN,
+      hasAiConsent: false,
+      apiFetch: async (path, options = {}) => {
+        const headers = {
+          Authorization: `Bearer ${account.accessToken}`,
+          'X-Fingerprint': account.fingerprint,
+          'X-Timezone': 'Europe/Berlin',
+          ...(options.headers as Record<string, string> | undefined),
+        }
+        return parseApiResponse(await network.fetch(`${ORIGIN}${path}`, {...options, headers}))
+      },
+      getRealtimeAccessToken: async () => account.accessToken,
+      requestAiConsent: async () => false,
+      markAiConsentMissing: () => {},
+    }
+    const dependencies: StoreDependencies = {
+      userId: account.userId,
+      session: facts,
+      clock,
+      crypto: {
+        randomUUID: () =>
+          uuidFromBytes(Uint8Array.from({length: 16}, () => Math.floor(random() * 256))),
+      },
+      random,
+      storage,
+      openSocket: network.openSocket,
+      appState: {
+        get: () => 'active',
+        subscribe(listener) {
+          appStateListeners.add(listener)
+          return () => void appStateListeners.delete(listener)
+        },
+      },
+      showAlert: (title, message) => void alerts.push([title, message].join(': ')),
+      capture: () => {},
+    }
+    let store: DataStore | null = null
+    return {
+      storage,
+      alerts,
+      facts,
+      setOnline: network.setOnline,
+      get store() {
+        return store!
+      },
+      /** What the screens see and do. */
+      get data() {
+        return store!.get()
+      },
+      get outbox() {
+        return store!.core.get().outbox
+      },
+      async start(change: Partial<StoreDependencies> = {}) {
+        store = createDataStore({...dependencies, ...change})
+        store.start()
+        await settle()
+        return store
+      },
+      kill: () => store?.stop(),
+      setAppState(state: AppStateValue) {
+        for (const listener of appStateListeners) listener(state)
+      },
+    }
+  }
+  return {...service, clock, addDevice}
+}

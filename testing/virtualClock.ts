@@ -1,0 +1,42 @@
+import type {Clock} from '@/platform/types'
+
+/** Lets everything that waits for no timer run to its end. */
+export const settle = async () => {
+  for (let round = 0; round < 5; round += 1) {
+    await new Promise(resolve => setImmediate(resolve))
+  }
+}
+
+/** Time that stands still until a test moves it on. */
+export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
+  let now = Date.parse(start)
+  let count = 0
+  const timers = new Map<number, {at: number; callback: () => void}>()
+
+  const clock: Clock = {
+    now: () => now,
+    setTimeout(callback, ms) {
+      count += 1
+      timers.set(count, {at: now + Math.max(0, ms), callback})
+      return count
+    },
+    clearTimeout: timer => void timers.delete(timer as number),
+  }
+  return {
+    ...clock,
+    /** Runs every timer that falls due, in order, each followed by what it sets off. */
+    async advance(ms: number) {
+      const end = now + ms
+      await settle()
+      for (;;) {
+        const [next] = [...timers].sort(([, left], [, right]) => left.at - right.at)
+        if (!next || next[1].at > end) break
+        timers.delete(next[0])
+        now = Math.max(now, next[1].at)
+        next[1].callback()
+        await settle()
+      }
+      now = end
+    },
+  }
+}
