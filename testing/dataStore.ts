@@ -36,7 +36,7 @@ export function createRandom(seed = 1) {
 
 export function createStoreWorld() {
   const clock = createVirtualClock()
-  const service = createTestService({now: clock.now})
+  const service = createTestService({now: () => clock.now()})
 
   /** A device with its own storage and network. `start` opens the app on it, `kill` ends it at once. */
   function addDevice(account: TestDevice = service, seed = 1) {

@@ -1,0 +1,270 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import {withSynced} from '../model/syncState'
+import type {CalendarEvent, Note, Task, Workspace} from '../types'
+import {getConflictRetryDelayMs} from './flush'
+
+type World = ReturnType<typeof createStoreWorld>
+type Device = ReturnType<World['addDevice']>
+
+const documentOf = (text: string): Note['content'] => ({
+  type: 'doc',
+  content: [{type: 'paragraph', content: [{type: 'text', text}]}],
+})
+const textChange = (text: string) => ({text, content: documentOf(text)})
+
+/** A note that both the service and the device know. */
+async function haveNote(world: World, device: Device, text: string): Promise<Note> {
+  const note = world.request<Note>('PUT', '/notes/note-1', {title: 'Plan', ...textChange(text)})
+  device.store.core.update({notes: [withSynced(note, world.clock.now().toString())]})
+  await settle()
+  return note
+}
+const noteOnService = (world: World) => world.request<Note>('GET', '/notes/note-1')
+
+/** What the note operations do with a change. */
+function changeNote(device: Device, payload: Partial<Note>) {
+  const {core} = device.store
+  const note = core.get().notes.find(({id}) => id === 'note-1')
+  core.update(({notes}) => ({
+    notes: notes.map(one => (one.id === 'note-1' ? {...one, ...payload} : one)),
+  }))
+  core.modules.outbox.enqueueChange('note', 'update', 'note-1', {
+    payload,
+    serverUpdatedAt: note?.serverUpdatedAt ?? null,
+  })
+}
+
+async function startDevice() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  return {world, device, core: device.store.core, outbox: device.store.core.modules.outbox}
+}
+
+describe('a note is never emptied by a change of something else', () => {
+  test('its change waits while its delete can be undone', async () => {
+    const {world, device, core} = await startDevice()
+    const note = await haveNote(world, device, 'Buy a boat')
+    device.setOnline(false)
+    changeNote(device, {pinned: true})
+    core.update({notes: []})
+    core.modules.undo.scheduleUndoDelete({
+      kind: 'note',
+      entityId: note.id,
+      message: '',
+      commit: async () => {},
+      restore: () => core.update({notes: [{...note, pinned: true}]}),
+    })
+    device.setOnline(true)
+    await core.modules.flush.flushOutbox()
+    expect(noteOnService(world)).toMatchObject({text: 'Buy a boat', pinned: false})
+
+    core.modules.undo.undoPendingDelete()
+    await world.clock.advance(15_000)
+    expect(noteOnService(world)).toMatchObject({text: 'Buy a boat', pinned: true})
+  })
+
+  test('where this device has no text, it is read first', async () => {
+    const {world, device, core} = await startDevice()
+    await haveNote(world, device, 'Buy a boat')
+    core.update({notes: []})
+    changeNote(device, {pinned: true})
+    await world.clock.advance(15_000)
+    expect(noteOnService(world)).toMatchObject({title: 'Plan', text: 'Buy a boat', pinned: true})
+    expect(device.outbox).toEqual([])
+  })
+})
+
+test('edits made while a change is under way and fails still end with the newest', async () => {
+  const {world, device} = await startDevice()
+  const task = (await device.data.createTask({title: 'Start'})) as Task
+  await world.clock.advance(15_000)
+  world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 500, delayMs: 1000})
+
+  await device.data.updateTask({id: task.id, title: 'A'})
+  await settle()
+  await device.data.updateTask({id: task.id, title: 'B'})
+  await world.clock.advance(1000)
+  await device.data.updateTask({id: task.id, title: 'C'})
+  await world.clock.advance(30_000)
+  expect(world.request<Task>('GET', `/tasks/${task.id}`).title).toBe('C')
+  expect(device.data.tasks[0]!.title).toBe('C')
+})
+
+describe('a project made here', () => {
+  const addWorkspace = (device: Device) => {
+    const {core} = device.store
+    const id = core.createLocalId('workspace')
+    const workspace: Workspace = {id, name: 'Boat'}
+    core.update({workspaces: [workspace]})
+    core.modules.outbox.enqueueChange('workspace', 'create', id, {
+      payload: {name: 'Boat', type: 'Personal', visibility: 'Private'},
+    })
+    return id
+  }
+  const onService = (world: World) => world.request<Workspace[]>('GET', '/workspaces')
+
+  test('arrives before what is in it, and its temporary id goes on working', async () => {
+    const {world, device} = await startDevice()
+    device.setOnline(false)
+    const id = addWorkspace(device)
+    await device.data.createTask({title: 'Sails', workspaceId: id})
+    device.setOnline(true)
+    await world.clock.advance(15_000)
+
+    // A screen that was opened on the temporary id.
+    await device.data.createTask({title: 'Oars', workspaceId: id})
+    await world.clock.advance(15_000)
+    const [workspace] = onService(world)
+    const tasks = world.request<Task[]>('GET', '/tasks')
+    expect(tasks.map(({workspaceId}) => workspaceId)).toEqual([workspace!.id, workspace!.id])
+    expect(device.data.tasks.map(({workspaceId}) => workspaceId)).toEqual([
+      workspace!.id,
+      workspace!.id,
+    ])
+    const named = world.control.requests().map(({path, body}) => [path, body])
+    expect(JSON.stringify(named)).not.toContain('local-workspace')
+  })
+
+  test.each(['rename', 'delete'])('%s while the service is creating it', async change => {
+    const {world, device, outbox} = await startDevice()
+    world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
+    const id = addWorkspace(device)
+    await settle()
+    if (change === 'rename')
+      outbox.enqueueChange('workspace', 'update', id, {payload: {name: 'Ship'}})
+    else outbox.enqueueChange('workspace', 'delete', id)
+    await world.clock.advance(30_000)
+    expect(onService(world).map(({name}) => name)).toEqual(change === 'rename' ? ['Ship'] : [])
+    expect(device.outbox).toEqual([])
+  })
+
+  test('is made once although the first answer got lost and the app was killed', async () => {
+    const {world, device} = await startDevice()
+    world.control.intercept({method: 'POST', path: '/workspaces', loses: 'reply', delayMs: 1000})
+    addWorkspace(device)
+    await settle()
+    device.kill()
+    await device.start()
+    await world.clock.advance(30_000)
+    expect(onService(world)).toHaveLength(1)
+    expect(device.data.workspaces.map(({id}) => id)).toEqual([onService(world)[0]!.id])
+  })
+
+  test('leaves its tasks behind when it was deleted before anyone else knew it', async () => {
+    const {world, device, outbox} = await startDevice()
+    device.setOnline(false)
+    const id = addWorkspace(device)
+    await device.data.createTask({title: 'Sails', workspaceId: id})
+    await settle()
+    // The attempt to send it may have reached the service, so only an untried create disappears.
+    device.store.core.update(({outbox: items}) => ({
+      outbox: items.map(item => ({...item, wasSent: false})),
+    }))
+    outbox.enqueueChange('workspace', 'delete', id)
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    expect(onService(world)).toEqual([])
+    expect(world.request<Task[]>('GET', '/tasks')).toMatchObject([
+      {title: 'Sails', workspaceId: null},
+    ])
+  })
+})
+
+test('a note waits for the event that it belongs to, and names it by its new id', async () => {
+  const {world, device, core, outbox} = await startDevice()
+  device.setOnline(false)
+  const event: CalendarEvent = {id: core.createUuid(), title: 'Regatta'}
+  core.update({events: [event]})
+  outbox.enqueueChange('note', 'create', 'note-1', {
+    payload: {title: 'Crew', ...textChange('Anna'), eventId: event.id},
+    serverUpdatedAt: null,
+  })
+  outbox.enqueueChange('event', 'create', event.id, {
+    payload: {title: 'Regatta', date: '2025-03-12T09:00:00.000Z', start: '10:00', end: '11:00'},
+    serverUpdatedAt: null,
+  })
+  device.setOnline(true)
+  await world.clock.advance(30_000)
+  const [stored] = world.request<CalendarEvent[]>(
+    'GET',
+    '/events?from=2025-01-01T00:00:00.000Z&to=2025-12-31T00:00:00.000Z',
+  )
+  expect(noteOnService(world).eventId).toBe(stored!.id)
+  expect(core.ids.resolve(event.id)).toBe(stored!.id)
+})
+
+describe('when the service holds a newer version of a note', () => {
+  const editElsewhere = (world: World, text: string) =>
+    world.request(
+      'PUT',
+      '/notes/note-1',
+      {title: 'Plan', ...textChange(text), updatedAt: null},
+      {'x-fingerprint': 'laptop'},
+    )
+
+  test('two texts wait for the user', async () => {
+    const {world, device} = await startDevice()
+    await haveNote(world, device, 'Boat')
+    await world.clock.advance(1000)
+    editElsewhere(world, 'Ship')
+    changeNote(device, textChange('Canoe'))
+    await world.clock.advance(60_000)
+    expect(device.outbox).toMatchObject([{conflict: true, attempts: 1}])
+    expect(device.data.notes[0]).toMatchObject({text: 'Canoe', sync: {status: 'conflict'}})
+    expect(noteOnService(world).text).toBe('Ship')
+  })
+
+  test('the same text is no conflict', async () => {
+    const {world, device} = await startDevice()
+    await haveNote(world, device, 'Boat')
+    await world.clock.advance(1000)
+    world.control.intercept({method: 'PUT', path: '/notes/*', status: 409})
+    changeNote(device, textChange('Boat'))
+    await settle()
+    expect(device.outbox).toEqual([])
+    expect(device.data.notes[0]!.sync!.status).toBe('synced')
+  })
+
+  test('a change without text is laid over it after a while', async () => {
+    const {world, device} = await startDevice()
+    await haveNote(world, device, 'Boat')
+    await world.clock.advance(1000)
+    editElsewhere(world, 'Ship')
+    changeNote(device, {pinned: true})
+    await settle()
+    expect(device.outbox).toMatchObject([{conflict: false, attempts: 1}])
+    await world.clock.advance(60_000)
+    expect(noteOnService(world)).toMatchObject({text: 'Ship', pinned: true})
+    expect(device.outbox).toEqual([])
+  })
+})
+
+test('a record that was deleted elsewhere takes its changes along', async () => {
+  const {world, device} = await startDevice()
+  const task = (await device.data.createTask({title: 'Milk'})) as Task
+  await world.clock.advance(15_000)
+  world.request('DELETE', `/tasks/${task.id}`)
+  await device.data.updateTask({id: task.id, title: 'Oat milk'})
+  await world.clock.advance(15_000)
+  expect(device.outbox).toEqual([])
+  expect(device.data.tasks).toEqual([])
+})
+
+test('a task whose project was deleted elsewhere is kept, outside of it', async () => {
+  const {world, device} = await startDevice()
+  const {id} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
+  world.request('DELETE', `/workspaces/${id}`)
+  await device.data.createTask({title: 'Sails', workspaceId: id})
+  await world.clock.advance(15_000)
+  expect(world.request<Task[]>('GET', '/tasks')).toMatchObject([
+    {title: 'Sails', workspaceId: null},
+  ])
+})
+
+test('the wait after refusals doubles up to ten minutes', () => {
+  expect([1, 2, 3, 6, 9].map(getConflictRetryDelayMs)).toEqual([
+    30_000, 60_000, 120_000, 600_000, 600_000,
+  ])
+})
