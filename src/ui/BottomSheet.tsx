@@ -1,0 +1,278 @@
+import {
+  type BottomSheetBackdropProps,
+  type BottomSheetBackgroundProps,
+  BottomSheetModal,
+  type BottomSheetModalProps,
+} from '@gorhom/bottom-sheet'
+import {
+  type ComponentRef,
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react'
+import {
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import Animated, {interpolate, useAnimatedStyle} from 'react-native-reanimated'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {useTranslation} from '@/i18n/i18n'
+import {holdFocus} from './holdFocus'
+import {createSheetPresenter} from './sheetPresenter'
+import {useColors} from './theme/ThemeProvider'
+import {useBackKey} from './useBackKey'
+import {useLatestCallback} from './useLatestCallback'
+
+export interface BottomSheetHandle {
+  /** Closes the sheet as if the user had swiped it away: `onClose` follows when it has gone. */
+  close: () => void
+  snapToIndex: (index: number) => void
+}
+
+export interface BottomSheetProps {
+  ref?: Ref<BottomSheetHandle>
+  visible: boolean
+  /**
+   * The user has closed the sheet: by a swipe, the backdrop, the back key or `close`. Comes once for
+   * each presentation, when the sheet has gone, and not when `visible` closed it.
+   */
+  onClose: () => void
+  /** The sheet has gone, whoever closed it. */
+  onDismissed?: () => void
+  /** What the backdrop and the back key do instead of closing, where something is to be settled first. */
+  onCloseRequest?: () => void
+  /** Nothing the user does closes the sheet. */
+  locked?: boolean
+  /** Off: neither the handle nor the content drags the sheet. */
+  draggable?: boolean
+  /**
+   * Heights in pixels or shares such as "80%". Without them the sheet is as tall as its content,
+   * which then has to be a BottomSheetView or BottomSheetScrollView.
+   */
+  snapPoints?: (number | string)[]
+  /** The greatest height of a sheet without snap points. */
+  maxHeight?: number
+  /** The snap point it opens at. */
+  index?: number
+  /** The sheet's name for a screen reader. */
+  title?: string
+  backdropOpacity?: number
+  backdropLabel?: string
+  backdropTestID?: string
+  handleTestID?: string
+  handleIndicatorStyle?: StyleProp<ViewStyle>
+  /** Takes the place of the grab bar, for example a header that drags the sheet. */
+  handle?: BottomSheetModalProps['handleComponent']
+  /** Keeps its identity from one redraw to the next, or the footer is built anew each time. */
+  footer?: BottomSheetModalProps['footerComponent']
+  backgroundStyle?: StyleProp<ViewStyle>
+  keyboardBehavior?: BottomSheetModalProps['keyboardBehavior']
+  children: ReactNode
+}
+
+const MAX_WIDTH = 760
+
+/**
+ * A sheet that can be dragged, over the package's modal. It is drawn by the host near the root, so its
+ * content sees only the contexts from there up; text fields inside are `BottomSheetTextInput`.
+ */
+export function BottomSheet({
+  ref,
+  visible,
+  onClose,
+  onDismissed,
+  onCloseRequest,
+  locked = false,
+  draggable = true,
+  snapPoints,
+  maxHeight,
+  index = 0,
+  title,
+  backdropOpacity = 0.1,
+  backdropLabel,
+  backdropTestID,
+  handleTestID,
+  handleIndicatorStyle,
+  handle,
+  footer,
+  backgroundStyle,
+  keyboardBehavior = 'interactive',
+  children,
+}: BottomSheetProps) {
+  const {t} = useTranslation()
+  const colors = useColors()
+  const insets = useSafeAreaInsets()
+  const {width} = useWindowDimensions()
+  const modal = useRef<BottomSheetModal>(null)
+  const presenter = usePresenter(
+    () => modal.current,
+    onClose,
+    () => onDismissed?.(),
+    () => locked,
+  )
+  useEffect(() => presenter.setVisible(visible), [presenter, visible])
+
+  const requestClose = useLatestCallback(() => {
+    if (locked) return
+    if (onCloseRequest) onCloseRequest()
+    else presenter.closeByUser()
+  })
+  useBackKey(visible, requestClose)
+  useImperativeHandle(
+    ref,
+    () => ({
+      close: presenter.closeByUser,
+      snapToIndex: at => modal.current?.snapToIndex(at),
+    }),
+    [presenter],
+  )
+
+  // The package builds each of these anew when its identity changes.
+  const label = backdropLabel ?? t('common.close')
+  const renderBackdrop = useCallback(
+    (props: BottomSheetBackdropProps) => (
+      <Backdrop
+        {...props}
+        opacity={backdropOpacity}
+        label={label}
+        testID={backdropTestID}
+        disabled={locked}
+        onPress={requestClose}
+      />
+    ),
+    [backdropOpacity, label, backdropTestID, locked, requestClose],
+  )
+  const renderBackground = useCallback(
+    (props: BottomSheetBackgroundProps) => <Background {...props} title={title} />,
+    [title],
+  )
+  const renderHandle = useCallback(
+    () => (
+      <View style={styles.handle} testID={handleTestID}>
+        <View style={[styles.bar, {backgroundColor: colors.border}, handleIndicatorStyle]} />
+      </View>
+    ),
+    [handleTestID, colors.border, handleIndicatorStyle],
+  )
+
+  return (
+    <BottomSheetModal
+      ref={modal}
+      // A sheet opened from a sheet leaves the first one where it is.
+      stackBehavior="push"
+      index={index}
+      snapPoints={snapPoints}
+      enableDynamicSizing={!snapPoints}
+      maxDynamicContentSize={maxHeight}
+      topInset={insets.top}
+      onAnimate={presenter.moved}
+      onChange={presenter.moved}
+      onDismiss={presenter.dismissed}
+      enablePanDownToClose={!locked}
+      enableContentPanningGesture={draggable && !locked}
+      enableHandlePanningGesture={draggable && !locked}
+      keyboardBehavior={keyboardBehavior}
+      keyboardBlurBehavior="restore"
+      // The app draws behind the system's bars, where Android no longer shrinks a window for the
+      // keyboard: the sheet has to make room itself.
+      android_keyboardInputMode="adjustPan"
+      // Else a screen reader sees the whole sheet as one control.
+      accessible={false}
+      accessibilityRole={null}
+      accessibilityLabel={null}
+      backdropComponent={renderBackdrop}
+      backgroundComponent={renderBackground}
+      handleComponent={handle === undefined ? renderHandle : handle}
+      footerComponent={footer}
+      backgroundStyle={[styles.background, {backgroundColor: colors.background}, backgroundStyle]}
+      style={{marginHorizontal: Math.max(0, (width - MAX_WIDTH) / 2)}}
+    >
+      {children}
+    </BottomSheetModal>
+  )
+}
+
+/** One presenter for the sheet's life, which always calls the owner's latest functions. */
+function usePresenter(
+  modal: () => BottomSheetModal | null,
+  onClose: () => void,
+  onDismissed: () => void,
+  isLocked: () => boolean,
+) {
+  const events = {
+    modal: useLatestCallback(modal),
+    onClose: useLatestCallback(onClose),
+    onDismissed: useLatestCallback(onDismissed),
+    isLocked: useLatestCallback(isLocked),
+  }
+  const [presenter] = useState(() =>
+    createSheetPresenter({
+      ...events,
+      nextFrame: callback => {
+        const frame = requestAnimationFrame(callback)
+        return () => cancelAnimationFrame(frame)
+      },
+    }),
+  )
+  useEffect(() => () => presenter.forget(), [presenter])
+  return presenter
+}
+
+interface BackdropProps extends BottomSheetBackdropProps {
+  opacity: number
+  label: string
+  testID?: string
+  disabled: boolean
+  onPress: () => void
+}
+
+function Backdrop({
+  animatedIndex,
+  style,
+  opacity,
+  label,
+  testID,
+  disabled,
+  onPress,
+}: BackdropProps) {
+  const tint = useAnimatedStyle(() => ({
+    opacity: interpolate(animatedIndex.get(), [-1, 0], [0, opacity], 'clamp'),
+  }))
+  return (
+    <Pressable
+      testID={testID}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      disabled={disabled}
+      // The keyboard has Escape; a screen-wide stop in its order would only be in the way.
+      tabIndex={-1}
+      style={[style, styles.backdrop]}
+      onPress={onPress}
+    >
+      <Animated.View style={[StyleSheet.absoluteFill, styles.tint, tint]} />
+    </Pressable>
+  )
+}
+
+function Background({style, title}: BottomSheetBackgroundProps & {title?: string}) {
+  const view = useRef<ComponentRef<typeof View>>(null)
+  useEffect(() => (view.current ? holdFocus(view.current, title) : undefined), [title])
+  return <View ref={view} style={[style, styles.untouchable]} />
+}
+
+const styles = StyleSheet.create({
+  backdrop: {cursor: 'auto'},
+  tint: {backgroundColor: '#000000'},
+  background: {borderTopLeftRadius: 28, borderTopRightRadius: 28},
+  untouchable: {pointerEvents: 'none'},
+  handle: {height: 24, alignItems: 'center', justifyContent: 'center'},
+  bar: {width: 40, height: 4, borderRadius: 999},
+})

@@ -1,0 +1,5 @@
+import type {ComponentRef} from 'react'
+import type {View} from 'react-native'
+
+/** On the phone the screen reader finds an opened sheet by itself. */
+export const holdFocus = (_inside: ComponentRef<typeof View>, _label?: string) => () => {}
