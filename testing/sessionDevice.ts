@@ -1,5 +1,5 @@
 /** A device without a screen: its stores, its clock and its line to the local service. */
-import {ConnectionLost} from '../service/failure'
+import {createInProcessNetwork} from '../service/inProcess'
 import type {Service} from '../service/types'
 import type {SessionPlatform} from '@/auth/session/core'
 import {createSession} from '@/auth/session/session'
@@ -15,10 +15,12 @@ export async function settle() {
 /** Time that passes only when told to. */
 export function createManualClock(start = Date.parse('2026-03-09T09:00:00Z')) {
   let now = start
+  /** How far the device's clock is off: timers don't follow it. */
+  let shift = 0
   let count = 0
   const timers = new Map<number, {at: number; callback: () => void}>()
   const clock: Clock = {
-    now: () => now,
+    now: () => now + shift,
     setTimeout(callback, ms) {
       timers.set((count += 1), {at: now + ms, callback})
       return count
@@ -28,7 +30,7 @@ export function createManualClock(start = Date.parse('2026-03-09T09:00:00Z')) {
   return {
     ...clock,
     /** Sets the device's clock, as a user would, without time passing. */
-    set: (time: number) => void (now = time),
+    set: (time: number) => void (shift = time - now),
     async pass(ms: number) {
       const end = now + ms
       for (;;) {
@@ -74,53 +76,9 @@ export function createMemoryStore() {
   }
 }
 
-/** Sends requests straight into the service; replies take as long as the service's control says. */
-function createLine(service: Service, clock: Clock) {
-  const line = {
-    isConnected: true,
-    request: async (input: string | URL | Request, init: RequestInit = {}): Promise<Response> => {
-      const request = new Request(input, init)
-      const {signal} = request
-      const wait = (ms: number) =>
-        new Promise<void>((resolve, reject) => {
-          const timer = clock.setTimeout(resolve, ms)
-          signal.addEventListener('abort', () => {
-            clock.clearTimeout(timer)
-            reject(signal.reason as Error)
-          })
-        })
-      signal.throwIfAborted()
-      if (!line.isConnected) throw new TypeError('Network request failed')
-      const url = new URL(request.url)
-      const text = await request.text()
-      try {
-        const reply = service.handle({
-          method: request.method,
-          path: url.pathname,
-          query: url.searchParams,
-          headers: Object.fromEntries(request.headers),
-          body: text ? JSON.parse(text) : undefined,
-        })
-        if (reply.delayMs) await wait(reply.delayMs)
-        signal.throwIfAborted()
-        const body = reply.body === undefined ? null : JSON.stringify(reply.body)
-        return new Response(body, {
-          status: body === null && reply.status === 200 ? 204 : reply.status,
-          headers: reply.headers,
-        })
-      } catch (error) {
-        if (!(error instanceof ConnectionLost)) throw error
-        await wait(error.delayMs)
-        throw new TypeError('Network request failed')
-      }
-    },
-  }
-  return line
-}
-
 export function createSessionDevice(service: Service, changes: Partial<SessionPlatform> = {}) {
   const clock = createManualClock()
-  const line = createLine(service, clock)
+  const network = createInProcessNetwork(service, clock)
   const secure = createMemoryStore()
   const plain = createMemoryStore()
   const appStateListeners = new Set<(state: AppStateValue) => void>()
@@ -129,7 +87,7 @@ export function createSessionDevice(service: Service, changes: Partial<SessionPl
 
   const device = {
     clock,
-    line,
+    network,
     secure,
     plain,
     warnings,
@@ -187,7 +145,7 @@ export function createSessionDevice(service: Service, changes: Partial<SessionPl
         return () => void appStateListeners.delete(listener)
       },
     },
-    request: line.request,
+    request: network.fetch,
     navigation: {push: navigate, replace: navigate},
     getLanguage: () => device.language,
     getTimeZone: () => device.timeZone,

@@ -139,14 +139,14 @@ describe('staying in', () => {
 
   test('a start without a connection shows the stored account; the session goes on later', async () => {
     const {device, email} = await signedIn()
-    device.line.isConnected = false
+    device.network.setOnline(false)
     const session = await device.start()
     expect(session.get()).toMatchObject({
       isAuthenticated: true,
       isBootstrapping: false,
       user: {email},
     })
-    device.line.isConnected = true
+    device.network.setOnline(true)
     expect(await session.get().apiFetch('/users/me')).toMatchObject({email})
   })
 
