@@ -7,6 +7,7 @@ import {
   rebuildTodayOverview,
   restoreEventToOverview,
 } from '../model/overview'
+import {withoutPendingDelete} from '../model/removal'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {
@@ -14,6 +15,8 @@ import {
   retagLocalTaskSeriesOccurrences,
 } from '../recurrence/expand'
 import {
+  isEventSeriesOccurrence,
+  isTaskSeriesOccurrence,
   isValidRecurring,
   normalizeEventRecurrenceMetadata,
   normalizeTaskRecurrenceMetadata,
@@ -294,28 +297,36 @@ export function createWriteResults(core: StoreCore): WriteResults {
     }))
   }
 
+  /**
+   * The lists as the service has them now. One that couldn't be read stays as this device holds it,
+   * with the occurrences made here moved over to the confirmed series.
+   */
   function applyTaskSeries(item: OutboxItem, {series, tasks, occurrences}: TaskSeriesSyncResult) {
     const rule = queuedRule(item)
     if (!rule) return
     replaceSeriesId(item, series.id)
-    const merged = mergeTasksWithOccurrences(tasks, occurrences)
     core.update(state => {
-      const next =
-        merged.length > 0
-          ? applyOutboxToEntities('task', merged, queueWithout(item), core.nowIso())
-          : [
-              ...state.tasks.filter(({seriesId}) => seriesId !== item.localId),
-              ...retagLocalTaskSeriesOccurrences(
-                state.tasks,
-                item.localId,
-                series.id!,
-                confirmedRule(series, rule),
-              ),
-            ]
+      const others = state.tasks.filter(({seriesId}) => seriesId !== item.localId)
+      const made = retagLocalTaskSeriesOccurrences(
+        state.tasks,
+        item.localId,
+        series.id!,
+        confirmedRule(series, rule),
+      )
+      const read = mergeTasksWithOccurrences(
+        tasks ?? others.filter(task => !isTaskSeriesOccurrence(task)),
+        occurrences ?? [...others.filter(isTaskSeriesOccurrence), ...made],
+      )
+      const next = tasks?.length || occurrences?.length ? read : [...others, ...made]
+      const projected = applyOutboxToEntities('task', next, queueWithout(item), core.nowIso())
       const kept = canonicalizeTaskHierarchy(
-        filterLocallyDeletedTaskSeries(
-          next.map(normalizeTaskRecurrenceMetadata),
-          state.localSeriesTombstones,
+        withoutPendingDelete(
+          'task',
+          filterLocallyDeletedTaskSeries(
+            projected.map(normalizeTaskRecurrenceMetadata),
+            state.localSeriesTombstones,
+          ),
+          state.pendingDelete,
         ),
       )
       return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
@@ -329,21 +340,27 @@ export function createWriteResults(core: StoreCore): WriteResults {
     const rule = queuedRule(item)
     if (!rule) return
     replaceSeriesId(item, series.id)
-    const merged = mergeEventsWithOccurrences(events, occurrences)
     core.update(state => {
-      const next =
-        merged.length > 0
-          ? applyOutboxToEntities('event', merged, queueWithout(item), core.nowIso())
-          : [
-              ...state.events.filter(({seriesId}) => seriesId !== item.localId),
-              ...retagLocalEventSeriesOccurrences(
-                state.events,
-                item.localId,
-                series.id!,
-                confirmedRule(series, rule),
-              ),
-            ]
-      const kept = filterLocallyDeletedEventSeries(next, state.localSeriesTombstones)
+      const others = state.events.filter(({seriesId}) => seriesId !== item.localId)
+      const made = retagLocalEventSeriesOccurrences(
+        state.events,
+        item.localId,
+        series.id!,
+        confirmedRule(series, rule),
+      )
+      const read = mergeEventsWithOccurrences(
+        events ?? others.filter(event => !isEventSeriesOccurrence(event)),
+        occurrences ?? [...others.filter(isEventSeriesOccurrence), ...made],
+      )
+      const next = events?.length || occurrences?.length ? read : [...others, ...made]
+      const kept = withoutPendingDelete(
+        'event',
+        filterLocallyDeletedEventSeries(
+          applyOutboxToEntities('event', next, queueWithout(item), core.nowIso()),
+          state.localSeriesTombstones,
+        ),
+        state.pendingDelete,
+      )
       return {events: kept, todayOverview: rebuildTodayOverview(state, {events: kept}, today())}
     })
   }

@@ -1,6 +1,10 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
+import {dataCopy} from '../copy'
 import {withSynced} from '../model/syncState'
+import {buildLocalTaskSeriesOccurrences} from '../recurrence/expand'
+import {buildTaskSeriesPayload, getTaskOccurrencesRangePath} from '../recurrence/tasks'
+import {addLocalSeriesTombstone} from '../recurrence/tombstones'
 import type {CalendarEvent, Note, Task, Workspace} from '../types'
 import {getConflictRetryDelayMs} from './flush'
 
@@ -267,4 +271,69 @@ test('the wait after refusals doubles up to ten minutes', () => {
   expect([1, 2, 3, 6, 9].map(getConflictRetryDelayMs)).toEqual([
     30_000, 60_000, 120_000, 600_000, 600_000,
   ])
+})
+
+describe('a series made here', () => {
+  const rule = {rrule: 'FREQ=DAILY', dtstart: '2025-03-10T10:00:00', timezone: 'Europe/Berlin'}
+  const addSeries = (device: Device) => {
+    const {core} = device.store
+    const id = core.createLocalId('taskSeries')
+    const seriesPayload = buildTaskSeriesPayload(
+      {title: 'Stretch', scheduledAt: rule.dtstart, scheduledHasTime: true},
+      rule,
+    )
+    const localOccurrences = buildLocalTaskSeriesOccurrences({
+      localSeriesId: id,
+      seriesPayload,
+      now: core.now(),
+    }).map(occurrence => core.withLocalSync(occurrence, 'local'))
+    core.update(({tasks}) => ({tasks: [...tasks, ...localOccurrences]}))
+    core.modules.outbox.enqueueChange('taskSeries', 'create', id, {
+      payload: {seriesPayload, localOccurrences},
+    })
+    return id
+  }
+  const occurrencesOnService = (world: World) =>
+    world.request<Task[]>('GET', getTaskOccurrencesRangePath(world.clock.now()))
+  const instants = (tasks: readonly Task[]) => tasks.map(({occurrenceAt}) => occurrenceAt).sort()
+
+  test.each([
+    ['and read back', []],
+    ['while the tasks can not be read', ['/tasks']],
+    ['while nothing can be read', ['/tasks', '/tasks/series/occurrences']],
+  ])('is created once %s, and every task stays', async (_situation, failing) => {
+    const {world, device, core} = await startDevice()
+    await device.data.createTask({title: 'Milk'})
+    await world.clock.advance(15_000)
+    for (const path of failing) world.control.intercept({method: 'GET', path, status: 500})
+    world.control.intercept({method: 'POST', path: '/tasks/series', loses: 'reply'})
+    const id = addSeries(device)
+    await world.clock.advance(30_000)
+
+    const series = device.data.tasks.filter(({title}) => title === 'Stretch')
+    expect(device.data.tasks).toHaveLength(series.length + 1)
+    expect(instants(series)).toEqual(expect.arrayContaining(instants(occurrencesOnService(world))))
+    expect(new Set(series.map(({seriesId}) => seriesId))).toEqual(new Set([core.ids.resolve(id)]))
+    expect(await core.modules.flush.confirmSeries(id)).toBe(core.ids.resolve(id))
+  })
+
+  test('and deleted while the service creates it, is deleted there too', async () => {
+    const {world, device, core, outbox} = await startDevice()
+    world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
+    const id = addSeries(device)
+    await settle()
+    core.setTombstones(addLocalSeriesTombstone(core.get().localSeriesTombstones, 'task', id, []))
+    outbox.removeSeriesOutboxItems('task', id, [])
+    await world.clock.advance(30_000)
+    expect(occurrencesOnService(world)).toEqual([])
+    expect(device.data.tasks).toEqual([])
+    expect(device.outbox).toEqual([])
+  })
+
+  test('can not be edited before it exists', async () => {
+    const {device, core} = await startDevice()
+    device.setOnline(false)
+    const id = addSeries(device)
+    await expect(core.modules.flush.confirmSeries(id)).rejects.toThrow(dataCopy.socket.noConnection)
+  })
 })

@@ -28,18 +28,19 @@ type Payload = Record<string, unknown>
 /** The service's reply to a series create: the rule and the series' id. */
 export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 
+/** The lists are read right after the create; one that couldn't be read is null. */
 export interface TaskSeriesSyncResult {
   kind: 'taskSeries'
   series: CreatedSeries
-  tasks: Task[]
-  occurrences: Task[]
+  tasks: Task[] | null
+  occurrences: Task[] | null
 }
 
 export interface EventSeriesSyncResult {
   kind: 'eventSeries'
   series: CreatedSeries
-  events: CalendarEvent[]
-  occurrences: CalendarEvent[]
+  events: CalendarEvent[] | null
+  occurrences: CalendarEvent[] | null
 }
 
 export interface OutboxSender {
@@ -110,12 +111,12 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
       ...(headers && {headers}),
       ...(body !== undefined && {body: JSON.stringify(body)}),
     })
-  const readList = async (path: string): Promise<unknown[]> => {
+  const readList = async <Item>(path: string): Promise<Item[] | null> => {
     try {
       const reply = await core.request(path)
-      return Array.isArray(reply) ? reply : []
+      return Array.isArray(reply) ? (reply as Item[]) : null
     } catch {
-      return []
+      return null
     }
   }
   const readNote = async (id: string) =>
@@ -200,15 +201,10 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
     const series = await send('POST', '/tasks/series', body, idempotencyHeaders(item.id))
     const [tasks, occurrences] = await Promise.all([
-      readList('/tasks'),
-      readList(getTaskOccurrencesRangePath(core.now())),
+      readList<Task>('/tasks'),
+      readList<Task>(getTaskOccurrencesRangePath(core.now())),
     ])
-    return {
-      kind: 'taskSeries',
-      series: series as CreatedSeries,
-      tasks: tasks as Task[],
-      occurrences: occurrences as Task[],
-    }
+    return {kind: 'taskSeries', series: series as CreatedSeries, tasks, occurrences}
   }
 
   async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
@@ -216,15 +212,10 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
     const series = await send('POST', '/events/series', body, idempotencyHeaders(item.id))
     const [events, occurrences] = await Promise.all([
-      readList(getEventsRangePath(core.now())),
-      readList(getEventOccurrencesRangePath(core.now())),
+      readList<CalendarEvent>(getEventsRangePath(core.now())),
+      readList<CalendarEvent>(getEventOccurrencesRangePath(core.now())),
     ])
-    return {
-      kind: 'eventSeries',
-      series: series as CreatedSeries,
-      events: events as CalendarEvent[],
-      occurrences: occurrences as CalendarEvent[],
-    }
+    return {kind: 'eventSeries', series: series as CreatedSeries, events, occurrences}
   }
 
   const COLLECTIONS = {

@@ -1,0 +1,92 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import type {Task} from '../types'
+import {createWriteChain, getAccountCacheKey} from './persist'
+
+async function startWith(document: object) {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  device.setOnline(false)
+  const key = getAccountCacheKey(world.userId)
+  device.storage.values.set(key, JSON.stringify(document))
+  await device.start()
+  await settle()
+  const read = () => JSON.parse(device.storage.values.get(key) ?? 'null') as {tasks: Task[]} | null
+  return {world, device, key, read, state: () => device.store.core.get()}
+}
+
+const queued = {
+  id: 'q',
+  kind: 'task',
+  operation: 'create',
+  localId: 't',
+  payload: {title: 'Milk'},
+  createdAt: '2025-03-10T09:00:00.000Z',
+  updatedAt: '2025-03-10T09:00:00.000Z',
+  attempts: 0,
+}
+
+test.each<[string, object, string[], number]>([
+  ['a list of the wrong kind is empty', {tasks: 7, notes: [], outbox: [queued]}, ['Milk'], 1],
+  ['a broken record costs only itself', {tasks: [null, {id: 'a', title: 'A'}]}, ['A'], 0],
+  ['a broken change costs only itself', {outbox: [{id: 'x'}, queued]}, ['Milk'], 1],
+  [
+    'a note that is none keeps the queue',
+    {notes: [{id: 'n', content: 5}], outbox: [queued]},
+    ['Milk'],
+    1,
+  ],
+])('%s', async (_situation, document, titles, queueLength) => {
+  const {state} = await startWith(document)
+  expect(state().tasks.map(({title}) => title)).toEqual(titles)
+  expect(state().outbox).toHaveLength(queueLength)
+})
+
+test('records with ids of an earlier version get new ones and are queued, parents first', async () => {
+  const {state} = await startWith({
+    tasks: [
+      {
+        id: 'local-task-1',
+        title: 'Boat',
+        subtasks: [{id: 'local-task-2', title: 'Sails', parentId: 'local-task-1'}],
+      },
+    ],
+    events: [{id: 'local-event-1', title: 'Regatta', seriesId: 's'}],
+    outbox: [{...queued, localId: 'local-task-1'}],
+  })
+  const [boat] = state().tasks
+  const sails = boat!.subtasks![0]!
+  expect(boat!.id).not.toContain('local-')
+  expect(sails).toMatchObject({parentId: boat!.id, sync: {status: 'local'}})
+  expect(state().events[0]!.id).toBe('local-event-1')
+  expect(state().outbox.map(({localId}) => localId)).toEqual([boat!.id, sails.id])
+})
+
+test('deleting the data leaves no document behind, whatever was still being written', async () => {
+  const {device, read} = await startWith({})
+  void device.data.createTask({title: 'Milk'})
+  await device.data.resetAccountData()
+  await settle()
+  expect(read()).toBeNull()
+  expect(device.data).toMatchObject({tasks: [], isLoading: true})
+
+  device.data.resumeAccountDataSync()
+  await settle()
+  expect(read()).toMatchObject({tasks: [], outbox: [], cursor: null})
+})
+
+test('of the writes that wait, only the newest runs', async () => {
+  const chain = createWriteChain()
+  const written: string[] = []
+  let finishFirst = () => {}
+  void chain.write(() => new Promise(resolve => (finishFirst = resolve)))
+  await settle()
+  let latest = 'A'
+  const write = async () => void written.push(latest)
+  void chain.write(write)
+  latest = 'B'
+  const last = chain.write(write)
+  finishFirst()
+  await last
+  expect(written).toEqual(['B'])
+})

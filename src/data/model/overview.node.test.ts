@@ -1,0 +1,82 @@
+import type {CalendarEvent, Task, TodayOverview} from '../types'
+import {
+  buildLocalTodayOverview,
+  emptyTodayOverview,
+  extractTodayPlan,
+  mergeTaskIntoOverview,
+  rebuildTodayOverview,
+  restoreEventToOverview,
+  restoreTaskToOverview,
+} from './overview'
+
+const now = new Date(2025, 2, 10, 12)
+const day = (offset: number, hour = 10) => new Date(2025, 2, 10 + offset, hour).toISOString()
+const task = (fields: Partial<Task>): Task => ({id: 'a', title: 'a', subtasks: [], ...fields})
+const event = (fields: Partial<CalendarEvent>): CalendarEvent => ({id: 'e', title: 'e', ...fields})
+/** The lists that hold something. */
+const listsOf = ({tasks, events}: TodayOverview) =>
+  Object.entries({...tasks, ...events})
+    .filter(([, list]) => list.length > 0)
+    .map(([name]) => name)
+
+test.each<[string, Partial<Task>, string[], string[]]>([
+  [
+    'marked for today, planned for yesterday',
+    {status: 'today', scheduledAt: day(-1)},
+    ['overdue', 'dueToday'],
+    ['overdue', 'dueToday'],
+  ],
+  ['due today', {status: 'inbox', deadline: day(0, 23)}, ['dueToday'], ['dueToday']],
+  ['unplanned', {status: 'inbox'}, [], []],
+  ['done', {status: 'completed', scheduledAt: day(-1)}, [], []],
+  ['upcoming but ticked', {status: 'upcoming', completedAt: day(0)}, ['upcoming'], []],
+])('a task %s', (_situation, fields, built, placed) => {
+  expect(listsOf(buildLocalTodayOverview([task(fields)], [], now))).toEqual(built)
+  expect(listsOf(restoreTaskToOverview(emptyTodayOverview, task(fields), now))).toEqual(placed)
+})
+
+test.each<[string, Partial<CalendarEvent>, string[]]>([
+  ['later today', {start: day(0, 18)}, ['eventToday']],
+  ['tomorrow', {start: day(1)}, ['eventUpcoming']],
+  ['yesterday', {start: day(-1)}, []],
+  ['with a time of day only', {start: '18:00', date: day(0)}, ['eventToday']],
+  ['all day', {start: '--:--', date: day(0)}, ['eventToday']],
+  ['without a day', {}, []],
+])('an event %s', (_situation, fields, expected) => {
+  expect(listsOf(buildLocalTodayOverview([], [event(fields)], now))).toEqual(expected)
+  expect(listsOf(restoreEventToOverview(emptyTodayOverview, event(fields), now))).toEqual(expected)
+})
+
+test('an edited subtask changes inside its parent, and one that is not shown changes nothing', () => {
+  const parent = task({id: 'p', status: 'today', subtasks: [task({parentId: 'p'})]})
+  const overview = restoreTaskToOverview(emptyTodayOverview, parent, now)
+  const edited = mergeTaskIntoOverview(overview, task({parentId: 'p', title: 'A'}), now)
+  expect(edited.tasks.dueToday[0]!.subtasks![0]!.title).toBe('A')
+  expect(mergeTaskIntoOverview(overview, task({id: 'x', parentId: 'y'}), now)).toBe(overview)
+})
+
+test('a rebuilt overview keeps what only the service knew, but nothing that was deleted', () => {
+  const known = task({id: 'known', status: 'upcoming'})
+  const foreign = task({id: 'foreign', status: 'upcoming'})
+  const todayOverview: TodayOverview = {
+    ...emptyTodayOverview,
+    tasks: {...emptyTodayOverview.tasks, upcoming: [known, foreign]},
+  }
+  const rebuilt = rebuildTodayOverview(
+    {tasks: [known], events: [], todayOverview},
+    {tasks: []},
+    now,
+  )
+  expect(rebuilt.tasks.upcoming).toEqual([foreign])
+})
+
+const plan = {headline: 'Rest'}
+test.each<[string, unknown, unknown]>([
+  ['in a list', {plans: [plan]}, plan],
+  ['beside another text', {headline: 'x', plan}, plan],
+  ['as the reply itself', plan, plan],
+  ['nowhere', {data: {}}, null],
+  ['in no record', [plan], null],
+])('the day plan %s', (_situation, reply, expected) => {
+  expect(extractTodayPlan(reply)).toBe(expected)
+})
