@@ -1,0 +1,5 @@
+/** Gives an on/off switch a thumb of this colour. */
+export const switchThumbProps = (color: string) => ({thumbColor: color})
+
+/** Titles and tab labels keep their size here: what is too long is cut by its line limit. */
+export const autoShrinkTextProps = (_scale?: number) => ({})
