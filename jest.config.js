@@ -17,6 +17,12 @@ module.exports = {
       ...shared,
       displayName: 'phone',
       preset: 'jest-expo/android',
+      moduleNameMapper: {
+        ...shared.moduleNameMapper,
+        // The phone's build of the icons is one that only a bundler can read.
+        '^lucide-react-native/icons/(.*)$':
+          '<rootDir>/node_modules/lucide-react-native/dist/cjs/icons/$1.js',
+      },
       // Animations run in plain JavaScript where there is no native side.
       resolver: 'react-native-reanimated/jest/resolver.js',
       testMatch: ['<rootDir>/src/**/*.test.{ts,tsx}'],

@@ -6,9 +6,10 @@ export interface NotificationRecord {
   /** ISO instant. */
   timestamp: string
   isRead: boolean
-  sourceType: string
-  sourceId: string | null
-  data?: Record<string, unknown>
+  /** "task", "event", "note", "ai" … */
+  sourceType?: string | null
+  sourceId?: string | null
+  data?: Record<string, unknown> | null
 }
 
 /** A notification that came over the realtime socket while the app was open. */

@@ -1,18 +1,44 @@
 import {Tabs} from 'expo-router'
+import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTranslation} from '@/i18n/i18n'
+import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {MobileHeader} from '../header/MobileHeader'
+import {MobileBottomTabBar} from './MobileBottomTabBar'
+import {useBarHidden} from './useBarHidden'
 
+/** The frame of everything that a signed-in user sees: header, tab, bar. */
 export function TabLayout() {
   const {isAuthenticated, isBootstrapping} = useAuth()
-  if (isBootstrapping || !isAuthenticated) return null
+  if (isBootstrapping) return <TandeoLoader />
+  // The session takes whoever is signed out to the sign-in screen.
+  return isAuthenticated ? <SignedInFrame /> : null
+}
+
+function SignedInFrame() {
+  const {t} = useTranslation()
+  const colors = useColors()
+  const hidden = useBarHidden()
   return (
-    <Tabs screenOptions={{headerShown: false}}>
-      <Tabs.Screen name="index" />
-      <Tabs.Screen name="ai" />
-      <Tabs.Screen name="tasks" />
-      <Tabs.Screen name="agents" options={{href: null}} />
-      <Tabs.Screen name="calendar" />
-      <Tabs.Screen name="notes" />
-      <Tabs.Screen name="workspaces" />
-    </Tabs>
+    <View style={[styles.fill, {backgroundColor: colors.background}]}>
+      <MobileHeader />
+      <View style={styles.fill}>
+        <Tabs
+          screenOptions={{headerShown: false, sceneStyle: {backgroundColor: colors.background}}}
+          tabBar={navigator => <MobileBottomTabBar {...navigator} hidden={hidden} />}
+        >
+          <Tabs.Screen name="index" options={{title: t('navigation.today')}} />
+          <Tabs.Screen name="ai" options={{title: t('navigation.ai')}} />
+          <Tabs.Screen name="tasks" options={{title: t('navigation.tasks')}} />
+          <Tabs.Screen name="agents" options={{title: t('navigation.tasks'), href: null}} />
+          <Tabs.Screen name="calendar" options={{title: t('navigation.calendar')}} />
+          <Tabs.Screen name="notes" options={{title: t('navigation.notes')}} />
+          <Tabs.Screen name="workspaces" options={{title: t('navigation.projects')}} />
+        </Tabs>
+      </View>
+    </View>
   )
 }
+
+const styles = StyleSheet.create({fill: {flex: 1}})

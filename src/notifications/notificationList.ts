@@ -1,0 +1,113 @@
+import type {ApiFetch} from '@/auth/types'
+import type {NotificationList, NotificationRecord} from './types'
+
+type ListState = Omit<
+  NotificationList,
+  'ensureLoaded' | 'loadMore' | 'refresh' | 'markAsRead' | 'markAllAsRead'
+>
+
+const PAGE_SIZE = 20
+/** A list this old is loaded again when somebody looks at it. */
+const STALE_MS = 30_000
+
+const isRecord = (value: unknown): value is NotificationRecord => {
+  const {id, title, timestamp} = (value ?? {}) as Partial<NotificationRecord>
+  return typeof id === 'string' && typeof title === 'string' && typeof timestamp === 'string'
+}
+
+/** The account's newest notifications. Loads when it is looked at; the service doesn't call yet. */
+export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
+  let state: ListState = {
+    notifications: [],
+    unreadCount: 0,
+    isLoading: false,
+    isLoadingMore: false,
+    hasMore: false,
+    hasError: false,
+    hasLoaded: false,
+    isRealtimeConnected: false,
+    realtimeArrival: null,
+  }
+  let loadedAt = 0
+  let loading: Promise<void> | undefined
+  /** Rises with every read mark: a page that was on its way meanwhile is out of date. */
+  let marks = 0
+  const listeners = new Set<() => void>()
+
+  function change(patch: Partial<ListState>) {
+    state = {...state, ...patch}
+    listeners.forEach(listener => listener())
+  }
+
+  async function load() {
+    const marksBefore = marks
+    const query = `page=1&limit=${PAGE_SIZE}&currentDate=${encodeURIComponent(new Date(now()).toISOString())}`
+    try {
+      const reply = (await apiFetch(`/notifications?${query}`)) as Partial<ListState> | undefined
+      if (!Array.isArray(reply?.notifications)) throw new Error('The reply holds no notifications')
+      loadedAt = now()
+      if (marks === marksBefore) {
+        const notifications = reply.notifications.filter(isRecord)
+        const unreadCount =
+          reply.unreadCount ?? notifications.filter(notification => !notification.isRead).length
+        change({notifications, unreadCount})
+      }
+      change({hasLoaded: true, hasError: false})
+    } catch {
+      change({hasError: true})
+    }
+  }
+
+  async function refresh(showLoading: boolean) {
+    if (showLoading) change({isLoading: true})
+    loading ??= load().finally(() => {
+      loading = undefined
+    })
+    await loading
+    if (showLoading) change({isLoading: false})
+  }
+
+  /** Marks at once and takes the mark back when the service refuses it. */
+  async function mark(path: string, isMeant: (notification: NotificationRecord) => boolean) {
+    const marked = new Set(
+      state.notifications.filter(one => !one.isRead && isMeant(one)).map(one => one.id),
+    )
+    const unreadBefore = state.unreadCount
+    const setRead = (isRead: boolean, unreadCount: number) =>
+      change({
+        notifications: state.notifications.map(one =>
+          marked.has(one.id) ? {...one, isRead} : one,
+        ),
+        unreadCount,
+      })
+    const unreadAfter = path.endsWith('all') ? 0 : Math.max(0, unreadBefore - marked.size)
+    marks++
+    setRead(true, unreadAfter)
+    try {
+      await apiFetch(path, {method: 'POST'})
+    } catch {
+      setRead(false, state.unreadCount + unreadBefore - unreadAfter)
+    }
+    marks++
+  }
+
+  return {
+    get: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    operations: {
+      refresh,
+      ensureLoaded: async (showLoading = true) => {
+        if (!state.hasLoaded || now() - loadedAt > STALE_MS) await refresh(showLoading)
+      },
+      loadMore: async () => {},
+      markAsRead: async (id: string) => {
+        if (!state.notifications.some(one => one.id === id && !one.isRead)) return
+        await mark(`/notifications/read/${encodeURIComponent(id)}`, one => one.id === id)
+      },
+      markAllAsRead: () => mark('/notifications/read-all', () => true),
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import {getDeviceTimeZone} from '@/i18n/locale'
+
+/** The account's settings as the service keeps them. Fields that aren't listed stay on the record. */
+export interface UserSettings {
+  /** "linked" while a Telegram bot is connected. */
+  botStatus: string
+  lang: string
+  notificationsEnabled: boolean
+  deadlineNotificationsEnabled: boolean
+  calendarNotificationsEnabled: boolean
+  systemNotificationsEnabled: boolean
+  dailyReportsEnabled: boolean
+  pwaNotificationsEnabled: boolean
+  telegramNotificationsEnabled: boolean
+  emailNotificationsEnabled: boolean
+  /** IANA name. */
+  timezone: string
+  weekStartsOn: string
+  timeFormat: string
+  /** "mon" to "sun". */
+  workingDays: string[]
+  /** Times are "HH:mm". */
+  workTimeStart: string
+  workTimeEnd: string
+  breakEnabled: boolean
+  breakTimeStart: string
+  breakTimeEnd: string
+  preferredDailyLoad: string
+  /** Who gets push notifications; belongs to the registration for them. */
+  pwaSettings?: Record<string, unknown> | null
+  [field: string]: unknown
+}
+
+export const DEFAULT_SETTINGS: UserSettings = {
+  botStatus: 'none',
+  lang: 'ru',
+  notificationsEnabled: false,
+  deadlineNotificationsEnabled: true,
+  calendarNotificationsEnabled: true,
+  systemNotificationsEnabled: true,
+  dailyReportsEnabled: true,
+  pwaNotificationsEnabled: false,
+  telegramNotificationsEnabled: false,
+  emailNotificationsEnabled: false,
+  timezone: getDeviceTimeZone(),
+  weekStartsOn: 'monday',
+  timeFormat: '24h',
+  workingDays: ['mon', 'tue', 'wed', 'thu', 'fri'],
+  workTimeStart: '09:00',
+  workTimeEnd: '18:00',
+  breakEnabled: false,
+  breakTimeStart: '13:00',
+  breakTimeEnd: '14:00',
+  preferredDailyLoad: '8h',
+}
+
+/** Fills in what the service left out. A week without working days counts as left out, too. */
+export const normalizeSettings = (settings?: Partial<UserSettings> | null): UserSettings => ({
+  ...DEFAULT_SETTINGS,
+  ...settings,
+  workingDays: settings?.workingDays?.length
+    ? settings.workingDays
+    : [...DEFAULT_SETTINGS.workingDays],
+})

@@ -1,0 +1,80 @@
+import {i18n} from '@/i18n/i18n'
+import type {NotificationRecord} from '@/notifications/types'
+import {getNotificationRoute} from './notificationRoute'
+
+const known = {
+  taskIds: new Set(['milk']),
+  eventIds: new Set(['call 1']),
+  noteIds: new Set(['idea']),
+}
+
+const routeOf = (fields: Partial<NotificationRecord>) =>
+  getNotificationRoute(
+    {id: 'n', type: 'system', title: '', message: '', timestamp: '', isRead: false, ...fields},
+    known,
+  )
+
+const report = (data: Record<string, unknown>, sourceId?: string) => ({
+  data: {kind: 'daily-report', ...data},
+  sourceId,
+  sourceType: 'task',
+})
+const reportRoute = (date: string) => `/ai?tab=report&reportDate=${date}&from=push`
+
+test.each<[string, Partial<NotificationRecord>, string | undefined]>([
+  ['a task', {sourceType: 'task', sourceId: 'milk'}, '/tasks?openTaskId=milk'],
+  ['a task that the store does not hold', {sourceType: 'task', sourceId: 'gone'}, undefined],
+  ['an event', {sourceType: 'event', sourceId: 'call 1'}, '/calendar?openEventId=call%201'],
+  ['a note', {sourceType: 'note', sourceId: 'idea'}, '/notes?openNoteId=idea'],
+  ['a kind of record without a screen', {sourceType: 'invoice', sourceId: 'milk'}, undefined],
+  ['nothing in particular', {}, undefined],
+  ['AI', {sourceType: 'ai'}, '/ai?tab=report&from=push'],
+  [
+    'task help before anything else',
+    {data: {kind: 'TASK_HELP_RUN_STATUS', taskId: 'a', runId: 'b'}, sourceType: 'ai'},
+    '/tasks?openHelpTaskId=a&openHelpRunId=b',
+  ],
+  [
+    'a finished run without a result goes on to its source',
+    {data: {taskId: 'milk', runId: 'b', status: 'COMPLETED'}, sourceType: 'task', sourceId: 'milk'},
+    '/tasks?openTaskId=milk',
+  ],
+  [
+    'a project, its id as it came',
+    {data: {kind: 'pm-project-update', workspaceId: ' w '}},
+    '/ai?pmProjectId=%20w%20',
+  ],
+  [
+    'a project update that names no project',
+    {data: {kind: 'pm-project-update', workspaceId: ' '}, sourceType: 'ai'},
+    undefined,
+  ],
+  [
+    'a report’s own date',
+    report({reportDate: '2025-03-10', url: '/?date=x'}),
+    reportRoute('2025-03-10'),
+  ],
+  ['a report with an empty date', report({reportDate: ''}), reportRoute('')],
+  ['a report dated by its link', report({url: '/r?a=1&date=10%2F3&b=2'}), reportRoute('10%2F3')],
+  [
+    'a link that is badly encoded',
+    report({url: '/r?date=%E0%A4%A'}),
+    reportRoute('%25E0%25A4%25A'),
+  ],
+  [
+    'a report dated by its source',
+    report({url: '/r?date=&b=2'}, 'daily-report:anna:2025-03-10'),
+    reportRoute('2025-03-10'),
+  ],
+  ['a report without a date', report({}), reportRoute('yesterday')],
+])('%s', (_situation, fields, route) => {
+  expect(routeOf(fields)).toBe(route)
+})
+
+test('a morning digest is known by its title in the current language', () => {
+  const title = ' Morning Digest READY '
+  i18n.setLanguage('en')
+  expect(routeOf({title})).toBe('/ai?tab=report&from=push')
+  i18n.setLanguage('ru')
+  expect(routeOf({title})).toBeUndefined()
+})

@@ -1,0 +1,69 @@
+import type {RealtimeArrival} from '@/notifications/types'
+import type {Clock} from '@/platform/types'
+
+export interface NotificationSurfacesState {
+  /** Why the popover is open: its owner pressed the bell, or a notification came. */
+  popover: 'closed' | 'manual' | 'realtime'
+  /** The notification that the popover singles out. */
+  shownArrival: RealtimeArrival | null
+  centerVisible: boolean
+}
+
+/** How long a popover stays that opened by itself. */
+export const REALTIME_POPOVER_MS = 6000
+
+const closed: NotificationSurfacesState = {
+  popover: 'closed',
+  shownArrival: null,
+  centerVisible: false,
+}
+
+/** When the popover under the bell and the notification center show. */
+export function createNotificationSurfaces(clock: Clock) {
+  let state = closed
+  let timer: unknown
+  let lastArrivalSequence = 0
+  const listeners = new Set<() => void>()
+
+  function show(next: Partial<NotificationSurfacesState>) {
+    state = {...state, ...next}
+    listeners.forEach(listener => listener())
+  }
+  const cancelTimer = () => clock.clearTimeout(timer)
+
+  return {
+    get: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    pressBell: () => {
+      cancelTimer()
+      show({popover: state.popover === 'closed' ? 'manual' : 'closed', shownArrival: null})
+    },
+    openCenter: () => {
+      cancelTimer()
+      show({popover: 'closed', shownArrival: null, centerVisible: true})
+    },
+    closeCenter: () => show({centerVisible: false}),
+    closeAll: () => {
+      cancelTimer()
+      show(closed)
+    },
+    /** May be told of the same arrival again: each one counts once. */
+    arrive: (arrival: RealtimeArrival) => {
+      if (arrival.sequence <= lastArrivalSequence) return
+      lastArrivalSequence = arrival.sequence
+      if (state.centerVisible) return show({shownArrival: null})
+      // A popover that the user opened stays until the user closes it.
+      if (state.popover === 'manual') return show({shownArrival: arrival})
+      cancelTimer()
+      show({popover: 'realtime', shownArrival: arrival})
+      timer = clock.setTimeout(
+        () => show({popover: 'closed', shownArrival: null}),
+        REALTIME_POPOVER_MS,
+      )
+    },
+    dispose: cancelTimer,
+  }
+}

@@ -1,0 +1,57 @@
+import {usePathname, useRouter} from 'expo-router'
+import {useEffect, useState, useSyncExternalStore} from 'react'
+import {useDataSelector} from '@/data/context'
+import type {NotificationRecord} from '@/notifications/types'
+import {useNotifications} from '@/notifications/useNotifications'
+import {systemClock} from '@/platform/clock'
+import {getNotificationRoute, type KnownEntityIds} from './notificationRoute'
+import {createNotificationSurfaces} from './notificationSurfaces'
+
+const idsOf = (records: readonly {id: string}[]) => new Set(records.map(record => record.id))
+
+function useKnownEntityIds(): KnownEntityIds {
+  const tasks = useDataSelector(data => data.tasks)
+  const events = useDataSelector(data => data.events)
+  const notes = useDataSelector(data => data.notes)
+  return {taskIds: idsOf(tasks), eventIds: idsOf(events), noteIds: idsOf(notes)}
+}
+
+/** The bell's list with its two surfaces, and what a press on a notification does. */
+export function useHeaderNotifications() {
+  const list = useNotifications()
+  const known = useKnownEntityIds()
+  const router = useRouter()
+  const path = usePathname()
+  const [surfaces] = useState(() => createNotificationSurfaces(systemClock))
+  const shown = useSyncExternalStore(surfaces.subscribe, surfaces.get, surfaces.get)
+
+  useEffect(() => surfaces.dispose, [surfaces])
+  useEffect(() => surfaces.closeAll(), [surfaces, path])
+
+  const {ensureLoaded, realtimeArrival} = list
+  useEffect(() => {
+    if (realtimeArrival) surfaces.arrive(realtimeArrival)
+  }, [surfaces, realtimeArrival])
+
+  const isPopoverOpen = shown.popover !== 'closed'
+  // The list decides itself whether it is fresh enough. It never rejects: it keeps the failure.
+  useEffect(() => void ensureLoaded(), [ensureLoaded])
+  useEffect(() => {
+    if (isPopoverOpen || shown.centerVisible) void ensureLoaded()
+  }, [ensureLoaded, isPopoverOpen, shown.centerVisible])
+
+  const routeOf = (notification: NotificationRecord) => getNotificationRoute(notification, known)
+  return {
+    list,
+    shown,
+    surfaces,
+    canOpenNotification: (notification: NotificationRecord) => routeOf(notification) !== undefined,
+    activateNotification: (notification: NotificationRecord) => {
+      if (!notification.isRead) void list.markAsRead(notification.id)
+      const route = routeOf(notification)
+      if (!route) return
+      surfaces.closeAll()
+      router.push(route)
+    },
+  }
+}

@@ -1,0 +1,221 @@
+import type {BottomTabBarProps} from 'expo-router/js-tabs'
+import {useState} from 'react'
+import {StyleSheet, useWindowDimensions, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {useDataSelector} from '@/data/context'
+import {useTranslation} from '@/i18n/i18n'
+import {useCreateFlows} from '@/onboarding/CreateFlowsProvider'
+import {OnboardingCoachmark} from '@/onboarding/OnboardingCoachmark'
+import {useOnboarding} from '@/onboarding/OnboardingProvider'
+import {analytics} from '@/platform/analytics/analytics'
+import {useTheme} from '@/ui/theme/ThemeProvider'
+import {QuickCreateSheet} from '@/voice/QuickCreateSheet'
+import {CreateJourneyModal} from '@/workspaces/CreateJourneyModal'
+import {TAB_BAR_COLORS} from './barColors'
+import {barLayout} from './barLayout'
+import {CaptureFab} from './CaptureFab'
+import {NavItem} from './NavItem'
+import {SlidingPill} from './SlidingPill'
+import {columnOf, TAB_GRID_ORDER, TAB_ITEMS} from './tabItems'
+
+interface MobileBottomTabBarProps extends Pick<
+  BottomTabBarProps,
+  'state' | 'descriptors' | 'emitter' | 'navigateToTab'
+> {
+  hidden: boolean
+}
+
+/** The floating bar, and beside it the two create sheets that any screen can open. */
+export const MobileBottomTabBar = ({hidden, ...navigator}: MobileBottomTabBarProps) => (
+  <>
+    <FloatingBar {...navigator} hidden={hidden} />
+    <CreateSheets />
+  </>
+)
+
+function FloatingBar({
+  state,
+  descriptors,
+  emitter,
+  navigateToTab,
+  hidden,
+}: MobileBottomTabBarProps) {
+  const {t} = useTranslation()
+  const {mode} = useTheme()
+  const {width: windowWidth} = useWindowDimensions()
+  const insets = useSafeAreaInsets()
+  const [gridWidth, setGridWidth] = useState(0)
+  const colors = TAB_BAR_COLORS[mode]
+
+  const activeRoute = state.routes[state.index]
+  const layout = barLayout(activeRoute?.name, windowWidth)
+
+  const cells = TAB_GRID_ORDER.map(name => {
+    if (name === 'spacer') return <View key={name} style={styles.spacer} />
+    const route = state.routes.find(candidate => candidate.name === name)
+    if (!route) return null
+    const {icon, label} = TAB_ITEMS[name]
+    const isActive = route === activeRoute || (name === 'tasks' && activeRoute?.name === 'agents')
+    const badge = descriptors[route.key]?.options.tabBarBadge
+    return (
+      <NavItem
+        key={name}
+        icon={icon}
+        label={t(label)}
+        isActive={isActive}
+        badge={typeof badge === 'number' ? badge : undefined}
+        layout={layout}
+        onPress={() => {
+          const event = emitter.emit({
+            type: 'tabPress',
+            target: route.key,
+            canPreventDefault: true,
+          })
+          if (isActive || event.defaultPrevented) return
+          analytics.capture('navigation tab selected', {tab: name})
+          navigateToTab(route.key)
+        }}
+        onLongPress={() => emitter.emit({type: 'tabLongPress', target: route.key})}
+      />
+    )
+  })
+
+  return (
+    <View
+      style={[
+        styles.floating,
+        {left: layout.sideInset, right: layout.sideInset, bottom: Math.max(insets.bottom, 2)},
+        hidden && styles.hidden,
+      ]}
+    >
+      <View style={[styles.frame, {maxWidth: layout.maxWidth, paddingTop: layout.spaceAbove}]}>
+        <View
+          style={[
+            styles.panel,
+            {
+              minHeight: layout.panelMinHeight,
+              borderRadius: layout.panelRadius,
+              paddingTop: layout.panelTop,
+              paddingHorizontal: layout.panelSides,
+              backgroundColor: colors.shell,
+            },
+            colors.shellLift,
+          ]}
+        >
+          <View
+            role="tablist"
+            style={[styles.grid, {minHeight: layout.cellMinHeight}]}
+            onLayout={({nativeEvent}) => {
+              // A hidden bar measures 0; the pill keeps its place for the return.
+              const {width} = nativeEvent.layout
+              if (width > 0) setGridWidth(width)
+            }}
+          >
+            {gridWidth > 0 && (
+              <SlidingPill
+                column={columnOf(activeRoute?.name)}
+                gridWidth={gridWidth}
+                shape={layout.pill}
+                color={colors.pill}
+              />
+            )}
+            {cells}
+          </View>
+        </View>
+        <View style={[styles.captureBand, {height: layout.capture}]}>
+          <CaptureButton isToday={activeRoute?.name === 'index'} layout={layout} />
+        </View>
+      </View>
+    </View>
+  )
+}
+
+function CaptureButton({
+  isToday,
+  layout,
+}: {
+  isToday: boolean
+  layout: ReturnType<typeof barLayout>
+}) {
+  const {t} = useTranslation()
+  const {activeGuide, consumeGuide} = useOnboarding()
+  const {openQuickCreate} = useCreateFlows()
+  const isGuideShown = activeGuide === 'smartCapture' && isToday
+  return (
+    <OnboardingCoachmark
+      label={t('onboarding.quickCreateCoachmark')}
+      placement="above"
+      testID="onboarding-smart-capture-coachmark"
+      visible={isGuideShown}
+    >
+      <CaptureFab
+        accessibilityLabel={t('common.create')}
+        layout={layout}
+        onCapture={() => {
+          analytics.capture('quick create opened', {entry_point: 'tab_bar'})
+          if (isGuideShown) consumeGuide('smartCapture')
+          openQuickCreate()
+        }}
+      />
+    </OnboardingCoachmark>
+  )
+}
+
+function CreateSheets() {
+  const {completeStep} = useOnboarding()
+  const flows = useCreateFlows()
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  return (
+    <>
+      <QuickCreateSheet
+        flow={flows.quickCreateFlow}
+        visible={flows.quickCreateVisible}
+        onClose={flows.closeQuickCreate}
+        onReopen={() => flows.openQuickCreate('capture')}
+        onSaved={count => {
+          if (count > 0) completeStep('smartCapture')
+        }}
+      />
+      {flows.projectCreationOpen && (
+        <CreateJourneyModal
+          open
+          onAiComplete={() => completeStep('project')}
+          onOpenChange={open => {
+            if (!open) flows.closeProjectCreation()
+          }}
+          onComplete={() => {
+            flows.closeProjectCreation()
+            // The store shows by itself what it could not load.
+            refreshAll().catch(() => {})
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  floating: {position: 'absolute', zIndex: 100, pointerEvents: 'box-none'},
+  hidden: {display: 'none'},
+  frame: {width: '100%', alignSelf: 'center', pointerEvents: 'box-none'},
+  panel: {
+    width: '100%',
+    paddingBottom: 8,
+    borderWidth: 1,
+    borderColor: 'rgba(17,24,39,0.05)',
+  },
+  grid: {flexDirection: 'row', alignItems: 'flex-end'},
+  spacer: {flex: 1, pointerEvents: 'none'},
+  captureBand: {
+    position: 'absolute',
+    top: 0,
+    left: 0,
+    right: 0,
+    zIndex: 30,
+    // Above the panel's own elevation: the phone draws by that first.
+    elevation: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'box-none',
+  },
+})

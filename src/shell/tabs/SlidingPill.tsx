@@ -1,0 +1,71 @@
+import {useEffect, useRef} from 'react'
+import {StyleSheet} from 'react-native'
+import Animated, {
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withSequence,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+import type {BarLayout} from './barLayout'
+import {pillGeometry} from './pill'
+
+interface SlidingPillProps {
+  column: number
+  gridWidth: number
+  shape: BarLayout['pill']
+  color: string
+}
+
+const PILL_SPRING = {damping: 19, mass: 0.78, stiffness: 285, overshootClamping: false}
+const PUSH = {duration: 50, easing: Easing.bezier(0.22, 1, 0.36, 1)}
+const RELEASE = {duration: 260, easing: Easing.bezier(0.16, 1, 0.3, 1)}
+/** Columns per second. */
+const START_SPEED = 3.5
+
+/** Marks the active tab and glides to the next one. */
+export function SlidingPill({column, gridWidth, shape, color}: SlidingPillProps) {
+  const progress = useSharedValue(column)
+  const direction = useSharedValue(0)
+  const impulse = useSharedValue(0)
+  const previousColumn = useRef(column)
+
+  useEffect(() => {
+    const heading = Math.sign(column - previousColumn.current)
+    previousColumn.current = column
+    direction.set(heading)
+    impulse.set(0)
+    impulse.set(withSequence(withTiming(1, PUSH), withTiming(0, RELEASE)))
+    progress.set(withSpring(column, {...PILL_SPRING, velocity: heading * START_SPEED}))
+  }, [column, direction, impulse, progress])
+
+  const moving = useAnimatedStyle(() => {
+    const {width, left, scaleX, scaleY} = pillGeometry({
+      gridWidth,
+      restWidth: shape.width,
+      activeColumn: column,
+      progress: progress.get(),
+      direction: direction.get(),
+      impulse: impulse.get(),
+    })
+    return {width, transform: [{translateX: left}, {scaleX}, {scaleY}]}
+  })
+  return (
+    <Animated.View
+      testID="tab-pill"
+      style={[
+        styles.pill,
+        {
+          top: shape.top,
+          height: shape.height,
+          borderRadius: shape.radius,
+          backgroundColor: color,
+        },
+        moving,
+      ]}
+    />
+  )
+}
+
+const styles = StyleSheet.create({pill: {position: 'absolute', left: 0, pointerEvents: 'none'}})

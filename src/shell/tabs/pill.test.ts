@@ -1,0 +1,49 @@
+import {BAR_LAYOUTS, barLayout} from './barLayout'
+import {pillGeometry} from './pill'
+import {columnOf} from './tabItems'
+
+const {phone, tablet, wide} = BAR_LAYOUTS
+
+test.each([
+  ['ai', 699, phone],
+  ['ai', 700, tablet],
+  ['ai', 859, tablet],
+  ['ai', 860, wide],
+  ['tasks', 1000, phone],
+])('the bar on %s at %i points', (route, width, layout) => {
+  expect(barLayout(route, width)).toBe(layout)
+})
+
+test('agents stand on the column of the tasks', () => {
+  expect([columnOf('agents'), columnOf('workspaces'), columnOf(undefined)]).toEqual([2, 6, 0])
+})
+
+const resting = {
+  gridWidth: 350,
+  restWidth: 44,
+  activeColumn: 2,
+  progress: 2,
+  direction: 0,
+  impulse: 0,
+}
+
+test('at rest the pill is centred on its column', () => {
+  expect(pillGeometry(resting)).toEqual({width: 44, left: 103, scaleX: 1, scaleY: 1})
+})
+
+test.each([
+  ['to the right', 1, 0, 2],
+  // The right edge drifts by 2 only: what is gained in width lies on the left.
+  ['to the left', -1, -3.96, -2],
+])('a move %s stretches the pill ahead', (_way, direction, stretchLeft, drift) => {
+  const pushed = pillGeometry({...resting, direction, impulse: 1})
+  expect(pushed.width).toBeCloseTo(47.96)
+  expect(pushed.left).toBeCloseTo(103 + stretchLeft + drift)
+  expect(pushed.scaleY).toBeCloseTo(0.986)
+})
+
+test('on its way the pill swells, most of all shortly before the new column', () => {
+  const swell = (progress: number) => pillGeometry({...resting, progress}).scaleX
+  expect(swell(2.7)).toBeCloseTo(1.018)
+  expect(swell(5)).toBeCloseTo(1.006)
+})
