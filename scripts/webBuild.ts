@@ -53,7 +53,10 @@ export async function buildWeb(): Promise<{ok: boolean; output: string}> {
   const stamp = join(webFolder, '.sources')
   const current = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === current) return {ok: true, output: ''}
-  const result = await run('expo', ['export', '--platform', 'web', '--output-dir', webFolder])
+  const result = await run('expo', ['export', '--platform', 'web', '--output-dir', webFolder], {
+    // Talks to the service on this machine, which no build for people may.
+    EXPO_PUBLIC_LOCAL_BUILD: '1',
+  })
   if (result.ok) writeFileSync(stamp, current)
   return result
 }

@@ -1,6 +1,6 @@
 import {Slot} from 'expo-router'
 import {renderRouter, screen} from 'expo-router/testing-library'
-import {Text} from 'react-native'
+import {Text} from '@/ui/Text'
 import {AuthProvider, useAuth} from './AuthProvider'
 
 // The native module answers nothing here.

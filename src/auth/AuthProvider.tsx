@@ -2,7 +2,6 @@ import {router, usePathname} from 'expo-router'
 import {type ReactNode, createContext, use, useEffect, useSyncExternalStore} from 'react'
 import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import {appState} from '@/platform/appState'
-import {authBrowser} from '@/platform/authBrowser'
 import {biometrics} from '@/platform/biometrics'
 import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
@@ -10,14 +9,15 @@ import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
 import {secureStore} from '@/platform/secureStore'
 import {normalizeApiUrl} from './api/errors'
-import {resolveNativeDevApiUrl, validateNativeApiUrl} from './api/origin'
+import {getConfiguredApiUrl} from './api/origin'
+import {providerBrowser} from './api/providerBrowser'
 import {installRequestGuard} from './api/request'
-import {AUTH_ORIGIN, NATIVE_API_URL, isNativeRelease} from './api/settings'
+import {AUTH_ORIGIN} from './api/settings'
 import type {SessionPlatform} from './session/core'
 import {type Session, createSession} from './session/session'
 import type {AuthContextValue} from './types'
 
-authBrowser.completePendingSession()
+providerBrowser.completePendingSession()
 
 type EndPushNotifications = SessionPlatform['endPushNotifications']
 
@@ -29,16 +29,15 @@ let appSession: Session | undefined
  */
 function getAppSession(endPushNotifications: EndPushNotifications): Session {
   if (appSession) return appSession
-  const apiUrl = validateNativeApiUrl({value: NATIVE_API_URL, isNativeRelease})
   appSession = createSession({
-    apiUrl: resolveNativeDevApiUrl(apiUrl),
+    apiUrl: getConfiguredApiUrl(),
     authOrigin: normalizeApiUrl(AUTH_ORIGIN),
     secureStore,
     keyValueStore,
     crypto: deviceCrypto,
     clock: systemClock,
     biometrics,
-    authBrowser,
+    authBrowser: providerBrowser,
     links,
     appState,
     request: (input, init) => fetch(input, init),

@@ -1,5 +1,6 @@
 import {deviceFacts} from '@/platform/deviceFacts'
 import {normalizeApiUrl} from './errors'
+import {NATIVE_API_URL, isNativeRelease} from './settings'
 
 const LOCAL_HOSTS = ['localhost', '127.0.0.1', '0.0.0.0', '::1']
 
@@ -76,6 +77,10 @@ export function resolveNativeDevApiUrl(value: string, devServerHost = getDevServ
   url.hostname = host
   return normalizeApiUrl(url.href)
 }
+
+/** The service's origin in this build; throws when the build was given none that may be used. */
+export const getConfiguredApiUrl = (): string =>
+  resolveNativeDevApiUrl(validateNativeApiUrl({value: NATIVE_API_URL, isNativeRelease}))
 
 /**
  * Whether a request to `url` reaches our service. Both addresses are compared as the request

@@ -11,9 +11,12 @@ export const isNativeRelease = !__DEV__ && process.env.EXPO_PUBLIC_LOCAL_BUILD !
 
 const localDefault = (value: string) => (isNativeRelease ? '' : value)
 
+/** Set by a page that serves the app beside a service on another port. */
+const servedApiUrl = () => (globalThis as {tandeoApiUrl?: string}).tandeoApiUrl
+
 /** The service's origin. */
 export const NATIVE_API_URL =
-  process.env.EXPO_PUBLIC_API_URL || localDefault('http://localhost:4010')
+  process.env.EXPO_PUBLIC_API_URL || localDefault(servedApiUrl() ?? 'http://localhost:4010')
 
 /** Reported by the session only; no request goes there. */
 export const AUTH_ORIGIN = process.env.EXPO_PUBLIC_AUTH_ORIGIN || ''
