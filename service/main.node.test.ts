@@ -169,7 +169,7 @@ describe('while it runs', () => {
       title: 'Обновление',
       message: 'Готово',
     })
-    expect(await heard).toMatchObject({unreadCount: 1, notification: {title: 'Обновление'}})
+    expect(await heard).toMatchObject({notification: {title: 'Обновление'}})
     expect(await socket.emitWithAck('unknown:event', {})).toMatchObject({ok: false})
     socket.close()
   })

@@ -21,7 +21,6 @@ import {demoAccount, ensureDemoAccount} from './demo'
 import {createHttpApp} from './http'
 import {attachSockets} from './sockets'
 import {createWebApp} from './web'
-import type {Mail} from './types'
 
 const {env} = process
 const port = Number(env.TANDEO_SERVICE_PORT || 4010)
@@ -52,19 +51,18 @@ function listen(server: Server, onPort: number, setting: string) {
 }
 
 mkdirSync(dataFolder, {recursive: true, mode: 0o700})
-const mails: Mail[] = []
-let isReady = false
-const service = createService({
+const surroundings = {
   databasePath: join(dataFolder, 'service.db'),
   now: Date.now,
   randomBytes,
   origin,
+}
+if (env.TANDEO_DEMO === '1') ensureDemoAccount(surroundings)
+const service = createService({
+  ...surroundings,
   webOrigin,
   control: env.TANDEO_SERVICE_CONTROL === '1',
-  onMail(mail) {
-    if (isReady) console.log(`\nMail to ${mail.to}: ${mail.subject}\n${mail.text}\n`)
-    else mails.push(mail)
-  },
+  onMail: ({to, subject, text}) => console.log(`\nMail to ${to}: ${subject}\n${text}\n`),
 })
 
 const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
@@ -77,8 +75,6 @@ if (hasWeb) {
   servers.push(webServer)
   await listen(webServer, webPort, 'TANDEO_WEB_PORT')
 }
-if (env.TANDEO_DEMO === '1') ensureDemoAccount(service, mails)
-isReady = true
 
 console.log(hasWeb ? `Tandeo is ready: ${webOrigin}` : `The service is ready: ${origin}`)
 if (env.TANDEO_DEMO === '1') {

@@ -1,6 +1,8 @@
 /** Conversations with the assistant, as far as they can be read again. */
 import type {Context, Family} from '../types'
 import {refusal} from './refusals'
+import type {Tools} from './table'
+import {isoOf, MINUTE} from './time'
 
 const PAGE_SIZE = 20
 const LARGEST_PAGE = 100
@@ -49,6 +51,27 @@ function listMessages(context: Context) {
       Number(request.query.get('offset')) || 0,
     )
     .map(message => ({...message, suggestedReplies: []}))
+}
+
+export interface NewChat {
+  title: string
+  workspaceId: string | null
+  /** The user's and the assistant's in turn. */
+  messages: readonly string[]
+}
+
+export function addChat({db, newId, now, userId}: Tools, {title, workspaceId, messages}: NewChat) {
+  const sessionId = newId()
+  const timeOf = (index: number) => isoOf(now() + index * MINUTE)
+  db.prepare(
+    `INSERT INTO chat_sessions (id, userId, title, workspaceId, createdAt, updatedAt)
+      VALUES (?, ?, ?, ?, ?, ?)`,
+  ).run(sessionId, userId, title, workspaceId, timeOf(0), timeOf(messages.length - 1))
+  for (const [index, text] of messages.entries()) {
+    db.prepare(
+      'INSERT INTO chat_messages (id, sessionId, role, text, createdAt) VALUES (?, ?, ?, ?, ?)',
+    ).run(newId(), sessionId, index % 2 === 0 ? 'user' : 'assistant', text, timeOf(index))
+  }
 }
 
 export const chats: Family = {

@@ -54,7 +54,7 @@ export const recordsSchema = `
   CREATE INDEX IF NOT EXISTS workspace_members_by_user ON workspace_members (userId);
 `
 
-const fromRow = ({place: _, ...row}: Record<string, unknown>): StoredRecord => ({
+const fromRow = (row: Record<string, unknown>): StoredRecord => ({
   ...(row as unknown as StoredRecord),
   fields: JSON.parse(row.fields as string) as Fields,
 })

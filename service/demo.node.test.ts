@@ -1,0 +1,59 @@
+import {mkdtempSync, rmSync} from 'node:fs'
+import {tmpdir} from 'node:os'
+import {join} from 'node:path'
+import {createService} from './core'
+import {demoAccount, ensureDemoAccount} from './demo'
+import {seededBytes} from './testing'
+
+type Fields = Record<string, unknown>
+
+const folder = mkdtempSync(join(tmpdir(), 'tandeo-demo-'))
+afterAll(() => rmSync(folder, {recursive: true}))
+
+const timeZone = 'Europe/Moscow'
+
+test.each([
+  ['on a Wednesday morning', '2026-03-11T06:00:00.000Z'],
+  ['late on a Sunday', '2026-12-27T20:50:00.000Z'],
+])('the demo account is in the middle of a life: %s', (_situation, startsAt) => {
+  const surroundings = {
+    databasePath: join(folder, `${startsAt.slice(0, 10)}.db`),
+    now: () => Date.parse(startsAt),
+    randomBytes: seededBytes('demo'),
+    origin: 'http://service.test',
+  }
+  ensureDemoAccount({...surroundings, timeZone})
+  // The next start finds it there.
+  ensureDemoAccount({...surroundings, timeZone})
+  const service = createService(surroundings)
+  const send = (method: string, path: string, body?: unknown, headers = {}) =>
+    service.handle({
+      method,
+      path,
+      query: new URLSearchParams(),
+      headers: {'x-timezone': timeZone, ...headers},
+      body,
+    }).body
+  const {accessToken} = send('POST', '/auth/login/email', demoAccount) as {accessToken: string}
+  const read = <Body = Fields[]>(path: string) =>
+    send('GET', path, undefined, {authorization: `Bearer ${accessToken}`}) as Body
+
+  const tasks = read('/tasks')
+  expect(tasks.filter(task => !task.parentId && !task.seriesId).length).toBeGreaterThanOrEqual(40)
+  expect(read('/workspaces')).toHaveLength(4)
+  const {tasks: day, events} = read<{
+    tasks: Record<string, Fields[]>
+    events: {eventToday: Fields[]}
+  }>('/workspaces/overview/today')
+  expect(day.overdue!.length).toBeGreaterThan(2)
+  expect(day.overdue!.length).toBeLessThan(10)
+  expect(events.eventToday.length).toBeGreaterThanOrEqual(2)
+  const notes = read('/notes')
+  expect(notes.length).toBeGreaterThanOrEqual(12)
+  expect(new Set(notes.map(note => String(note.updatedAt).slice(0, 10))).size).toBeGreaterThan(5)
+  // Nothing was written in the future.
+  for (const record of [...tasks, ...notes, ...read('/events')]) {
+    expect(String(record.updatedAt) <= startsAt).toBe(true)
+  }
+  service.close()
+})
