@@ -49,7 +49,7 @@ export function authCallbackFromUrl(address: string): AuthCallbackParams {
 /** Signing in with a provider: out through the browser, back through an address. */
 export function createCallbacks(core: SessionCore, signIn: SignIn) {
   const {platform, storage, steps} = core
-  /** Codes and tokens that are being used or have been; an address may arrive twice. */
+  /** Codes and tokens being used: the same address may arrive from the browser and as a link. */
   const handledAuthCodes = new Set<string>()
   const handledTelegramLinkUrls = new Set<string>()
   const arrived: string[] = []
@@ -68,10 +68,9 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
    */
   async function handleAuthCallback(address: string): Promise<void> {
     const {code, token, deviceSessionToken, error, isCallback} = authCallbackFromUrl(address)
-    if (!isCallback || signIn.isSignedIn()) return
-    const credential = code ?? token
-    if (credential !== null && handledAuthCodes.has(credential)) return
-    if (credential !== null) handledAuthCodes.add(credential)
+    const credential = code ?? token ?? ''
+    if (!isCallback || signIn.isSignedIn() || handledAuthCodes.has(credential)) return
+    if (credential !== '') handledAuthCodes.add(credential)
     try {
       if (!(await wasStartedHere())) throw new Error(systemCopy.auth.loginFinishFailed)
       if (error !== null) throw new Error(systemCopy.auth.telegramCallbackFailed(error))
@@ -79,8 +78,9 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
       else if (token !== null) await signIn.loginWithCallbackToken(token, deviceSessionToken)
       else throw new Error(systemCopy.auth.telegramCallbackMissing)
     } catch (failure) {
-      if (credential !== null) handledAuthCodes.delete(credential)
-      fail(messageOf(failure) || systemCopy.auth.loginFinishFailed)
+      if (!signIn.isSignedIn()) fail(messageOf(failure) || systemCopy.auth.loginFinishFailed)
+    } finally {
+      handledAuthCodes.delete(credential)
     }
   }
 

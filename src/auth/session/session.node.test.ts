@@ -5,6 +5,7 @@ import {
   createSessionDevice,
   settle,
 } from '../../../testing/sessionDevice'
+import {OFFLINE_ACCOUNT_KEY} from '../pin/pinRecord'
 import {KEYS} from './storage'
 
 const REFRESH = '/auth/session/refresh'
@@ -150,6 +151,35 @@ describe('staying in', () => {
     expect(await session.get().apiFetch('/users/me')).toMatchObject({email})
   })
 
+  test('an account stored beside other credentials is not shown before the service has answered', async () => {
+    const {control, device, email} = await signedIn()
+    const stored = device.plain.values.get(OFFLINE_ACCOUNT_KEY)!
+    const {user} = JSON.parse(stored) as {user: unknown}
+    device.plain.values.set(
+      OFFLINE_ACCOUNT_KEY,
+      JSON.stringify({user, binding: 'of another token'}),
+    )
+    control.intercept({path: REFRESH, delayMs: 1000})
+    const session = await device.start()
+    expect(session.get()).toMatchObject({isBootstrapping: true, user: null})
+    await device.clock.pass(1000)
+    expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
+  })
+
+  test('a start whose storage fails is signed out with a reason, and the next one tries again', async () => {
+    const {device, email} = await signedIn()
+    device.plain.failing.add(KEYS.pinEnabled)
+    const session = await device.start()
+    expect(session.get()).toMatchObject({
+      isAuthenticated: false,
+      isBootstrapping: false,
+      lastAuthError: expect.stringContaining('No access'),
+      fingerprint: expect.stringMatching(/^.{36}$/),
+    })
+    device.plain.failing.clear()
+    expect((await device.start()).get().user).toMatchObject({email})
+  })
+
   test('a refresh that never answers is given up after ten seconds', async () => {
     const {control, device} = await signedIn()
     control.intercept({path: REFRESH, delayMs: 60_000})
@@ -266,7 +296,10 @@ describe('addresses that open the app', () => {
     // The system hands the launch address out again after a restart.
     await session.get().logout()
     session = await device.start('/auth-callback')
-    expect(session.get().isAuthenticated).toBe(false)
+    expect(session.get()).toMatchObject({
+      isAuthenticated: false,
+      lastAuthError: 'Could not complete sign-in',
+    })
   })
 
   test('a code is exchanged once although it arrives twice, and again after a failure', async () => {

@@ -160,11 +160,15 @@ export function createSignIn(core: SessionCore) {
   }
 
   /** Signs in with the tokens that a provider's callback brought. */
-  function loginWithCallbackToken(token: string, deviceToken: string | null): Promise<boolean> {
+  async function loginWithCallbackToken(
+    token: string,
+    deviceToken: string | null,
+  ): Promise<boolean> {
     const accessToken = safeDecodeURIComponent(token).trim()
     if (!accessToken) throw new Error(systemCopy.auth.noAccessToken)
     const deviceSessionToken = safeDecodeURIComponent(deviceToken ?? '').trim() || null
     const tokens = {accessToken, deviceSessionToken}
+    if (isSignedIn()) return false
     return holdSessionCheck(async () => {
       const pending = await beginFreshSession(tokens)
       const isPending = () => isCurrentAuthSession(pending, core.session())
@@ -258,7 +262,8 @@ export function createSignIn(core: SessionCore) {
     isSignedIn,
     async exchangeAuthCode(code: string): Promise<void> {
       const {signIn} = await post('/auth/exchange', {code})
-      await signIn()
+      // Somebody may have signed in by hand while the service was answering.
+      if (!isSignedIn()) await signIn()
     },
   }
 }
