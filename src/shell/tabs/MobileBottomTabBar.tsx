@@ -104,6 +104,7 @@ function FloatingBar({
         >
           <View
             role="tablist"
+            testID="tab-grid"
             style={[styles.grid, {minHeight: layout.cellMinHeight}]}
             onLayout={({nativeEvent}) => {
               // A hidden bar measures 0; the pill keeps its place for the return.

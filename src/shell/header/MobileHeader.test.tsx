@@ -1,0 +1,73 @@
+import {fireEvent, render, screen} from '@testing-library/react-native'
+import type {ReactNode} from 'react'
+import {AuthContext} from '@/auth/AuthProvider'
+import type {AuthContextValue} from '@/auth/types'
+import {type DataContextValue, DataContext} from '@/data/context'
+import {i18n} from '@/i18n/i18n'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {MobileHeader} from './MobileHeader'
+
+const mockPushed: string[] = []
+
+jest.mock('expo-router', () => ({
+  usePathname: () => '/tasks',
+  useRouter: () => ({push: (route: string) => mockPushed.push(route)}),
+  router: {},
+}))
+jest.mock('@gorhom/bottom-sheet', () => jest.requireActual('@gorhom/bottom-sheet/mock'))
+jest.mock('@/ui/BottomSheet', () => ({
+  BottomSheet: ({visible, children}: {visible: boolean; children: ReactNode}) =>
+    visible && children,
+}))
+
+const data = {tasks: [{id: 'milk'}], events: [], notes: []} as unknown as DataContextValue
+const store = {get: () => data, subscribe: () => () => {}}
+
+const notificationAbout = (sourceId: string) => ({
+  id: `about ${sourceId}`,
+  type: 'reminder',
+  title: `Think of ${sourceId}`,
+  message: '',
+  timestamp: '2025-03-10T10:00:00.000Z',
+  isRead: false,
+  sourceType: 'task',
+  sourceId,
+})
+
+test('a notification is read, and takes along whoever can follow it', async () => {
+  i18n.setLanguage('en')
+  const posted: string[] = []
+  const apiFetch: AuthContextValue['apiFetch'] = async (path, options) => {
+    if (options?.method === 'POST') posted.push(path)
+    return path.startsWith('/notifications?')
+      ? {notifications: [notificationAbout('milk'), notificationAbout('gone')], unreadCount: 2}
+      : undefined
+  }
+  const session = {apiFetch, isAuthenticated: true, isBootstrapping: false, user: null}
+  await render(
+    <ScreenFrame>
+      <AuthContext value={session as Partial<AuthContextValue> as AuthContextValue}>
+        <DataContext value={store}>
+          <MobileHeader />
+        </DataContext>
+      </AuthContext>
+    </ScreenFrame>,
+  )
+
+  const bell = await screen.findByRole('button', {name: 'Notifications, 2 unread'})
+  await fireEvent.press(bell)
+  expect(bell).toBeExpanded()
+  await fireEvent.press(screen.getByText('Think of gone'))
+  expect(bell).toBeCollapsed()
+
+  const aboutNothing = {name: 'Unread. Mark as read: Think of gone'}
+  await fireEvent.press(screen.getByRole('button', aboutNothing))
+  expect(mockPushed).toEqual([])
+  expect(screen.queryByRole('button', aboutNothing)).toBeNull()
+
+  await fireEvent.press(screen.getByRole('button', {name: 'Unread. Open: Think of milk'}))
+  expect(mockPushed).toEqual(['/tasks?openTaskId=milk'])
+  expect(posted).toEqual(['/notifications/read/about%20gone', '/notifications/read/about%20milk'])
+  expect(screen.getByRole('button', {name: 'Notifications'})).toBeTruthy()
+  expect(screen.queryByText('Think of milk')).toBeNull()
+})
