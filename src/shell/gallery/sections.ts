@@ -1,0 +1,19 @@
+import type {ComponentType} from 'react'
+import {ButtonsSection} from './ButtonsSection'
+import {CardsSection} from './CardsSection'
+import {ColorsSection} from './ColorsSection'
+import {FieldsSection} from './FieldsSection'
+import {MarksSection} from './MarksSection'
+import {SheetsSection} from './SheetsSection'
+import {TasksSection} from './TasksSection'
+
+/** Whoever adds a shared component adds its section here. */
+export const gallerySections: {title: string; Section: ComponentType}[] = [
+  {title: 'Colours', Section: ColorsSection},
+  {title: 'Buttons', Section: ButtonsSection},
+  {title: 'Cards and labels', Section: CardsSection},
+  {title: 'Fields', Section: FieldsSection},
+  {title: 'Sheets', Section: SheetsSection},
+  {title: 'Rows and tasks', Section: TasksSection},
+  {title: 'Marks and loaders', Section: MarksSection},
+]
