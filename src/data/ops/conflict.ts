@@ -1,6 +1,18 @@
+import {dataCopy} from '../copy'
+import {findRecord} from '../context'
+import {mapOverviewTasks, restoreEventToOverview, restoreTaskToOverview} from '../model/overview'
+import {toServerUpdatedAt} from '../model/syncState'
+import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {isSameRecord} from '../outbox/queue'
+import {hasValidRemoteEntityId, isConflictError} from '../outbox/send'
+import {
+  normalizeEventRecurrenceMetadata,
+  normalizeTaskRecurrenceMetadata,
+} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
-import type {ConflictKind} from '../types'
+import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
 
+/** Lets the user choose between the version on this device and the one in the cloud. */
 export interface ConflictResolution {
   openSyncConflict: (kind: ConflictKind, entityId: string) => void
   closeSyncConflict: () => void
@@ -10,13 +22,185 @@ export interface ConflictResolution {
   saveLocalCopy: () => Promise<void>
 }
 
+/** What makes it this very note, and not its copy. */
+const IDENTITY = ['id', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync']
+const withoutIdentity = (note: Note): Partial<Note> =>
+  Object.fromEntries(Object.entries(note).filter(([field]) => !IDENTITY.includes(field)))
+
+const COLLECTIONS = {task: '/tasks', note: '/notes', event: '/events'}
+
 export function createConflictResolution(core: StoreCore): ConflictResolution {
+  const {modules} = core
+  const isOpenFor = ({kind, entityId}: Pick<SyncConflict, 'kind' | 'entityId'>) => {
+    const {conflict} = core.get()
+    return conflict?.kind === kind && conflict.entityId === entityId
+  }
+  const messageOf = (error: unknown, otherwise: string) =>
+    error instanceof Error ? error.message : otherwise
+  const queuedUpdates = ({kind, entityId}: SyncConflict): OutboxItem[] =>
+    core
+      .get()
+      .outbox.filter(
+        item => item.operation === 'update' && isSameRecord(item, {kind, localId: entityId}),
+      )
+  const removeItems = (items: readonly OutboxItem[]) => {
+    const ids = new Set(items.map(({id}) => id))
+    core.update(({outbox}) => ({outbox: outbox.filter(({id}) => !ids.has(id))}))
+  }
+
+  async function load(kind: ConflictKind, entityId: string) {
+    const isCurrent = core.guard()
+    const opened = {kind, entityId, remote: null, loading: true, error: null}
+    core.update({conflict: opened})
+    const settle = (change: Partial<SyncConflict>) => {
+      if (!isCurrent() || !isOpenFor(opened)) return
+      core.update(({conflict}) => ({conflict: {...conflict!, loading: false, ...change}}))
+    }
+    try {
+      const reply = await core.request(`${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
+      const remote =
+        kind === 'task' ? normalizeTaskRecurrenceMetadata(reply as Task) : (reply as Note)
+      settle({remote, error: null})
+    } catch (error) {
+      settle({error: messageOf(error, dataCopy.conflict.loadCloudFailed)})
+    }
+  }
+
+  /** The cloud's version becomes the store's. */
+  function takeRecord({kind, entityId, remote}: SyncConflict) {
+    const now = new Date(core.now())
+    if (kind === 'task') {
+      const task = core.withSynced({...(remote as Task), id: entityId})
+      core.update(({tasks, todayOverview}) => {
+        const held = findTaskInTree(tasks, entityId)
+        const current = {...task, subtasks: held?.subtasks ?? task.subtasks}
+        return {
+          tasks: held ? replaceTaskInTaskTree(tasks, entityId, current) : [...tasks, current],
+          todayOverview: current.parentId
+            ? mapOverviewTasks(todayOverview, list =>
+                replaceTaskInTaskTree(list, entityId, current),
+              )
+            : restoreTaskToOverview(todayOverview, current, now),
+        }
+      })
+    } else if (kind === 'note') {
+      const note = core.withSynced({...(remote as Note), id: entityId})
+      core.update(({notes}) => ({notes: [...notes.filter(({id}) => id !== entityId), note]}))
+    } else {
+      const event = core.withSynced(
+        normalizeEventRecurrenceMetadata({...(remote as CalendarEvent), id: entityId}),
+      )
+      core.update(({events, todayOverview}) => ({
+        events: [...events.filter(({id}) => id !== entityId), event],
+        todayOverview: restoreEventToOverview(todayOverview, event, now),
+      }))
+    }
+  }
+
+  /** The open conflict, when the user may choose now. */
+  function readyConflict(): SyncConflict | null {
+    const {conflict, isResolvingConflict} = core.get()
+    return conflict?.remote && !isResolvingConflict ? conflict : null
+  }
+
   return {
-    openSyncConflict: () => {},
-    closeSyncConflict: () => core.update({conflict: null}),
-    retrySyncConflictLoad: () => {},
-    takeRemoteVersion: () => {},
-    keepLocalVersion: async () => {},
-    saveLocalCopy: async () => {},
+    openSyncConflict(kind, entityId) {
+      if (findRecord(core.get(), kind, entityId)) void load(kind, entityId)
+    },
+
+    closeSyncConflict() {
+      if (!core.get().isResolvingConflict) core.update({conflict: null})
+    },
+
+    retrySyncConflictLoad() {
+      const {conflict, isResolvingConflict} = core.get()
+      if (conflict && !conflict.loading && !isResolvingConflict) {
+        void load(conflict.kind, conflict.entityId)
+      }
+    },
+
+    takeRemoteVersion() {
+      const conflict = readyConflict()
+      if (!conflict) return
+      removeItems(queuedUpdates(conflict))
+      takeRecord(conflict)
+      core.update({conflict: null})
+    },
+
+    async keepLocalVersion() {
+      const conflict = readyConflict()
+      const base = toServerUpdatedAt(conflict?.remote?.updatedAt)
+      if (!conflict || !base) return
+      const {kind, entityId} = conflict
+      const sent = queuedUpdates(conflict)
+      if (sent.length === 0) {
+        core.deps.showAlert(dataCopy.conflict.applyFailedTitle, dataCopy.conflict.applyFailedBody)
+        return
+      }
+      const isCurrent = core.guard()
+      const retry: OutboxItem = {
+        ...sent[0]!,
+        id: modules.outbox.createOutboxId(kind, 'update', entityId),
+        payload: Object.assign({}, ...sent.map(({payload}) => payload)) as Record<string, unknown>,
+        serverUpdatedAt: base,
+        attempts: 0,
+        error: null,
+        conflict: false,
+      }
+      core.update({conflict: null, isResolvingConflict: true})
+      // What is typed from here on is a change of its own, and stays queued.
+      const release = modules.outbox.holdWhileSending(sent.map(({id}) => id))
+      try {
+        const reply = await modules.sender.sendOutboxItem(retry)
+        if (!isCurrent()) return
+        if (!hasValidRemoteEntityId(reply) || reply.id !== entityId) {
+          throw new Error(dataCopy.errors.wrongObject)
+        }
+        core.update(({outbox}) => ({
+          outbox: outbox.flatMap(item =>
+            item.id === sent[0]!.id ? [retry] : sent.some(({id}) => id === item.id) ? [] : [item],
+          ),
+        }))
+        modules.flush.confirmRecord(retry, reply)
+      } catch (error) {
+        if (!isCurrent()) return
+        if (isConflictError(error)) void load(kind, entityId)
+        else
+          core.update({conflict: {...conflict, error: messageOf(error, dataCopy.errors.tryAgain)}})
+      } finally {
+        release()
+        if (isCurrent()) core.update({isResolvingConflict: false})
+      }
+    },
+
+    async saveLocalCopy() {
+      const conflict = readyConflict()
+      if (conflict?.kind !== 'note') return
+      const local = core.get().notes.find(({id}) => id === conflict.entityId)
+      if (!local) {
+        core.deps.showAlert(
+          dataCopy.conflict.saveCopyFailedTitle,
+          dataCopy.conflict.saveCopyFailedBody,
+        )
+        return
+      }
+      const isCurrent = core.guard()
+      core.update({isResolvingConflict: true})
+      const title = local.title?.trim() || dataCopy.defaults.note
+      try {
+        await modules.notes.createNote({
+          ...withoutIdentity(local),
+          title: `${title}${dataCopy.defaults.noteCopySuffix}`,
+        })
+        if (!isCurrent()) return
+        removeItems(queuedUpdates(conflict))
+        takeRecord(conflict)
+        core.update({conflict: null})
+      } catch {
+        // Nothing has changed: the sheet stays open on both versions.
+      } finally {
+        if (isCurrent()) core.update({isResolvingConflict: false})
+      }
+    },
   }
 }

@@ -295,7 +295,8 @@ describe('a series made here', () => {
   }
   const occurrencesOnService = (world: World) =>
     world.request<Task[]>('GET', getTaskOccurrencesRangePath(world.clock.now()))
-  const instants = (tasks: readonly Task[]) => tasks.map(({occurrenceAt}) => occurrenceAt).sort()
+  const instants = (tasks: readonly Task[]) =>
+    tasks.map(({occurrenceAt}) => String(occurrenceAt)).sort()
 
   test.each([
     ['and read back', []],

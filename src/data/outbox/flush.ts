@@ -43,6 +43,8 @@ export interface OutboxFlush {
    * Throws when there is no connection to create it.
    */
   confirmSeries: (seriesId: string) => Promise<string>
+  /** Takes over the service's answer to a queued task, note or event and ends the item. */
+  confirmRecord: (item: OutboxItem, reply: unknown) => void
 }
 
 export const getConflictRetryDelayMs = (attempts: number) =>
@@ -263,6 +265,14 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       needsReview,
       isConflict ? getConflictRetryDelayMs(item.attempts + 1) : null,
     )
+    if (needsReview && item.operation === 'create') {
+      // The note is there, so whatever the user chooses is a change of it.
+      core.update(({outbox}) => ({
+        outbox: outbox.map(queued =>
+          queued.id === item.id ? {...queued, operation: 'update'} : queued,
+        ),
+      }))
+    }
     modules.outbox.setEntitySyncState(
       item.kind,
       item.localId,
@@ -384,6 +394,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
   }
 
   const flush: OutboxFlush = {
+    confirmRecord,
     async flushOutbox() {
       if (running || core.get().outbox.length === 0 || !canSend()) return
       running = run().finally(() => {

@@ -16,6 +16,7 @@
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
+import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
 import type {AccountCache} from '../cache/persist'
 import type {AgentOperations} from '../ai/agents'
@@ -71,7 +72,7 @@ export interface SessionFacts {
   apiFetch: ApiFetch
   getRealtimeAccessToken: () => Promise<string | null>
   /** Asks the user for consent to share the named data. */
-  requestAiConsent: (dataLabel: string) => Promise<boolean>
+  requestAiConsent: (request: {dataLabel: string}) => Promise<boolean>
   markAiConsentMissing: () => void
 }
 
@@ -87,7 +88,7 @@ export interface StoreDependencies {
   openSocket: OpenSocket
   appState: AppStateSource
   showAlert: ShowAlert
-  capture: (event: string, properties?: Record<string, unknown>) => void
+  capture: (event: string, properties?: AnalyticsProperties) => void
 }
 
 export interface StoreState extends DataValues {
@@ -155,6 +156,7 @@ export interface StoreCore {
   onReset: (forget: () => void) => void
   onStop: (release: () => void) => void
   start: () => void
+  /** Answers that arrive later change nothing. A store that is started again loads anew. */
   stop: () => void
 
   /** The session is settled and the device's copy has been read. */
@@ -271,7 +273,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
   let state = emptyState()
   let session = deps.session
   let generation = 0
-  let life: 'new' | 'running' | 'stopped' = 'new'
+  let isRunning = false
   let isWatchQueued = false
   const listeners = new Set<() => void>()
   const watchers: Watcher[] = []
@@ -282,7 +284,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
   const runWatchers = () => {
     isWatchQueued = false
     for (const watcher of watchers) {
-      if (life !== 'running') return
+      if (!isRunning) return
       const values = watcher.read()
       if (isSameList(watcher.seen, values)) continue
       watcher.seen = values
@@ -292,7 +294,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
   }
   const notify = () => {
     for (const listener of listeners) listener()
-    if (life !== 'running' || isWatchQueued) return
+    if (!isRunning || isWatchQueued) return
     isWatchQueued = true
     void Promise.resolve().then(runWatchers)
   }
@@ -334,7 +336,8 @@ export function createCore(deps: StoreDependencies): StoreCore {
 
     session: () => session,
     setSession(facts) {
-      if (facts === session) return
+      const names = Object.keys(facts) as (keyof SessionFacts)[]
+      if (names.every(name => Object.is(facts[name], session[name]))) return
       session = facts
       notify()
     },
@@ -343,18 +346,22 @@ export function createCore(deps: StoreDependencies): StoreCore {
     onReset: forget => void resets.push(forget),
     onStop: release => void stops.push(release),
     start() {
-      if (life !== 'new') return
-      life = 'running'
+      if (isRunning) return
+      isRunning = true
       runWatchers()
     },
     stop() {
-      if (life === 'stopped') return
-      life = 'stopped'
-      for (const watcher of watchers) watcher.cleanUp?.()
+      if (!isRunning) return
+      isRunning = false
+      generation += 1
+      for (const watcher of watchers) {
+        watcher.cleanUp?.()
+        watcher.cleanUp = undefined
+        watcher.seen = undefined
+      }
       for (const release of stops) release()
       for (const timer of timers) clock.clearTimeout(timer)
       timers.clear()
-      listeners.clear()
     },
 
     isReady: () => !session.isBootstrapping && state.isHydrated,
@@ -375,13 +382,13 @@ export function createCore(deps: StoreDependencies): StoreCore {
     advanceGeneration: () => void (generation += 1),
     guard() {
       const noted = generation
-      return () => life !== 'stopped' && generation === noted
+      return () => generation === noted
     },
 
     now: () => clock.now(),
     nowIso: () => new Date(clock.now()).toISOString(),
     later(ms, callback) {
-      if (life === 'stopped') return () => {}
+      if (!isRunning) return () => {}
       const timer = clock.setTimeout(() => {
         timers.delete(timer)
         callback()
@@ -412,7 +419,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
     assertWorkspaceCanEdit: workspaceId =>
       assertWorkspaceCanEdit(state.workspaces, workspaceId, userId),
     async requireAiConsent() {
-      if (!(await session.requestAiConsent(AI_CONSENT_DATA))) {
+      if (!(await session.requestAiConsent({dataLabel: AI_CONSENT_DATA}))) {
         throw new Error(dataCopy.aiConsentRequired)
       }
     },

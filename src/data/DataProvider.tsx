@@ -1,0 +1,102 @@
+import {type ReactNode, useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {showAlert} from '@/platform/alerts'
+import {analytics} from '@/platform/analytics/analytics'
+import {appState} from '@/platform/appState'
+import {systemClock} from '@/platform/clock'
+import {deviceCrypto} from '@/platform/crypto'
+import {keyValueStore} from '@/platform/keyValue'
+import {DataContext, findRecord} from './context'
+import {SyncConflictSheet} from './ops/SyncConflictSheet'
+import {UndoDeleteToast} from './ops/UndoDeleteToast'
+import type {SessionFacts, StoreState} from './store/core'
+import {createDataStore, type DataStore} from './store/createDataStore'
+import {openSocket} from './sync/openSocket'
+
+function useSessionFacts(): SessionFacts {
+  const auth = useAuth()
+  const consent = useAiConsent()
+  return {
+    isAuthenticated: auth.isAuthenticated,
+    isBootstrapping: auth.isBootstrapping,
+    accessToken: auth.accessToken,
+    fingerprint: auth.fingerprint,
+    apiUrl: auth.apiUrl,
+    apiFetch: auth.apiFetch,
+    getRealtimeAccessToken: auth.getRealtimeAccessToken,
+    hasAiConsent: consent.hasAiConsent,
+    requestAiConsent: consent.requestAiConsent,
+    markAiConsentMissing: consent.markAiConsentMissing,
+  }
+}
+
+/** One account's data for everything below. Mount it with the user's id as its key. */
+export function DataProvider({children}: {children: ReactNode}) {
+  const session = useSessionFacts()
+  const {user} = useAuth()
+  const [store] = useState(() =>
+    createDataStore({
+      userId: user?.id ?? null,
+      session,
+      clock: systemClock,
+      crypto: deviceCrypto,
+      random: Math.random,
+      storage: keyValueStore,
+      openSocket,
+      appState,
+      showAlert,
+      capture: (event, properties) => analytics.capture(event, properties),
+    }),
+  )
+  // Before the effects of the screens below, which may already ask for something.
+  useLayoutEffect(() => store.core.setSession(session))
+  useEffect(() => {
+    store.start()
+    return store.stop
+  }, [store])
+
+  return (
+    <DataContext value={store}>
+      {children}
+      <ConflictHost store={store} />
+      <UndoHost store={store} />
+    </DataContext>
+  )
+}
+
+const useStore = <Selected,>(store: DataStore, select: (state: StoreState) => Selected) => {
+  const read = () => select(store.core.get())
+  return useSyncExternalStore(store.core.subscribe, read, read)
+}
+
+function ConflictHost({store}: {store: DataStore}) {
+  const conflict = useStore(store, state => state.conflict)
+  const isResolving = useStore(store, state => state.isResolvingConflict)
+  const local = useStore(store, state =>
+    state.conflict ? findRecord(state, state.conflict.kind, state.conflict.entityId) : undefined,
+  )
+  const actions = store.core.modules.conflict
+  return (
+    <SyncConflictSheet
+      conflict={conflict && local ? {...conflict, local} : null}
+      isResolving={isResolving}
+      onClose={actions.closeSyncConflict}
+      onRetry={actions.retrySyncConflictLoad}
+      onKeepLocal={() => void actions.keepLocalVersion()}
+      onUseRemote={actions.takeRemoteVersion}
+      onSaveLocalCopy={() => void actions.saveLocalCopy()}
+    />
+  )
+}
+
+function UndoHost({store}: {store: DataStore}) {
+  const pendingDelete = useStore(store, state => state.pendingDelete)
+  return pendingDelete ? (
+    <UndoDeleteToast
+      id={pendingDelete.token}
+      message={pendingDelete.message}
+      onUndo={store.core.modules.undo.undoPendingDelete}
+    />
+  ) : null
+}

@@ -1,0 +1,201 @@
+import AlertCircle from 'lucide-react-native/icons/circle-alert'
+import {ActivityIndicator, StyleSheet, View} from 'react-native'
+import {formatDate, formatTime, toDate} from '@/i18n/dates'
+import {useTranslation} from '@/i18n/i18n'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {Sheet} from '@/ui/Sheet'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
+
+type ConflictRecord = Task | Note | CalendarEvent
+
+interface SyncConflictSheetProps {
+  /** The sheet is open while there is one. */
+  conflict: (SyncConflict & {local: ConflictRecord}) | null
+  isResolving: boolean
+  onClose: () => void
+  onRetry: () => void
+  onKeepLocal: () => void
+  onUseRemote: () => void
+  onSaveLocalCopy: () => void
+}
+
+export function SyncConflictSheet({
+  conflict,
+  isResolving,
+  onClose,
+  ...actions
+}: SyncConflictSheetProps) {
+  const {t} = useTranslation()
+  return (
+    <Sheet
+      visible={conflict !== null}
+      title={t('sync.conflictTitle')}
+      snapPoints={['72%']}
+      onClose={() => {
+        if (!isResolving) onClose()
+      }}
+    >
+      {conflict && <Versions conflict={conflict} isResolving={isResolving} {...actions} />}
+    </Sheet>
+  )
+}
+
+function Versions({
+  conflict: {kind, local, remote, loading, error},
+  isResolving,
+  onRetry,
+  onKeepLocal,
+  onUseRemote,
+  onSaveLocalCopy,
+}: Omit<SyncConflictSheetProps, 'conflict' | 'onClose'> & {
+  conflict: NonNullable<SyncConflictSheetProps['conflict']>
+}) {
+  const {t} = useTranslation()
+  const styles = useThemedStyles(createStyles)
+  const colors = useColors()
+  const isChoiceClosed = !remote || isResolving
+  return (
+    <View style={styles.content}>
+      <View style={styles.introduction}>
+        <View style={styles.mark}>
+          <AlertCircle size={20} color={colors.amber} />
+        </View>
+        <View style={styles.introductionText}>
+          <Text style={styles.lead}>{t('sync.conflictSubtitle')}</Text>
+          <Text style={styles.body}>{t('sync.conflictBody')}</Text>
+        </View>
+      </View>
+
+      <VersionCard label={t('sync.yourVersion')} record={local} kind={kind} tone="local" />
+      {loading && (
+        <View style={styles.loading}>
+          <ActivityIndicator size="small" color={colors.muted} />
+          <Text style={styles.body}>{t('sync.loadingCloud')}</Text>
+        </View>
+      )}
+      {remote && (
+        <VersionCard label={t('sync.cloudVersion')} record={remote} kind={kind} tone="remote" />
+      )}
+      {error !== null && (
+        <View style={styles.error} accessibilityLiveRegion="polite">
+          <Text style={styles.errorText}>
+            {t(remote ? 'sync.applyFailed' : 'sync.loadCloudFailed')}
+          </Text>
+          {!remote && (
+            <PrimaryButton
+              small
+              variant="outline"
+              label={t('common.retry')}
+              disabled={isResolving}
+              onPress={onRetry}
+            />
+          )}
+        </View>
+      )}
+
+      <PrimaryButton
+        label={t('sync.useMine')}
+        disabled={isChoiceClosed}
+        loading={isResolving}
+        onPress={onKeepLocal}
+      />
+      <PrimaryButton
+        variant="outline"
+        label={t('sync.useCloud')}
+        disabled={isChoiceClosed}
+        onPress={onUseRemote}
+      />
+      {kind === 'note' && (
+        <PrimaryButton
+          variant="soft"
+          label={t('sync.keepMyCopy')}
+          disabled={isChoiceClosed}
+          onPress={onSaveLocalCopy}
+        />
+      )}
+    </View>
+  )
+}
+
+function VersionCard({
+  label,
+  record,
+  kind,
+  tone,
+}: {
+  label: string
+  record: ConflictRecord
+  kind: ConflictKind
+  tone: 'local' | 'remote'
+}) {
+  const {t} = useTranslation()
+  const styles = useThemedStyles(createStyles)
+  const {updatedAt} = record
+  const preview =
+    kind === 'note'
+      ? firstText((record as Note).text, (record as Note).summary) || t('common.emptyNote')
+      : firstText(
+          (record as Task | CalendarEvent).description,
+          kind === 'event' ? (record as CalendarEvent).location : null,
+        ) || t('common.noDescription')
+  return (
+    <View style={[styles.card, tone === 'remote' && styles.remoteCard]}>
+      <Text style={styles.label}>{label}</Text>
+      <Text style={styles.title} numberOfLines={2}>
+        {record.title?.trim() || t('common.untitled')}
+      </Text>
+      <Text style={styles.body} numberOfLines={3}>
+        {preview}
+      </Text>
+      <Text style={styles.time}>
+        {toDate(updatedAt)
+          ? t('sync.updatedAt', {date: formatDate(updatedAt), time: formatTime(updatedAt)})
+          : t('sync.updatedUnknown')}
+      </Text>
+    </View>
+  )
+}
+
+const firstText = (...texts: (string | null | undefined)[]) =>
+  texts.map(text => text?.trim()).find(Boolean)
+
+const createStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    content: {gap: 12},
+    introduction: {flexDirection: 'row', gap: 12},
+    introductionText: {flex: 1, gap: 4},
+    mark: {
+      width: 40,
+      height: 40,
+      borderRadius: 20,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.amberSoft,
+    },
+    lead: {fontSize: 16, lineHeight: 22, fontWeight: '600', color: colors.ink},
+    body: {fontSize: 14, lineHeight: 20, color: colors.muted},
+    card: {
+      gap: 6,
+      padding: 14,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.cream,
+    },
+    remoteCard: {backgroundColor: colors.blueSoft, borderColor: colors.blueSoft},
+    label: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.muted},
+    title: {fontSize: 16, lineHeight: 22, fontWeight: '600', color: colors.ink},
+    time: {fontSize: 12, lineHeight: 16, color: colors.muted},
+    loading: {flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 8},
+    error: {
+      gap: 10,
+      alignItems: 'flex-start',
+      padding: 14,
+      borderRadius: radii.lg,
+      backgroundColor: colors.roseSoft,
+    },
+    errorText: {fontSize: 14, lineHeight: 20, color: colors.rose},
+  })

@@ -1,0 +1,153 @@
+import {useEffect, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import Animated, {
+  cancelAnimation,
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {useTranslation} from '@/i18n/i18n'
+import {systemClock} from '@/platform/clock'
+import {Text} from '@/ui/Text'
+import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {UNDO_DELETE_TIMEOUT_MS} from './undo'
+
+const TICK_MS = 200
+const SECONDS = UNDO_DELETE_TIMEOUT_MS / 1000
+const ENTRY = {damping: 18, stiffness: 220, mass: 0.8}
+
+interface UndoDeleteToastProps {
+  /** A new one starts the toast and its countdown afresh. */
+  id: string
+  message: string
+  onUndo: () => void
+}
+
+/** Stays for as long as its owner draws it. */
+export const UndoDeleteToast = (props: UndoDeleteToastProps) => <Toast key={props.id} {...props} />
+
+function useSecondsLeft() {
+  const [secondsLeft, setSecondsLeft] = useState(SECONDS)
+  useEffect(() => {
+    const end = systemClock.now() + UNDO_DELETE_TIMEOUT_MS
+    let timer: unknown
+    const tick = () => {
+      timer = systemClock.setTimeout(() => {
+        setSecondsLeft(Math.max(1, Math.ceil((end - systemClock.now()) / 1000)))
+        tick()
+      }, TICK_MS)
+    }
+    tick()
+    return () => systemClock.clearTimeout(timer)
+  }, [])
+  return secondsLeft
+}
+
+function Toast({message, onUndo}: UndoDeleteToastProps) {
+  const {t} = useTranslation()
+  const styles = useThemedStyles(createStyles)
+  const insets = useSafeAreaInsets()
+  const secondsLeft = useSecondsLeft()
+  const entry = useSharedValue(0)
+  const timeLeft = useSharedValue(1)
+
+  useEffect(() => {
+    entry.set(withSpring(1, ENTRY))
+    timeLeft.set(withTiming(0, {duration: UNDO_DELETE_TIMEOUT_MS, easing: Easing.linear}))
+    return () => {
+      cancelAnimation(entry)
+      cancelAnimation(timeLeft)
+    }
+  }, [entry, timeLeft])
+
+  const rising = useAnimatedStyle(() => ({
+    opacity: entry.get(),
+    transform: [{translateY: 18 * (1 - entry.get())}],
+  }))
+  const shrinking = useAnimatedStyle(() => ({transform: [{scaleX: timeLeft.get()}]}))
+
+  return (
+    <View style={[styles.overlay, {paddingBottom: insets.bottom + TAB_BAR_HEIGHT}]}>
+      <Animated.View accessibilityLiveRegion="polite" style={[styles.card, rising]}>
+        <View style={styles.row}>
+          <Text style={styles.message} numberOfLines={2}>
+            {message}
+          </Text>
+          <Text
+            style={styles.countdown}
+            accessibilityLabel={t('undoToast.secondsLeft', {count: secondsLeft})}
+          >
+            {secondsLeft}
+          </Text>
+          <Pressable
+            accessibilityRole="button"
+            hitSlop={8}
+            onPress={onUndo}
+            style={({pressed}) => [styles.undo, pressed && styles.undoPressed]}
+          >
+            <Text style={styles.undoLabel}>{t('common.undo')}</Text>
+          </Pressable>
+        </View>
+        <Animated.View style={[styles.progress, shrinking]} />
+      </Animated.View>
+    </View>
+  )
+}
+
+const TAB_BAR_HEIGHT = 88
+
+const createStyles = (colors: ThemePalette, shadow: CardShadow) =>
+  StyleSheet.create({
+    overlay: {
+      ...StyleSheet.absoluteFill,
+      pointerEvents: 'box-none',
+      zIndex: 1000,
+      elevation: 1000,
+      alignItems: 'center',
+      justifyContent: 'flex-end',
+      paddingHorizontal: 16,
+    },
+    card: {
+      width: '100%',
+      maxWidth: 560,
+      overflow: 'hidden',
+      borderRadius: radii.lg,
+      backgroundColor: colors.selectedFill,
+      ...shadow,
+    },
+    row: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingLeft: 16,
+      paddingRight: 8,
+      paddingVertical: 8,
+    },
+    message: {flex: 1, fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.selectedInk},
+    countdown: {
+      minWidth: 14,
+      textAlign: 'center',
+      fontSize: 14,
+      fontVariant: ['tabular-nums'],
+      color: colors.selectedInk,
+      opacity: 0.7,
+    },
+    undo: {
+      minHeight: 40,
+      justifyContent: 'center',
+      paddingHorizontal: 14,
+      borderRadius: radii.md,
+    },
+    undoPressed: {opacity: 0.7},
+    undoLabel: {fontSize: 15, fontWeight: '700', color: colors.selectedInk},
+    progress: {
+      height: 3,
+      width: '100%',
+      transformOrigin: 'left',
+      backgroundColor: colors.blue,
+    },
+  })

@@ -1,0 +1,89 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import type {Note} from '../types'
+
+const documentOf = (text: string): Note['content'] => ({
+  type: 'doc',
+  content: [{type: 'paragraph', content: [{type: 'text', text}]}],
+})
+const textChange = (text: string) => ({text, content: documentOf(text)})
+
+/** A note with the text "Canoe" here and "Ship" in the cloud, and the sheet open on it. */
+async function openConflict() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {core} = device.store
+  const note = world.request<Note>('PUT', '/notes/n', {title: 'Plan', ...textChange('Boat')})
+  core.update({notes: [core.withSynced(note)]})
+  await world.clock.advance(1000)
+  world.request('PUT', '/notes/n', {title: 'Plan', ...textChange('Ship')}, {'x-fingerprint': 'b'})
+
+  const change = (text: string) => {
+    const payload = textChange(text)
+    core.update(({notes}) => ({
+      notes: notes.map(one => (one.id === 'n' ? {...one, ...payload} : one)),
+    }))
+    core.modules.outbox.enqueueChange('note', 'update', 'n', {
+      payload,
+      serverUpdatedAt: core.get().notes.find(({id}) => id === 'n')!.serverUpdatedAt,
+    })
+  }
+  change('Canoe')
+  await settle()
+  device.data.openSyncConflict('note', 'n')
+  await settle()
+  expect(core.get().conflict).toMatchObject({remote: {text: 'Ship'}, loading: false, error: null})
+  const inCloud = () => world.request<Note>('GET', '/notes/n').text
+  const here = () => device.data.notes.find(({id}) => id === 'n')!
+  return {world, device, core, change, inCloud, here, choose: core.modules.conflict}
+}
+
+test('my version replaces the one in the cloud, and what is typed meanwhile follows it', async () => {
+  const {world, device, core, change, inCloud, here, choose} = await openConflict()
+  world.control.intercept({method: 'PUT', path: '/notes/n', delayMs: 1000})
+  const choosing = choose.keepLocalVersion()
+  await settle()
+  change('Canoe and paddle')
+  await world.clock.advance(1000)
+  await choosing
+  await world.clock.advance(15_000)
+  const sent = world.control.requests({method: 'PUT', path: '/notes/n'})
+  expect(sent.slice(-2)).toMatchObject([
+    {body: {text: 'Canoe'}},
+    {body: {text: 'Canoe and paddle'}},
+  ])
+  expect(inCloud()).toBe('Canoe and paddle')
+  expect(device.outbox).toEqual([])
+  expect(here().sync!.status).toBe('synced')
+  expect(core.get().conflict).toBeNull()
+})
+
+test('a cloud version that changed once more is shown first', async () => {
+  const {world, core, inCloud, choose} = await openConflict()
+  await world.clock.advance(1000)
+  world.request('PUT', '/notes/n', {title: 'Plan', ...textChange('Ferry')}, {'x-fingerprint': 'c'})
+  await choose.keepLocalVersion()
+  await settle()
+  expect(inCloud()).toBe('Ferry')
+  expect(core.get()).toMatchObject({
+    conflict: {remote: {text: 'Ferry'}},
+    isResolvingConflict: false,
+  })
+})
+
+test('without a connection the choice can be made again', async () => {
+  const {device, core, choose} = await openConflict()
+  device.setOnline(false)
+  await choose.keepLocalVersion()
+  expect(core.get().conflict).toMatchObject({remote: {text: 'Ship'}, error: expect.any(String)})
+  expect(device.outbox).toMatchObject([{conflict: true}])
+})
+
+test('the version in the cloud replaces mine', async () => {
+  const {device, core, here, choose} = await openConflict()
+  choose.takeRemoteVersion()
+  expect(here()).toMatchObject({text: 'Ship', sync: {status: 'synced'}})
+  expect(device.outbox).toEqual([])
+  expect(core.get().conflict).toBeNull()
+})
