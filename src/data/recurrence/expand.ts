@@ -87,7 +87,7 @@ const wholeNumber = (text: string | undefined) =>
 
 const ascending = (numbers: number[]) => [...new Set(numbers)].sort((a, b) => a - b)
 
-const numberList = (text: string | undefined, highest: number) =>
+const numberList = (text: string | undefined, highest = Infinity) =>
   ascending(
     (text ?? '')
       .split(',')
@@ -124,7 +124,7 @@ function parseRule(rrule: string): ParsedRule {
     count: wholeNumber(parts.get('COUNT')) || Infinity,
     until: readUntil(parts.get('UNTIL') ?? ''),
     weekdays: ascending(weekdays),
-    monthDays: numberList(parts.get('BYMONTHDAY'), 31),
+    monthDays: numberList(parts.get('BYMONTHDAY')),
     months: numberList(parts.get('BYMONTH'), 12).map(month => month - 1),
   }
 }
