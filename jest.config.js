@@ -1,3 +1,5 @@
+const phonePreset = require('jest-expo/android/jest-preset')
+
 // Jest's own setting of the zone comes too late, so it is set before the workers start.
 process.env.TZ = 'Europe/Berlin'
 
@@ -11,6 +13,11 @@ const shared = {
   modulePathIgnorePatterns: ['<rootDir>/android/', '<rootDir>/dist/'],
 }
 
+// The sheet package leaves its animations for the app's own compiler to prepare.
+const transformIgnorePatterns = phonePreset.transformIgnorePatterns.map(pattern =>
+  pattern.replace('(?!(', '(?!(@gorhom|'),
+)
+
 module.exports = {
   projects: [
     {
@@ -23,6 +30,7 @@ module.exports = {
         '^lucide-react-native/icons/(.*)$':
           '<rootDir>/node_modules/lucide-react-native/dist/cjs/icons/$1.js',
       },
+      transformIgnorePatterns,
       // Animations run in plain JavaScript where there is no native side.
       resolver: 'react-native-reanimated/jest/resolver.js',
       testMatch: ['<rootDir>/src/**/*.test.{ts,tsx}'],
