@@ -3,51 +3,24 @@ import {createInProcessNetwork} from '../service/inProcess'
 import type {Service} from '../service/types'
 import type {SessionPlatform} from '@/auth/session/core'
 import {createSession} from '@/auth/session/session'
-import type {AppStateValue, AuthBrowserResult, BiometricResult, Clock} from '@/platform/types'
+import type {AppStateValue, AuthBrowserResult, BiometricResult} from '@/platform/types'
+import {createVirtualClock, settle} from './virtualClock'
 
 export const API_URL = 'http://service.test'
 
-/** Lets everything run that waits for nothing but other promises. */
-export async function settle() {
-  for (let round = 0; round < 5; round++) await new Promise(resolve => setImmediate(resolve))
-}
-
-/** Time that passes only when told to. */
-export function createManualClock(start = Date.parse('2026-03-09T09:00:00Z')) {
-  let now = start
-  /** How far the device's clock is off: timers don't follow it. */
+/** A clock that passes only when told to, and that the user can set. */
+export function createDeviceClock() {
+  const time = createVirtualClock()
   let shift = 0
-  let count = 0
-  const timers = new Map<number, {at: number; callback: () => void}>()
-  const clock: Clock = {
-    now: () => now + shift,
-    setTimeout(callback, ms) {
-      timers.set((count += 1), {at: now + ms, callback})
-      return count
-    },
-    clearTimeout: timer => void timers.delete(timer as number),
-  }
   return {
-    ...clock,
-    /** Sets the device's clock, as a user would, without time passing. */
-    set: (time: number) => void (shift = time - now),
-    async pass(ms: number) {
-      const end = now + ms
-      for (;;) {
-        await settle()
-        const next = [...timers].sort(([, a], [, b]) => a.at - b.at)[0]
-        if (!next || next[1].at > end) break
-        timers.delete(next[0])
-        now = Math.max(now, next[1].at)
-        next[1].callback()
-      }
-      now = end
-      await settle()
-    },
+    now: () => time.now() + shift,
+    setTimeout: (callback: () => void, ms: number) => time.setTimeout(callback, ms),
+    clearTimeout: (timer: unknown) => time.clearTimeout(timer),
+    advance: (ms: number) => time.advance(ms),
+    /** Running timers don't follow the clock. */
+    set: (now: number) => void (shift = now - time.now()),
   }
 }
-
-export type ManualClock = ReturnType<typeof createManualClock>
 
 export function createMemoryStore() {
   const values = new Map<string, string>()
@@ -77,7 +50,7 @@ export function createMemoryStore() {
 }
 
 export function createSessionDevice(service: Service, changes: Partial<SessionPlatform> = {}) {
-  const clock = createManualClock()
+  const clock = createDeviceClock()
   const network = createInProcessNetwork(service, clock)
   const secure = createMemoryStore()
   const plain = createMemoryStore()

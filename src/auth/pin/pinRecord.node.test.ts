@@ -1,4 +1,4 @@
-import {createManualClock, createMemoryStore} from '../../../testing/sessionDevice'
+import {createDeviceClock, createMemoryStore} from '../../../testing/sessionDevice'
 import {
   accountCredentialBinding,
   createLocalPin,
@@ -60,7 +60,7 @@ test('a stored record counts only when every member is as it was written', async
 })
 
 test('a clock that was set back stretches no wait beyond five minutes', async () => {
-  const clock = createManualClock(NOW * 1000)
+  const clock = createDeviceClock()
   const store = createMemoryStore()
   const bytes = {randomUUID: () => '', randomBytes: () => SALT, sha256: async () => SALT}
   const pins = createPinStorage(store, bytes, clock)
@@ -68,7 +68,7 @@ test('a clock that was set back stretches no wait beyond five minutes', async ()
   await pins.saveLocalPin({...(await record()), ...nextPinFailure(5, clock.now())})
   clock.set(clock.now() - 24 * 60 * 60_000)
   expect(await pins.getLocalPin()).toMatchObject({failures: 5, retryAt: clock.now() + 300_000})
-  await clock.pass(300_000)
+  await clock.advance(300_000)
   expect(
     await verifyLocalPin((await pins.getLocalPin())!, '1234', 'anna', clock.now()),
   ).toMatchObject({valid: true})

@@ -1,10 +1,6 @@
 import {type TestDevice, createTestService} from '../../../service/testing'
-import {
-  API_URL,
-  type SessionDevice,
-  createSessionDevice,
-  settle,
-} from '../../../testing/sessionDevice'
+import {API_URL, type SessionDevice, createSessionDevice} from '../../../testing/sessionDevice'
+import {settle} from '../../../testing/virtualClock'
 import {OFFLINE_ACCOUNT_KEY} from '../pin/pinRecord'
 import {KEYS} from './storage'
 
@@ -162,7 +158,7 @@ describe('staying in', () => {
     control.intercept({path: REFRESH, delayMs: 1000})
     const session = await device.start()
     expect(session.get()).toMatchObject({isBootstrapping: true, user: null})
-    await device.clock.pass(1000)
+    await device.clock.advance(1000)
     expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
   })
 
@@ -184,7 +180,7 @@ describe('staying in', () => {
     const {control, device} = await signedIn()
     control.intercept({path: REFRESH, delayMs: 60_000})
     const session = await device.start()
-    await device.clock.pass(10_000)
+    await device.clock.advance(10_000)
     expect(session.get()).toMatchObject({
       isAuthenticated: true,
       lastAuthError: expect.stringContaining('did not respond in time'),
@@ -248,7 +244,7 @@ describe('leaving', () => {
     await session.get().loginWithEmail(email, password)
     control.intercept({path: '/auth/logout', delayMs: 60_000})
     const isOut = session.get().logout()
-    await device.clock.pass(10_000)
+    await device.clock.advance(10_000)
     await isOut
     expect(session.get().accessToken).toBeNull()
   })
@@ -311,7 +307,7 @@ describe('addresses that open the app', () => {
     control.intercept({path: '/auth/exchange', delayMs: 100, status: 503})
     device.openUrl(callback('code=one'))
     device.openUrl(callback('code=one'))
-    await device.clock.pass(100)
+    await device.clock.advance(100)
     expect(count('/auth/exchange')).toBe(2)
   })
 
