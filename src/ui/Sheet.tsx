@@ -215,7 +215,8 @@ function SheetWindow({
   )
 
   return (
-    <View style={styles.window}>
+    // The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet.
+    <View tabIndex={-1} style={styles.window}>
       <Animated.View style={[styles.tint, tintStyle]} />
       {/* The back key and the close button say the same to those who can't see the backdrop. */}
       <Pressable
@@ -340,7 +341,7 @@ function useSwipeToClose(visible: boolean, windowHeight: number, onClose: () => 
 
 const styles = StyleSheet.create({
   fill: {flex: 1},
-  window: {flex: 1, justifyContent: 'flex-end'},
+  window: {flex: 1, justifyContent: 'flex-end', outlineWidth: 0},
   tint: {
     ...StyleSheet.absoluteFill,
     backgroundColor: 'rgba(17, 24, 39, 0.36)',
