@@ -87,6 +87,7 @@ export function createStoreWorld() {
       capture: () => {},
     }
     let store: DataStore | null = null
+    let end = () => {}
     return {
       storage,
       alerts,
@@ -103,12 +104,24 @@ export function createStoreWorld() {
         return store!.core.get().outbox
       },
       async start(change: Partial<StoreDependencies> = {}) {
-        store = createDataStore({...dependencies, ...change})
+        let isAlive = true
+        end = () => (isAlive = false)
+        const write: KeyValueStore['setItem'] = async (key, value) => {
+          if (isAlive) await storage.setItem(key, value)
+        }
+        store = createDataStore({
+          ...dependencies,
+          storage: {...storage, setItem: write},
+          ...change,
+        })
         store.start()
         await settle()
         return store
       },
-      kill: () => store?.stop(),
+      kill() {
+        end()
+        store?.stop()
+      },
       setAppState(state: AppStateValue) {
         for (const listener of appStateListeners) listener(state)
       },

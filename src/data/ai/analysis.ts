@@ -1,5 +1,5 @@
 import {dataCopy} from '../copy'
-import type {StoreCore} from '../store/core'
+import {emptyAiState, type StoreCore} from '../store/core'
 import type {AiAnalysisContext, AiOperation, RealtimeAcknowledgement} from '../types'
 
 export interface AiAnalyses {
@@ -10,6 +10,12 @@ export interface AiAnalyses {
 }
 
 export function createAiAnalyses(core: StoreCore): AiAnalyses {
+  core.watch(
+    () => [core.session().hasAiConsent],
+    () => {
+      if (!core.session().hasAiConsent) core.update({aiState: emptyAiState()}, true)
+    },
+  )
   return {
     async startAiAnalysis() {
       await core.requireAiConsent()

@@ -90,3 +90,11 @@ test('of the writes that wait, only the newest runs', async () => {
   await last
   expect(written).toEqual(['B'])
 })
+
+test('the last change before a sign-out is kept', async () => {
+  const {device, read} = await startWith({})
+  void device.data.createTask({title: 'Milk'})
+  device.store.stop()
+  await settle()
+  expect(read()!.tasks).toMatchObject([{title: 'Milk'}])
+})

@@ -89,6 +89,8 @@ export function createAccountCache(core: StoreCore): AccountCache {
   let loadedKey: string | null = null
   /** Raw text that has to be set aside before the first write replaces it. */
   let unreadable: string | null = null
+  /** The store's revision that the document holds. */
+  let written = -1
 
   function apply(text: string) {
     const stored = JSON.parse(text) as unknown
@@ -181,24 +183,27 @@ export function createAccountCache(core: StoreCore): AccountCache {
 
   function save(): Promise<void> {
     if (!canWrite()) return Promise.resolve()
-    const isCurrent = core.guard()
     return chain.write(async () => {
-      if (!isCurrent() || loadedKey !== key) return
+      const revision = core.revision()
+      if (loadedKey !== key || written === revision) return
       await setAside()
       const state = core.get()
       const document = Object.fromEntries(PERSISTED.map(name => [name, state[name]]))
       await storage.setItem(key, JSON.stringify(document))
+      written = revision
     })
   }
 
   core.watch(
-    () => [canWrite(), ...PERSISTED.map(name => core.get()[name])],
+    () => [canWrite(), core.revision()],
     () => void save(),
   )
   core.watch(
     () => [],
     () => void load(),
   )
+  // The last change may be younger than the last write.
+  core.onStop(() => void save())
 
   return {
     whenSaved: save,
@@ -210,6 +215,7 @@ export function createAccountCache(core: StoreCore): AccountCache {
       await chain.add(async () => {
         await storage.removeItem(getUnreadableCacheKey(core.userId))
         await storage.removeItem(key)
+        written = -1
       })
     },
     resumeAccountDataSync() {

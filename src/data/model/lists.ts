@@ -38,14 +38,60 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
   let byId: Map<string, Item> | undefined
   const kept = next.map((item, at) => {
     if (item === previous[at]) return item
-    byId ??= new Map(previous.map(old => [old.id, old]))
-    const old = byId.get(item.id)
+    let old = previous[at]
+    if (old?.id !== item.id) {
+      byId ??= new Map(previous.map(one => [one.id, one]))
+      old = byId.get(item.id)
+    }
     if (!old || old === item) return item
     const subtasks = item.subtasks && keepUnchanged(old.subtasks ?? [], item.subtasks)
     const current = subtasks === item.subtasks ? item : {...item, subtasks}
     return isSameValue(old, current) ? old : current
   })
   return kept.some((item, at) => item !== next[at]) ? kept : next
+}
+
+/** More strange records than this are a new list rather than an edit of the old one. */
+const LARGEST_EDIT = 8
+
+/**
+ * The settled list `current` after a few of its records were changed in their place, left out or
+ * added, with only those settled anew. Null when something else has happened, and the whole list has
+ * to be looked at. One tick of a checkbox would otherwise cost as much as loading the account.
+ */
+export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
+  current: readonly Item[],
+  next: readonly Item[],
+  settle: (item: Item) => Item,
+  identityOf: (item: Item) => string,
+): Item[] | null {
+  const settled = [...next]
+  const added = new Set<string>()
+  let at = 0
+  let strange = 0
+  for (const [place, item] of next.entries()) {
+    if (item === current[at]) {
+      at += 1
+      continue
+    }
+    strange += 1
+    if (strange > LARGEST_EDIT) return null
+    let found = at
+    while (found < current.length && current[found]!.id !== item.id) found += 1
+    const old = current[found]
+    if (old) {
+      at = found + 1
+      if (old === item) continue
+      if (old.isVirtual !== item.isVirtual || identityOf(old) !== identityOf(item)) return null
+      settled[place] = settle(item)
+    } else {
+      const isOrdinary = identityOf(item).endsWith(`:${item.id}`) && !item.isVirtual
+      if (!isOrdinary || added.has(item.id) || current.some(({id}) => id === item.id)) return null
+      added.add(item.id)
+      settled[place] = settle(item)
+    }
+  }
+  return settled
 }
 
 /** One entry per id: the last one's value at the first one's place. */

@@ -7,7 +7,7 @@ import {getTaskIdentity} from '../recurrence/rules'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, PendingUndoDelete, Task, TodayOverview, TodayPlan} from '../types'
-import {sameList, uniqueById} from './lists'
+import {uniqueById} from './lists'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
 export const emptyTodayOverview: TodayOverview = {
@@ -33,14 +33,14 @@ export function mapOverviewTasks(
 /** The same overview with both event lists replaced by what `change` makes of them. */
 export function mapOverviewEvents(
   overview: TodayOverview,
-  change: (events: CalendarEvent[]) => CalendarEvent[],
+  change: (events: CalendarEvent[], section: 'eventToday' | 'eventUpcoming') => CalendarEvent[],
 ): TodayOverview {
   return {
     ...overview,
     events: {
       ...overview.events,
-      eventToday: change(overview.events?.eventToday ?? []),
-      eventUpcoming: change(overview.events?.eventUpcoming ?? []),
+      eventToday: change(overview.events?.eventToday ?? [], 'eventToday'),
+      eventUpcoming: change(overview.events?.eventUpcoming ?? [], 'eventUpcoming'),
     },
   }
 }
@@ -215,13 +215,6 @@ export function canonicalizeEvents(events: readonly CalendarEvent[]): CalendarEv
   return generated.length > 0
     ? mergeEventsWithOccurrences(generated, unique.filter(isStored))
     : unique
-}
-
-export function canonicalizeTodayOverview(overview: TodayOverview): TodayOverview {
-  return mapOverviewEvents(
-    mapOverviewTasks(overview, list => sameList(list, canonicalizeTasks(list, list))),
-    list => sameList(list, canonicalizeEvents(list)),
-  )
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>

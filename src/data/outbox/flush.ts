@@ -4,8 +4,6 @@ import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {removeFromOverview, removeFromTaskTree} from '../model/removal'
 import {
   addDiscardedSeriesCreateResponseTombstone,
-  getCreatedEventSeriesResponseIdentity,
-  getCreatedTaskSeriesResponseIdentity,
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
@@ -21,6 +19,7 @@ import {
 } from './queue'
 import {
   buildOutboxNoteUpsertPayload,
+  getCreatedSeriesResponseIdentity,
   getOutboxErrorMessage,
   hasValidRemoteEntityId,
   isConflictError,
@@ -171,12 +170,8 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     const {outbox, results} = modules
     const isSeries = isTaskSeriesSyncResult(result) || isEventSeriesSyncResult(result)
     if (item.operation === 'create' && isSeries) {
-      const identity =
-        result.kind === 'taskSeries'
-          ? getCreatedTaskSeriesResponseIdentity(result)
-          : getCreatedEventSeriesResponseIdentity(result)
       const {localSeriesTombstones} = core.get()
-      const {kind, remoteSeriesId, entityIds} = identity
+      const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
       const isQueued = Boolean(find(item.id))
       if (shouldDiscardSeriesCreateResponse(localSeriesTombstones, kind, item.localId, isQueued)) {
         core.setTombstones(

@@ -4,7 +4,7 @@ import {mapOverviewTasks, findTaskInOverview} from '../model/overview'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
-import type {StoreCore} from '../store/core'
+import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxItem, OutboxKind, OutboxOperation, SyncState, SyncStatus} from '../types'
 
 type Payload = Record<string, unknown>
@@ -279,15 +279,16 @@ export function createOutbox(core: StoreCore): Outbox {
           ? records.map(record => (record.id === id ? mark(record) : record))
           : records
 
+      const change = (lists: Partial<StoreState>) => core.update(lists, status === 'syncing')
       const {tasks, notes, events, workspaces, todayOverview} = core.get()
       if (kind === 'taskSeries') {
-        core.update({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})
+        change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})
       } else if (kind === 'eventSeries') {
-        core.update({events: events.map(one => (getEventSeriesId(one) === id ? mark(one) : one))})
+        change({events: events.map(one => (getEventSeriesId(one) === id ? mark(one) : one))})
       } else if (kind === 'task') {
         const task = findTaskInTree(tasks, id)
         const shown = findTaskInOverview(todayOverview, id)
-        core.update({
+        change({
           ...(task && {tasks: replaceTaskInTaskTree(tasks, id, mark(task))}),
           ...(shown && {
             todayOverview: mapOverviewTasks(todayOverview, list =>
@@ -296,11 +297,11 @@ export function createOutbox(core: StoreCore): Outbox {
           }),
         })
       } else if (kind === 'note') {
-        core.update({notes: canonicalizeNoteCollection(markIn(notes))})
+        change({notes: canonicalizeNoteCollection(markIn(notes))})
       } else if (kind === 'event') {
-        core.update({events: markIn(events)})
+        change({events: markIn(events)})
       } else {
-        core.update({workspaces: markIn(workspaces)})
+        change({workspaces: markIn(workspaces)})
       }
     },
     getLaterOutboxItems(item) {

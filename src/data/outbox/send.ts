@@ -19,6 +19,10 @@ import {
   sanitizeOrdinaryTaskPayload,
 } from '../recurrence/tasks'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
+import {
+  getCreatedEventSeriesResponseIdentity,
+  getCreatedTaskSeriesResponseIdentity,
+} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent} from './queue'
@@ -56,6 +60,13 @@ export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncR
   isObject(value) && value.kind === 'taskSeries'
 export const isEventSeriesSyncResult = (value: unknown): value is EventSeriesSyncResult =>
   isObject(value) && value.kind === 'eventSeries'
+
+export const getCreatedSeriesResponseIdentity = (
+  result: TaskSeriesSyncResult | EventSeriesSyncResult,
+) =>
+  result.kind === 'taskSeries'
+    ? getCreatedTaskSeriesResponseIdentity(result)
+    : getCreatedEventSeriesResponseIdentity(result)
 
 /** The reply names a record that exists on the service. */
 export const hasValidRemoteEntityId = (value: unknown): value is {id: string} =>

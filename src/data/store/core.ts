@@ -12,6 +12,10 @@
  *  - put "whenever this changes, do that" into `core.watch`, and forget working state in
  *    `core.onReset`;
  *  - note `const isCurrent = core.guard()` before a request and drop the answer once it says no;
+ *  - note `core.confirmed.mark()` before reading a list, and pass what came through
+ *    `core.confirmed.keep(…)`, so that it doesn't take back a write confirmed meanwhile;
+ *  - ids handed in by screens are already translated (createDataStore.ts); one kept across an `await`
+ *    goes through `core.ids.resolve` again, and a series' through `modules.flush.confirmSeries`;
  *  - take time, chance, timers and ids from the core only.
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
@@ -137,7 +141,13 @@ export interface StoreCore {
 
   get: () => StoreState
   /** Lists pass the store's rules on their way in: one entry per id, tasks as a tree, notes by time. */
-  update: (change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>)) => void
+  update: (
+    change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>),
+    /** Not worth writing to the device: a restart works it out anew. */
+    isPassing?: boolean,
+  ) => void
+  /** Rises with every change that belongs on the device. */
+  revision: () => number
   /** Keeps the series deleted here, and takes their records out of every list. */
   setTombstones: (tombstones: LocalSeriesTombstones) => void
   /** Called after every change of the state or the session. */
@@ -273,6 +283,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
   let state = emptyState()
   let session = deps.session
   let generation = 0
+  let revision = 0
   let isRunning = false
   let isWatchQueued = false
   const listeners = new Set<() => void>()
@@ -307,7 +318,8 @@ export function createCore(deps: StoreDependencies): StoreCore {
     confirmed: createConfirmedWrites(),
 
     get: () => state,
-    update(change) {
+    revision: () => revision,
+    update(change, isPassing = false) {
       const patch = typeof change === 'function' ? change(state) : change
       const next = {...state, ...patch}
       if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
@@ -319,6 +331,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
       const keys = Object.keys(patch) as (keyof StoreState)[]
       if (keys.every(key => Object.is(next[key], state[key]))) return
       state = next
+      if (!isPassing) revision += 1
       notify()
     },
     setTombstones(localSeriesTombstones) {
@@ -377,6 +390,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
     resetState() {
       for (const forget of resets) forget()
       state = emptyState()
+      revision += 1
       notify()
     },
     advanceGeneration: () => void (generation += 1),

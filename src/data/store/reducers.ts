@@ -2,9 +2,20 @@
  * The rules that every list passes on its way into the store. A list whose records are all the same
  * as before stays the same list.
  */
-import {canonicalizeNoteCollection, keepUnchanged, sameList} from '../model/lists'
+import {canonicalizeNoteCollection, keepUnchanged, sameList, settleEdit} from '../model/lists'
 import {preserveNoteSharingMetadata} from '../model/noteProtection'
-import {canonicalizeEvents, canonicalizeTasks, canonicalizeTodayOverview} from '../model/overview'
+import {
+  canonicalizeEvents,
+  canonicalizeTasks,
+  mapOverviewEvents,
+  mapOverviewTasks,
+} from '../model/overview'
+import {
+  getEventIdentity,
+  getTaskIdentity,
+  normalizeEventRecurrenceMetadata,
+  normalizeTaskRecurrenceMetadata,
+} from '../recurrence/rules'
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import type {CalendarEvent, Note, Task, TodayOverview} from '../types'
 
@@ -14,16 +25,25 @@ const resolveNext = <Value extends object>(current: Value, next: Next<Value>): V
   typeof next === 'function' ? next(current) : next
 
 export function reduceTasks(current: Task[], next: Next<Task[]>): Task[] {
-  const tasks = canonicalizeTasks(resolveNext(current, next), current)
+  const list = resolveNext(current, next)
+  const edited = settleEdit(current, list, normalizeTaskRecurrenceMetadata, getTaskIdentity)
+  const tasks = edited
+    ? canonicalizeTaskHierarchy(edited, current)
+    : canonicalizeTasks(list, current)
   const kept = keepUnchanged(current, tasks)
   return sameList(current, kept === tasks ? tasks : canonicalizeTaskHierarchy(kept, tasks))
 }
 
-export const reduceEvents = (
+export function reduceEvents(
   current: CalendarEvent[],
   next: Next<CalendarEvent[]>,
-): CalendarEvent[] =>
-  sameList(current, keepUnchanged(current, canonicalizeEvents(resolveNext(current, next))))
+): CalendarEvent[] {
+  const list = resolveNext(current, next)
+  const events =
+    settleEdit(current, list, normalizeEventRecurrenceMetadata, getEventIdentity) ??
+    canonicalizeEvents(list)
+  return sameList(current, keepUnchanged(current, events))
+}
 
 export const reduceNotes = (current: Note[], next: Next<Note[]>): Note[] =>
   sameList(
@@ -39,5 +59,9 @@ export function reduceTodayOverview(
   next: Next<TodayOverview>,
 ): TodayOverview {
   const overview = resolveNext(current, next)
-  return overview === current ? current : canonicalizeTodayOverview(overview)
+  if (overview === current) return current
+  return mapOverviewEvents(
+    mapOverviewTasks(overview, (tasks, section) => reduceTasks(current.tasks[section], tasks)),
+    (events, section) => reduceEvents(current.events[section] ?? [], events),
+  )
 }
