@@ -6,21 +6,22 @@ import {createWebApp} from './web'
 const outside = mkdtempSync(join(tmpdir(), 'tandeo-web-'))
 const folder = join(outside, 'web')
 mkdirSync(join(folder, '_expo/static'), {recursive: true})
-writeFileSync(join(folder, 'index.html'), 'the page')
+writeFileSync(join(folder, 'index.html'), '<head>the page')
 writeFileSync(join(folder, '_expo/static/app.js'), 'the script')
 writeFileSync(join(outside, 'secret.txt'), 'the secret')
 afterAll(() => rmSync(outside, {recursive: true}))
 
+const PAGE_SERVED = '<head><script>tandeoApiUrl = "http://api.test"</script>the page'
 const PAGE = 'text/html,application/xhtml+xml'
 
 test.each([
-  ['the start', '/', PAGE, 'the page'],
-  ['an address inside the app', '/tasks/1?from=today', PAGE, 'the page'],
+  ['the start', '/', PAGE, PAGE_SERVED],
+  ['an address inside the app', '/tasks/1?from=today', PAGE, PAGE_SERVED],
   ['a script', '/_expo/static/app.js', '*/*', 'the script'],
   ['a script that is gone', '/_expo/static/old.js', '*/*', undefined],
   ['a file outside', '/..%2fsecret.txt', '*/*', undefined],
 ])('%s', async (_address, path, accept, content) => {
-  const response = await createWebApp(folder).request(path, {headers: {accept}})
+  const response = await createWebApp(folder, 'http://api.test').request(path, {headers: {accept}})
   expect(response.status).toBe(content ? 200 : 404)
   if (content) expect(await response.text()).toBe(content)
 })

@@ -1,0 +1,120 @@
+/** A service, the built app and a browser of their own for each journey. */
+import {randomBytes} from 'node:crypto'
+import {mkdtempSync, rmSync} from 'node:fs'
+import type {Server} from 'node:http'
+import type {AddressInfo} from 'node:net'
+import {tmpdir} from 'node:os'
+import {join} from 'node:path'
+import {createAdaptorServer} from '@hono/node-server'
+import {type BrowserContext, chromium, type Page} from 'playwright-core'
+import {webFolder} from '../scripts/webBuild'
+import {createService} from '../service/core'
+import {demoAccount, ensureDemoAccount} from '../service/demo'
+import {createHttpApp} from '../service/http'
+import {attachSockets} from '../service/sockets'
+import type {Mail} from '../service/types'
+import {createWebApp} from '../service/web'
+import {findChromium} from './chromium'
+
+export interface WorldOptions {
+  locale?: string
+  width?: number
+  height?: number
+  colorScheme?: 'light' | 'dark'
+  /** Touches in place of a mouse. */
+  hasTouch?: boolean
+  /** Without the demo account's records. */
+  empty?: boolean
+}
+
+const listen = (server: Server, port: number) =>
+  new Promise<number>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', () => resolve((server.address() as AddressInfo).port))
+  })
+
+export async function startWorld(options: WorldOptions = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'tandeo-journey-'))
+  const mails: Mail[] = []
+  const webServer = createAdaptorServer({
+    fetch: request => createWebApp(webFolder, serviceOrigin).fetch(request),
+  }) as Server
+  let serviceOrigin = ''
+  const webPort = await listen(webServer, 0)
+  const appOrigin = `http://localhost:${webPort}`
+
+  const service = createService({
+    databasePath: join(folder, 'service.db'),
+    now: Date.now,
+    randomBytes,
+    origin: 'http://localhost',
+    webOrigin: appOrigin,
+    control: true,
+    onMail: mail => void mails.push(mail),
+  })
+  const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
+  const sockets = attachSockets(service, apiServer)
+  serviceOrigin = `http://localhost:${await listen(apiServer, 0)}`
+  ensureDemoAccount(service, mails)
+
+  const errors: string[] = []
+  let context = await launch()
+
+  /** The same profile each time, so that what the app stored is there after a restart. */
+  async function launch(): Promise<BrowserContext> {
+    const executablePath = findChromium()
+    const opened = await chromium.launchPersistentContext(join(folder, 'profile'), {
+      executablePath,
+      headless: true,
+      args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
+      locale: options.locale ?? 'ru-RU',
+      timezoneId: 'Europe/Berlin',
+      colorScheme: options.colorScheme ?? 'light',
+      viewport: {width: options.width ?? 390, height: options.height ?? 844},
+      hasTouch: options.hasTouch ?? false,
+      deviceScaleFactor: 2,
+    })
+    opened.on('weberror', error => errors.push(String(error.error())))
+    return opened
+  }
+
+  return {
+    service,
+    mails,
+    appOrigin,
+    serviceOrigin,
+    /** What the app threw and nobody caught. */
+    errors,
+    async open(path = '/'): Promise<Page> {
+      const page = context.pages()[0] ?? (await context.newPage())
+      await page.goto(appOrigin + path)
+      return page
+    },
+    /** Ends the browser as a phone ends an app, and starts it again with what was on disk. */
+    async restart(): Promise<void> {
+      await context.close()
+      context = await launch()
+    },
+    setOffline: (offline: boolean) => context.setOffline(offline),
+    async close() {
+      await context.close()
+      await sockets.close()
+      for (const server of [apiServer, webServer]) {
+        server.closeAllConnections()
+        server.close()
+      }
+      service.close()
+      rmSync(folder, {recursive: true, force: true})
+    },
+  }
+}
+
+export type World = Awaited<ReturnType<typeof startWorld>>
+
+/** Signs in through the screen, as a person would. */
+export async function signIn(page: Page, account = demoAccount): Promise<void> {
+  await page.locator('input[type="email"], input[autocomplete="email"]').first().fill(account.email)
+  await page.locator('input[type="password"]').first().fill(account.password)
+  await page.keyboard.press('Enter')
+  await page.getByRole('tablist').waitFor()
+}
