@@ -25,7 +25,7 @@ import {
 import Animated, {interpolate, useAnimatedStyle} from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
-import {holdFocus} from './holdFocus'
+import {holdFocus, nameDialog} from './holdFocus'
 import {createSheetPresenter} from './sheetPresenter'
 import {useColors} from './theme/ThemeProvider'
 import {useBackKey} from './useBackKey'
@@ -264,7 +264,10 @@ function Backdrop({
 
 function Background({style, title}: BottomSheetBackgroundProps & {title?: string}) {
   const view = useRef<ComponentRef<typeof View>>(null)
-  useEffect(() => (view.current ? holdFocus(view.current, title) : undefined), [title])
+  useEffect(() => (view.current ? holdFocus(view.current) : undefined), [])
+  useEffect(() => {
+    if (view.current) nameDialog(view.current, title)
+  }, [title])
   return <View ref={view} style={[style, styles.untouchable]} />
 }
 

@@ -2,4 +2,6 @@ import type {ComponentRef} from 'react'
 import type {View} from 'react-native'
 
 /** On the phone the screen reader finds an opened sheet by itself. */
-export const holdFocus = (_inside: ComponentRef<typeof View>, _label?: string) => () => {}
+export const holdFocus = (_inside: ComponentRef<typeof View>) => () => {}
+
+export const nameDialog = (_inside: ComponentRef<typeof View>, _title?: string) => {}

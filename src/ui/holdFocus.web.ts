@@ -11,17 +11,23 @@ function bringBack(event: FocusEvent) {
   if (!target.closest('[aria-modal="true"]')) layer.focus()
 }
 
+const dialogOf = (inside: ComponentRef<typeof View>) =>
+  (inside as unknown as HTMLElement).parentElement
+
+export function nameDialog(inside: ComponentRef<typeof View>, title?: string) {
+  if (title) dialogOf(inside)?.setAttribute('aria-label', title)
+}
+
 /**
  * Makes what surrounds `inside` a dialog that keeps the keyboard's focus, until the returned function
  * gives it back to where it was.
  */
-export function holdFocus(inside: ComponentRef<typeof View>, label?: string): () => void {
-  const layer = (inside as unknown as HTMLElement).parentElement
+export function holdFocus(inside: ComponentRef<typeof View>): () => void {
+  const layer = dialogOf(inside)
   if (!layer) return () => {}
   const before = document.activeElement
   layer.setAttribute('role', 'dialog')
   layer.setAttribute('aria-modal', 'true')
-  if (label) layer.setAttribute('aria-label', label)
   layer.tabIndex = -1
   layer.style.outline = 'none'
   if (layers.length === 0) document.addEventListener('focusin', bringBack)
