@@ -82,7 +82,13 @@ const spaceBarPresses = (onPress: () => void) =>
 
 const styles = StyleSheet.create({
   cell: {flex: 1},
-  button: {alignItems: 'center', justifyContent: 'center', borderRadius: 16},
+  button: {
+    // The longest name needs a little more than its column of a narrow screen.
+    marginHorizontal: -2,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 16,
+  },
   iconBox: {width: 28, height: 24, alignItems: 'center', justifyContent: 'center'},
   badge: {
     position: 'absolute',
@@ -97,5 +103,5 @@ const styles = StyleSheet.create({
     backgroundColor: '#f59e0b',
   },
   badgeText: {fontSize: 8, lineHeight: 9, fontWeight: '600', color: '#ffffff'},
-  label: {maxWidth: '100%', textAlign: 'center'},
+  label: {textAlign: 'center'},
 })
