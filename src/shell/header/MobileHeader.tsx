@@ -76,7 +76,7 @@ export function MobileHeader() {
                 : t('notificationsHeader.title')
             }
             aria-expanded={isPopoverOpen}
-            onPress={surfaces.pressBell}
+            onPress={surfaces.openNotifications}
           >
             <View>
               <BellIcon size={layout.bell} />
@@ -99,7 +99,7 @@ export function MobileHeader() {
           hasLoaded={hasLoaded}
           realtimeArrival={shown.shownArrival}
           top={layout.popoverTop}
-          onOpenCenter={surfaces.openCenter}
+          onOpenCenter={surfaces.openNotificationCenter}
         />
       </View>
       <NotificationCenter

@@ -26,7 +26,7 @@ test('a popover that opened by itself closes six seconds after the last arrival'
 
 test('a popover that the user opened stays and shows what arrives', () => {
   const {surfaces} = open()
-  surfaces.pressBell()
+  surfaces.openNotifications()
   surfaces.arrive(arrival(1))
   jest.advanceTimersByTime(60_000)
   expect(surfaces.get()).toMatchObject({popover: 'manual', shownArrival: arrival(1)})
@@ -35,16 +35,16 @@ test('a popover that the user opened stays and shows what arrives', () => {
 test('the bell closes what an arrival opened, and then opens it for good', () => {
   const {surfaces, popover} = open()
   surfaces.arrive(arrival(1))
-  surfaces.pressBell()
+  surfaces.openNotifications()
   expect(popover()).toBe('closed')
-  surfaces.pressBell()
+  surfaces.openNotifications()
   jest.advanceTimersByTime(60_000)
   expect(popover()).toBe('manual')
 })
 
 test('nothing pops up over the open center', () => {
   const {surfaces, popover} = open()
-  surfaces.openCenter()
+  surfaces.openNotificationCenter()
   surfaces.arrive(arrival(1))
   expect(popover()).toBe('closed')
   surfaces.closeCenter()

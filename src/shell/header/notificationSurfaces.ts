@@ -37,11 +37,11 @@ export function createNotificationSurfaces(clock: Clock) {
       listeners.add(listener)
       return () => void listeners.delete(listener)
     },
-    pressBell: () => {
+    openNotifications: () => {
       cancelTimer()
       show({popover: state.popover === 'closed' ? 'manual' : 'closed', shownArrival: null})
     },
-    openCenter: () => {
+    openNotificationCenter: () => {
       cancelTimer()
       show({popover: 'closed', shownArrival: null, centerVisible: true})
     },
