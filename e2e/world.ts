@@ -43,19 +43,22 @@ export async function startWorld(options: WorldOptions = {}) {
   const webPort = await listen(webServer, 0)
   const appOrigin = `http://localhost:${webPort}`
 
-  const service = createService({
+  const surroundings = {
     databasePath: join(folder, 'service.db'),
     now: Date.now,
     randomBytes,
     origin: 'http://localhost',
     webOrigin: appOrigin,
+  }
+  ensureDemoAccount(surroundings)
+  const service = createService({
+    ...surroundings,
     control: true,
     onMail: mail => void mails.push(mail),
   })
   const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, apiServer)
   serviceOrigin = `http://localhost:${await listen(apiServer, 0)}`
-  ensureDemoAccount(service, mails)
 
   const errors: string[] = []
   let context = await launch()

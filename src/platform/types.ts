@@ -157,3 +157,11 @@ export interface Clock {
   setTimeout(callback: () => void, ms: number): unknown
   clearTimeout(timer: unknown): void
 }
+
+/** What the system draws around the app. */
+export interface SystemBarsProps {
+  /** The colour of the status bar's content. */
+  content: 'light' | 'dark'
+  /** Shown behind the app's own views. */
+  background: string
+}

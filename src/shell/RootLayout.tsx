@@ -1,9 +1,7 @@
 import {BottomSheetModalProvider} from '@gorhom/bottom-sheet'
 import {Portal, PortalProvider} from '@gorhom/portal'
 import {Stack} from 'expo-router'
-import {StatusBar} from 'expo-status-bar'
-import {setBackgroundColorAsync} from 'expo-system-ui'
-import {type ReactNode, useEffect} from 'react'
+import type {ReactNode} from 'react'
 import {StyleSheet} from 'react-native'
 import {GestureHandlerRootView} from 'react-native-gesture-handler'
 import {SafeAreaProvider} from 'react-native-safe-area-context'
@@ -21,6 +19,7 @@ import {FirstEntryPermissionFlowProvider} from '@/onboarding/FirstEntryPermissio
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
 import {AlertHost} from '@/platform/alerts'
 import {useAppFonts} from '@/platform/fonts'
+import {SystemBars} from '@/platform/SystemBars'
 import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
 import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
 import {applyGlobalFontFamily, RUBIK_REGULAR_FONT_FAMILY} from '@/ui/Text'
@@ -93,11 +92,7 @@ function AccountScopedDataProvider({children}: {children: ReactNode}) {
 
 function ThemedChrome() {
   const {colors, mode} = useTheme()
-  useEffect(() => {
-    // The window's colour shows only behind our own views, so nobody waits for it.
-    setBackgroundColorAsync(colors.background).catch(() => {})
-  }, [colors.background])
-  return <StatusBar style={mode === 'dark' ? 'light' : 'dark'} />
+  return <SystemBars content={mode === 'dark' ? 'light' : 'dark'} background={colors.background} />
 }
 
 function ThemedAlerts() {
