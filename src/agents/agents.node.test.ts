@@ -1,0 +1,257 @@
+import {ApiError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import type {TaskRun} from '@/data/types'
+import {
+  assignCreatedTaskToAgent,
+  attachAiAgentToWorkspace,
+  getAiAgents,
+  getWorkspaceAiAgents,
+  normalizeAiAgent,
+} from './agentsApi'
+import {
+  AGENT_AVATAR_KEYS,
+  getAgentAvatarKey,
+  isAgentAvatarKey,
+  randomAgentAvatar,
+} from './avatarKeys'
+import {
+  acknowledgeTaskRunInput,
+  getTaskRunFromSyncPayload,
+  isActiveTaskRun,
+  mergeTaskRunBySequence,
+  normalizeTaskRun,
+  postTaskRunCancel,
+  postTaskRunInput,
+  subscribeTaskRunUpdates,
+} from './taskRuns'
+
+const run = (fields: object = {}): TaskRun =>
+  normalizeTaskRun({id: 'r1', taskId: 't1', status: 'WORKING', sequence: 7, ...fields})!
+
+const replying =
+  (...replies: unknown[]): ApiFetch =>
+  async () =>
+    replies.shift()
+
+describe('reading a run', () => {
+  test.each([
+    [
+      'inside a wrapper',
+      {taskRun: {id: 'r1', taskId: 't1', status: ' working '}},
+      {status: 'WORKING', sequence: 0, agentId: ''},
+    ],
+    [
+      'with its task beside it',
+      {id: 'r1', task: {id: ' t1 '}, run: {}},
+      {taskId: 't1', status: 'UNKNOWN'},
+    ],
+    [
+      'with odd values',
+      {id: 'r1', taskId: 't1', sequence: '3', cancelRequested: 'true'},
+      {sequence: 0, cancelRequested: false},
+    ],
+    [
+      'with its result',
+      {id: 'r1', taskId: 't1', result: {noteId: 'n1', url: 'u'}},
+      {noteId: 'n1', resultEntityId: 'n1', resultEntityType: 'NOTE', resultUrl: 'u'},
+    ],
+    [
+      'with two reasons',
+      {id: 'r1', taskId: 't1', cancelReason: 'a', publicContract: {cancelReason: 'b'}},
+      {cancelReason: 'b'},
+    ],
+  ])('%s', (_situation, payload, fields) => {
+    expect(normalizeTaskRun(payload)).toMatchObject(fields)
+  })
+
+  test('needs a run and its task', () => {
+    expect(normalizeTaskRun({id: 'r1'})).toBeNull()
+    expect(normalizeTaskRun({id: 'r1'}, {taskId: 't1'})).toMatchObject({taskId: 't1'})
+    expect(normalizeTaskRun({run: {taskId: 't1'}})).toBeNull()
+    expect(getTaskRunFromSyncPayload({id: 'r1', taskId: 't1'})).toBeNull()
+  })
+
+  test('drops questions and options that can’t be shown', () => {
+    const options = [' A ', '', {text: 'B'}, {id: 'x'}]
+    const questions = [{id: 'q', title: 'Which?', options}, {id: 'q2'}, {text: 'Why?'}]
+    expect(run({inputRequest: {inputRequestId: 'i1', questions}}).inputRequest).toMatchObject({
+      id: 'i1',
+      questions: [
+        {
+          id: 'q',
+          text: 'Which?',
+          options: [
+            {id: null, label: 'A'},
+            {id: null, label: 'B', value: null},
+          ],
+        },
+      ],
+    })
+  })
+})
+
+describe('a copy of a run', () => {
+  const now = 100_000
+  const asking = (id: string, sequence = 7) =>
+    run({status: 'NEEDS_INPUT', sequence, inputRequest: {id}, requiresInput: true})
+  const answered = (ago: number) => acknowledgeTaskRunInput(asking('q1'), 'q1', now - ago)
+
+  test.each([
+    ['an older one', run(), run({sequence: 6}), false, false],
+    ['the same again over the socket', run(), run(), true, false],
+    ['the same again from a read', run(), run({status: 'REVIEWING'}), false, true],
+    ['the question just answered', answered(10_000), asking('q1'), false, false],
+    ['that question half a minute later', answered(30_000), asking('q1'), false, true],
+    ['that question in a newer state', answered(10_000), asking('q1', 8), false, true],
+    ['another question', answered(10_000), asking('q2'), false, true],
+  ])('%s', (_situation, held, next, requireNewerSequence, isTaken) => {
+    const merged = mergeTaskRunBySequence(held, next, {now, requireNewerSequence})
+    expect(merged === held).toBe(!isTaken)
+    if (isTaken) expect(merged.status).toBe(next.status)
+  })
+
+  test('remembers the last working status, and forgets an answer when asked anew', () => {
+    const held = mergeTaskRunBySequence(null, run({status: 'REVIEWING'}), {now})
+    expect(mergeTaskRunBySequence(held, asking('q1'), {now}).lastActiveStatus).toBe('REVIEWING')
+    expect(mergeTaskRunBySequence(answered(0), asking('q2'), {now})).toMatchObject({
+      acknowledgedInputRequestId: null,
+      inputAcknowledgedAt: null,
+    })
+    const named = run({inputRequestId: 'q1'})
+    expect(mergeTaskRunBySequence(asking('q1'), named, {now}).inputRequest?.id).toBe('q1')
+    expect(mergeTaskRunBySequence(asking('q1'), run(), {now}).inputRequest).toBeNull()
+  })
+
+  test.each([
+    ['reviewing', 'REVIEWING'],
+    ['COMPLETED', 'WORKING'],
+    [undefined, 'WORKING'],
+  ])('after an answer goes on from %p as %s', (lastActiveStatus, status) => {
+    const next = acknowledgeTaskRunInput({...asking('q1'), lastActiveStatus}, 'q1', now)
+    expect(next).toMatchObject({status, inputRequest: null, inputRequestId: null})
+    expect(isActiveTaskRun(next)).toBe(true)
+  })
+
+  const answer = {inputRequestId: 'q1', answers: [], freeResponse: 'Yes', skippedQuestionIds: []}
+  test.each([
+    ['the answered request', {runId: 'r1', id: 'q1', taskId: 't1'}, null],
+    [
+      'a bare status',
+      {status: 'working'},
+      {status: 'WORKING', requiresInput: false, inputRequest: null},
+    ],
+    [
+      'a status that asks on',
+      {status: 'needs_review'},
+      {status: 'NEEDS_REVIEW', inputRequestId: 'q1'},
+    ],
+    ['nothing', undefined, null],
+  ])('an answer replied to with %s', async (_situation, reply, expected) => {
+    const result = await postTaskRunInput(replying(reply), 'r1', answer, asking('q1'))
+    if (expected) expect(result).toMatchObject(expected)
+    else expect(result).toBeNull()
+    if (expected) await expect(postTaskRunInput(replying(reply), 'r1', answer)).resolves.toBeNull()
+  })
+
+  test('a cancel takes the question back', async () => {
+    const reply = {status: 'cancel_requested'}
+    await expect(postTaskRunCancel(replying(reply), 'r1', asking('q1'))).resolves.toMatchObject({
+      status: 'CANCEL_REQUESTED',
+      inputRequest: null,
+      cancelRequested: false,
+    })
+  })
+
+  test('comes over the socket until its listener leaves', () => {
+    const listeners = new Set<(payload: unknown) => void>()
+    const socket = {
+      on: (_event: string, listener: (payload: unknown) => void) => listeners.add(listener),
+      off: (_event: string, listener: (payload: unknown) => void) => listeners.delete(listener),
+    }
+    const runs: TaskRun[] = []
+    const stop = subscribeTaskRunUpdates(socket, next => runs.push(next))
+    subscribeTaskRunUpdates(socket, () => {})
+    for (const listener of listeners) {
+      listener({run: run()})
+      listener(run())
+    }
+    expect(runs).toHaveLength(1)
+    stop()
+    expect(listeners.size).toBe(1)
+  })
+})
+
+describe('agents', () => {
+  test('are read from any wrapper', async () => {
+    expect(
+      normalizeAiAgent({agent: {id: 'a', name: ' ', avatarUrl: 'u'}, workspaceId: 'w', x: 1}),
+    ).toEqual({
+      id: 'a',
+      name: 'Agent',
+      instructions: null,
+      description: null,
+      avatar: 'u',
+      avatarUrl: 'u',
+      workspaceId: 'w',
+    })
+    const list = [{id: 'a'}, {id: 7}, {name: 'b'}]
+    for (const reply of [list, {agents: list}, {items: list}])
+      await expect(getAiAgents(replying(reply))).resolves.toHaveLength(1)
+    await expect(getWorkspaceAiAgents(replying({items: list}), 'w')).resolves.toEqual([])
+  })
+
+  test.each([
+    [409, '', undefined, true],
+    [422, 'Already there', undefined, true],
+    [400, 'Bad', {code: 'AGENT_EXISTS'}, true],
+    [400, 'Invalid workspace', undefined, false],
+    [500, 'already', undefined, false],
+  ])('attaching answered %d %p %j is fine: %p', async (status, message, payload, isFine) => {
+    const apiFetch: ApiFetch = () => Promise.reject(new ApiError(status, message, payload))
+    const attached = attachAiAgentToWorkspace(apiFetch, 'a', 'w')
+    await (isFine ? expect(attached).resolves.toBeUndefined() : expect(attached).rejects.toThrow())
+  })
+
+  test('take a new task over from a person, in its project', async () => {
+    const calls: string[] = []
+    const apiFetch: ApiFetch = async (path, options) => {
+      calls.push(`${options?.method} ${path} ${(options?.body as string) ?? ''}`)
+      return {task: {id: 't1', assigneeId: 'u1'}, run: {id: 'r1', taskId: 't1'}}
+    }
+    const task = {
+      id: 't1',
+      title: 'Milk',
+      assignee: {id: 'u1'},
+      workspace: {id: 'w/1', name: 'Home'},
+    }
+    await expect(assignCreatedTaskToAgent(apiFetch, task, 'a1')).resolves.toMatchObject({
+      task: {title: 'Milk', assigneeId: null, assignee: null, assigneeAgentId: 'a1'},
+      run: {id: 'r1'},
+    })
+    expect(calls).toEqual([
+      'POST /ai-agents/a1/workspaces/w%2F1 ',
+      'PATCH /tasks/t1 {"assigneeType":"AGENT","assigneeId":"a1"}',
+    ])
+    await expect(
+      assignCreatedTaskToAgent(replying({}), {id: 't1', title: ''}, 'a1'),
+    ).rejects.toThrow()
+  })
+
+  test.each([
+    ['tandeo-agent-avatar-07', 'x', '07'],
+    ['wand', 'x', '06'],
+    ['Wand', 'agent', '13'],
+    [undefined, undefined, '13'],
+    ['Agent', '', '18'],
+    [null, 'Агент', '03'],
+  ])('the picture of %p with the seed %p is %s', (value, seed, number) => {
+    expect(getAgentAvatarKey(value, seed)).toBe(`tandeo-agent-avatar-${number}`)
+  })
+
+  test('another picture is never the same one', () => {
+    const current = AGENT_AVATAR_KEYS[20]
+    const drawn = new Set(Array.from({length: 2000}, () => randomAgentAvatar(current)))
+    expect([drawn.size, drawn.has(current!)]).toEqual([20, false])
+    expect(isAgentAvatarKey('bot')).toBe(false)
+  })
+})
