@@ -1,14 +1,16 @@
 import {systemCopy} from '@/i18n/systemCopy'
-import {showAlert} from '@/platform/alerts'
 import type {ShowAlert} from '@/platform/types'
 
 /** What a delete of something that repeats is meant for; null for no delete at all. */
 export type RecurringDeleteScope = 'occurrence' | 'series' | null
 
-export function promptRecurringDeleteScope(kind: 'task' | 'event'): Promise<RecurringDeleteScope> {
+export function promptRecurringDeleteScope(
+  kind: 'task' | 'event',
+  alert: ShowAlert,
+): Promise<RecurringDeleteScope> {
   const copy = systemCopy.recurringDelete
   return new Promise(resolve => {
-    showAlert(
+    alert(
       kind === 'task' ? copy.taskTitle : copy.eventTitle,
       kind === 'task' ? copy.taskMessage : copy.eventMessage,
       [
@@ -45,7 +47,7 @@ export const promptMissingTaskSeriesDeleteWithAlert = (
     )
   })
 
-export const promptMissingTaskSeriesDelete = (): Promise<boolean> =>
-  promptMissingTaskSeriesDeleteWithAlert(showAlert, systemCopy.recurringDelete)
+export const promptMissingTaskSeriesDelete = (alert: ShowAlert): Promise<boolean> =>
+  promptMissingTaskSeriesDeleteWithAlert(alert, systemCopy.recurringDelete)
 
 export const promptMissingEventSeriesDelete = promptMissingTaskSeriesDelete
