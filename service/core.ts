@@ -179,11 +179,10 @@ export function createService(
         timeZone: timeZoneOf(request.headers['x-timezone']),
         locale: localeOf(request.headers['x-locale']),
       }
-      return perform(caller, context =>
-        answerOnce(caller.userId, request, () =>
-          asReply(route.handle({...context, request, params})),
-        ),
-      )
+      return perform(caller, context => {
+        const carryOut = () => asReply(route.handle({...context, request, params}))
+        return route.seesRepeats ? carryOut() : answerOnce(caller.userId, request, carryOut)
+      })
     } catch (error) {
       if (error instanceof ServiceFailure) return refusal(error)
       reportError(error, request)
@@ -233,6 +232,19 @@ export function createService(
     },
 
     control,
+
+    tick() {
+      const nobody: Caller = {userId: '', sessionId: '', timeZone: 'UTC', locale: 'ru'}
+      for (const {tick} of families) {
+        if (!tick) continue
+        try {
+          perform(nobody, context => tick(context))
+        } catch (error) {
+          reportError(error, {method: 'TICK', path: ''})
+        }
+      }
+    },
+
     close: () => db.close(),
   }
 }

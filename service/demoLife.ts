@@ -89,7 +89,7 @@ interface DemoProject {
 
 export const projects: Record<ProjectKey, DemoProject> = {
   course: {
-    name: 'Курс «Интерфейсы без боли»',
+    name: 'Курс по интерфейсам',
     goal: 'Набрать первый поток из 30 человек и довести до конца хотя бы 25',
     type: 'Work',
     colors: ['#6B4FB3', '#F3EFFB', '#D5C8F0'],
@@ -865,7 +865,7 @@ export const notifications = [
     at: '-2 10:00',
     type: 'system',
     title: 'Марина теперь в проекте',
-    message: 'Марина Ковалёва приняла приглашение в «Курс «Интерфейсы без боли»»',
+    message: 'Марина Ковалёва приняла приглашение в «Курс по интерфейсам»',
     isRead: true,
   },
   {

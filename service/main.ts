@@ -71,7 +71,7 @@ const servers = [server]
 await listen(server, port, 'TANDEO_SERVICE_PORT')
 if (hasWeb) {
   const folder = resolve(env.TANDEO_WEB_DIR || 'dist/web')
-  const webServer = createAdaptorServer({fetch: createWebApp(folder).fetch}) as Server
+  const webServer = createAdaptorServer({fetch: createWebApp(folder, origin).fetch}) as Server
   servers.push(webServer)
   await listen(webServer, webPort, 'TANDEO_WEB_PORT')
 }
@@ -82,7 +82,10 @@ if (env.TANDEO_DEMO === '1') {
 }
 console.log('Ctrl-C ends it.')
 
+const ticking = setInterval(() => service.tick(), 1000)
+
 function end() {
+  clearInterval(ticking)
   void sockets.close()
   for (const each of servers) each.closeAllConnections()
   service.close()

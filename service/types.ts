@@ -96,6 +96,11 @@ export interface Route {
   /** Reached without signing in. */
   isPublic?: boolean
   /**
+   * Recognises a repeated request by itself. Other routes give the same key the same reply again; this
+   * one sees the repeat, which may hold more than the first request did.
+   */
+  seesRepeats?: boolean
+  /**
    * Runs in one transaction: what it throws undoes its writes. Returns the reply's body (nothing
    * gives an empty reply), or a `ServiceReply` for another status than 200 or own headers.
    */
@@ -124,6 +129,8 @@ export interface Family {
   schema?: string
   routes: Route[]
   socket?: Record<string, SocketHandler>
+  /** What goes on without anybody asking, up to the present moment. Nobody is signed in here. */
+  tick?: (context: Omit<Context, 'request' | 'params'>) => void
 }
 
 export interface Service {
@@ -144,5 +151,7 @@ export interface Service {
   }
   /** The control path's functions, for tests in the same process; only with `control: true`. */
   control?: ServiceControl
+  /** Lets time pass in what goes on by itself. Whoever runs the service calls it now and then. */
+  tick: () => void
   close: () => void
 }

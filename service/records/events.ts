@@ -17,10 +17,10 @@ import {
 import {nextSimpleDay} from './recurrence'
 import {refusal} from './refusals'
 import {reminders, withReminders} from './reminders'
-import {type Fields, findRecord, listRecords, type StoredRecord, type Tools} from './table'
+import {type Fields, listRecords, type StoredRecord, type Tools} from './table'
 import {clockTime, localDay} from './time'
 import {createViews} from './views'
-import {createRecord, idOfCreate, removeRecord, updateRecord} from './write'
+import {createOnce, idOfCreate, removeRecord, updateRecord} from './write'
 
 /** "9:05", "--:--" or an instant. */
 const hour: Reader = value =>
@@ -169,13 +169,12 @@ export const events: Family = {
     {
       method: 'POST',
       path: '/events',
+      seesRepeats: true,
       handle(context) {
-        const id = idOfCreate(context)
         const body = bodyOf(context.request.body)
-        const known = findRecord(context.db, 'event', id)
-        const event = known
-          ? changeEvent(context, known, body)
-          : createRecord(context, {kind: 'event', id, ...readEvent(context, body)})
+        const event = createOnce(context, 'event', idOfCreate(context), stored =>
+          readEvent(context, body, stored),
+        )
         return {status: 201, body: createViews(context).event(event)}
       },
     },

@@ -294,13 +294,22 @@ describe('series', () => {
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
 
-  test('a create sent again with more typed since makes no second record', () => {
-    const {request} = startService()
-    const key = {'idempotency-key': 'event:create:1'}
-    const first = request('POST', '/events', {title: 'Ужин'}, key)
-    expect(request('POST', '/events', {title: 'Ужин'}, key)).toMatchObject({id: first.id})
-    expect(request('GET', '/events')).toHaveLength(1)
-  })
+  test.each([
+    ['/events', 'title'],
+    ['/workspaces', 'name'],
+  ])(
+    '%s: a create sent again makes no second record, and keeps what was typed since',
+    (path, name) => {
+      const {request} = startService()
+      const create = (text: string) =>
+        request('POST', path, {[name]: text}, {'idempotency-key': 'create:1'})
+      const {id} = create('Ужин')
+      request('PATCH', `${path}/${id as string}`, {[name]: 'Ужин у Светы'})
+      expect(create('Ужин')).toMatchObject({id, [name]: 'Ужин у Светы'})
+      expect(create('Обед')).toMatchObject({id, [name]: 'Обед'})
+      expect(request('GET', path)).toHaveLength(1)
+    },
+  )
 })
 
 describe('changes', () => {
@@ -350,7 +359,8 @@ describe('changes', () => {
 })
 
 test('an agent asks about a task that says little, and ends with a note', () => {
-  const {request, call, passTime} = startService()
+  const test = startService()
+  const {request, call, passTime, service} = test
   const {id: agentId} = request<{id: string}>('POST', '/ai-agents', {
     name: 'Аналитик',
     instructions: 'Сравнивай варианты',
@@ -375,7 +385,13 @@ test('an agent asks about a task that says little, and ends with a note', () => 
   }
   request('POST', `/task-runs/${run.id}/input`, answer)
   expect(call('POST', `/task-runs/${run.id}/input`, answer).status).toBe(409)
+  const {received} = connect(test, test)
   passTime(60_000)
+  service.tick()
+  expect(received).toContainEqual({
+    event: 'TASK_RUN_UPDATED',
+    payload: {taskRun: expect.objectContaining({id: run.id, status: 'COMPLETED'})},
+  })
   const done = request('GET', `/task-runs/${run.id}`)
   expect(done).toMatchObject({status: 'COMPLETED', inputRequestId: null})
   expect(request('GET', '/tasks/t1')).toMatchObject({noteId: done.noteId, currentTaskRunId: null})

@@ -16,8 +16,11 @@ export interface RecurringRule {
 }
 
 const FREQUENCIES = ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY']
-/** A day holds one occurrence at most, at the time that the series starts with. */
-const IGNORED_PARTS = ['DTSTART', 'TZID', 'UNTIL', 'BYHOUR', 'BYMINUTE', 'BYSECOND']
+/** A day holds one occurrence at most, at the time that the series starts with; other parts are left aside. */
+const KEPT_PARTS = ['INTERVAL', 'COUNT', 'BYDAY', 'BYMONTHDAY', 'BYMONTH']
+/** Years that nobody plans in would take the package long to count through. */
+const FIRST_YEAR = '1970'
+const LAST_YEAR = '2200'
 const EXPANSIONS_KEPT = 1000
 
 /** "20240531" lasts until the end of that day; a time is one of the series' own wall clock, "Z" or not. */
@@ -34,12 +37,13 @@ function parse(rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) {
     .replace(/^RRULE:/i, '')
     .split(';')
     .map(part => part.trim().toUpperCase())
-    .filter(Boolean)
   const valueOf = (name: string) =>
     parts.find(part => part.startsWith(`${name}=`))?.slice(name.length + 1)
   const frequency = valueOf('FREQ') || 'DAILY'
   if (!FREQUENCIES.includes(frequency)) return undefined
-  const kept = parts.filter(part => !['FREQ', ...IGNORED_PARTS].includes(part.split('=')[0]!))
+  const kept = parts.filter(
+    part => KEPT_PARTS.includes(part.split('=')[0]!) && !/^INTERVAL=(?!0*[1-9]\d*$)/.test(part),
+  )
   try {
     const options = RRule.parseString([`FREQ=${frequency}`, ...kept].join(';'))
     const until = untilOf(valueOf('UNTIL') ?? '')
@@ -50,8 +54,22 @@ function parse(rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) {
   }
 }
 
-export const isReadableRule = (rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) =>
-  parse(rule) !== undefined
+/**
+ * The package looks for the next occurrence until the year 9999, which takes it seconds when a rule never
+ * comes true. The calendar repeats every 400 years, so the question is asked shortly before that year.
+ */
+function comesTrue({origOptions}: InstanceType<typeof RRule>) {
+  const start = origOptions.dtstart!
+  const eras = Math.floor((9900 - start.getUTCFullYear()) / 400)
+  const dtstart = new Date(start.getTime() + eras * 146_097 * DAY)
+  const endless = new RRule({...origOptions, dtstart, until: null, count: null}, true)
+  return endless.after(dtstart, true) !== null
+}
+
+export function isReadableRule(rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) {
+  const parsed = rule.dtstart >= FIRST_YEAR && rule.dtstart < LAST_YEAR ? parse(rule) : undefined
+  return parsed !== undefined && comesTrue(parsed)
+}
 
 /** A start given as an instant, or without seconds, in the form that a rule keeps; nothing for other texts. */
 export function seriesStart(text: string, timeZone: string) {
@@ -66,6 +84,7 @@ export function seriesStart(text: string, timeZone: string) {
 const expansions = new Map<string, readonly string[]>()
 
 function expand(rule: RecurringRule, from: number, to: number) {
+  if (to >= Date.parse(LAST_YEAR)) return []
   const key = [rule.rrule, rule.dtstart, rule.timezone, from, to].join('|')
   let instants = expansions.get(key)
   if (!instants) {

@@ -8,7 +8,6 @@ import {refusal} from './refusals'
 import {
   type Fields,
   findOccurrence,
-  findRecord,
   listRecords,
   occurrencesOf,
   type RecordKind,
@@ -19,7 +18,14 @@ import {
 import {changeTask, reservedTaskFields, seenBy, taskReaders} from './tasks'
 import {DAY, isoOf, wallTimeOf} from './time'
 import {createViews, occurrenceTimes, ruleOf, type Views} from './views'
-import {createRecord, deleteRecord, idOfCreate, restoreRecord, updateRecord} from './write'
+import {
+  createOnce,
+  createRecord,
+  deleteRecord,
+  idOfCreate,
+  restoreRecord,
+  updateRecord,
+} from './write'
 
 /** An open question for years of occurrences gets this much at once. */
 const LONGEST_WINDOW = 3 * 366 * DAY
@@ -236,17 +242,12 @@ const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {
     {
       method: 'POST',
       path,
+      seesRepeats: true,
       handle(context) {
-        const id = idOfCreate(context)
         const body = bodyOf(context.request.body)
-        const known = findRecord(context.db, kind.seriesKind, id)
-        const series = known
-          ? updateRecord(context, known, readSeries(context, kind, body, known))
-          : createRecord(context, {
-              kind: kind.seriesKind,
-              id,
-              ...readSeries(context, kind, body),
-            })
+        const series = createOnce(context, kind.seriesKind, idOfCreate(context), stored =>
+          readSeries(context, kind, body, stored),
+        )
         return {status: 201, body: seriesReply(series)}
       },
     },

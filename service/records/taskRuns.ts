@@ -1,7 +1,9 @@
 /**
  * Agents at work. There is no model behind them: a run goes through its stages as time passes, asks when
- * the task has no description, and ends with a note. It moves on when somebody reads.
+ * the task has no description, and ends with a note. It moves on when somebody reads, and with each tick.
  */
+import {accountLocale, accountTimeZone} from '../accounts'
+import {localeOf, timeZoneOf} from '../surroundings'
 import type {Family, ServiceLocale} from '../types'
 import {audienceOf, editable, readable, requireAiConsent, roleIn} from './access'
 import {bodyOf, isObject, textOf} from './input'
@@ -230,15 +232,25 @@ function advance(tools: Tools, due: Run) {
   }
 }
 
-/** Moves the account's runs on to where they are by now; with `everyones`, those of all accounts. */
-export function advanceRuns(tools: Tools, everyones = false) {
-  const {db, now, userId} = tools
-  const due = everyones
-    ? db.prepare('SELECT * FROM task_runs WHERE dueAt <= ?').all(now())
-    : db.prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt <= ?').all(userId, now())
-  for (const row of due) {
-    const run = {...row} as unknown as Run
-    advance({...tools, userId: run.userId}, run)
+/** Moves the account's runs on to where they are by now. */
+export function advanceRuns(tools: Tools) {
+  const due = tools.db
+    .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt <= ?')
+    .all(tools.userId, tools.now())
+  for (const row of due) advance(tools, {...row} as unknown as Run)
+}
+
+function advanceEverybodysRuns(tools: Tools) {
+  const {db, now} = tools
+  const owners = db.prepare('SELECT DISTINCT userId FROM task_runs WHERE dueAt <= ?').all(now())
+  for (const owner of owners) {
+    const userId = owner.userId as string
+    advanceRuns({
+      ...tools,
+      userId,
+      timeZone: timeZoneOf(accountTimeZone(db, userId)),
+      locale: localeOf(accountLocale(db, userId)),
+    })
   }
 }
 
@@ -320,6 +332,7 @@ function answersOf(run: Run, body: Fields) {
 }
 
 export const taskRuns: Family = {
+  tick: advanceEverybodysRuns,
   schema: `
     CREATE TABLE IF NOT EXISTS task_runs (
       id TEXT PRIMARY KEY, taskId TEXT NOT NULL, agentId TEXT NOT NULL,

@@ -26,7 +26,7 @@ import {
 import {advanceRuns, assignToAgent, endRunOf} from './taskRuns'
 import {instantOf, isoOf, localDay, wallTimeOf} from './time'
 import {createViews} from './views'
-import {createRecord, removeRecord, restoreRecord, updateRecord, writeDigest} from './write'
+import {createOnce, createRecord, removeRecord, updateRecord} from './write'
 
 export const taskReaders: Readonly<Record<string, Reader>> = {
   title: text(2000),
@@ -129,7 +129,7 @@ function readTask(tools: Tools, taskId: string, body: Fields, stored?: StoredRec
       : ((workspaceId || null) as string | null)
   requireEditableWorkspace(tools, place)
   const fields = withReminders(tools, {...(stored ? stored.fields : newTaskFields), ...given})
-  if (given.assigneeId !== undefined) fields.assigneeId = seenBy(tools, given.assigneeId, place)
+  fields.assigneeId = seenBy(tools, fields.assigneeId, place)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
   return {
     fields,
@@ -204,32 +204,6 @@ export function changeTask(tools: Tools, stored: StoredRecord, body: Fields): St
     : changed
 }
 
-/**
- * The app makes a task by putting it under its own id, and repeats that until it has heard an answer. The
- * same write again changes nothing, so that what others did to the task in between stays. One that was
- * deleted in between comes back, because the writing device will show it from now on.
- */
-function putTask(context: Context) {
-  const taskId = context.params.id!
-  const body = bodyOf(context.request.body)
-  const madeFrom = writeDigest(context.userId, body)
-  const stored = findRecord(context.db, 'task', taskId)
-  if (!stored) {
-    return createRecord(context, {
-      kind: 'task',
-      id: taskId,
-      madeFrom,
-      ...readTask(context, taskId, body),
-    })
-  }
-  if (!canSee(context, stored)) throw refusal(context, 403, 'noAccess')
-  const isDeleted = stored.deletedAt !== null
-  if (stored.madeFrom === madeFrom && !isDeleted) return stored
-  if (!isDeleted) requireEditableWorkspace(context, stored.workspaceId)
-  const current = isDeleted ? restoreRecord(context, stored) : stored
-  return updateRecord(context, current, {...readTask(context, taskId, body, current), madeFrom})
-}
-
 function patchTask(context: Context) {
   const body = bodyOf(context.request.body)
   const stored = editable(context, 'task', context.params.id!)
@@ -256,7 +230,14 @@ export const tasks: Family = {
     {
       method: 'PUT',
       path: '/tasks/:id',
-      handle: context => createViews(context).task(putTask(context)),
+      seesRepeats: true,
+      handle(context) {
+        const id = context.params.id!
+        const body = bodyOf(context.request.body)
+        return createViews(context).task(
+          createOnce(context, 'task', id, stored => readTask(context, id, body, stored)),
+        )
+      },
     },
     {method: 'PATCH', path: '/tasks/:id', handle: patchTask},
     {method: 'DELETE', path: '/tasks/:id', handle: context => removeRecord(context, 'task')},

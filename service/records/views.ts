@@ -188,7 +188,8 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
       updatedAt,
       members: db
         .prepare(
-          'SELECT userId, role FROM workspace_members WHERE workspaceId = ? ORDER BY joinedAt, userId',
+          `SELECT userId, role FROM workspace_members WHERE workspaceId = ?
+            ORDER BY role <> 'owner', joinedAt, userId`,
         )
         .all(id)
         .map(({userId, role}) => ({userId, role, user: person(userId as string)})),

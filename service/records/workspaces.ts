@@ -4,8 +4,9 @@ import {bodyOf, flag, list, object, oneOf, readFields, type Reader, text} from '
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, recordsInWorkspace, type Tools} from './table'
 import {removeMember} from './members'
+import {isoOf} from './time'
 import {createViews} from './views'
-import {createRecord, deleteRecord, idOfCreate, updateRecord} from './write'
+import {createOnce, deleteRecord, idOfCreate, updateRecord} from './write'
 
 const color = text(50)
 
@@ -55,7 +56,7 @@ const phaseOf = ({newId}: Pick<Tools, 'newId'>, phase: Fields): Fields => ({
   id: typeof phase.id === 'string' ? phase.id : newId(),
 })
 
-export function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspaceFields) {
+function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspaceFields) {
   const given = readFields(tools, body, workspaceReaders, reservedWorkspaceFields)
   const fields: Fields = {...stored, ...given}
   if (typeof fields.name !== 'string' || !fields.name.trim()) {
@@ -67,14 +68,20 @@ export function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWo
   return fields
 }
 
-export function createWorkspace(tools: Tools, fields: Fields, id = tools.newId()) {
+function addWorkspace(context: Context) {
+  const id = idOfCreate(context)
+  const body = bodyOf(context.request.body)
   // Membership first: it decides who hears of the new project.
-  tools.db
+  context.db
     .prepare(
-      'INSERT INTO workspace_members (workspaceId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
+      `INSERT OR IGNORE INTO workspace_members (workspaceId, userId, role, joinedAt)
+        VALUES (?, ?, 'owner', ?)`,
     )
-    .run(id, tools.userId, 'owner', new Date(tools.now()).toISOString())
-  return createRecord(tools, {kind: 'workspace', id, workspaceId: id, fields})
+    .run(id, context.userId, isoOf(context.now()))
+  return createOnce(context, 'workspace', id, stored => ({
+    workspaceId: id,
+    fields: readWorkspace(context, body, stored?.fields),
+  }))
 }
 
 /** The owner deletes a project with all that stands in it; anybody else only leaves it. */
@@ -112,15 +119,11 @@ export const workspaces: Family = {
     {
       method: 'POST',
       path: '/workspaces',
-      handle(context) {
-        const id = idOfCreate(context)
-        const known = findRecord(context.db, 'workspace', id)
-        const fields = readWorkspace(context, bodyOf(context.request.body), known?.fields)
-        const workspace = known
-          ? updateRecord(context, known, {fields})
-          : createWorkspace(context, fields, id)
-        return {status: 201, body: createViews(context).workspace(workspace)}
-      },
+      seesRepeats: true,
+      handle: context => ({
+        status: 201,
+        body: createViews(context).workspace(addWorkspace(context)),
+      }),
     },
     {
       method: 'PATCH',

@@ -3,6 +3,7 @@ import {createHash} from 'node:crypto'
 import type {Context} from '../types'
 import {canSee, requireEditableWorkspace} from './access'
 import {announce, type ChangeVerb} from './changes'
+import {refusal} from './refusals'
 import {
   childrenOf,
   deletedAlongWith,
@@ -101,7 +102,7 @@ export function restoreRecord(tools: Tools, record: StoredRecord) {
   return restored
 }
 
-/** A write by its content, so that the same one sent twice is recognised. */
+/** A write by its content. */
 export const writeDigest = (...parts: readonly unknown[]) =>
   createHash('sha1').update(JSON.stringify(parts)).digest('base64url')
 
@@ -113,6 +114,30 @@ export function idOfCreate({userId, newId, request}: Context) {
     .update(JSON.stringify([userId, request.path, key]))
     .digest('hex')
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-5${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`
+}
+
+/**
+ * Makes the record, or takes up the one that an earlier try made: the app repeats a create until it has
+ * heard an answer. The same content again changes nothing, so that what others did in between stays. A
+ * record that was deleted in between comes back, because the writing device will show it from now on.
+ */
+export function createOnce(
+  context: Context,
+  kind: StoredRecord['kind'],
+  id: string,
+  read: (stored?: StoredRecord) => Pick<StoredRecord, 'fields'> & Partial<StoredRecord>,
+): StoredRecord {
+  const madeFrom = writeDigest(context.userId, context.request.body ?? null)
+  const stored = findRecord(context.db, kind, id)
+  if (!stored) return createRecord(context, {kind, id, madeFrom, ...read()})
+  if (!canSee(context, stored)) throw refusal(context, 403, 'noAccess')
+  if (stored.deletedAt !== null) {
+    const restored = restoreRecord(context, stored)
+    return updateRecord(context, restored, {...read(restored), madeFrom})
+  }
+  if (stored.madeFrom === madeFrom) return stored
+  requireEditableWorkspace(context, stored.workspaceId)
+  return updateRecord(context, stored, {...read(stored), madeFrom})
 }
 
 /** What is gone already counts as deleted: the app repeats a delete until it succeeds. */

@@ -1,0 +1,46 @@
+import {isReadableRule, occurrencesBetween} from './recurrence'
+
+const may = [Date.parse('2026-05-01'), Date.parse('2026-06-01')] as const
+
+const daysIn = (rrule: string, dtstart = '2026-05-04T09:00:00') =>
+  occurrencesBetween({rrule, dtstart, timezone: 'Europe/Berlin', exDates: []}, ...may).map(
+    instant => Number(instant.slice(8, 10)),
+  )
+
+test.each([
+  ['every other week on two days', 'FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,FR', [4, 8, 18, 22]],
+  ['the last day counts to its end', 'FREQ=DAILY;UNTIL=20260506', [4, 5, 6]],
+  [
+    'an hour of the last day is one of the series’ own clock',
+    'FREQ=DAILY;UNTIL=20260506T080000Z',
+    [4, 5],
+  ],
+  ['one occurrence a day, whatever hours are named', 'FREQ=DAILY;COUNT=2;BYHOUR=1,2,3', [4, 5]],
+  ['an interval that is none', 'FREQ=DAILY;COUNT=2;INTERVAL=-1', [4, 5]],
+])('%s', (_situation, rrule, days) => {
+  expect(daysIn(rrule)).toEqual(days)
+})
+
+test('a time that the clocks skip moves on; of one shown twice, the first counts', () => {
+  const nightly = {
+    rrule: 'FREQ=DAILY',
+    dtstart: '2026-01-01T02:30:00',
+    timezone: 'Europe/Berlin',
+    exDates: [],
+  }
+  const on = (day: string) =>
+    occurrencesBetween(nightly, Date.parse(day), Date.parse(day) + 24 * 60 * 60_000 - 1)
+  expect(on('2026-03-29')).toEqual(['2026-03-29T01:30:00.000Z'])
+  expect(on('2026-10-25')).toEqual(['2026-10-25T00:30:00.000Z'])
+})
+
+test.each([
+  ['the 29th of February', 'FREQ=YEARLY;BYMONTH=2;BYMONTHDAY=29', true],
+  ['the 30th of February', 'FREQ=DAILY;BYMONTH=2;BYMONTHDAY=30', false],
+  ['every hour', 'FREQ=HOURLY', false],
+  ['a day of no name', 'FREQ=WEEKLY;BYDAY=XX', false],
+])('a rule that never comes true is refused, and fast: %s', (_situation, rrule, isReadable) => {
+  const startedAt = performance.now()
+  expect(isReadableRule({rrule, dtstart: '2026-05-04'})).toBe(isReadable)
+  expect(performance.now() - startedAt).toBeLessThan(3000)
+})
