@@ -7,7 +7,7 @@ const LEGACY_PIN_ATTEMPTS_KEY = 'tandeo.mobile.pin.legacy_attempts.v1'
 export const OFFLINE_ACCOUNT_KEY = 'tandeo.mobile.auth.offline_account.v1'
 
 const SALT_BYTES = 16
-const MAX_FAILURES = 10
+export const MAX_PIN_FAILURES = 10
 const FREE_FAILURES = 4
 const FIRST_WAIT_MS = 30_000
 const LONGEST_WAIT_MS = 300_000
@@ -94,7 +94,7 @@ export async function createLocalPin(
 
 export function assertPinAttemptAllowed(record: PinAttempts, userId: string, now: number): void {
   if (record.userId !== userId) throw new Error('LOCAL_PIN_ACCOUNT_MISMATCH')
-  if (record.failures >= MAX_FAILURES) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
+  if (record.failures >= MAX_PIN_FAILURES) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
   if (record.retryAt > now) throw new Error('LOCAL_PIN_COOLDOWN')
 }
 

@@ -15,6 +15,7 @@ import {
   canRetryWithRotatedAccessToken,
   getBearerAuthorization,
   isCurrentAuthSession,
+  userIdOf,
 } from './record'
 import {inBackground} from './service'
 
@@ -49,8 +50,6 @@ export function createGuardedFetch(core: SessionCore): RequestFunction {
     return response
   }
 }
-
-const userIdOf = (session: AuthSession) => session.user?.id ?? null
 
 const toRequestUrl = (path: string, apiUrl: string) =>
   /^https?:\/\//i.test(path) ? path : `${apiUrl}/${path.replace(/^\/+/, '')}`

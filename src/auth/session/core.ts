@@ -11,7 +11,7 @@ import type {
   Links,
   SecureStore,
 } from '@/platform/types'
-import {INITIAL_LOCK_STATE, type LockState} from './deviceLock'
+import {INITIAL_LOCK_STATE, type LockState} from './lockState'
 import {EMPTY_SESSION, replaceAuthSession} from './record'
 import {createSessionStorage} from './storage'
 

@@ -22,6 +22,16 @@ export function replaceAuthSession(live: AuthSession, next: SessionValues): Auth
 export const isCurrentAuthSession = (a: AuthSession, b: AuthSession): boolean =>
   a.version === b.version
 
+export const userIdOf = (session: AuthSession): string | null => session.user?.id ?? null
+
+/**
+ * A token renewed in the meantime leaves it the same session. A sign-out or another account doesn't,
+ * and whatever was begun before them must not touch the lock that is there now.
+ */
+export const isSameSession = (before: AuthSession, live: AuthSession): boolean =>
+  isCurrentAuthSession(before, live) ||
+  (userIdOf(before) !== null && userIdOf(before) === userIdOf(live))
+
 export const advanceAuthSessionVersion = (session: AuthSession): AuthSession => ({
   ...session,
   version: session.version + 1,

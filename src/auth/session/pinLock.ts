@@ -1,0 +1,218 @@
+import {
+  MAX_PIN_FAILURES,
+  assertPinAttemptAllowed,
+  isSameSecret,
+  isValidPin,
+  nextPinFailure,
+  verifyLocalPin,
+} from '../pin/pinRecord'
+import type {AuthSession, PinUnlockError} from '../types'
+import {type SessionCore, isAuthenticated, isClosed} from './core'
+import {isSameSession, userIdOf} from './record'
+import {inBackground, messageOf} from './service'
+import {KEYS} from './storage'
+import {liftLocks, singleFlight} from './unlocking'
+
+const PIN_UNLOCK_ERRORS: Record<string, PinUnlockError> = {
+  LOCAL_PIN_INVALID: 'invalid',
+  LOCAL_PIN_COOLDOWN: 'cooldown',
+  LOCAL_PIN_REAUTH_REQUIRED: 'reauthRequired',
+  LOCAL_PIN_ACCOUNT_MISMATCH: 'deviceNotTrusted',
+}
+
+/** The lock that the user's own digits open. */
+export function createPinLock(core: SessionCore) {
+  const {platform, storage} = core
+  const {keyValueStore} = storage
+
+  /** The tries at a PIN of an older build. The right one is kept in the way of this build from now on. */
+  async function checkLegacyPin(pin: string, userId: string, assertSameSession: () => void) {
+    const legacyPin = await storage.getSecret(KEYS.legacyPin)
+    if (!legacyPin) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
+    const attempts = await storage.pin.getLegacyPinAttempts(userId)
+    const now = platform.clock.now()
+    assertPinAttemptAllowed(attempts, userId, now)
+    const counted = {userId, ...nextPinFailure(attempts.failures + 1, now)}
+    await storage.pin.saveLegacyPinAttempts(counted)
+    const codes = (text: string) => Array.from(text, character => character.charCodeAt(0))
+    if (!isSameSecret(codes(pin), codes(legacyPin))) throw wrongPin(counted.failures)
+    assertSameSession()
+    await storage.pin.enrollLocalPin(pin, userId)
+    await forgetLegacyPin()
+  }
+
+  const wrongPin = (failures: number) =>
+    new Error(failures >= MAX_PIN_FAILURES ? 'LOCAL_PIN_REAUTH_REQUIRED' : 'LOCAL_PIN_INVALID')
+
+  async function forgetLegacyPin() {
+    await storage.deleteSecret(KEYS.legacyPin)
+    await keyValueStore.removeItem(KEYS.legacyPinSalt)
+  }
+
+  /**
+   * Resolves when the PIN is right. A try is one step of the storage's queue, so two of them never
+   * start from the same count, and it is counted before it is compared: ending the app in between
+   * gains nothing.
+   */
+  function checkPin(pin: string, snapshot: AuthSession): Promise<void> {
+    const assertSameSession = () => {
+      if (!isSameSession(snapshot, core.session())) throw new Error('Auth session changed')
+    }
+    return storage.enqueueStorageWrite(async () => {
+      assertSameSession()
+      const userId = userIdOf(snapshot) ?? core.state().pinUserId
+      if (!userId) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
+      const record = await storage.pin.getLocalPin()
+      if (!record) return checkLegacyPin(pin, userId, assertSameSession)
+      const now = platform.clock.now()
+      assertPinAttemptAllowed(record, userId, now)
+      await storage.pin.saveLocalPin({...record, ...nextPinFailure(record.failures + 1, now)})
+      const {valid, record: next} = await verifyLocalPin(record, pin, userId, now)
+      assertSameSession()
+      await storage.pin.saveLocalPin(next)
+      if (!valid) throw wrongPin(next.failures)
+    })
+  }
+
+  async function whileAuthenticatingPin<Result>(work: () => Promise<Result>): Promise<Result> {
+    core.set({isPinAuthenticating: true})
+    try {
+      return await work()
+    } finally {
+      core.set({isPinAuthenticating: false})
+    }
+  }
+
+  const unlockWithPin = singleFlight((pin: string) =>
+    whileAuthenticatingPin(async () => {
+      const snapshot = core.session()
+      try {
+        await checkPin(pin, snapshot)
+        if (!isSameSession(snapshot, core.session())) return false
+        liftLocks(core)
+        return true
+      } catch (error) {
+        if (isSameSession(snapshot, core.session()))
+          core.set({pinUnlockError: PIN_UNLOCK_ERRORS[messageOf(error)] ?? 'restoreFailed'})
+        return false
+      }
+    }),
+  )
+
+  /** The record alone decides at the next start, so the change stands once it has been written. */
+  async function storePin(pin: string | null, userId: string) {
+    if (pin) await storage.pin.enrollLocalPin(pin, userId)
+    else await storage.pin.removeLocalPin()
+    await Promise.allSettled([
+      keyValueStore.setItem(KEYS.pinEnabled, String(pin !== null)),
+      keyValueStore.setItem(KEYS.pinPromptDismissed, 'true'),
+      keyValueStore.removeItem(KEYS.pinServerEnabled),
+      keyValueStore.setItem(KEYS.pinUserId, userId),
+      forgetLegacyPin(),
+    ])
+  }
+
+  /** The service's record of the first steps follows with the flow that owns it. */
+  function noteFirstStep(pin: 'enabled' | 'disabled') {
+    const {user, ...tokens} = core.session()
+    const firstEntry = user?.firstEntryOnboarding
+    if (!firstEntry) return
+    const firstEntryOnboarding = {...firstEntry, device: {...firstEntry.device, pin}}
+    core.commitAuthSession({...tokens, user: {...user, firstEntryOnboarding}})
+  }
+
+  async function setPin(pin: string, currentPin?: string): Promise<void> {
+    if (!isValidPin(pin)) throw new Error('Invalid PIN length')
+    const state = core.state()
+    // Whoever asks: a PIN that is set gives way only to the present one, or to a fresh sign-in.
+    const mode = state.pinSetupMode === 'setup' && state.pinEnabled ? 'change' : state.pinSetupMode
+    if (mode === 'change' && !isValidPin(currentPin ?? '')) throw new Error('LOCAL_PIN_INVALID')
+    const snapshot = core.session()
+    const userId = userIdOf(snapshot)
+    if (!userId || isClosed(state)) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
+
+    await whileAuthenticatingPin(async () => {
+      if (mode === 'change' || mode === 'disable') await checkPin(currentPin ?? pin, snapshot)
+      const isEnabled = mode !== 'disable'
+      await storage.enqueueStorageWrite(async () => {
+        if (!isSameSession(snapshot, core.session())) throw new Error('Auth session changed')
+        await storePin(isEnabled ? pin : null, userId)
+      })
+      if (!isSameSession(snapshot, core.session())) return
+      core.set({
+        pinEnabled: isEnabled,
+        pinUserId: userId,
+        pinPromptDismissed: true,
+        pinSetupPromptVisible: false,
+        pinUnlockError: 'none',
+        pinSetupMode: 'setup',
+      })
+      noteFirstStep(isEnabled ? 'enabled' : 'disabled')
+    })
+  }
+
+  function bindPin() {
+    const state = core.state()
+    const userId = userIdOf(state.session)
+    if (!isAuthenticated(state) || !userId || !state.pinEnabled) return
+    if (state.pinUserId === null) {
+      core.set({pinUserId: userId})
+      inBackground(keyValueStore.setItem(KEYS.pinUserId, userId))
+    } else if (state.pinUserId !== userId) dropPin()
+  }
+  core.react(
+    state => [isAuthenticated(state), userIdOf(state.session), state.pinEnabled, state.pinUserId],
+    bindPin,
+  )
+
+  function dropPin() {
+    core.set({
+      pinEnabled: false,
+      pinUserId: null,
+      pinSetupPromptVisible: false,
+      pinUnlockRequired: false,
+      pinUnlockError: 'none',
+      pinSetupMode: 'setup',
+    })
+    const removal = storage.enqueueStorageWrite(async () => {
+      await storage.pin.removeLocalPin()
+      await Promise.all(
+        [KEYS.pinEnabled, KEYS.pinUserId, KEYS.pinServerEnabled].map(key =>
+          keyValueStore.removeItem(key),
+        ),
+      )
+      await forgetLegacyPin()
+    })
+    inBackground(removal)
+  }
+
+  return {
+    setPin,
+    unlockWithPin,
+
+    showPinSetupPrompt() {
+      const pinSetupMode = core.state().pinEnabled ? 'change' : 'setup'
+      core.set({pinSetupMode, pinSetupPromptVisible: true})
+    },
+
+    async disablePinUnlock() {
+      core.set({pinSetupMode: 'disable', pinSetupPromptVisible: true})
+    },
+
+    async dismissPinSetupPrompt() {
+      await keyValueStore.setItem(KEYS.pinPromptDismissed, 'true')
+      core.set({pinPromptDismissed: true, pinSetupPromptVisible: false, pinSetupMode: 'setup'})
+    },
+
+    reauthenticateForPin() {
+      core.set({
+        pendingPinResetUserId: userIdOf(core.session()) ?? '',
+        isPinReauthPending: true,
+        pinUnlockRequired: false,
+        biometricUnlockRequired: false,
+        pinSetupPromptVisible: false,
+      })
+      platform.navigation.push('/auth')
+    },
+  }
+}
