@@ -396,7 +396,8 @@ describe('where the user is', () => {
   })
 })
 
-test('no token reaches the plain store or the log, whatever happens', async () => {
+test('no token and no PIN reaches the plain store or the log, whatever happens', async () => {
+  const pins = ['730591', '862047']
   const logged: unknown[] = []
   for (const method of ['log', 'warn', 'error', 'info', 'debug'] as const)
     jest.spyOn(console, method).mockImplementation((...details) => void logged.push(details))
@@ -405,7 +406,13 @@ test('no token reaches the plain store or the log, whatever happens', async () =
   const remember = () => device.secure.written.forEach(secret => seen.add(secret))
   control.intercept({path: '/user-settings', status: 401})
   await session.get().apiFetch('/user-settings')
+  await session.get().setPin(pins[0]!)
+  session.get().showPinSetupPrompt()
+  await session.get().setPin(pins[1]!, pins[0])
   const again = await device.start()
+  await again.get().unlockWithPin(pins[0]!)
+  await again.get().unlockWithPin(pins[1]!)
+  await settle()
   remember()
   await again.get().logout()
   await again
@@ -416,8 +423,10 @@ test('no token reaches the plain store or the log, whatever happens', async () =
   await device.start()
 
   const fingerprint = device.secure.values.get(KEYS.fingerprint)
-  const secrets = [...seen, password].filter(secret => secret !== fingerprint)
-  expect(secrets.length).toBeGreaterThan(4)
+  const secrets = [...seen, ...pins, password].filter(secret => secret !== fingerprint)
+  expect(secrets.length).toBeGreaterThan(6)
+  // The device's keystore holds how to recognise a PIN, never the digits.
+  expect(pins.filter(pin => device.secure.written.some(text => text.includes(pin)))).toEqual([])
   const open = JSON.stringify([device.plain.written, logged, device.warnings])
   expect(secrets.filter(secret => open.includes(secret))).toEqual([])
 })

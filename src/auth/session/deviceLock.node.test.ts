@@ -1,0 +1,393 @@
+import fc from 'fast-check'
+import {createTestService} from '../../../service/testing'
+import {createSessionDevice} from '../../../testing/sessionDevice'
+import {settle} from '../../../testing/virtualClock'
+import {LOCAL_PIN_KEY} from '../pin/pinRecord'
+import {KEYS} from './storage'
+
+const PIN = '2580'
+const WRONG = '1111'
+const LONGEST_WAIT = 300_000
+
+async function signedIn() {
+  const world = createTestService()
+  const device = createSessionDevice(world.service)
+  // No prompt unless a test asks for one.
+  device.biometricResult = {success: false, error: 'user_cancel'}
+  const session = await device.start()
+  await session.get().loginWithEmail(world.email, world.password)
+  await settle()
+  return {...world, device, session}
+}
+
+async function withPin() {
+  const world = await signedIn()
+  await world.session.get().setPin(PIN)
+  await settle()
+  return world
+}
+
+const failureOf = (work: Promise<unknown>) =>
+  work.then(
+    () => 'done',
+    (error: Error) => error.message,
+  )
+
+describe('tries at the PIN', () => {
+  /** What the user is told, by count and clock alone. */
+  function createModel() {
+    let failures = 0
+    let retryAt = 0
+    const look = (now: number) => (retryAt = Math.min(retryAt, now + LONGEST_WAIT))
+    return {
+      look,
+      isExhausted: () => failures === 10,
+      tryPin(isRight: boolean, now: number) {
+        look(now)
+        if (failures === 10) return 'reauthRequired'
+        if (retryAt > now) return 'cooldown'
+        failures = isRight ? 0 : failures + 1
+        const wait = Math.min(LONGEST_WAIT, 30_000 * 2 ** (failures - 5))
+        retryAt = failures < 5 ? 0 : now + wait
+        if (isRight) return 'open'
+        return failures === 10 ? 'reauthRequired' : 'invalid'
+      },
+    }
+  }
+
+  const codes: Record<string, string> = {
+    done: 'open',
+    LOCAL_PIN_INVALID: 'invalid',
+    LOCAL_PIN_COOLDOWN: 'cooldown',
+    LOCAL_PIN_REAUTH_REQUIRED: 'reauthRequired',
+  }
+
+  const step = fc.oneof(
+    {weight: 12, arbitrary: fc.constant({type: 'wrong'} as const)},
+    {weight: 1, arbitrary: fc.constant({type: 'right'} as const)},
+    {weight: 3, arbitrary: fc.constant({type: 'restart'} as const)},
+    {
+      weight: 6,
+      arbitrary: fc.record({type: fc.constant('wait' as const), ms: fc.nat(LONGEST_WAIT)}),
+    },
+    {
+      weight: 3,
+      arbitrary: fc.record({
+        type: fc.constant('setClock' as const),
+        ms: fc.integer({min: -(10 ** 10), max: 10 ** 10}),
+      }),
+    },
+  )
+
+  test('no restart and no clock gives an eleventh try or a longer wait', async () => {
+    const property = fc.asyncProperty(
+      fc.array(step, {minLength: 10, maxLength: 60}),
+      async steps => {
+        const {device, ...world} = await withPin()
+        const model = createModel()
+        let session = world.session
+
+        /** On the lock screen, or in the settings when the app is open. */
+        async function tryPin(pin: string) {
+          const auth = session.get()
+          if (!auth.pinUnlockRequired) {
+            auth.showPinSetupPrompt()
+            return codes[await failureOf(auth.setPin(PIN, pin))]
+          }
+          const isOpen = await auth.unlockWithPin(pin)
+          await settle()
+          return isOpen ? 'open' : session.get().pinUnlockError
+        }
+
+        const {clock} = device
+        for (const action of steps) {
+          if (action.type === 'wait') await clock.advance(action.ms)
+          else if (action.type === 'setClock') clock.set(clock.now() + action.ms)
+          else if (action.type === 'restart') {
+            session = await device.start()
+            model.look(clock.now())
+            expect(session.get().pinUnlockRequired).toBe(true)
+          } else {
+            const isRight = action.type === 'right'
+            expect(await tryPin(isRight ? PIN : WRONG)).toBe(model.tryPin(isRight, clock.now()))
+          }
+        }
+        await tryPin(WRONG)
+        model.tryPin(false, clock.now())
+        await clock.advance(LONGEST_WAIT)
+        expect(await tryPin(PIN)).toBe(model.isExhausted() ? 'reauthRequired' : 'open')
+      },
+    )
+    await fc.assert(property, {numRuns: 60})
+  })
+
+  test('an app ended in the middle of a try has counted it', async () => {
+    const {device} = await withPin()
+    const session = await device.start()
+    // The app ends while the first write of the try is still on its way back.
+    const write = jest.spyOn(device.secure, 'setItem').mockImplementation(async (key, value) => {
+      device.secure.values.set(key, value)
+      return new Promise(() => {})
+    })
+    void session.get().unlockWithPin(WRONG)
+    await settle()
+    write.mockRestore()
+    await device.start()
+    expect(JSON.parse(device.secure.values.get(LOCAL_PIN_KEY)!)).toMatchObject({failures: 1})
+  })
+
+  test('a PIN of an older build opens once more, and from then on as one of this build', async () => {
+    const {device} = await signedIn()
+    device.plain.values.set(KEYS.pinEnabled, 'true')
+    device.secure.values.set(KEYS.legacyPin, PIN)
+    let session = await device.start()
+    expect(await session.get().unlockWithPin(WRONG)).toBe(false)
+    expect(session.get().pinUnlockError).toBe('invalid')
+    expect(await session.get().unlockWithPin(PIN)).toBe(true)
+    expect(device.secure.values.has(KEYS.legacyPin)).toBe(false)
+    session = await device.start()
+    expect(await session.get().unlockWithPin(PIN)).toBe(true)
+  })
+
+  test('tries at an older PIN run out just the same', async () => {
+    const {device} = await signedIn()
+    device.plain.values.set(KEYS.pinEnabled, 'true')
+    device.secure.values.set(KEYS.legacyPin, PIN)
+    const errors: string[] = []
+    for (let count = 0; count < 10; count += 1) {
+      const session = await device.start()
+      await session.get().unlockWithPin(WRONG)
+      errors.push(session.get().pinUnlockError)
+      await device.clock.advance(LONGEST_WAIT)
+    }
+    expect(errors).toEqual([...Array<string>(9).fill('invalid'), 'reauthRequired'])
+    const session = await device.start()
+    expect(await session.get().unlockWithPin(PIN)).toBe(false)
+  })
+
+  test('a PIN that the device cannot check leads to signing in again', async () => {
+    const {device} = await signedIn()
+    device.plain.values.set(KEYS.pinServerEnabled, 'true')
+    const session = await device.start()
+    expect(session.get()).toMatchObject({
+      pinUnlockRequired: true,
+      pinUnlockError: 'reauthRequired',
+    })
+    expect(await session.get().unlockWithPin(PIN)).toBe(false)
+  })
+})
+
+describe('changing the PIN', () => {
+  type Auth = ReturnType<Awaited<ReturnType<typeof signedIn>>['session']['get']>
+
+  test.each<[string, (auth: Auth) => Promise<void>, string]>([
+    [
+      'a change without the present one',
+      auth => (auth.showPinSetupPrompt(), auth.setPin('9999')),
+      'LOCAL_PIN_INVALID',
+    ],
+    [
+      'a change with a wrong one',
+      auth => (auth.showPinSetupPrompt(), auth.setPin('9999', WRONG)),
+      'LOCAL_PIN_INVALID',
+    ],
+    [
+      'a removal with a wrong one',
+      async auth => {
+        await auth.disablePinUnlock()
+        await auth.setPin(WRONG)
+      },
+      'LOCAL_PIN_INVALID',
+    ],
+    ['a first PIN where there is one', auth => auth.setPin('9999'), 'LOCAL_PIN_INVALID'],
+    [
+      'a first PIN after the sheet was sent away',
+      async auth => {
+        await auth.dismissPinSetupPrompt()
+        await auth.setPin('9999', WRONG)
+      },
+      'LOCAL_PIN_INVALID',
+    ],
+    ['a PIN that is too short', auth => auth.setPin('123', PIN), 'Invalid PIN length'],
+  ])('%s is refused', async (_path, change, failure) => {
+    const {device, session} = await withPin()
+    expect(await failureOf(change(session.get()))).toBe(failure)
+    const again = await device.start()
+    expect(await again.get().unlockWithPin(PIN)).toBe(true)
+  })
+
+  test('nobody sets or removes a lock from behind it', async () => {
+    const {device} = await withPin()
+    const {get} = await device.start()
+    expect(await failureOf(get().setPin('9999', PIN))).toBe('LOCAL_PIN_REAUTH_REQUIRED')
+    expect(await failureOf(get().disableBiometricUnlock())).toBe('LOCAL_UNLOCK_REQUIRED')
+    get().reauthenticateForPin()
+    expect(await failureOf(get().setPin('9999', PIN))).toBe('LOCAL_PIN_REAUTH_REQUIRED')
+  })
+
+  test('with the present one it is changed, then removed', async () => {
+    const {device, session} = await withPin()
+    session.get().showPinSetupPrompt()
+    expect(session.get()).toMatchObject({pinSetupMode: 'change', pinSetupPromptVisible: true})
+    await session.get().setPin('999999', PIN)
+    const again = await device.start()
+    expect(await again.get().unlockWithPin('999999')).toBe(true)
+    await again.get().disablePinUnlock()
+    await again.get().setPin('999999')
+    expect(again.get()).toMatchObject({pinEnabled: false, pinSetupPromptVisible: false})
+    expect((await device.start()).get().isAuthenticated).toBe(true)
+  })
+
+  test('a token renewed at the same time does no harm', async () => {
+    const {control, session} = await withPin()
+    control.intercept({path: '/user-settings', status: 401})
+    session.get().showPinSetupPrompt()
+    const [, change] = await Promise.all([
+      session.get().apiFetch('/user-settings'),
+      failureOf(session.get().setPin('9999', PIN)),
+    ])
+    expect(change).toBe('done')
+    expect(session.get().pinSetupPromptVisible).toBe(false)
+  })
+
+  test('the new one counts as soon as it is written, whatever else could not be', async () => {
+    const {device, session} = await withPin()
+    session.get().showPinSetupPrompt()
+    device.plain.failing.add(KEYS.pinUserId)
+    await session.get().setPin('9999', PIN)
+    device.plain.failing.clear()
+    expect(await (await device.start()).get().unlockWithPin('9999')).toBe(true)
+  })
+})
+
+describe('biometrics', () => {
+  async function withBiometrics() {
+    const world = await withPin()
+    world.device.biometricResult = {success: true}
+    expect(world.session.get()).toMatchObject({
+      biometricSetupPromptVisible: true,
+      biometricSetupState: 'offer',
+      biometricLabel: 'fingerprint',
+    })
+    expect(await world.session.get().enableBiometricUnlock()).toBe(true)
+    return world
+  }
+
+  test('one proof opens both locks, and the account is confirmed only then', async () => {
+    const {device, control} = await withBiometrics()
+    control.forgetRequests()
+    const session = await device.start()
+    expect(session.get()).toMatchObject({
+      isAuthenticated: true,
+      pinUnlockRequired: false,
+      biometricUnlockRequired: false,
+    })
+    expect(control.requests({path: '/auth/session/refresh'})).toHaveLength(1)
+  })
+
+  test.each([
+    ['user_cancel', 'cancelled'],
+    ['authentication_failed', 'failed'],
+    ['lockout', 'temporarilyUnavailable'],
+    ['not_enrolled', 'notEnrolled'],
+  ])('a prompt that ends with %s comes once by itself; the PIN still opens', async (code, told) => {
+    const {device} = await withBiometrics()
+    const prompt = jest.spyOn(device.platform.biometrics, 'authenticate')
+    device.biometricResult = {success: false, error: code}
+    const session = await device.start()
+    expect(session.get()).toMatchObject({
+      biometricUnlockRequired: true,
+      biometricUnlockError: told,
+      isBootstrapping: true,
+    })
+    expect(prompt).toHaveBeenCalledTimes(1)
+    await Promise.all([session.get().unlockWithBiometrics(), session.get().unlockWithBiometrics()])
+    expect(prompt).toHaveBeenCalledTimes(2)
+    expect(await session.get().unlockWithPin(PIN)).toBe(true)
+    expect(session.get().biometricUnlockRequired).toBe(false)
+  })
+
+  test('a prompt that cannot even open leaves a way on', async () => {
+    const {device} = await withBiometrics()
+    device.platform.biometrics.authenticate = () => Promise.reject(new Error('No activity'))
+    const session = await device.start()
+    expect(session.get()).toMatchObject({
+      biometricUnlockError: 'temporarilyUnavailable',
+      isBiometricAuthenticating: false,
+    })
+  })
+
+  test('an offer that was declined does not come back', async () => {
+    const {device, session} = await signedIn()
+    expect(await session.get().enableBiometricUnlock({showResultPrompt: false})).toBe(false)
+    expect(session.get().biometricSetupPromptVisible).toBe(false)
+    session.setPath('/tasks')
+    await settle()
+    expect(session.get().biometricSetupPromptVisible).toBe(false)
+    expect((await device.start()).get().biometricSetupPromptVisible).toBe(false)
+  })
+})
+
+describe('locked', () => {
+  test('nothing is asked for, whatever arrives', async () => {
+    const {device, control, signIn} = await withPin()
+    const stranger = signIn('stranger@example.com')
+    control.forgetRequests()
+    device.routes.length = 0
+    device.launchUrl = `tandeomobile://auth-callback?access_token=${stranger.accessToken}`
+    const session = await device.start('/agents/1')
+    for (const url of [
+      'tandeomobile://auth-callback?code=one',
+      'tandeomobile://settings/integrations?telegramLink=callback',
+      'tandeomobile://tasks/1',
+    ])
+      device.openUrl(url)
+    session.setPath('/activity')
+    device.setAppState('active')
+    await settle()
+    const auth = session.get()
+    expect(auth).toMatchObject({isBootstrapping: true, isAuthenticated: false, accessToken: null})
+    expect(await failureOf(auth.apiFetch('/users/me'))).toBe('LOCAL_UNLOCK_REQUIRED')
+    expect(await auth.getRealtimeAccessToken()).toBeNull()
+    expect(await auth.refreshUser()).toBe(false)
+    expect(control.requests()).toEqual([])
+    expect(device.routes).toEqual([])
+  })
+
+  test('another account that signs in after "Forgot PIN" gets neither lock', async () => {
+    const {device, signIn, password} = await withPin()
+    device.biometricResult = {success: true}
+    let session = await device.start()
+    await session.get().unlockWithPin(PIN)
+    await session.get().enableBiometricUnlock()
+    await settle()
+    device.biometricResult = {success: false, error: 'user_cancel'}
+    session = await device.start()
+    expect(session.get()).toMatchObject({pinUnlockRequired: true, biometricUnlockRequired: true})
+    session.get().reauthenticateForPin()
+    const boris = signIn('boris@example.com')
+    await session.get().loginWithEmail(boris.email, password)
+    await settle()
+    expect(session.get()).toMatchObject({
+      isAuthenticated: true,
+      pinEnabled: false,
+      biometricEnabled: false,
+      pinSetupPromptVisible: false,
+    })
+    expect(device.secure.values.has(LOCAL_PIN_KEY)).toBe(false)
+    expect((await device.start()).get().isAuthenticated).toBe(true)
+  })
+
+  test('after "Forgot PIN" the same account sets a new one without the old', async () => {
+    const {device, email, password} = await withPin()
+    let session = await device.start()
+    session.get().reauthenticateForPin()
+    await session.get().loginWithEmail(email, password)
+    await settle()
+    expect(session.get()).toMatchObject({pinSetupMode: 'reset', pinSetupPromptVisible: true})
+    await session.get().setPin('9999')
+    session = await device.start()
+    expect(await session.get().unlockWithPin(PIN)).toBe(false)
+    expect(await session.get().unlockWithPin('9999')).toBe(true)
+  })
+})
