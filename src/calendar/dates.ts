@@ -1,0 +1,214 @@
+import {formatDate, formatTime, startOfLocalDay, toLocalDateInput} from '@/i18n/dates'
+import {getDateTimeLocale} from '@/i18n/locale'
+import {systemCopy} from '@/i18n/systemCopy'
+
+/**
+ * Days, clock times and the hour timeline, all in the device's zone. A day is a date at local
+ * midnight; a week begins on Monday. Nothing here changes the dates that it is given.
+ */
+
+export {formatDate, formatTime}
+
+export const MOBILE_TIMELINE_START_HOUR = 8
+export const MOBILE_TIMELINE_END_HOUR = 19
+/** In points. */
+export const MOBILE_TIMELINE_HOUR_HEIGHT = 80
+/** How long an event takes when its end is missing or not after its start. */
+export const DEFAULT_TIMED_MINUTES = 30
+
+const MINUTE_MS = 60_000
+const NO_TIME = '--:--'
+
+// Days
+
+export const startOfDay = startOfLocalDay
+
+export function addDays(date: Date, days: number): Date {
+  const result = new Date(date)
+  // By the calendar, not by 24 hours: the clock change must not shift the time of day.
+  result.setDate(result.getDate() + days)
+  return result
+}
+
+export const addMinutes = (date: Date, minutes: number): Date =>
+  new Date(date.getTime() + minutes * MINUTE_MS)
+
+export const startOfMonth = (date: Date): Date => addMonths(date, 0)
+
+/** The first day of that month, whichever day of the month was given. */
+export const addMonths = (date: Date, months: number): Date =>
+  new Date(date.getFullYear(), date.getMonth() + months, 1)
+
+export const startOfWeek = (date: Date): Date =>
+  addDays(startOfDay(date), -((date.getDay() + 6) % 7))
+
+export function endOfWeek(date: Date): Date {
+  const sunday = addDays(startOfWeek(date), 6)
+  sunday.setHours(23, 59, 59, 999)
+  return sunday
+}
+
+export const isSameMonth = (a: Date, b: Date): boolean =>
+  a.getFullYear() === b.getFullYear() && a.getMonth() === b.getMonth()
+
+export const isSameDay = (a: Date, b: Date): boolean =>
+  isSameMonth(a, b) && a.getDate() === b.getDate()
+
+const consecutiveDays = (first: Date, count: number) =>
+  Array.from({length: count}, (_, day) => addDays(first, day))
+
+export const getWeekDays = (date: Date): Date[] => consecutiveDays(startOfWeek(date), 7)
+
+/** Six whole weeks, so that every month takes the same room. */
+export const getMonthGridDays = (date: Date): Date[] =>
+  consecutiveDays(startOfWeek(startOfMonth(date)), 42)
+
+// Reading the loose values of records
+
+const isValid = (date: Date) => !Number.isNaN(date.getTime())
+
+/** A text that is only a date means that day here, not midnight in Greenwich. */
+export function safeDate(value: unknown): Date | null {
+  if (!value) return null
+  if (value instanceof Date) return isValid(value) ? value : null
+  if (typeof value === 'string') {
+    const parts = /^(\d{4})-(\d{2})-(\d{2})$/.exec(value.trim())
+    if (parts) return new Date(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3]))
+  }
+  if (typeof value !== 'string' && typeof value !== 'number') return null
+  const date = new Date(value)
+  return isValid(date) ? date : null
+}
+
+export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
+
+function clockTextToMinutes(text: string): number | null {
+  const parts = /^(\d{1,2}):(\d{2})$/.exec(text)
+  if (!parts) return null
+  const [hour, minute] = [Number(parts[1]), Number(parts[2])]
+  return hour < 24 && minute < 60 ? hour * 60 + minute : null
+}
+
+/** Minutes since midnight of "9:05", a date or a date-time text; null when it holds no time. */
+export function timeToMinutes(value: unknown): number | null {
+  if (!value || value === NO_TIME) return null
+  const minutes = typeof value === 'string' ? clockTextToMinutes(value) : null
+  if (minutes !== null) return minutes
+  const date = safeDate(value)
+  return date && minuteOfDay(date)
+}
+
+export const getDateKey = (date: Date): string => toLocalDateInput(date)
+
+const twoDigits = (part: number) => String(part).padStart(2, '0')
+
+/** "HH:mm" for minutes since midnight. */
+export const minutesToTime = (minutes: number): string =>
+  `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
+
+export function getTimeInput(value: unknown, fallback = '09:00'): string {
+  const minutes = timeToMinutes(value)
+  return minutes === null ? fallback : minutesToTime(minutes)
+}
+
+export const normalizeTimeInput = getTimeInput
+
+export const shortWeekday = (date: Date): string =>
+  new Intl.DateTimeFormat(getDateTimeLocale(), {weekday: 'short'}).format(date).replace('.', '')
+
+export interface EventTimes {
+  allDay?: boolean
+  date?: Date | string | null
+  start?: Date | string | null
+}
+
+function eventStartMinutes(start: Date | string | null | undefined): number | null {
+  if (!start || start === NO_TIME) return null
+  const minutes = typeof start === 'string' ? clockTextToMinutes(start) : null
+  if (minutes !== null) return minutes
+  // Unlike a day, a start that is only a date is an instant: midnight in Greenwich.
+  const date = start instanceof Date ? start : new Date(start)
+  return isValid(date) ? minuteOfDay(date) : null
+}
+
+/** When an event begins on `day`; null for an event that takes the whole day. */
+export function getEventCalendarStartAt(event: EventTimes, day: Date): Date | null {
+  if (event.allDay) return null
+  const minutes = eventStartMinutes(event.start)
+  if (minutes !== null) {
+    return new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
+  }
+  if (typeof event.date === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(event.date.trim())) return null
+  const date = safeDate(event.date)
+  return date && date.getTime() !== startOfDay(date).getTime() ? day : null
+}
+
+// The hour timeline
+
+/** What the timeline needs to know of an event or a task. */
+export interface TimelineSpan {
+  startAt: Date | null
+  endAt?: Date | null
+}
+
+const endOf = (start: Date, end: Date | null | undefined) =>
+  end ?? addMinutes(start, DEFAULT_TIMED_MINUTES)
+
+/** In minutes of the day. An end after midnight falls back to the shortest span. */
+const spanOf = (start: Date, end: Date | null | undefined) => {
+  const from = minuteOfDay(start)
+  return {from, to: Math.max(from + DEFAULT_TIMED_MINUTES, minuteOfDay(endOf(start, end)))}
+}
+
+/** The hour at which the day's timeline ends: an hour of air below the last item, 20 at least. */
+export function getTimelineEndHourForItems(items: readonly TimelineSpan[]): number {
+  const ends = items.map(({startAt, endAt}) => (startAt ? spanOf(startAt, endAt).to : 0))
+  const last = Math.max(MOBILE_TIMELINE_END_HOUR * 60, ...ends)
+  return Math.ceil(Math.min(24 * 60, last + 60) / 60)
+}
+
+/** Where an item stands on the timeline, in points; null when it lies outside its hours. */
+export function getTimelineItemPosition(
+  item: TimelineSpan,
+  hourHeight = MOBILE_TIMELINE_HOUR_HEIGHT,
+  endHour = MOBILE_TIMELINE_END_HOUR,
+): {top: number; height: number} | null {
+  if (!item.startAt) return null
+  const {from, to} = spanOf(item.startAt, item.endAt)
+  const first = MOBILE_TIMELINE_START_HOUR * 60
+  const top = Math.max(first, from)
+  const bottom = Math.min(to, endHour * 60)
+  if (bottom <= top) return null
+  return {top: ((top - first) / 60) * hourHeight, height: ((bottom - top) / 60) * hourHeight}
+}
+
+// Labels
+
+export function formatTimeRange(
+  item: TimelineSpan & {allDay?: boolean},
+  allDayLabel: string = systemCopy.calendarLogic.allDay,
+): string {
+  if (item.allDay || !item.startAt) return allDayLabel
+  const start = formatTime(item.startAt)
+  return item.endAt ? `${start}-${formatTime(item.endAt)}` : start
+}
+
+export type CalendarViewMode = 'day' | 'week' | 'month'
+
+/** What the header calls the days in view. */
+export function getRangeLabel({
+  mode,
+  selectedDate,
+}: {
+  mode: CalendarViewMode
+  selectedDate: Date
+}): string {
+  const fullDate = {day: 'numeric', month: 'long', year: 'numeric'} as const
+  if (mode === 'day') return formatDate(selectedDate, fullDate)
+  if (mode === 'month') return formatDate(selectedDate, {month: 'long', year: 'numeric'})
+  const monday = startOfWeek(selectedDate)
+  const sunday = endOfWeek(selectedDate)
+  if (isSameMonth(monday, sunday)) return `${monday.getDate()}-${formatDate(sunday, fullDate)}`
+  const lastDay = formatDate(sunday, {day: 'numeric', month: 'short', year: 'numeric'})
+  return `${formatDate(monday, {day: 'numeric', month: 'short'})} - ${lastDay}`
+}

@@ -1,0 +1,115 @@
+import {TaskPriority} from '@/data/types'
+import type {TranslationKey} from '@/i18n/i18n'
+
+/** One choice of a list. Its text is looked up where it is drawn. */
+interface Option<Value extends string> {
+  readonly value: Value
+  readonly labelKey: TranslationKey
+}
+
+// What the list can be narrowed and ordered by
+
+export type TaskTab = 'all' | 'today' | 'upcoming' | 'completed'
+export const TASK_TABS: readonly Option<TaskTab>[] = [
+  {value: 'all', labelKey: 'taskFilters.tabAll'},
+  {value: 'today', labelKey: 'taskFilters.tabToday'},
+  {value: 'upcoming', labelKey: 'taskFilters.tabUpcoming'},
+  {value: 'completed', labelKey: 'taskFilters.tabCompleted'},
+]
+
+export type TaskSortKey = 'date' | 'priority' | 'workspace' | 'created'
+export const TASK_SORT_OPTIONS: readonly Option<TaskSortKey>[] = [
+  {value: 'date', labelKey: 'taskFilters.sortDate'},
+  {value: 'priority', labelKey: 'taskFilters.sortPriority'},
+  {value: 'workspace', labelKey: 'taskFilters.sortWorkspace'},
+  {value: 'created', labelKey: 'taskFilters.sortCreated'},
+]
+
+/** Urgent tasks have no filter of their own. */
+export type TaskPriorityFilter = Exclude<TaskPriority, 'urgent'>
+export const TASK_PRIORITY_FILTER_OPTIONS: readonly (Option<TaskPriorityFilter> & {
+  readonly color: string
+})[] = [
+  {value: 'high', labelKey: 'taskFilters.priorityHigh', color: '#D75C5C'},
+  {value: 'medium', labelKey: 'taskFilters.priorityMedium', color: '#D99A2B'},
+  {value: 'low', labelKey: 'taskFilters.priorityLow', color: '#5D8A65'},
+  {value: 'none', labelKey: 'taskFilters.priorityNone', color: '#C8BCAA'},
+]
+
+export type TaskDueFilter = 'today' | 'tomorrow' | 'week' | 'overdue' | 'noDate'
+export const TASK_DUE_FILTER_OPTIONS: readonly Option<TaskDueFilter>[] = [
+  {value: 'today', labelKey: 'taskFilters.dueToday'},
+  {value: 'tomorrow', labelKey: 'taskFilters.dueTomorrow'},
+  {value: 'week', labelKey: 'taskFilters.dueWeek'},
+  {value: 'overdue', labelKey: 'taskFilters.dueOverdue'},
+  {value: 'noDate', labelKey: 'taskFilters.dueNoDate'},
+]
+
+export type TaskCompletionFilter = 'active' | 'completed'
+export const TASK_COMPLETION_FILTER_OPTIONS: readonly Option<TaskCompletionFilter>[] = [
+  {value: 'active', labelKey: 'taskFilters.completionActive'},
+  {value: 'completed', labelKey: 'taskFilters.completionCompleted'},
+]
+
+export interface TaskListFilters {
+  workspace: 'all' | 'none'
+  priorities: readonly TaskPriorityFilter[]
+  due: readonly TaskDueFilter[]
+  completion: readonly TaskCompletionFilter[]
+  sharedOnly: boolean
+}
+
+export const DEFAULT_TASK_LIST_FILTERS: TaskListFilters = {
+  workspace: 'all',
+  priorities: [],
+  due: [],
+  completion: [],
+  sharedOnly: false,
+}
+
+// The list
+
+export type TaskGroupId = 'overdue' | 'today' | 'upcoming' | 'noDate' | 'completed'
+
+/** How many tasks a group shows before "Show more"; the others show all of theirs. */
+export const TASK_GROUP_LIMITS: Partial<Record<TaskGroupId, number>> = {overdue: 4, upcoming: 7}
+
+/** Of the window's height. */
+export const TASKS_SHEET_HEIGHT_RATIO = 0.86
+
+// The row
+
+export const TASK_CARD_PRIORITY_COLORS: Readonly<Record<TaskPriority, string>> = {
+  urgent: '#e74c3c',
+  high: '#ff6b6b',
+  medium: '#f39c12',
+  low: '#95a5a6',
+  none: '#d1d5db',
+}
+
+/** In the order of the row's popover. */
+export const TASK_ROW_PRIORITIES: readonly TaskPriority[] = Object.values(TaskPriority)
+
+/** The sizes that a popover is placed by until it has measured itself, in points. */
+export const TASK_POPOVER_SIZES = {
+  date: {width: 280, height: 436},
+  priority: {width: 280, height: 212},
+  workspace: {width: 280, height: 168},
+  assignee: {width: 280, height: 268},
+} as const
+
+/** Free space between a popover and the window's edges. */
+export const POPOVER_SCREEN_MARGIN = 12
+/** Free space between a popover and the control that opened it. */
+export const POPOVER_ANCHOR_GAP = 8
+
+export const MOBILE_SWIPE_DELETE_BUTTON_SIZE = 42
+export const MOBILE_SWIPE_ACTION_GAP = 8
+export const MOBILE_SWIPE_ACTION_TRAILING_OFFSET = 10
+/** On top of the gap, before the AI action. */
+export const MOBILE_SWIPE_AI_ACTION_OFFSET = 6
+export const MOBILE_SWIPE_DELETE_ONLY_WIDTH = 60
+/** How far a swipe to the left must go to open the actions. */
+export const MOBILE_SWIPE_ACTIONS_THRESHOLD = 60
+/** How far a swipe to the right must go to complete the task. */
+export const MOBILE_SWIPE_COMPLETE_THRESHOLD = 100
