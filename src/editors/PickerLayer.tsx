@@ -1,0 +1,96 @@
+import {type ReactNode, useEffect, useState} from 'react'
+import {
+  Keyboard,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type LayoutChangeEvent,
+} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {useBackKey} from '@/ui/useBackKey'
+import {placePicker} from './placePicker'
+import type {AnchorRect} from './types'
+
+interface PickerLayerProps {
+  /** Where the control that opened the picker stands; see `measureAnchor`. */
+  anchor: AnchorRect | null
+  /** Free space between the control and the card. */
+  gap?: number
+  /** What a screen reader calls the space around the card, which closes it. */
+  closeLabel: string
+  onClose: () => void
+  /** The picker's card. */
+  children: ReactNode
+  testID?: string
+}
+
+/** Room for the card's shadow, which the scrolling view would cut off. */
+const SHADOW = 8
+
+/**
+ * One picker over everything else of its window, beside the control that opened it. Mount it to open
+ * the picker. Inside a native modal the back key reaches the modal alone: its close request has to
+ * close the picker first.
+ */
+export function PickerLayer({
+  anchor,
+  gap = 8,
+  closeLabel,
+  onClose,
+  children,
+  testID,
+}: PickerLayerProps) {
+  const {width: windowWidth, height: windowHeight} = useWindowDimensions()
+  const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
+  const [size, setSize] = useState<{width: number; height: number} | null>(null)
+  useBackKey(true, onClose)
+  useEffect(() => Keyboard.dismiss(), [])
+
+  const room = {windowWidth, windowHeight, topInset, bottomInset}
+  const {left, bottom, maxHeight} = placePicker(anchor, size ?? {width: 280, height: 0}, room, gap)
+  const measure = ({nativeEvent}: LayoutChangeEvent) => {
+    const {width, height} = nativeEvent.layout
+    setSize(last =>
+      last && Math.abs(last.width - width) < 0.5 && Math.abs(last.height - height) < 0.5
+        ? last
+        : {width, height},
+    )
+  }
+
+  return (
+    <View style={styles.layer} testID={testID}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={closeLabel}
+        style={styles.backdrop}
+        onPress={onClose}
+      />
+      <ScrollView
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        bounces={false}
+        // Until its height is known, the card could start above the window's top.
+        style={[
+          styles.card,
+          {left: left - SHADOW, bottom: bottom - SHADOW, maxHeight: maxHeight + 2 * SHADOW},
+          !size && styles.unmeasured,
+        ]}
+        contentContainerStyle={styles.cardRoom}
+      >
+        <View accessibilityViewIsModal onLayout={measure}>
+          {children}
+        </View>
+      </ScrollView>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  layer: {...StyleSheet.absoluteFill, zIndex: 100},
+  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
+  card: {position: 'absolute', flexGrow: 0},
+  cardRoom: {padding: SHADOW},
+  unmeasured: {opacity: 0},
+})
