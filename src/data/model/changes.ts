@@ -7,6 +7,9 @@ export function withoutAbsent<Fields extends object>(fields: Fields): Fields {
   return Object.fromEntries(entries) as Fields
 }
 
+export const without = (fields: object, names: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => !names.includes(name)))
+
 /** The same list unless `change` gives something else for one of its members. */
 export function mapChanged<Item>(items: Item[], change: (item: Item) => Item): Item[] {
   let changed: Item[] | null = null

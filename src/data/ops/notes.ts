@@ -1,6 +1,16 @@
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
+import {without, withoutAbsent} from '../model/changes'
+import {textToContent} from '../model/noteContent'
+import {withoutPendingDelete} from '../model/removal'
+import {getEntityServerUpdatedAt} from '../model/syncState'
+import {buildNoteCreatePayload} from '../model/writeBodies'
+import {applyNoteOutbox} from '../outbox/project'
+import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
+import {workspaceIdOf} from '../recurrence/payloads'
 import type {StoreCore} from '../store/core'
+import type {Note} from '../types'
+import {asItStandsNow, deleteRecord, insertAt} from './deletes'
 
 export type NoteOperations = Pick<
   DataOperations,
@@ -8,18 +18,90 @@ export type NoteOperations = Pick<
 >
 
 export function createNoteOperations(core: StoreCore): NoteOperations {
-  const notYet = async (): Promise<never> => {
-    core.requireAuthenticated()
-    throw new Error(dataCopy.errors.tryAgain)
-  }
+  const find = (id: string) => core.get().notes.find(note => note.id === id)
+
   return {
-    createNote: notYet,
+    async createNote(input) {
+      core.requireAuthenticated()
+      const body = buildNoteCreatePayload(input)
+      core.assertWorkspaceCanEdit(body.workspaceId)
+      const now = core.nowIso()
+      const note = core.withLocalSync<Note>(
+        {...body, id: core.createUuid(), createdAt: now, updatedAt: now, serverUpdatedAt: null},
+        'local',
+      )
+      core.update(({notes}) => ({notes: [note, ...notes]}))
+      core.modules.outbox.enqueueChange('note', 'create', note.id, {
+        payload: body,
+        serverUpdatedAt: null,
+      })
+      core.deps.capture('note created', {
+        kind: body.kind || 'custom',
+        note_type: body.noteType || body.type || 'text',
+        has_workspace: Boolean(body.workspaceId),
+        has_event: Boolean(body.eventId),
+        has_audio: Boolean(body.audioUrl || body.audio),
+      })
+      return note
+    },
+
     upsertNote(note) {
+      const {outbox, pendingDelete} = core.get()
+      // What was typed here and hasn't been sent stays on top of the service's copy.
+      const queued = outbox.filter(item => isSameRecord(item, {kind: 'note', localId: note.id}))
+      const current = applyNoteOutbox([note], queued, core.nowIso())
       core.update(({notes}) => ({
-        notes: [...notes.filter(({id}) => id !== note.id), core.withSynced(note)],
+        notes: [
+          ...notes.filter(({id}) => id !== note.id),
+          ...withoutPendingDelete('note', current, pendingDelete),
+        ],
       }))
     },
-    updateNote: notYet,
-    deleteNote: notYet,
+
+    async updateNote(input) {
+      core.requireAuthenticated()
+      const {id} = input
+      const given = without(withoutAbsent(input), ['id', 'serverUpdatedAt', 'updatedAt', 'sync'])
+      const change: Partial<Note> =
+        input.text !== undefined && input.content === undefined
+          ? {...given, content: textToContent(input.text)}
+          : given
+      const cached = find(id)
+      core.assertWorkspaceCanEdit(change.workspaceId ?? (cached ? workspaceIdOf(cached) : null))
+      if (cached && !hasNoteUpdateChanges(cached, change)) return cached
+
+      const serverUpdatedAt = getEntityServerUpdatedAt(cached)
+      const note = core.withLocalSync(
+        {...(cached as Note), ...change, id, updatedAt: core.nowIso(), serverUpdatedAt},
+        'local',
+      )
+      core.update(({notes}) => ({notes: notes.map(one => (one.id === id ? note : one))}))
+      core.modules.outbox.enqueueChange('note', 'update', id, {
+        payload: change as Record<string, unknown>,
+        // Without the note nobody knows yet what the change is based on: the flush finds out.
+        ...(cached && {serverUpdatedAt}),
+      })
+      return note
+    },
+
+    async deleteNote(id) {
+      core.requireAuthenticated()
+      const note = find(id)
+      if (!note) return
+      core.assertWorkspaceCanEdit(workspaceIdOf(note))
+      const position = core.get().notes.indexOf(note)
+      deleteRecord(core, {
+        kind: 'note',
+        id,
+        message: dataCopy.toasts.noteDeleted,
+        remove: goneId =>
+          core.update(({notes}) => ({notes: notes.filter(one => one.id !== goneId)})),
+        restore() {
+          if (find(id)) return
+          const current = asItStandsNow(core, 'note', note)
+          core.update(({notes}) => ({notes: insertAt(notes, position, current)}))
+        },
+      })
+    },
   }
 }

@@ -1,21 +1,200 @@
+import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
+import {buildWorkspaceUpdatePayload} from '../model/writeBodies'
+import {createIdempotencyKey, hasValidRemoteEntityId, idempotencyHeaders} from '../outbox/send'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
+import {
+  filterLocallyDeletedEventSeries,
+  filterLocallyDeletedTaskSeries,
+} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import {type CalendarEvent, type Note, type Task, type Workspace, WorkspaceType} from '../types'
+import {asItStandsNow, deleteRecord, insertAt} from './deletes'
 
 export type WorkspaceOperations = Pick<
   DataOperations,
   'createWorkspace' | 'updateWorkspace' | 'deleteWorkspace' | 'createWorkspaceFromText'
 >
 
-export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations {
-  const notYet = async (): Promise<never> => {
-    core.requireAuthenticated()
-    throw new Error(dataCopy.errors.tryAgain)
+const buildWorkspaceCreatePayload = (workspace: Partial<Workspace>) => ({
+  name: workspace.name?.trim() || dataCopy.defaults.newWorkspace,
+  goal: workspace.goal?.trim() ?? '',
+  type: workspace.type ?? WorkspaceType.Personal,
+  icon: workspace.icon || 'Folder',
+  visibility: workspace.visibility ?? 'Private',
+  color: workspace.color ?? '#3565d8',
+  bgColor: workspace.bgColor ?? '#e7eefc',
+  borderColor: workspace.borderColor ?? '#bfd0ff',
+  phases: workspace.phases ?? [],
+  ...(workspace.productivityStrategy && {productivityStrategy: workspace.productivityStrategy}),
+})
+
+/** The service's answer to a project described in the user's words. */
+export interface WorkspaceCreateReply {
+  status?: string
+  workspaceDraft?: unknown
+  redirectMessage?: string | null
+  message?: string | null
+  reason?: string | null
+  error?: string | null
+}
+
+/** Why no project came of it, worded for the user. */
+export function getWorkspaceCreateErrorMessage(reply: WorkspaceCreateReply | undefined): string {
+  const copy = dataCopy.workspaceCreate
+  switch (reply?.status) {
+    case 'needs_clarification':
+      return copy.needsClarification
+    case 'not_workspace_request':
+      return reply.redirectMessage || copy.notWorkspaceRequest
+    case 'blocked':
+      return reply.message || reply.reason || copy.blocked
+    case 'unavailable':
+      return reply.message || reply.error || copy.unavailable
+    default:
+      return copy.failed
   }
+}
+
+interface CreatedProject {
+  workspace?: Workspace
+  initialTasks?: Task[]
+  calendarEvents?: CalendarEvent[]
+  notes?: Note[]
+}
+
+/** The list with the service's new records in place of older ones of the same ids. */
+function takeOver<Item extends {id: string}>(held: readonly Item[], added: readonly Item[]) {
+  const ids = new Set(added.map(({id}) => id))
+  return [...held.filter(({id}) => !ids.has(id)), ...added]
+}
+
+export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations {
+  const find = (id: string) => core.get().workspaces.find(workspace => workspace.id === id)
+
+  function takeCreatedProject(workspace: Workspace, {...created}: CreatedProject) {
+    const {initialTasks = [], calendarEvents = [], notes = []} = created
+    for (const {id, updatedAt} of initialTasks) core.confirmed.add('task', id, updatedAt)
+    for (const {id, updatedAt} of calendarEvents) core.confirmed.add('event', id, updatedAt)
+    for (const {id, updatedAt} of notes) core.confirmed.add('note', id, updatedAt)
+    core.confirmed.add('workspace', workspace.id)
+    core.update(state => ({
+      workspaces: [workspace, ...state.workspaces.filter(({id}) => id !== workspace.id)],
+      ...(initialTasks.length > 0 && {
+        tasks: takeOver(
+          state.tasks,
+          filterLocallyDeletedTaskSeries(
+            initialTasks.map(normalizeTaskRecurrenceMetadata),
+            state.localSeriesTombstones,
+          ),
+        ),
+      }),
+      ...(calendarEvents.length > 0 && {
+        events: takeOver(
+          state.events,
+          filterLocallyDeletedEventSeries(calendarEvents, state.localSeriesTombstones),
+        ),
+      }),
+      ...(notes.length > 0 && {notes: takeOver(state.notes, notes.map(core.withSynced))}),
+    }))
+  }
+
   return {
-    createWorkspace: notYet,
-    updateWorkspace: notYet,
-    deleteWorkspace: notYet,
-    createWorkspaceFromText: notYet,
+    async createWorkspace(input) {
+      core.requireAuthenticated()
+      const payload = buildWorkspaceCreatePayload(input)
+      const now = core.nowIso()
+      const workspace = core.withLocalSync<Workspace>(
+        {
+          ...payload,
+          id: core.createLocalId('workspace'),
+          userId: core.userId ?? undefined,
+          createdAt: now,
+          updatedAt: now,
+        },
+        'local',
+      )
+      core.update(({workspaces}) => ({workspaces: [workspace, ...workspaces]}))
+      core.modules.outbox.enqueueChange('workspace', 'create', workspace.id, {payload})
+      core.deps.capture('workspace created', {
+        workspace_type: payload.type,
+        visibility: payload.visibility,
+        phase_count: payload.phases.length,
+        has_productivity_strategy: Boolean(payload.productivityStrategy),
+      })
+      return workspace
+    },
+
+    async updateWorkspace(change) {
+      core.requireAuthenticated()
+      const {id} = change
+      const payload = buildWorkspaceUpdatePayload(change)
+      core.assertWorkspaceCanEdit(id)
+      const workspace = core.withLocalSync(
+        {...(find(id) as Workspace), ...payload, id, updatedAt: core.nowIso()},
+        'local',
+      )
+      core.update(({workspaces}) => ({
+        workspaces: workspaces.map(one => (one.id === id ? workspace : one)),
+      }))
+      core.modules.outbox.enqueueChange('workspace', 'update', id, {
+        payload: payload as Record<string, unknown>,
+      })
+      return workspace
+    },
+
+    async deleteWorkspace(id) {
+      core.requireAuthenticated()
+      const workspace = find(id)
+      if (!workspace) return
+      core.assertWorkspaceCanEdit(id)
+      const position = core.get().workspaces.indexOf(workspace)
+      deleteRecord(core, {
+        kind: 'workspace',
+        id,
+        message: dataCopy.toasts.workspaceDeleted,
+        remove: goneId =>
+          core.update(({workspaces}) => ({
+            workspaces: workspaces.filter(one => one.id !== goneId),
+          })),
+        restore() {
+          const current = asItStandsNow(core, 'workspace', workspace)
+          if (find(current.id)) return
+          core.update(({workspaces}) => ({workspaces: insertAt(workspaces, position, current)}))
+        },
+      })
+    },
+
+    async createWorkspaceFromText(text) {
+      core.requireAuthenticated()
+      const isCurrent = core.guard()
+      await core.requireAiConsent()
+      if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
+      const key = createIdempotencyKey('workspace-confirm', core.createUuid)
+      const draft = (await core.request('/ai/workspaces/create', {
+        method: 'POST',
+        body: JSON.stringify({
+          userText: text,
+          locale: getApiLocale(),
+          timezone: getDeviceTimeZone(),
+          now: core.nowIso(),
+        }),
+      })) as WorkspaceCreateReply | undefined
+      if (draft?.status !== 'ready_for_preview') {
+        throw new Error(getWorkspaceCreateErrorMessage(draft))
+      }
+      const created = (await core.request('/ai/workspaces/create/confirm', {
+        method: 'POST',
+        headers: idempotencyHeaders(key),
+        body: JSON.stringify({workspaceDraft: draft.workspaceDraft}),
+      })) as CreatedProject | undefined
+      const workspace = created?.workspace
+      if (!hasValidRemoteEntityId(workspace)) {
+        throw new Error(dataCopy.errors.createNotConfirmed)
+      }
+      if (isCurrent()) takeCreatedProject(workspace, created!)
+      return workspace
+    },
   }
 }

@@ -146,12 +146,9 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       results.applyUpdateResult(item, reply)
     }
     const id = (item.operation === 'create' && replyId) || item.localId
-    if (item.operation !== 'delete') {
-      outbox.rebaseQueuedUpdates(
-        {...item, localId: id},
-        getEntityServerUpdatedAt(reply as {updatedAt?: unknown}),
-      )
-    }
+    const version =
+      item.operation === 'delete' ? null : getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
+    outbox.rebaseQueuedUpdates({...item, localId: id}, version)
     const last = core
       .get()
       .outbox.findLast(
@@ -160,7 +157,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
           other.operation !== 'delete' &&
           isSameRecord(other, {kind: item.kind, localId: id}),
       )
-    core.confirmed.add(item.kind as 'task' | 'note' | 'event', id)
+    core.confirmed.add(item.kind as 'task' | 'note' | 'event', id, version)
     outbox.removeOutboxItem(item.id)
     if (last) outbox.setEntitySyncState(item.kind, id, getOutboxStatus(last), last.error)
     else outbox.setEntitySyncState(item.kind, id, 'synced')

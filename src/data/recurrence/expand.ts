@@ -284,6 +284,12 @@ export function expandLocalRecurrence(rule: RecurringRule, now: Moment): string[
 
 const virtualId = (seriesId: string, occurrenceAt: string) => `virtual:${seriesId}:${occurrenceAt}`
 
+/** Which occurrence that id names, also after the occurrence has got a record and an id of its own. */
+export function readVirtualId(id: string): {seriesId: string; occurrenceAt: string} | null {
+  const parts = /^virtual:(.+):(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z)$/.exec(id)
+  return parts && {seriesId: parts[1]!, occurrenceAt: parts[2]!}
+}
+
 interface SeriesSource {
   workspaceId?: string | null
   workspace?: Task['workspace']

@@ -1,5 +1,5 @@
 import {type RecurringRule, type Reminder, type Task, TaskPriority} from '@/data/types'
-import {withoutAbsent} from '@/data/model/changes'
+import {without, withoutAbsent} from '@/data/model/changes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {
@@ -23,9 +23,6 @@ export interface TaskInput extends Omit<Partial<Task>, 'scheduledAt' | 'deadline
 }
 
 const titleOf = (task: TaskInput) => task.title?.trim() || systemCopy.tasksApi.newTask
-
-const without = (fields: object, names: readonly string[]): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(fields).filter(([name]) => !names.includes(name)))
 
 // Ordinary tasks
 

@@ -9,7 +9,9 @@ import type {RecordKind, Task} from '../types'
 export interface ConfirmedWrites {
   /** Note this before asking the service for a list. */
   mark: () => number
-  add: (kind: RecordKind, id: string) => void
+  add: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
+  /** The service's time of the newest version that came from here. */
+  versionOf: (kind: RecordKind, id: string) => string | null
   /** The list read since `mark`, with the records written meanwhile as this device holds them. */
   keep: <Item extends {id: string}>(
     kind: RecordKind,
@@ -27,9 +29,12 @@ export function createConfirmedWrites(): ConfirmedWrites {
     event: new Map<string, number>(),
     workspace: new Map<string, number>(),
   }
+  const versions = new Map<string, string>()
   return {
     mark: () => count,
-    add(kind, id) {
+    versionOf: (kind, id) => versions.get(`${kind}:${id}`) ?? null,
+    add(kind, id, serverUpdatedAt) {
+      if (serverUpdatedAt) versions.set(`${kind}:${id}`, serverUpdatedAt)
       count += 1
       // Written anew at the end, so that the newest writes can be read from behind.
       writes[kind].delete(id)

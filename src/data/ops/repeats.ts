@@ -1,0 +1,275 @@
+/**
+ * What repeating tasks and repeating events have in common. Their occurrences and series are changed on
+ * the service directly; only a series that was made here waits in the queue like any new record.
+ */
+import {dataCopy} from '../copy'
+import {insertAt} from './deletes'
+import {isLocalId} from '../model/syncState'
+import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
+import {readVirtualId} from '../recurrence/expand'
+import {seriesPath} from '../recurrence/payloads'
+import {normalizeInstant} from '../recurrence/time'
+import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
+import type {StoreCore, StoreState} from '../store/core'
+import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
+
+/** What they differ in. */
+export interface RepeatingKind<Item extends Task | CalendarEvent> {
+  kind: 'task' | 'event'
+  collection: 'tasks' | 'events'
+  findIn: (items: readonly Item[], id: string) => Item | undefined
+  getSeriesId: (item: Item) => string | null
+  getRule: (item: Item) => RecurringRule | null
+  getIdentity: (item: Item) => string
+  /** The occurrences made here, as those of the series that the service has confirmed. */
+  retag: (items: readonly Item[], from: string, to: string, rule: RecurringRule) => Item[]
+  buildExclusionPatch: (item: Item, occurrenceAt: string) => object | null
+  mapOverview: (overview: TodayOverview, change: (items: Item[]) => Item[]) => TodayOverview
+  restoreToOverview: (overview: TodayOverview, item: Item, now: Date) => TodayOverview
+  promptMissingSeries: () => Promise<boolean>
+  refresh: () => Promise<void>
+  settingsMissing: () => string
+  seriesNotDeleted: (details: string) => string
+}
+
+export interface Repeats<Item> {
+  /** The record with that id; also by the id that an occurrence had before it got a record of its own. */
+  find: (id: string) => Item | undefined
+  /** The service's id of the series, once it has one; fails without a connection to give it one. */
+  confirmSeries: (seriesId: string) => Promise<string>
+  /** Puts the service's record in the place of every copy of that occurrence. */
+  putOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
+  /** The rule without the occurrences deleted here, which the caller's copy may not know of yet. */
+  leaveOutDeleted: (seriesId: string, rule: RecurringRule) => RecurringRule
+  deleteOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
+  deleteSeries: (item: Item, seriesId: string) => void
+}
+
+export function createRepeats<Item extends Task | CalendarEvent>(
+  core: StoreCore,
+  traits: RepeatingKind<Item>,
+): Repeats<Item> {
+  const {kind, collection, getSeriesId, getRule, mapOverview} = traits
+  const itemsOf = (state: StoreState) =>
+    state[collection] as readonly (Task | CalendarEvent)[] as Item[]
+  const withItems = (items: Item[]): Partial<StoreState> => ({[collection]: items})
+
+  function shownIn(overview: TodayOverview): Item[] {
+    const shown: Item[] = []
+    mapOverview(overview, items => {
+      shown.push(...items)
+      return items
+    })
+    return shown
+  }
+
+  const isOfSeries = (item: Item, seriesId: string) =>
+    core.ids.resolve(getSeriesId(item)) === core.ids.resolve(seriesId)
+  const isOccurrence = (item: Item, seriesId: string, occurrenceAt: string) =>
+    isOfSeries(item, seriesId) && normalizeInstant(item.occurrenceAt) === occurrenceAt
+
+  const remove = (isGone: (item: Item) => boolean) => {
+    const keep = (items: Item[]) => items.filter(item => !isGone(item))
+    core.update(state => ({
+      ...withItems(keep(itemsOf(state))),
+      todayOverview: mapOverview(state.todayOverview, keep),
+    }))
+  }
+
+  /** The series may have been confirmed since these occurrences were taken out of the lists. */
+  function underCurrentSeries(items: Item[], seriesId: string): Item[] {
+    const currentId = core.ids.resolve(seriesId)
+    const rule = items[0] && getRule(items[0])
+    return currentId === seriesId || !rule ? items : traits.retag(items, seriesId, currentId, rule)
+  }
+
+  const putBackInOverview = (overview: TodayOverview, items: readonly Item[]) => {
+    const now = new Date(core.now())
+    return items.reduce((shown, item) => traits.restoreToOverview(shown, item, now), overview)
+  }
+
+  // Every exclusion sends the whole rule, so each has to know those before it, and to follow them.
+  const leftOut = new Map<string, Set<string>>()
+  let latestExclusion: Promise<unknown> = Promise.resolve()
+  core.onReset(() => leftOut.clear())
+
+  const leaveOutDeleted: Repeats<Item>['leaveOutDeleted'] = (seriesId, rule) => {
+    const instants = leftOut.get(core.ids.resolve(seriesId))
+    return instants?.size
+      ? {...rule, exDates: [...new Set([...(rule.exDates ?? []), ...instants])]}
+      : rule
+  }
+
+  async function confirmSeries(seriesId: string) {
+    const isCurrent = core.guard()
+    const id = await core.modules.flush.confirmSeries(seriesId)
+    // Whoever is signed in by now must not change this account's series.
+    if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
+    return id
+  }
+
+  async function exclude(item: Item, localSeriesId: string, occurrenceAt: string) {
+    const seriesId = await confirmSeries(localSeriesId)
+    const instants = leftOut.get(seriesId) ?? new Set()
+    leftOut.set(seriesId, instants.add(occurrenceAt))
+    // The series may have been changed since the occurrence was taken out of the list.
+    const current = itemsOf(core.get()).find(other => isOfSeries(other, seriesId) && getRule(other))
+    const rule = leaveOutDeleted(seriesId, getRule(current ?? item)!)
+    const patch = traits.buildExclusionPatch({...item, recurring: rule}, occurrenceAt)
+    try {
+      await core.request(seriesPath(collection, seriesId), {
+        method: 'PATCH',
+        body: JSON.stringify(patch),
+      })
+      if (item.isVirtual === false) await deleteStored(item.id)
+    } catch (error) {
+      instants.delete(occurrenceAt)
+      throw error
+    }
+  }
+
+  async function deleteStored(id: string) {
+    try {
+      await core.request(`/${collection}/${encodeURIComponent(id)}`, {method: 'DELETE'})
+    } catch (error) {
+      // Already gone is what was asked for.
+      if (!isNotFoundError(error)) throw error
+    }
+  }
+
+  return {
+    find(id) {
+      const state = core.get()
+      const items = itemsOf(state)
+      const found = traits.findIn(items, id) ?? traits.findIn(shownIn(state.todayOverview), id)
+      const named = found ? null : readVirtualId(id)
+      if (!named) return found
+      const isNamed = (item: Item) => isOccurrence(item, named.seriesId, named.occurrenceAt)
+      return items.find(isNamed) ?? shownIn(state.todayOverview).find(isNamed)
+    },
+
+    putOccurrence(item, seriesId, occurrenceAt) {
+      core.confirmed.add(kind, item.id, item.updatedAt)
+      core.update(state => {
+        let current = item
+        const items = itemsOf(state).map(other => {
+          if (!isOccurrence(other, seriesId, occurrenceAt)) return other
+          current = {...other, ...item}
+          // The reply says nothing of subtasks.
+          if ('subtasks' in other) Object.assign(current, {subtasks: other.subtasks})
+          return current
+        })
+        const overview = mapOverview(state.todayOverview, shown =>
+          shown.filter(other => !isOccurrence(other, seriesId, occurrenceAt)),
+        )
+        return {...withItems(items), todayOverview: putBackInOverview(overview, [current])}
+      })
+    },
+
+    confirmSeries,
+    leaveOutDeleted,
+
+    deleteOccurrence(item, seriesId, occurrenceAt) {
+      if (!traits.buildExclusionPatch(item, occurrenceAt)) {
+        core.deps.showAlert(dataCopy.toasts.repeatDeleteFailed, traits.settingsMissing())
+        return
+      }
+      const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
+      const position = itemsOf(core.get()).findIndex(isThis)
+      remove(isThis)
+
+      async function commit() {
+        const isCurrent = core.guard()
+        try {
+          await exclude(item, seriesId, occurrenceAt)
+        } catch (error) {
+          throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
+        }
+        if (!isCurrent()) return
+        core.confirmed.add(kind, item.id)
+        // A list read meanwhile may have brought it back.
+        remove(isThis)
+        await traits.refresh().catch(() => {})
+      }
+      core.modules.undo.scheduleUndoDelete({
+        kind,
+        entityId: item.id,
+        message: dataCopy.toasts.repeatDeleted,
+        commit() {
+          const committed = latestExclusion.then(commit)
+          latestExclusion = committed.catch(() => {})
+          return committed
+        },
+        restore() {
+          const [current = item] = underCurrentSeries([item], seriesId)
+          core.update(state => {
+            const items = itemsOf(state)
+            return {
+              ...(!items.some(isThis) && withItems(insertAt(items, position, current))),
+              todayOverview: putBackInOverview(state.todayOverview, [
+                items.find(isThis) ?? current,
+              ]),
+            }
+          })
+        },
+      })
+    },
+
+    deleteSeries(item, seriesId) {
+      const isGone = (other: Item) => isOfSeries(other, seriesId)
+      const state = core.get()
+      const listed = itemsOf(state).filter(isGone)
+      const shown = shownIn(state.todayOverview).filter(isGone)
+      const ids = [...new Set([item, ...listed, ...shown].map(({id}) => id))]
+      remove(isGone)
+
+      function forget(id: string) {
+        core.setTombstones(addLocalSeriesTombstone(core.get().localSeriesTombstones, kind, id, ids))
+        core.modules.outbox.removeSeriesOutboxItems(kind, id, ids)
+      }
+      core.modules.undo.scheduleUndoDelete({
+        kind,
+        entityId: item.id,
+        message: dataCopy.toasts.allOccurrencesDeleted,
+        async commit() {
+          const id = core.ids.resolve(seriesId)
+          if (isLocalId(id)) return forget(id)
+          const isCurrent = core.guard()
+          const outcome = await commitTaskSeriesDelete({
+            async deleteRemote() {
+              await core.request(seriesPath(collection, id), {method: 'DELETE'})
+              if (!isCurrent()) return
+              for (const entityId of ids) core.confirmed.add(kind, entityId)
+              // A list read meanwhile may have brought some of them back.
+              remove(isGone)
+            },
+            isNotFound: isNotFoundError,
+            promptMissingLocalCopy: traits.promptMissingSeries,
+            refresh: traits.refresh,
+            logFailure: () => {},
+            createFailure: error =>
+              new Error(traits.seriesNotDeleted(getDeleteFailureDetails(error))),
+          })
+          if (outcome === 'deletedLocally' && isCurrent()) forget(id)
+          return outcome
+        },
+        restore() {
+          const back = underCurrentSeries(listed, seriesId)
+          const known = new Set(itemsOf(core.get()).map(traits.getIdentity))
+          const missing = back.filter(one => !known.has(traits.getIdentity(one)))
+          core.update(current => {
+            const items = [...itemsOf(current), ...missing]
+            const also = underCurrentSeries(shown, seriesId)
+            return {
+              ...withItems(items),
+              todayOverview: putBackInOverview(current.todayOverview, [
+                ...also,
+                ...items.filter(isGone),
+              ]),
+            }
+          })
+        },
+      })
+    },
+  }
+}
