@@ -1,5 +1,6 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
+import {dataCopy} from '../copy'
 import type {Note} from '../types'
 
 const documentOf = (text: string): Note['content'] => ({
@@ -86,4 +87,18 @@ test('the version in the cloud replaces mine', async () => {
   expect(here()).toMatchObject({text: 'Ship', sync: {status: 'synced'}})
   expect(device.outbox).toEqual([])
   expect(core.get().conflict).toBeNull()
+})
+
+test('my version stays as a note of its own beside the one in the cloud', async () => {
+  const {world, device, core, here, choose} = await openConflict()
+  await choose.saveLocalCopy()
+  expect(here()).toMatchObject({text: 'Ship', sync: {status: 'synced'}})
+  expect(core.get()).toMatchObject({conflict: null, isResolvingConflict: false})
+  await world.clock.advance(15_000)
+  expect(device.outbox).toEqual([])
+  const inCloud = world.request<Note[]>('GET', '/notes').map(({title, text}) => [title, text])
+  expect(Object.fromEntries(inCloud)).toEqual({
+    Plan: 'Ship',
+    [`Plan${dataCopy.defaults.noteCopySuffix}`]: 'Canoe',
+  })
 })

@@ -1,0 +1,174 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {dataCopy} from '../copy'
+import {getEventOccurrencesRangePath, getEventsRangePath} from '../recurrence/events'
+import type {CalendarEvent, EventSeriesSummary, Workspace} from '../types'
+
+type World = ReturnType<typeof createStoreWorld>
+type Device = ReturnType<World['addDevice']>
+
+async function startDevice() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  return {world, device, undo: device.store.core.modules.undo}
+}
+
+const onService = (world: World) =>
+  world.request<CalendarEvent[]>('GET', getEventsRangePath(world.clock.now()))
+const titlesHere = (device: Device) => device.data.events.map(({title}) => title)
+
+describe('an event made here', () => {
+  const race = {title: 'Race', date: '2025-03-10', start: '9:30', end: '11:00'}
+
+  test('stands at its local time, and goes out with its clock times', async () => {
+    const {world, device} = await startDevice()
+    device.setOnline(false)
+    await device.data.createEvent(race)
+    expect(device.data.events).toMatchObject([
+      {start: '2025-03-10T08:30:00.000Z', end: '2025-03-10T10:00:00.000Z'},
+    ])
+    expect(device.data.todayOverview.events.eventToday).toHaveLength(1)
+    expect(device.outbox[0]!.payload).toMatchObject({start: '9:30', end: '11:00'})
+    device.setOnline(true)
+    await world.clock.advance(15_000)
+    expect(onService(world)).toMatchObject([{title: 'Race', start: '2025-03-10T08:30:00.000Z'}])
+  })
+
+  test('keeps the id that the service gave it while it was deleted', async () => {
+    const {world, device, undo} = await startDevice()
+    world.control.intercept({method: 'POST', path: '/events', delayMs: 1000})
+    const {id} = await device.data.createEvent(race)
+    await device.data.deleteEvent(id)
+    await world.clock.advance(1000)
+    undo.undoPendingDelete()
+    const [stored] = onService(world)
+    expect(device.data.events).toMatchObject([{id: stored!.id, sync: {status: 'synced'}}])
+
+    await device.data.updateEvent({id, title: 'Regatta'})
+    await world.clock.advance(15_000)
+    expect(onService(world)).toMatchObject([{id: stored!.id, title: 'Regatta'}])
+    await device.data.deleteEvent(id)
+    await world.clock.advance(5000)
+    expect(onService(world)).toEqual([])
+    expect(device.data.events).toEqual([])
+  })
+
+  test('shows the project that it was moved to', async () => {
+    const {device} = await startDevice()
+    device.store.core.update({workspaces: [{id: 'w', name: 'Boat'}]})
+    device.setOnline(false)
+    const {id} = await device.data.createEvent(race)
+    await device.data.updateEvent({id, workspaceId: 'w'})
+    expect(device.data.events[0]).toMatchObject({workspaceId: 'w', workspace: {name: 'Boat'}})
+  })
+})
+
+describe('a series', () => {
+  const recurring = {
+    rrule: 'FREQ=DAILY;COUNT=3',
+    dtstart: '2025-03-10T18:00:00',
+    timezone: 'Europe/Berlin',
+  }
+  const training = {title: 'Training', date: '2025-03-10', start: '18:00', end: '19:00', recurring}
+  const dayOf = ({occurrenceAt}: CalendarEvent) => Number(occurrenceAt!.slice(8, 10))
+  const daysHere = (device: Device) =>
+    device.data.events.map(dayOf).sort((one, other) => one - other)
+  const daysOn = (world: World) =>
+    world
+      .request<CalendarEvent[]>('GET', getEventOccurrencesRangePath(world.clock.now()))
+      .map(dayOf)
+  const occurrence = (device: Device, day: number) =>
+    device.data.events.find(event => dayOf(event) === day)!
+
+  async function startWithSeries() {
+    const started = await startDevice()
+    const series = (await started.device.data.createEvent(training)) as EventSeriesSummary
+    await started.world.clock.advance(1000)
+    expect(daysHere(started.device)).toEqual([10, 11, 12])
+    started.world.control.forgetRequests()
+    return {...started, series}
+  }
+
+  test('an occurrence gets a record of its own by being named', async () => {
+    const {world, device} = await startWithSeries()
+    const {id, seriesId, occurrenceAt} = occurrence(device, 11)
+    const event = await device.data.updateEvent({id, seriesId, occurrenceAt})
+    expect(world.control.requests({method: 'PATCH'})).toMatchObject([{body: {}}])
+    expect(onService(world)).toMatchObject([{id: event.id}])
+    expect(occurrence(device, 11)).toMatchObject({id: event.id, isVirtual: false})
+    expect(daysHere(device)).toEqual([10, 11, 12])
+  })
+
+  test('the reminders of an occurrence are changed one by one, in place where they can be', async () => {
+    const {world, device} = await startWithSeries()
+    const {id} = occurrence(device, 11)
+    const before = (offsetMinutes: number) => ({kind: 'before' as const, offsetMinutes})
+    await device.data.updateEvent({id, reminders: [before(5), {kind: 'after', offsetMinutes: 1}]})
+    const event = await device.data.updateEvent({id, reminders: [before(10), before(60)]})
+    expect(event.reminders).toMatchObject([
+      {...before(10), remindAt: '2025-03-11T16:50:00.000Z'},
+      {...before(60), remindAt: '2025-03-11T16:00:00.000Z'},
+    ])
+    expect(onService(world)[0]!.reminders).toMatchObject([before(10), before(60)])
+    const calls = world.control.requests({path: '/events-reminders/**'})
+    expect(calls.slice(-4).map(({method}) => method)).toEqual(['GET', 'DELETE', 'PATCH', 'POST'])
+  })
+
+  test('only people of a project can be invited to an occurrence', async () => {
+    const {world, device} = await startWithSeries()
+    await device.data.updateEvent({id: occurrence(device, 11).id, attendees: ['anna']})
+    const [, second] = world.control.requests({method: 'PATCH'})
+    expect(second!.body).toEqual({workspaceId: null})
+  })
+
+  test('is changed as a whole, and loses one occurrence or all', async () => {
+    const {world, device, series, undo} = await startWithSeries()
+    const opened = occurrence(device, 10)
+    await device.data.deleteEvent(occurrence(device, 11).id, {scope: 'occurrence'})
+    expect(daysHere(device)).toEqual([10, 12])
+    undo.undoPendingDelete()
+    expect(daysHere(device)).toEqual([10, 11, 12])
+    await device.data.deleteEvent(occurrence(device, 11).id, {scope: 'occurrence'})
+    await world.clock.advance(5000)
+    await device.data.updateEventSeries(series.id, {title: 'Rowing'}, opened.recurring!)
+    expect(daysOn(world)).toEqual([10, 12])
+
+    device.store.core.update({events: [{...opened, title: 'Rowing'}]})
+    await device.data.deleteEvent(opened.id, {scope: 'series'})
+    undo.undoPendingDelete()
+    expect(titlesHere(device)).toEqual(['Rowing'])
+    await device.data.deleteEvent(opened.id, {scope: 'series'})
+    await world.clock.advance(5000)
+    expect(daysOn(world)).toEqual([])
+    expect(device.data.events).toEqual([])
+  })
+})
+
+test('what can not be done is refused before anything changes', async () => {
+  const {device} = await startDevice()
+  const {core} = device.store
+  const shared: Workspace = {
+    id: 'w',
+    name: 'Boat',
+    members: [{userId: core.userId!, role: 'viewer'}],
+  }
+  const events: CalendarEvent[] = [
+    {id: 'e', title: 'Race', workspaceId: 'w'},
+    {id: 'virtual', title: 'Training', isVirtual: true},
+  ]
+  core.update({workspaces: [shared], events})
+  const {data} = device
+  const {auth, errors, toasts} = dataCopy
+  await expect(data.createEvent({workspaceId: 'w'})).rejects.toThrow(auth.viewOnly)
+  await expect(data.updateEvent({id: 'e', title: 'Regatta'})).rejects.toThrow(auth.viewOnly)
+  await expect(data.deleteEvent('e')).rejects.toThrow(auth.viewOnly)
+  await expect(data.updateEvent({id: 'virtual', title: 'Rowing'})).rejects.toThrow(
+    errors.eventOccurrenceMissing,
+  )
+  await data.deleteEvent('virtual')
+  expect(device.alerts).toEqual([`${toasts.repeatDeleteUnavailable}: ${toasts.eventRepeatMissing}`])
+  const recurring = {rrule: 'FREQ=DAILY', dtstart: '2025-03-10', timezone: ' '}
+  await expect(data.createEvent({recurring})).rejects.toThrow(errors.eventRecurringInvalid)
+  expect(device.outbox).toEqual([])
+  expect(data.events).toHaveLength(2)
+})

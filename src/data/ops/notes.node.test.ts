@@ -1,0 +1,125 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import {dataCopy} from '../copy'
+import {textToContent} from '../model/noteContent'
+import type {Note} from '../types'
+
+async function startWithNote() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = await device.data.createNote({text: 'Boat\nWith two sails'})
+  await settle()
+  expect(device.outbox).toEqual([])
+  world.control.forgetRequests()
+  const inCloud = () => world.request<Note>('GET', `/notes/${id}`)
+  const here = () => device.data.notes.find(note => note.id === id)!
+  return {world, device, id, inCloud, here, undo: device.store.core.modules.undo}
+}
+
+test('a note is named after its first line, and its text travels with its document', async () => {
+  const {world, device, id, inCloud, here} = await startWithNote()
+  expect(inCloud()).toMatchObject({title: 'Boat', text: 'Boat\nWith two sails'})
+  device.setOnline(false)
+  await device.data.updateNote({id, text: 'Ship'})
+  await settle()
+  await device.data.updateNote({id, text: 'Ship ahoy'})
+  await device.data.updateNote({id, pinned: true})
+  expect(here()).toMatchObject({text: 'Ship ahoy', pinned: true, sync: {status: 'local'}})
+  device.setOnline(true)
+  await world.clock.advance(15_000)
+  expect(world.control.requests({method: 'PUT'})).toHaveLength(1)
+  expect(inCloud()).toMatchObject({
+    title: 'Boat',
+    text: 'Ship ahoy',
+    content: textToContent('Ship ahoy'),
+    pinned: true,
+  })
+})
+
+test('a change that changes nothing is none', async () => {
+  const {device, id, here} = await startWithNote()
+  const note = here()
+  const {text, content} = note
+  expect(await device.data.updateNote({id, text, content, updatedAt: 'later'})).toBe(note)
+  expect(device.outbox).toEqual([])
+})
+
+test('a note leaves its project', async () => {
+  const {world, device, id, inCloud} = await startWithNote()
+  const workspace = await device.data.createWorkspace({name: 'Sailing'})
+  await device.data.updateNote({id, workspaceId: workspace.id})
+  await world.clock.advance(30_000)
+  expect(inCloud().workspaceId).toBe(device.data.workspaces[0]!.id)
+  await device.data.updateNote({id, workspaceId: null})
+  await world.clock.advance(15_000)
+  expect(inCloud().workspaceId).toBeNull()
+})
+
+describe('a deleted note', () => {
+  test('comes back, or is deleted on the service after the window', async () => {
+    const {world, device, id, inCloud, here, undo} = await startWithNote()
+    await device.data.deleteNote(id)
+    expect(device.data.notes).toEqual([])
+    undo.undoPendingDelete()
+    expect(here()).toMatchObject({text: 'Boat\nWith two sails', sync: {status: 'synced'}})
+    await device.data.deleteNote(id)
+    await world.clock.advance(5000)
+    expect(inCloud).toThrow('404')
+  })
+
+  test('that was still being saved is no conflict with itself afterwards', async () => {
+    const {world, device, id, inCloud, undo} = await startWithNote()
+    await world.clock.advance(1000)
+    world.control.intercept({method: 'PUT', path: '/notes/*', delayMs: 1000})
+    await device.data.updateNote({id, text: 'Ship'})
+    await settle()
+    await device.data.deleteNote(id)
+    await world.clock.advance(1000)
+    undo.undoPendingDelete()
+    await device.data.updateNote({id, text: 'Ship ahoy'})
+    await world.clock.advance(15_000)
+    const [first, second] = world.control.requests({method: 'PUT'})
+    expect(second!.body).not.toMatchObject({updatedAt: (first!.body as Note).updatedAt})
+    expect(inCloud().text).toBe('Ship ahoy')
+    expect(device.outbox).toEqual([])
+  })
+
+  test('comes back with what its editor saved while closing', async () => {
+    const {world, device, id, inCloud, here, undo} = await startWithNote()
+    await device.data.deleteNote(id)
+    await device.data.updateNote({id, text: 'Ship'})
+    undo.undoPendingDelete()
+    expect(here().text).toBe('Ship')
+    await world.clock.advance(15_000)
+    expect(inCloud().text).toBe('Ship')
+  })
+})
+
+test("the service's copy does not cover what waits to be sent", async () => {
+  const {device, id, inCloud, here} = await startWithNote()
+  device.setOnline(false)
+  await device.data.updateNote({id, text: 'Ship'})
+  device.data.upsertNote({...inCloud(), pinned: true})
+  expect(here()).toMatchObject({text: 'Ship', pinned: true})
+  device.data.upsertNote({id: 'other', title: 'Call', text: '', content: textToContent('')})
+  expect(device.data.notes.find(note => note.id === 'other')).toMatchObject({
+    serverUpdatedAt: null,
+    sync: {status: 'synced'},
+  })
+})
+
+test('notes of a project that one may only look at stay as they are', async () => {
+  const {device, id} = await startWithNote()
+  const {core} = device.store
+  const members = [{userId: core.userId!, role: 'viewer' as const}]
+  core.update(({notes}) => ({
+    workspaces: [{id: 'w', name: 'Boat', members}],
+    notes: notes.map(note => ({...note, workspaceId: 'w'})),
+  }))
+  const {viewOnly} = dataCopy.auth
+  await expect(device.data.createNote({workspaceId: 'w'})).rejects.toThrow(viewOnly)
+  await expect(device.data.updateNote({id, workspaceId: null})).rejects.toThrow(viewOnly)
+  await expect(device.data.deleteNote(id)).rejects.toThrow(viewOnly)
+  expect(device.outbox).toEqual([])
+})

@@ -1,0 +1,336 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import {dataCopy} from '../copy'
+import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
+import type {Task, TaskSeriesSummary, Workspace} from '../types'
+
+type World = ReturnType<typeof createStoreWorld>
+type Device = ReturnType<World['addDevice']>
+
+/** `answers` are the numbers of the buttons that the user presses, alert after alert. */
+async function startDevice(answers: number[] = []) {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  const alerts: string[] = []
+  await device.start({
+    showAlert(title, message, buttons) {
+      alerts.push([title, message].join(': '))
+      if (buttons) buttons[answers.shift() ?? buttons.length - 1]?.onPress?.()
+    },
+  })
+  return {world, device, alerts}
+}
+
+const findTask = (device: Device, title: string) =>
+  device.data.tasks.find(task => task.title === title)!
+const onService = (world: World) => world.request<Task[]>('GET', '/tasks')
+const requestsOf = (world: World) =>
+  world.control.requests().map(({method, path, body}) => [method, path, JSON.stringify(body)])
+
+describe('a series', () => {
+  const recurring = {
+    rrule: 'FREQ=DAILY;COUNT=4',
+    dtstart: '2025-03-10T18:00:00',
+    timezone: 'Europe/Berlin',
+  }
+  const stretch = {title: 'Stretch', scheduledAt: '2025-03-10T17:00:00.000Z', recurring}
+  const dayOf = ({occurrenceAt}: Task) => Number(occurrenceAt!.slice(8, 10))
+  const daysOn = (world: World) =>
+    world
+      .request<Task[]>('GET', getTaskOccurrencesRangePath(world.clock.now()))
+      .filter(({title}) => title === 'Stretch')
+      .map(dayOf)
+  const occurrence = (device: Device, day: number) =>
+    device.data.tasks.find(task => task.seriesId && dayOf(task) === day)!
+  const daysHere = (device: Device) =>
+    device.data.tasks
+      .filter(({seriesId}) => seriesId)
+      .map(dayOf)
+      .sort((one, other) => one - other)
+
+  async function startWithSeries(answers?: number[]) {
+    const started = await startDevice(answers)
+    const series = (await started.device.data.createTask(stretch)) as TaskSeriesSummary
+    await started.world.clock.advance(1000)
+    expect(started.device.outbox).toEqual([])
+    expect(daysHere(started.device)).toEqual([10, 11, 12, 13])
+    return {...started, series}
+  }
+
+  test('one occurrence is changed and ticked off on its own', async () => {
+    const {world, device} = await startWithSeries()
+    await device.data.updateTask({id: occurrence(device, 11).id, title: 'Stretch twice'})
+    await device.data.toggleTaskDone(occurrence(device, 12))
+    expect(findTask(device, 'Stretch twice')).toMatchObject({isVirtual: false, status: 'upcoming'})
+    expect(occurrence(device, 12)).toMatchObject({isVirtual: false, status: 'completed'})
+    expect(daysHere(device)).toEqual([10, 11, 12, 13])
+    expect(onService(world)).toMatchObject([
+      {title: 'Stretch twice', completedAt: null},
+      {title: 'Stretch', completedAt: expect.any(String)},
+    ])
+  })
+
+  test('a screen that was opened before the series had its id goes on changing the same occurrence', async () => {
+    const {world, device} = await startDevice()
+    world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
+    await device.data.createTask(stretch)
+    const opened = occurrence(device, 11)
+    const renaming = device.data.updateTask({id: opened.id, title: 'Stretch twice'})
+    await world.clock.advance(1000)
+    await renaming
+    await device.data.updateTask({id: opened.id, priority: 'high'})
+    expect(onService(world)).toMatchObject([{title: 'Stretch twice', priority: 'high'}])
+    expect(JSON.stringify(requestsOf(world))).not.toContain('local-taskSeries')
+  })
+
+  test('without a connection an occurrence of a new series is refused before any request', async () => {
+    const {world, device} = await startDevice()
+    device.setOnline(false)
+    await device.data.createTask(stretch)
+    await expect(device.data.toggleTaskDone(occurrence(device, 10))).rejects.toThrow(
+      dataCopy.socket.noConnection,
+    )
+    expect(requestsOf(world).filter(([method]) => method === 'PATCH')).toEqual([])
+    expect(occurrence(device, 10).completedAt).toBeFalsy()
+  })
+
+  test('the reminders of a moved occurrence move along', async () => {
+    const {world, device} = await startWithSeries()
+    await device.data.updateTask({
+      id: occurrence(device, 11).id,
+      scheduledAt: '2025-03-11T09:00:00.000Z',
+      reminders: [{kind: 'before', offsetMinutes: 10}],
+    })
+    expect(onService(world)[0]!.reminders).toMatchObject([{remindAt: '2025-03-11T08:50:00.000Z'}])
+  })
+
+  test('occurrences deleted one after the other all stay deleted, and an undone one comes back', async () => {
+    const {world, device} = await startWithSeries()
+    const {core} = device.store
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
+    await device.data.deleteTask(occurrence(device, 12).id, {scope: 'occurrence'})
+    await device.data.deleteTask(occurrence(device, 13).id, {scope: 'occurrence'})
+    core.modules.undo.undoPendingDelete()
+    expect(daysHere(device)).toContain(13)
+    await world.clock.advance(10_000)
+    expect(daysOn(world)).toEqual([10, 13])
+  })
+
+  test('a change of the whole series keeps deleted occurrences out', async () => {
+    const {world, device, series} = await startWithSeries()
+    const opened = occurrence(device, 10)
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
+    await world.clock.advance(5000)
+    await device.data.updateTaskSeries(
+      series.id,
+      {scheduledAt: '2025-03-10T16:00:00.000Z'},
+      opened.recurring!,
+    )
+    expect(daysOn(world)).toEqual([10, 12, 13])
+    const [first] = world.request<Task[]>('GET', getTaskOccurrencesRangePath(world.clock.now()))
+    expect(first!.scheduledAt).toBe('2025-03-10T16:00:00.000Z')
+  })
+
+  test('a repeat that could not be deleted is back, with the reason', async () => {
+    const {world, device, alerts} = await startWithSeries()
+    world.control.intercept({method: 'PATCH', path: '/tasks/series/*', status: 500})
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
+    expect(daysHere(device)).toEqual([10, 12, 13])
+    await world.clock.advance(5000)
+    expect(daysHere(device)).toEqual([10, 11, 12, 13])
+    expect(alerts.at(-1)).toContain('500: Refused by a test')
+  })
+
+  test('is asked about before a delete, and deleted as a whole or brought back', async () => {
+    const [cancel, whole] = [2, 1]
+    const {world, device} = await startWithSeries([cancel, whole, whole])
+    await device.data.deleteTask(occurrence(device, 11).id)
+    expect(device.store.core.get().pendingDelete).toBeNull()
+
+    await device.data.deleteTask(occurrence(device, 11).id)
+    expect(daysHere(device)).toEqual([])
+    expect(device.data.todayOverview.tasks.dueToday).toEqual([])
+    device.store.core.modules.undo.undoPendingDelete()
+    expect(daysHere(device)).toEqual([10, 11, 12, 13])
+    expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
+
+    await device.data.deleteTask(occurrence(device, 11).id)
+    await world.clock.advance(5000)
+    expect(daysHere(device)).toEqual([])
+    expect(daysOn(world)).toEqual([])
+  })
+
+  test.each([
+    ['kept', 0, [10, 11, 12, 13]],
+    ['deleted here', 1, []],
+  ])('that the service no longer has is %s, as the user says', async (_choice, button, days) => {
+    const {world, device, alerts} = await startWithSeries([button])
+    world.control.intercept({method: 'DELETE', path: '/tasks/series/*', status: 404})
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'series'})
+    await world.clock.advance(5000)
+    expect(daysHere(device)).toEqual(days)
+    expect(alerts).toHaveLength(1)
+  })
+
+  test('made and deleted without a connection never reaches the service', async () => {
+    const {world, device} = await startDevice()
+    device.setOnline(false)
+    // The series waits for its project, so it has never been sent.
+    const {id} = await device.data.createWorkspace({name: 'Health'})
+    await device.data.createTask({...stretch, workspaceId: id})
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'series'})
+    await world.clock.advance(5000)
+    expect(device.data.tasks).toEqual([])
+    device.setOnline(true)
+    await world.clock.advance(15_000)
+    expect(world.control.requests({path: '/tasks/series'})).toEqual([])
+    expect(device.outbox).toEqual([])
+  })
+})
+
+test("a project made offline with tasks and subtasks arrives in order, under the service's ids", async () => {
+  const {world, device} = await startDevice()
+  device.setOnline(false)
+  const project = await device.data.createWorkspace({name: 'Boat'})
+  const sails = (await device.data.createTask({title: 'Sails', workspaceId: project.id})) as Task
+  const sew = await device.data.createSubtask(sails.id, {title: 'Sew'})
+  await device.data.createSubtask(sew.id, {title: 'Buy thread'})
+  expect(findTask(device, 'Sails').subtasks).toMatchObject([
+    {title: 'Sew', workspaceId: project.id, subtasks: [{title: 'Buy thread'}]},
+  ])
+
+  device.setOnline(true)
+  await world.clock.advance(30_000)
+  const [workspace] = world.request<Workspace[]>('GET', '/workspaces')
+  const inProject = {workspaceId: workspace!.id}
+  expect(onService(world)).toMatchObject([
+    {title: 'Sails', ...inProject},
+    {title: 'Sew', parentId: sails.id, ...inProject},
+    {title: 'Buy thread', parentId: sew.id, ...inProject},
+  ])
+  expect(device.outbox).toEqual([])
+  expect(JSON.stringify(requestsOf(world))).not.toContain('local-')
+})
+
+describe('a deleted task', () => {
+  test('is back in its place with its subtasks when it is undone', async () => {
+    const {world, device} = await startDevice()
+    for (const title of ['Milk', 'Bread', 'Salt']) {
+      await device.data.createTask({title, scheduledAt: '2025-03-10T12:00:00.000Z'})
+    }
+    const {id} = findTask(device, 'Bread')
+    const flour = await device.data.createSubtask(id, {title: 'Flour'})
+    await device.data.createSubtask(id, {title: 'Yeast'})
+    await device.data.deleteTask(id)
+    expect(device.data.tasks.map(({title}) => title)).toEqual(['Milk', 'Salt'])
+    expect(device.data.todayOverview.tasks.dueToday).toHaveLength(2)
+    // Everything that waited when it was deleted reaches the service meanwhile.
+    const {flush, undo} = device.store.core.modules
+    await flush.whenFlushed()
+    await flush.flushOutbox()
+    expect(device.outbox).toEqual([])
+    undo.undoPendingDelete()
+    expect(device.data.tasks.map(({title}) => title)).toEqual(['Milk', 'Bread', 'Salt'])
+    expect(findTask(device, 'Bread')).toMatchObject({
+      sync: {status: 'synced'},
+      subtasks: [{title: 'Flour', sync: {status: 'synced'}}, {title: 'Yeast'}],
+    })
+
+    await device.data.deleteTask(flour.id)
+    expect(findTask(device, 'Bread').subtasks).toHaveLength(1)
+    device.store.core.modules.undo.undoPendingDelete()
+    const shown = device.data.todayOverview.tasks.dueToday.find(task => task.id === id)!
+    for (const task of [findTask(device, 'Bread'), shown]) {
+      expect(task.subtasks!.map(({title}) => title)).toEqual(['Yeast', 'Flour'])
+    }
+    await world.clock.advance(30_000)
+    expect(onService(world)).toHaveLength(5)
+  })
+
+  test('is deleted on the service after the window, or at once when the next one goes', async () => {
+    const {world, device} = await startDevice()
+    const milk = (await device.data.createTask({title: 'Milk'})) as Task
+    const bread = (await device.data.createTask({title: 'Bread'})) as Task
+    await world.clock.advance(1000)
+    await device.data.deleteTask(milk.id)
+    await device.data.deleteTask(bread.id)
+    await settle()
+    expect(onService(world).map(({title}) => title)).toEqual(['Bread'])
+    await world.clock.advance(5000)
+    expect(onService(world)).toEqual([])
+  })
+})
+
+describe('who does a task', () => {
+  const anna = {assigneeId: 'anna', assignee: {id: 'anna', name: 'Anna'}}
+  const agent = {assigneeAgentId: 'agent', assigneeAgent: null}
+  const nobody = {assigneeId: null, assignee: null}
+  test.each([
+    ['a person for nobody', {}, anna, anna, {assigneeId: 'anna'}],
+    ['the same person again', anna, anna, anna, {}],
+    ['nobody for a person', anna, nobody, nobody, {assigneeId: null}],
+    ['an agent for nobody', {}, agent, agent, {}],
+    ['an agent for a person', anna, agent, anna, {}],
+    ['a person for an agent', agent, anna, {...anna, assigneeAgentId: null}, {assigneeId: 'anna'}],
+    ['nobody for an agent', agent, nobody, {assigneeAgentId: null}, {assigneeId: null}],
+  ])('%s', async (_change, before, change, after, sent) => {
+    const {device} = await startDevice()
+    device.setOnline(false)
+    const {core} = device.store
+    core.update({tasks: [{id: 't', title: 'Sails', ...before}]})
+    await device.data.updateTask({id: 't', ...change})
+    expect(device.data.tasks[0]).toMatchObject(after)
+    expect(device.outbox[0]!.payload).toEqual(sent)
+  })
+
+  test('an agent needs the consent to share data', async () => {
+    const {device} = await startDevice()
+    const creating = device.data.createTask({title: 'Sails', assigneeAgentId: 'agent'})
+    await expect(creating).rejects.toThrow(dataCopy.aiConsentRequired)
+    expect(device.data.tasks).toEqual([])
+
+    const {core} = device.store
+    core.setSession({...core.session(), requestAiConsent: async () => true})
+    device.setOnline(false)
+    await device.data.createTask({title: 'Sails', assigneeAgentId: ' agent ', ...anna})
+    expect(device.data.tasks[0]).toMatchObject({assigneeAgentId: 'agent', assigneeId: null})
+    expect(device.outbox).toMatchObject([
+      {agentIdAfterCreate: 'agent', payload: {assigneeId: null}},
+    ])
+  })
+})
+
+test('what can not be done is refused before anything changes', async () => {
+  const {device} = await startDevice()
+  const {core} = device.store
+  const shared: Workspace = {
+    id: 'w',
+    name: 'Boat',
+    members: [{userId: core.userId!, role: 'viewer'}],
+  }
+  const tasks: Task[] = [
+    {id: 't', title: 'Sails', workspaceId: 'w'},
+    {id: 'virtual', title: 'Stretch', isVirtual: true},
+  ]
+  core.update({workspaces: [shared], tasks})
+  const {data} = device
+  const {auth, errors} = dataCopy
+  await expect(data.createTask({title: 'Oars', workspaceId: 'w'})).rejects.toThrow(auth.viewOnly)
+  await expect(data.createSubtask('t', {title: 'Sew'})).rejects.toThrow(auth.viewOnly)
+  await expect(data.updateTask({id: 't', title: 'Sail'})).rejects.toThrow(auth.viewOnly)
+  await expect(data.deleteTask('t')).rejects.toThrow(auth.viewOnly)
+  await expect(data.createSubtask('virtual', {title: 'Sew'})).rejects.toThrow(
+    errors.subtaskOnVirtual,
+  )
+  await expect(data.updateTask({id: 'virtual', title: 'Sew'})).rejects.toThrow(
+    errors.taskOccurrenceMissing,
+  )
+  await expect(data.updateTask({id: 'unknown', title: 'Sew'})).rejects.toThrow(
+    errors.taskNotOnDevice,
+  )
+
+  core.setSession({...core.session(), isAuthenticated: false})
+  await expect(data.createSubtask('t', {title: ' '})).rejects.toThrow(errors.subtaskTitleRequired)
+  await expect(data.updateTask({id: 't', title: 'Sail'})).rejects.toThrow(auth.signInToEdit)
+  expect(device.outbox).toEqual([])
+})

@@ -1,0 +1,114 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {dataCopy} from '../copy'
+import type {Workspace} from '../types'
+import {getWorkspaceCreateErrorMessage} from './workspaces'
+
+async function startDevice() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const onService = () => world.request<Workspace[]>('GET', '/workspaces')
+  return {world, device, onService, core: device.store.core}
+}
+const names = (workspaces: readonly Workspace[]) => workspaces.map(({name}) => name)
+
+test('a project made here is first in the list and goes on under its new id', async () => {
+  const {world, device, onService} = await startDevice()
+  await device.data.createWorkspace({name: 'Boat'})
+  await world.clock.advance(1000)
+  device.setOnline(false)
+  const {id} = await device.data.createWorkspace({name: ' ', icon: ''})
+  expect(device.outbox.at(-1)!.payload).toEqual({
+    name: dataCopy.defaults.newWorkspace,
+    goal: '',
+    type: 'Personal',
+    icon: 'Folder',
+    visibility: 'Private',
+    color: '#3565d8',
+    bgColor: '#e7eefc',
+    borderColor: '#bfd0ff',
+    phases: [],
+  })
+  expect(device.data.workspaces[0]!.id).toBe(id)
+  device.setOnline(true)
+  await world.clock.advance(15_000)
+  await device.data.updateWorkspace({id, name: 'Ship', autoMode: true})
+  await world.clock.advance(15_000)
+  expect(onService()).toMatchObject([{name: 'Boat'}, {name: 'Ship', autoMode: true}])
+  expect(world.control.requests({method: 'PATCH'})).toMatchObject([
+    {path: `/workspaces/${onService()[1]!.id}`, body: {name: 'Ship', autoMode: true}},
+  ])
+})
+
+test('a deleted project comes back in its place, or is deleted after the window', async () => {
+  const {world, device, onService, core} = await startDevice()
+  for (const name of ['Boat', 'Ship', 'Canoe']) await device.data.createWorkspace({name})
+  await world.clock.advance(30_000)
+  const before = names(device.data.workspaces)
+  const {id} = device.data.workspaces[1]!
+  await device.data.deleteWorkspace(id)
+  expect(device.data.workspaces).toHaveLength(2)
+  core.modules.undo.undoPendingDelete()
+  expect(names(device.data.workspaces)).toEqual(before)
+  await device.data.deleteWorkspace(id)
+  await world.clock.advance(5000)
+  expect(onService()).toHaveLength(2)
+  expect(device.outbox).toEqual([])
+})
+
+test('a project deleted while the service was creating it comes back under its new id', async () => {
+  const {world, device, onService, core} = await startDevice()
+  world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
+  const {id} = await device.data.createWorkspace({name: 'Boat'})
+  await device.data.deleteWorkspace(id)
+  await world.clock.advance(2000)
+  core.modules.undo.undoPendingDelete()
+  expect(device.data.workspaces).toMatchObject([{id: onService()[0]!.id, name: 'Boat'}])
+})
+
+test('a project that one may only look at stays as it is', async () => {
+  const {device, core} = await startDevice()
+  const members = [{userId: core.userId!, role: 'viewer' as const}]
+  core.update({workspaces: [{id: 'w', name: 'Boat', members}]})
+  const {viewOnly} = dataCopy.auth
+  await expect(device.data.updateWorkspace({id: 'w', name: 'Ship'})).rejects.toThrow(viewOnly)
+  await expect(device.data.deleteWorkspace('w')).rejects.toThrow(viewOnly)
+  expect(names(device.data.workspaces)).toEqual(['Boat'])
+})
+
+test('a project described in words arrives with all that is in it', async () => {
+  const {world, device, core} = await startDevice()
+  await expect(device.data.createWorkspaceFromText('A boat')).rejects.toThrow(
+    dataCopy.aiConsentRequired,
+  )
+  core.setSession({...core.session(), requestAiConsent: async () => true})
+  const reply = (path: string, body: unknown) =>
+    world.control.intercept({method: 'POST', path, status: 200, body})
+  reply('/ai/workspaces/create', {status: 'blocked', message: '', reason: 'No boats'})
+  await expect(device.data.createWorkspaceFromText('A boat')).rejects.toThrow('No boats')
+
+  const inProject = {workspaceId: 'w'}
+  reply('/ai/workspaces/create', {status: 'ready_for_preview', workspaceDraft: {name: 'Boat'}})
+  reply('/ai/workspaces/create/confirm', {
+    workspace: {id: 'w', name: 'Boat'},
+    initialTasks: [{id: 't', title: 'Sails', ...inProject}],
+    notes: [{id: 'n', title: 'Crew', text: '', ...inProject}],
+  })
+  expect(await device.data.createWorkspaceFromText('A boat')).toEqual({id: 'w', name: 'Boat'})
+  const {workspaces, tasks, notes} = device.data
+  expect([names(workspaces), tasks[0]!.id, notes[0]!.id]).toEqual([['Boat'], 't', 'n'])
+  expect(device.outbox).toEqual([])
+  expect(world.control.requests({path: '/ai/workspaces/create/confirm'})).toMatchObject([
+    {body: {workspaceDraft: {name: 'Boat'}}, headers: {'idempotency-key': expect.any(String)}},
+  ])
+})
+
+test.each([
+  [{status: 'not_workspace_request', redirectMessage: 'Ask the chat'}, 'Ask the chat'],
+  [{status: 'not_workspace_request'}, dataCopy.workspaceCreate.notWorkspaceRequest],
+  [{status: 'unavailable', error: 'Busy'}, 'Busy'],
+  [{status: 'needs_clarification'}, dataCopy.workspaceCreate.needsClarification],
+  [undefined, dataCopy.workspaceCreate.failed],
+])('why no project came of it: %j', (reply, message) => {
+  expect(getWorkspaceCreateErrorMessage(reply)).toBe(message)
+})
