@@ -1,10 +1,26 @@
+import {useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
 import type {RecurringRule} from '@/data/types'
+import {useTranslation} from '@/i18n/i18n'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {taskEditorCopy} from '../copy'
+import {DatePickerPopover} from '../datePicker/DatePickerPopover'
+import {pickerCard} from '../pickerCard'
 import type {RecurrenceMode, SimpleRecurrenceMode} from '../recurrenceUi'
+import {
+  buildRecurringRule,
+  formatYearlyDate,
+  getRecurrenceMode,
+  getRuleWeekdays,
+  WEEKDAY_CODES,
+} from './repeatRules'
 
 export interface SimpleRecurrenceRange {
   startDate?: Date | null
   endDate?: Date | null
-  minimumDate?: Date
+  minimumDate?: Date | null
   onRangeChange: (startDate: Date | null, endDate: Date | null, mode: SimpleRecurrenceMode) => void
 }
 
@@ -20,4 +36,196 @@ export interface RecurringPickerContentProps {
   onClose: () => void
 }
 
-export const RecurringPickerContent = (_props: RecurringPickerContentProps) => null
+const TABS = [
+  {mode: 'daily', labelKey: 'taskEditor.recurringDaily'},
+  {mode: 'weekly', labelKey: 'taskEditor.recurringWeekly'},
+  {mode: 'monthly', labelKey: 'taskEditor.recurringMonthly'},
+  {mode: 'yearly', labelKey: 'taskEditor.recurringYearly'},
+] as const satisfies readonly {mode: RecurrenceMode; labelKey: string}[]
+
+export function RecurringPickerContent({
+  value,
+  eventDate,
+  availableModes,
+  simpleRange,
+  onChange,
+  onClose,
+}: RecurringPickerContentProps) {
+  const themed = useThemedStyles(pickerStyles)
+  const {t} = useTranslation()
+  const tabs = TABS.filter(({mode}) => !availableModes || availableModes.includes(mode))
+  const firstMode = tabs[0]?.mode ?? 'daily'
+  const valueMode = value ? getRecurrenceMode(value) : simpleRange ? 'daily' : firstMode
+  const valueTab = tabs.some(({mode}) => mode === valueMode) ? valueMode : firstMode
+
+  const [mode, setMode] = useState(valueTab)
+  const [weekdays, setWeekdays] = useState(() => getRuleWeekdays(value))
+  const given = [tabs.map(tab => tab.mode).join(), valueMode, value?.rrule].join(' ')
+  const [shown, setShown] = useState(given)
+  if (shown !== given) {
+    setShown(given)
+    setWeekdays(getRuleWeekdays(value))
+    // A week without a chosen day is no rule yet: the tab stays, so that a day can be chosen.
+    if (value || mode !== 'weekly') setMode(valueTab)
+  }
+
+  const writeWeek = (days: readonly number[]) =>
+    onChange(days.length > 0 ? buildRecurringRule('weekly', eventDate, days) : null)
+  const selectTab = (next: RecurrenceMode) => {
+    setMode(next)
+    if (next === 'weekly') writeWeek(weekdays)
+    else if (!simpleRange || simpleRange.startDate) onChange(buildRecurringRule(next, eventDate))
+  }
+  const toggleWeekday = (weekday: number) => {
+    const days = WEEKDAY_CODES.flatMap((_, at) =>
+      weekdays.includes(at) === (at !== weekday) ? [at] : [],
+    )
+    setWeekdays(days)
+    writeWeek(days)
+  }
+
+  const {recurring, weekdaysMin} = taskEditorCopy
+  const previews = {
+    daily: () => recurring.previewDaily,
+    monthly: () => recurring.previewMonthly(eventDate.getDate()),
+    yearly: () => recurring.previewYearly(formatYearlyDate(eventDate)),
+  }
+  return (
+    <View style={themed.card}>
+      <View accessibilityRole="tablist" style={themed.tabs}>
+        {tabs.map(tab => {
+          const active = tab.mode === mode
+          return (
+            <Pressable
+              key={tab.mode}
+              accessibilityRole="tab"
+              aria-selected={active}
+              hitSlop={{top: 6, bottom: 6}}
+              onPress={() => selectTab(tab.mode)}
+              style={({pressed}) => [
+                styles.tab,
+                active && themed.tabActive,
+                pressed && styles.pressed,
+              ]}
+            >
+              <Text numberOfLines={1} style={[themed.tabLabel, active && themed.tabLabelActive]}>
+                {t(tab.labelKey)}
+              </Text>
+            </Pressable>
+          )
+        })}
+      </View>
+
+      {mode === 'weekly' ? (
+        <View style={styles.weekdays}>
+          {weekdaysMin.map((label, weekday) => {
+            const chosen = weekdays.includes(weekday)
+            return (
+              <Pressable
+                key={WEEKDAY_CODES[weekday]}
+                accessibilityRole="checkbox"
+                aria-checked={chosen}
+                hitSlop={{top: 6, bottom: 6}}
+                onPress={() => toggleWeekday(weekday)}
+                style={({pressed}) => [
+                  themed.weekday,
+                  chosen && themed.weekdayChosen,
+                  pressed && styles.pressed,
+                ]}
+              >
+                <Text style={[themed.weekdayLabel, chosen && themed.weekdayLabelChosen]}>
+                  {label}
+                </Text>
+              </Pressable>
+            )
+          })}
+        </View>
+      ) : simpleRange ? (
+        <DatePickerPopover
+          embedded
+          selectionMode="range"
+          selectedDate={eventDate}
+          startDate={simpleRange.startDate}
+          endDate={simpleRange.endDate}
+          minimumDate={simpleRange.minimumDate}
+          onRangeChange={(start, end) => simpleRange.onRangeChange(start, end, mode)}
+          onClose={onClose}
+        />
+      ) : (
+        <Text style={themed.preview}>{previews[mode]()}</Text>
+      )}
+
+      {value && (
+        <Pressable
+          accessibilityRole="button"
+          onPress={() => {
+            setWeekdays([])
+            onChange(null)
+            onClose()
+          }}
+          style={({pressed}) => [themed.footer, pressed && styles.pressed]}
+        >
+          <Text style={themed.clear}>{recurring.clear}</Text>
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  tab: {
+    flex: 1,
+    minWidth: 0,
+    height: 32,
+    paddingHorizontal: 2,
+    borderRadius: 9,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  weekdays: {flexDirection: 'row', gap: 4, paddingVertical: 4},
+  pressed: {opacity: 0.7},
+})
+
+const pickerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {...pickerCard(colors), gap: 8},
+    tabs: {
+      flexDirection: 'row',
+      gap: 2,
+      padding: 3,
+      borderRadius: 12,
+      backgroundColor: colors.cream,
+    },
+    tabActive: {backgroundColor: colors.raisedFill},
+    tabLabel: {fontSize: 12, fontWeight: '500', color: colors.muted},
+    tabLabelActive: {color: colors.ink},
+    weekday: {
+      flex: 1,
+      minWidth: 0,
+      height: 34,
+      borderRadius: 10,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    weekdayChosen: {backgroundColor: colors.selectedFill},
+    weekdayLabel: {fontSize: 12, fontWeight: '500', color: colors.text},
+    weekdayLabelChosen: {color: colors.selectedInk},
+    preview: {
+      paddingHorizontal: 6,
+      paddingVertical: 10,
+      fontSize: 13,
+      lineHeight: 18,
+      textAlign: 'center',
+      color: colors.muted,
+    },
+    footer: {
+      minHeight: 40,
+      marginBottom: -4,
+      alignItems: 'center',
+      justifyContent: 'center',
+      borderTopWidth: StyleSheet.hairlineWidth,
+      borderTopColor: colors.border,
+    },
+    clear: {fontSize: 13, fontWeight: '500', color: colors.rose},
+  })

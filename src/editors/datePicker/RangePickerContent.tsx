@@ -1,0 +1,175 @@
+import {useEffect, useEffectEvent, useRef, useState} from 'react'
+import {View} from 'react-native'
+import {GestureDetector, GestureStateManager, usePanGesture} from 'react-native-gesture-handler'
+import {addDays, isSameDay, startOfMonth} from '@/calendar/dates'
+import type {DateRangeSelection, RangeEndpoint} from '../types'
+import {CalendarDayGrid} from './CalendarDayGrid'
+import {
+  type CalendarGridLayout,
+  clampDay,
+  getClosestCalendarDayFromPoint,
+  getDraggedDateRangeSelection,
+  getNextDateRangeSelection,
+  isDatePickerDateDisabled,
+  isSameRange,
+  normalizeDateRangeSelection,
+} from './dateRange'
+import {MonthHeader} from './MonthHeader'
+import {getMonthGrid} from './pickerDays'
+import {beginRangeDrag, moveRangeDrag, type RangeDrag} from './rangeDrag'
+
+interface RangePickerContentProps {
+  /** Tells the month while the range is empty. */
+  date: Date
+  startDate: Date | null
+  endDate: Date | null
+  today: Date
+  minimumDay: Date | null
+  onRangeChange: (startDate: Date | null, endDate: Date | null) => void
+}
+
+/** The press that some platforms still deliver when a drag ends is no tap. */
+const TAP_GUARD_MS = 250
+
+/** A first and a last day, by taps, by drawing, by dragging either end or step by step. */
+export function RangePickerContent({
+  date,
+  startDate,
+  endDate,
+  today,
+  minimumDay,
+  onRangeChange,
+}: RangePickerContentProps) {
+  const range = normalizeDateRangeSelection(startDate, endDate, minimumDay)
+  const report = (next: DateRangeSelection) => onRangeChange(next.startDate, next.endDate)
+
+  // The owner learns at once that its range was put in order.
+  const handBack = useEffectEvent(() => {
+    if (!isSameRange(range, {startDate, endDate})) report(range)
+  })
+  const [startTime, endTime] = [startDate?.getTime(), endDate?.getTime()]
+  const minimumTime = minimumDay?.getTime()
+  useEffect(() => handBack(), [startTime, endTime, minimumTime])
+
+  const firstDay = range.startDate ?? range.endDate
+  const [month, setMonth] = useState(startOfMonth(firstDay ?? date))
+  const [followedDay, followDay] = useState(firstDay)
+  if (firstDay && !(followedDay && isSameDay(firstDay, followedDay))) {
+    followDay(firstDay)
+    setMonth(startOfMonth(firstDay))
+  }
+
+  const days = getMonthGrid(month)
+  const [focus, setFocus] = useState<{day: Date} | null>(null)
+  const {gesture, preview, wasDragged, onGridSize} = useRangeDrag({days, minimumDay, range, report})
+
+  const press = (day: Date) => {
+    if (wasDragged() || isDatePickerDateDisabled(day, minimumDay)) return
+    setFocus({day})
+    report(getNextDateRangeSelection(range.startDate, range.endDate, day))
+  }
+  const adjust = (endpoint: RangeEndpoint, step: 1 | -1) => {
+    if (!range.startDate) return
+    const base = endpoint === 'start' ? range.startDate : (range.endDate ?? range.startDate)
+    const day = clampDay(addDays(base, step), minimumDay)
+    const next = getDraggedDateRangeSelection(range.startDate, range.endDate, endpoint, day)
+    if (isSameRange(next, range)) return
+    setFocus({day})
+    report(next)
+  }
+
+  return (
+    <View>
+      <MonthHeader
+        month={month}
+        minimumDay={minimumDay}
+        onChangeMonth={next => {
+          setFocus(null)
+          setMonth(next)
+        }}
+      />
+      <GestureDetector gesture={gesture}>
+        <View collapsable={false}>
+          <CalendarDayGrid
+            days={days}
+            month={month}
+            today={today}
+            minimumDay={minimumDay}
+            range={preview ?? range}
+            onPressDay={press}
+            onAdjust={adjust}
+            focus={focus}
+            onLayout={({nativeEvent}) => onGridSize(nativeEvent.layout)}
+          />
+        </View>
+      </GestureDetector>
+    </View>
+  )
+}
+
+interface RangeDragOptions {
+  days: readonly Date[]
+  minimumDay: Date | null
+  range: DateRangeSelection
+  report: (range: DateRangeSelection) => void
+}
+
+/**
+ * The gesture belongs to the grid and not to a cell, so that it outlives whatever the cells become
+ * under the finger. Points are measured from the grid's own corner: where the grid stands in the
+ * window is told differently by touches and by measurements on some phones.
+ */
+function useRangeDrag({days, minimumDay, range, report}: RangeDragOptions) {
+  const layout = useRef<CalendarGridLayout>(null)
+  const drag = useRef<RangeDrag>(null)
+  const draggedUntil = useRef(0)
+  const [preview, setPreview] = useState<DateRangeSelection | null>(null)
+  const isEmpty = !range.startDate && !range.endDate
+
+  const follow = (next: RangeDrag | null) => {
+    if (next === drag.current) return
+    drag.current = next
+    setPreview(next?.preview ?? null)
+  }
+  const dayAt = ({x, y}: {x: number; y: number}) =>
+    getClosestCalendarDayFromPoint(days, layout.current, x, y)
+  const clampedDayAt = (point: {x: number; y: number}) => {
+    const day = dayAt(point)
+    return day && clampDay(day, minimumDay)
+  }
+
+  const gesture = usePanGesture({
+    testID: 'range-days',
+    disableReanimated: true,
+    maxPointers: 1,
+    // An end that hardly moved was tapped.
+    minDistance: isEmpty ? 2 : 3,
+    onBegin: event => {
+      const day = isEmpty ? clampedDayAt(event) : dayAt(event)
+      const begun = day && beginRangeDrag(range, day)
+      follow(begun)
+      // Nothing to drag here: leave the finger to whatever scrolls or closes around the picker.
+      if (!begun) GestureStateManager.fail(event.handlerTag)
+    },
+    onUpdate: event => {
+      const day = clampedDayAt(event)
+      if (day && drag.current) follow(moveRangeDrag(drag.current, day))
+    },
+    onDeactivate: ({canceled}) => {
+      draggedUntil.current = Date.now() + TAP_GUARD_MS
+      const done = drag.current
+      if (!done || canceled) return
+      if (done.endpoint === 'new' || done.preview !== done.original) report(done.preview)
+    },
+    onFinalize: () => follow(null),
+  })
+
+  return {
+    gesture,
+    preview,
+    wasDragged: () => Date.now() < draggedUntil.current,
+    onGridSize: ({width, height}: {width: number; height: number}) => {
+      if (width > 0 && height > 0) layout.current = {windowX: 0, windowY: 0, width, height}
+    },
+  }
+}

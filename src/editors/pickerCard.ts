@@ -1,0 +1,19 @@
+import {Platform, type ViewStyle} from 'react-native'
+import type {ThemePalette} from '@/ui/theme/palettes'
+
+export const PICKER_CARD_WIDTH = 280
+
+/** The frame of every card that opens beside a control. */
+export const pickerCard = (colors: ThemePalette): ViewStyle => ({
+  width: PICKER_CARD_WIDTH,
+  maxWidth: '100%',
+  padding: 10,
+  borderRadius: 22,
+  borderWidth: 1,
+  borderColor: colors.border,
+  backgroundColor: colors.surface,
+  ...Platform.select<ViewStyle>({
+    web: {boxShadow: '0 6px 16px rgba(17, 24, 39, 0.16)'},
+    default: {elevation: 8, shadowColor: '#111827'},
+  }),
+})

@@ -1,0 +1,96 @@
+import {getDateKey, startOfDay} from '@/calendar/dates'
+import type {RecurringRule, SimpleRecurrence} from '@/data/types'
+import {formatDate, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {getDeviceTimeZone} from '@/i18n/locale'
+import {taskEditorCopy} from '../copy'
+import {normalizeDateRangeSelection} from '../datePicker/dateRange'
+import type {RecurrenceMode} from '../recurrenceUi'
+import type {DateRangeSelection} from '../types'
+
+/** Monday first, as `taskEditorCopy.weekdaysMin` names them. */
+export const WEEKDAY_CODES = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU'] as const
+
+// Reading a rule
+
+const partOf = (rrule: string, name: string) =>
+  new RegExp(`${name}=([^;\\r\\n]*)`).exec(rrule.toUpperCase())?.[1] ?? ''
+
+const MODES: Readonly<Record<string, RecurrenceMode>> = {
+  DAILY: 'daily',
+  MONTHLY: 'monthly',
+  YEARLY: 'yearly',
+}
+
+/** The tab that a rule is edited on: Week for every rule that no other tab can show. */
+export const getRecurrenceMode = ({rrule}: RecurringRule): RecurrenceMode =>
+  MODES[partOf(rrule, 'FREQ')] ?? 'weekly'
+
+/** The rule's weekdays from 0 for Monday, in the order of the week. */
+export function getRuleWeekdays(rule: RecurringRule | null): number[] {
+  const codes = partOf(rule?.rrule ?? '', 'BYDAY').split(',')
+  const listed = new Set(codes.map(code => code.trim()))
+  return WEEKDAY_CODES.flatMap((code, weekday) => (listed.has(code) ? [weekday] : []))
+}
+
+// Writing one
+
+/** The weekdays only count for a weekly rule, which needs one at least. */
+export function buildRecurringRule(
+  mode: RecurrenceMode,
+  date: Date,
+  weekdays: readonly number[] = [],
+): RecurringRule {
+  const [month, day] = [date.getMonth() + 1, date.getDate()]
+  const rrules: Record<RecurrenceMode, string> = {
+    daily: 'FREQ=DAILY;INTERVAL=1',
+    weekly: `FREQ=WEEKLY;BYDAY=${weekdays.map(weekday => WEEKDAY_CODES[weekday]).join(',')}`,
+    monthly: `FREQ=MONTHLY;BYMONTHDAY=${day}`,
+    yearly: `FREQ=YEARLY;BYMONTH=${month};BYMONTHDAY=${day}`,
+  }
+  return {
+    rrule: rrules[mode],
+    dtstart: toLocalDateTimeSeconds(date),
+    timezone: getDeviceTimeZone(),
+  }
+}
+
+// What the editors' chips say
+
+export function formatRecurring(rule: RecurringRule | null | undefined): string | null {
+  if (!rule?.rrule) return null
+  const {recurring, weekdaysMin} = taskEditorCopy
+  const frequency = partOf(rule.rrule, 'FREQ')
+  if (frequency !== 'WEEKLY') {
+    const mode = MODES[frequency]
+    return mode ? recurring[mode] : recurring.other
+  }
+  const names = getRuleWeekdays(rule).map(weekday => weekdaysMin[weekday])
+  return names.join(', ') || recurring.weekly
+}
+
+export const formatSimpleRecurrence = (
+  simple: SimpleRecurrence | null | undefined,
+): string | null => (simple && taskEditorCopy.recurring[simple.frequency]) ?? null
+
+export const formatYearlyDate = (date: Date): string =>
+  formatDate(date, {day: 'numeric', month: 'long'})
+
+// The first and the last day of a simple repeat
+
+export const getRecurringStartDate = (
+  scheduledAt: Date | null | undefined,
+  deadline: Date | null | undefined,
+): Date => scheduledAt ?? deadline ?? new Date()
+
+/** In order, and neither day before today. */
+export const normalizeSimpleRecurrenceRange = (
+  startDate: Date | null | undefined,
+  endDate: Date | null | undefined,
+): DateRangeSelection => normalizeDateRangeSelection(startDate, endDate, startOfDay(new Date()))
+
+export function withSimpleRecurrenceRange(
+  {frequency, timezone}: SimpleRecurrence,
+  {endDate}: DateRangeSelection,
+): SimpleRecurrence {
+  return {frequency, timezone, ...(endDate && {until: getDateKey(endDate)})}
+}
