@@ -1,3 +1,37 @@
-import type {ReactNode} from 'react'
+import {type ReactNode, useLayoutEffect, useState, useSyncExternalStore} from 'react'
+import {systemClock} from '@/platform/clock'
+import {keyValueStore} from '@/platform/keyValue'
+import {useAuth} from '../AuthProvider'
+import {createAiConsent, readConsent} from './aiConsent'
+import {AiConsentPromptHost} from './AiConsentPromptHost'
+import {AiConsentContext} from './context'
+import {AiConsentPromptContext} from './promptContext'
+import {VoiceDeclinedToast} from './VoiceDeclinedToast'
 
-export const AiConsentProvider = ({children}: {children: ReactNode}) => children
+export function AiConsentProvider({children}: {children: ReactNode}) {
+  const {apiFetch, isAuthenticated, user} = useAuth()
+  const [consent] = useState(() => createAiConsent({keyValueStore, clock: systemClock}))
+  const state = useSyncExternalStore(consent.subscribe, consent.get, consent.get)
+  // Before the effects of whoever asks as soon as it is there.
+  useLayoutEffect(
+    () => consent.setAccount({apiFetch, isAuthenticated, user}),
+    [consent, apiFetch, isAuthenticated, user],
+  )
+
+  const held = readConsent(state, {apiFetch, isAuthenticated, user})
+  const {prompt, saveError, voiceDeclinedAt} = state
+  const {hasAiConsent, isAiConsentSaving} = held
+  return (
+    <AiConsentContext value={{...held, ...consent.operations}}>
+      <AiConsentPromptContext
+        value={{prompt, saveError, hasAiConsent, isAiConsentSaving, ...consent.promptOperations}}
+      >
+        {children}
+        <AiConsentPromptHost target="root" />
+      </AiConsentPromptContext>
+      {voiceDeclinedAt !== null && (
+        <VoiceDeclinedToast key={voiceDeclinedAt} onHide={consent.hideVoiceDeclined} />
+      )}
+    </AiConsentContext>
+  )
+}

@@ -1,0 +1,111 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {type ReactNode, useState} from 'react'
+import {i18n} from '@/i18n/i18n'
+import {Text} from '@/ui/Text'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {AuthContext} from '../AuthProvider'
+import type {AuthContextValue} from '../types'
+import {AiConsentProvider} from './AiConsentProvider'
+import {AiConsentPromptHost} from './AiConsentPromptHost'
+import {type AiConsentRequest, useAiConsent} from './context'
+
+const apiFetch = jest.fn(async () => ({}))
+let userId = ''
+
+function Feature({
+  name,
+  request,
+  isVoice,
+}: {
+  name: string
+  request?: AiConsentRequest
+  isVoice?: boolean
+}) {
+  const {requestAiConsent, requestVoiceConsent} = useAiConsent()
+  const [answer, setAnswer] = useState('idle')
+  async function start() {
+    setAnswer('waits')
+    setAnswer(String(await (isVoice ? requestVoiceConsent : requestAiConsent)(request)))
+  }
+  return <Text onPress={() => void start()}>{`${name} ${answer}`}</Text>
+}
+
+const app = (aiProcessingEnabled: boolean | null, settings?: ReactNode) => {
+  const user = {id: userId, email: '', name: '', aiProcessingEnabled}
+  const auth = {apiFetch, isAuthenticated: true, user} as unknown as AuthContextValue
+  return (
+    <ScreenFrame>
+      <AuthContext value={auth}>
+        <AiConsentProvider>
+          <Feature name="plan" />
+          <Feature name="voice" isVoice />
+          <Feature name="switch" request={{promptTarget: 'settings'}} />
+          {settings}
+        </AiConsentProvider>
+      </AuthContext>
+    </ScreenFrame>
+  )
+}
+
+const press = (target: Parameters<typeof fireEvent.press>[0]) =>
+  act(async () => {
+    await fireEvent.press(target)
+  })
+const pass = (ms: number) => act(async () => jest.advanceTimersByTime(ms))
+
+beforeEach(() => {
+  jest.useFakeTimers()
+  jest.clearAllMocks()
+  i18n.setLanguage('en')
+  // What one test allowed stays on the device.
+  userId += '1'
+})
+afterEach(() => jest.useRealTimers())
+
+test('two features share one sheet and go on only after it has closed', async () => {
+  await render(app(null))
+  await press(screen.getByText('plan idle'))
+  await press(screen.getByText('voice idle'))
+  expect(screen.getAllByText('Enable AI for this feature?')).toHaveLength(1)
+
+  await press(screen.getByTestId('ai-consent-context-enable'))
+  expect(apiFetch).toHaveBeenCalledTimes(1)
+  expect(screen.getByText('plan waits')).toBeTruthy()
+  expect(screen.getByText('Enable AI for this feature?')).toBeTruthy()
+  await pass(1000)
+  expect(screen.queryByText('Enable AI for this feature?')).toBeNull()
+  expect(screen.getByText('plan true')).toBeTruthy()
+  expect(screen.getByText('voice true')).toBeTruthy()
+})
+
+test('who allows voice without AI is told so until the sheet has gone', async () => {
+  await render(app(false))
+  await press(screen.getByText('voice idle'))
+  expect(screen.getByTestId('ai-voice-consent-enables-ai')).toBeTruthy()
+  await press(screen.getByTestId('ai-voice-consent-allow'))
+  expect(screen.getByTestId('ai-voice-consent-enables-ai')).toBeTruthy()
+  await pass(1000)
+  expect(screen.getByText('voice true')).toBeTruthy()
+})
+
+test('a declined voice prompt leaves a word about it for five seconds', async () => {
+  await render(app(true))
+  await press(screen.getByText('voice idle'))
+  expect(screen.queryByTestId('ai-voice-consent-enables-ai')).toBeNull()
+  await press(screen.getByTestId('ai-voice-consent-cancel'))
+  await pass(1000)
+  expect(screen.getByText('voice false')).toBeTruthy()
+  expect(screen.getByTestId('ai-voice-consent-declined-toast')).toBeTruthy()
+  await pass(4500)
+  expect(screen.queryByTestId('ai-voice-consent-declined-toast')).toBeNull()
+})
+
+test('a prompt for the settings waits for their host, and goes with it', async () => {
+  const {rerender} = await render(app(null))
+  await press(screen.getByText('switch idle'))
+  expect(screen.queryByTestId('ai-consent-context-sheet')).toBeNull()
+  await rerender(app(null, <AiConsentPromptHost target="settings" />))
+  expect(screen.getByTestId('ai-consent-context-sheet')).toBeTruthy()
+  await rerender(app(null))
+  expect(screen.getByText('switch false')).toBeTruthy()
+})

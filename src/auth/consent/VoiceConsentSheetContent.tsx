@@ -1,0 +1,117 @@
+import {StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {ConsentButton} from './ConsentButton'
+import {ConsentIcon, SaveError} from './ConsentSheetContent'
+import {consentStyles} from './consentStyles'
+import {OPENAI_PRIVACY_URL} from './legal'
+import {LegalLink} from './LegalLink'
+import type {VoiceConsentCopy} from './voiceConsentCopy'
+
+/** Asks before any sound leaves the device. */
+export function VoiceConsentSheetContent({
+  alsoEnablesAi,
+  copy,
+}: {
+  /** The account's consent is missing, so allowing this gives it too: the user is told beforehand. */
+  alsoEnablesAi: boolean
+  copy: VoiceConsentCopy
+}) {
+  const shared = useThemedStyles(consentStyles)
+  const styles = useThemedStyles(voiceStyles)
+  const itemsOf = (items: readonly string[]) =>
+    items.map(item => (
+      <Text key={item} style={shared.detail}>
+        • {item}
+      </Text>
+    ))
+  return (
+    <View testID="ai-voice-consent-modal" style={shared.column}>
+      <ConsentIcon />
+      <Text accessibilityRole="header" style={shared.title}>
+        {copy.title}
+      </Text>
+      <Text style={shared.body}>{copy.intro}</Text>
+      {alsoEnablesAi && (
+        <View testID="ai-voice-consent-enables-ai" style={styles.notice}>
+          <Text style={[shared.detail, styles.noticeText]}>{copy.alsoEnablesAi}</Text>
+        </View>
+      )}
+      <View testID="ai-voice-consent-disclosure" style={[shared.card, styles.card]}>
+        <Text style={styles.sectionTitle}>{copy.sentTitle}</Text>
+        {itemsOf(copy.sentItems)}
+        {alsoEnablesAi && (
+          <>
+            <Text style={[styles.sectionTitle, styles.nextSection]}>{copy.alsoEnablesAiTitle}</Text>
+            {itemsOf(copy.alsoEnablesAiItems)}
+          </>
+        )}
+        <Text style={[styles.sectionTitle, styles.nextSection]}>{copy.recipientTitle}</Text>
+        <Text style={shared.detail}>{copy.recipient}</Text>
+        <Text style={shared.footnote}>{copy.footnote}</Text>
+        <View style={[shared.links, styles.links]}>
+          <LegalLink
+            label={copy.privacyLink}
+            url="privacy"
+            testID="ai-voice-consent-privacy-link"
+          />
+          <LegalLink
+            label={copy.openAiLink}
+            url={OPENAI_PRIVACY_URL}
+            testID="ai-voice-consent-openai-link"
+          />
+        </View>
+      </View>
+    </View>
+  )
+}
+
+export function VoiceConsentActions({
+  copy,
+  loading,
+  saveError,
+  onAllow,
+  onDismiss,
+}: {
+  copy: VoiceConsentCopy
+  loading: boolean
+  saveError: string | null
+  onAllow: () => void
+  onDismiss: () => void
+}) {
+  const shared = useThemedStyles(consentStyles)
+  return (
+    <View style={[shared.column, {gap: 10}]}>
+      {saveError !== null && <SaveError message={saveError} />}
+      <ConsentButton
+        label={copy.allow}
+        loading={loading}
+        onPress={onAllow}
+        testID="ai-voice-consent-allow"
+      />
+      <ConsentButton
+        label={copy.cancel}
+        loading={loading}
+        onPress={onDismiss}
+        secondary
+        testID="ai-voice-consent-cancel"
+      />
+    </View>
+  )
+}
+
+const voiceStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    notice: {
+      width: '100%',
+      padding: 12,
+      borderRadius: radii.md,
+      backgroundColor: colors.creamStrong,
+    },
+    noticeText: {textAlign: 'center'},
+    card: {gap: 6},
+    sectionTitle: {fontSize: 13, lineHeight: 18, fontWeight: '700', color: colors.ink},
+    nextSection: {marginTop: 12},
+    links: {marginTop: 6, rowGap: 10},
+  })

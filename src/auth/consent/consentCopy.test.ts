@@ -1,0 +1,31 @@
+import {aiConsentCopyFor} from './aiConsentCopy'
+import {aiVoiceConsentCopyFor} from './voiceConsentCopy'
+
+const KNOWN = 'выбранного текста и контекста'
+const UNKNOWN = 'задачи и ответов на уточнения'
+
+test.each([
+  ['en-US', KNOWN, /may send text you enter or select, and relevant .* to OpenAI/],
+  ['en', UNKNOWN, /may send задачи и ответов на уточнения to OpenAI/],
+  ['en', '', /may send the data you choose to OpenAI/],
+  ['es-ES', KNOWN, /enviar el texto que escribes/],
+  ['de', KNOWN, /передать в OpenAI введённый или выбранный текст/],
+  [undefined, undefined, /выбранные вами данные/],
+])('in %s, for the label %j', (language, label, body) => {
+  const copy = aiConsentCopyFor(language)
+  expect(copy.contextBody(label)).toMatch(body)
+  // The button that the sentence names is the one below it.
+  expect(copy.contextBody(label)).toContain(copy.enable)
+})
+
+test('every language tells the same things, one by one', () => {
+  const counts = ['ru', 'en', 'es'].map(language => {
+    const realtime = aiVoiceConsentCopyFor(language)
+    const call = aiVoiceConsentCopyFor(language, 'callRecording')
+    const {disclosureDetails} = aiConsentCopyFor(language)
+    return [disclosureDetails, realtime.sentItems, call.sentItems, call.alsoEnablesAiItems].map(
+      items => items.length,
+    )
+  })
+  expect(counts).toEqual(Array(3).fill([4, 4, 3, 2]))
+})
