@@ -2,6 +2,7 @@ import type {ComponentType} from 'react'
 import {ButtonsSection} from './ButtonsSection'
 import {CardsSection} from './CardsSection'
 import {ColorsSection} from './ColorsSection'
+import {ConsentSection} from './ConsentSection'
 import {FieldsSection} from './FieldsSection'
 import {MarksSection} from './MarksSection'
 import {SheetsSection} from './SheetsSection'
@@ -14,6 +15,7 @@ export const gallerySections: {title: string; Section: ComponentType}[] = [
   {title: 'Cards and labels', Section: CardsSection},
   {title: 'Fields', Section: FieldsSection},
   {title: 'Sheets', Section: SheetsSection},
+  {title: 'Consent', Section: ConsentSection},
   {title: 'Rows and tasks', Section: TasksSection},
   {title: 'Marks and loaders', Section: MarksSection},
 ]
