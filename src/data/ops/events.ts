@@ -40,6 +40,7 @@ import type {StoreCore} from '../store/core'
 import type {CalendarEvent, EventSeriesSummary, RecurringRule, Reminder, Workspace} from '../types'
 import {asItStandsNow, deleteRecord, insertAt} from './deletes'
 import {createRepeats} from './repeats'
+import {sendNow} from './sendNow'
 
 export type EventOperations = Pick<
   DataOperations,
@@ -125,11 +126,8 @@ export function createEventOperations(core: StoreCore): EventOperations {
     return event
   }
 
-  const send = (method: string, path: string, body?: object) =>
-    core.request(path, {method, ...(body && {body: JSON.stringify(body)})})
-
   async function patchEvent(path: string, body: object): Promise<CalendarEvent> {
-    const reply = await send('PATCH', path, body)
+    const reply = await sendNow(core, 'PATCH', path, body)
     if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
     return normalizeEventRecurrenceMetadata(reply as CalendarEvent)
   }
@@ -140,16 +138,25 @@ export function createEventOperations(core: StoreCore): EventOperations {
     wanted: readonly Reminder[],
   ): Promise<Reminder[]> {
     const path = (id: string) => `/events-reminders/${encodeURIComponent(id)}`
-    const reply = await core.request(`/events-reminders/event/${encodeURIComponent(eventId)}`)
+    const reply = await sendNow(
+      core,
+      'GET',
+      `/events-reminders/event/${encodeURIComponent(eventId)}`,
+    )
     const existing = Array.isArray(reply) ? (reply as Reminder[]) : []
     const {deleteIds, upserts} = planEventReminderSync(existing, wanted)
-    for (const id of deleteIds) await send('DELETE', path(id))
+    for (const id of deleteIds) await sendNow(core, 'DELETE', path(id))
     const kept: Reminder[] = []
     for (const {reminder, existingId} of upserts) {
       const saved = (
         existingId
-          ? await send('PATCH', path(existingId), buildEventReminderPayload(reminder))
-          : await send('POST', '/events-reminders', buildEventReminderPayload(reminder, eventId))
+          ? await sendNow(core, 'PATCH', path(existingId), buildEventReminderPayload(reminder))
+          : await sendNow(
+              core,
+              'POST',
+              '/events-reminders',
+              buildEventReminderPayload(reminder, eventId),
+            )
       ) as Reminder | undefined
       kept.push({...reminder, ...saved, id: saved?.id ?? existingId})
     }
@@ -300,7 +307,8 @@ export function createEventOperations(core: StoreCore): EventOperations {
       const seriesId = await repeats.confirmSeries(givenSeriesId)
       const change = core.ids.resolveIn(withoutAbsent(input))
       const rule = repeats.leaveOutDeleted(seriesId, recurring)
-      const reply = await send(
+      const reply = await sendNow(
+        core,
         'PATCH',
         getEventSeriesPatchPath(seriesId),
         buildEventSeriesPatchPayload(change, rule),

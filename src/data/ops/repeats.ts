@@ -3,7 +3,6 @@
  * the service directly; only a series that was made here waits in the queue like any new record.
  */
 import {dataCopy} from '../copy'
-import {insertAt} from './deletes'
 import {isLocalId} from '../model/syncState'
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {readVirtualId} from '../recurrence/expand'
@@ -12,6 +11,8 @@ import {normalizeInstant} from '../recurrence/time'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
+import {insertAt} from './deletes'
+import {sendNow} from './sendNow'
 
 /** What they differ in. */
 export interface RepeatingKind<Item extends Task | CalendarEvent> {
@@ -91,6 +92,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   // Every exclusion sends the whole rule, so each has to know those before it, and to follow them.
   const leftOut = new Map<string, Set<string>>()
   let latestExclusion: Promise<unknown> = Promise.resolve()
+  let exclusionsUnderWay = 0
   core.onReset(() => leftOut.clear())
 
   const leaveOutDeleted: Repeats<Item>['leaveOutDeleted'] = (seriesId, rule) => {
@@ -117,10 +119,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     const rule = leaveOutDeleted(seriesId, getRule(current ?? item)!)
     const patch = traits.buildExclusionPatch({...item, recurring: rule}, occurrenceAt)
     try {
-      await core.request(seriesPath(collection, seriesId), {
-        method: 'PATCH',
-        body: JSON.stringify(patch),
-      })
+      await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch!)
       if (item.isVirtual === false) await deleteStored(item.id)
     } catch (error) {
       instants.delete(occurrenceAt)
@@ -128,9 +127,20 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     }
   }
 
+  function excludeInTurn(item: Item, seriesId: string, occurrenceAt: string) {
+    exclusionsUnderWay += 1
+    const excluded = latestExclusion
+      .then(() => exclude(item, seriesId, occurrenceAt))
+      .finally(() => {
+        exclusionsUnderWay -= 1
+      })
+    latestExclusion = excluded.catch(() => {})
+    return excluded
+  }
+
   async function deleteStored(id: string) {
     try {
-      await core.request(`/${collection}/${encodeURIComponent(id)}`, {method: 'DELETE'})
+      await sendNow(core, 'DELETE', `/${collection}/${encodeURIComponent(id)}`)
     } catch (error) {
       // Already gone is what was asked for.
       if (!isNotFoundError(error)) throw error
@@ -178,27 +188,23 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       const position = itemsOf(core.get()).findIndex(isThis)
       remove(isThis)
 
-      async function commit() {
-        const isCurrent = core.guard()
-        try {
-          await exclude(item, seriesId, occurrenceAt)
-        } catch (error) {
-          throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
-        }
-        if (!isCurrent()) return
-        core.confirmed.add(kind, item.id)
-        // A list read meanwhile may have brought it back.
-        remove(isThis)
-        await traits.refresh().catch(() => {})
-      }
       core.modules.undo.scheduleUndoDelete({
         kind,
         entityId: item.id,
         message: dataCopy.toasts.repeatDeleted,
-        commit() {
-          const committed = latestExclusion.then(commit)
-          latestExclusion = committed.catch(() => {})
-          return committed
+        async commit() {
+          const isCurrent = core.guard()
+          try {
+            await excludeInTurn(item, seriesId, occurrenceAt)
+          } catch (error) {
+            throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
+          }
+          if (!isCurrent()) return
+          core.confirmed.add(kind, item.id)
+          // A list read meanwhile may have brought it back.
+          remove(isThis)
+          // The service still lists the occurrences whose turn comes next.
+          if (exclusionsUnderWay === 0) await traits.refresh().catch(() => {})
         },
         restore() {
           const [current = item] = underCurrentSeries([item], seriesId)
@@ -237,7 +243,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
           const isCurrent = core.guard()
           const outcome = await commitTaskSeriesDelete({
             async deleteRemote() {
-              await core.request(seriesPath(collection, id), {method: 'DELETE'})
+              await sendNow(core, 'DELETE', seriesPath(collection, id))
               if (!isCurrent()) return
               for (const entityId of ids) core.confirmed.add(kind, entityId)
               // A list read meanwhile may have brought some of them back.

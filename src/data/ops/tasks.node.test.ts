@@ -94,6 +94,15 @@ describe('a series', () => {
     expect(occurrence(device, 10).completedAt).toBeFalsy()
   })
 
+  test('without a connection a known occurrence stays as it is, and the user reads why', async () => {
+    const {device} = await startWithSeries()
+    device.setOnline(false)
+    await expect(device.data.toggleTaskDone(occurrence(device, 10))).rejects.toThrow(
+      dataCopy.socket.noConnection,
+    )
+    expect(occurrence(device, 10)).toMatchObject({isVirtual: true, status: 'today'})
+  })
+
   test('the reminders of a moved occurrence move along', async () => {
     const {world, device} = await startWithSeries()
     await device.data.updateTask({

@@ -51,6 +51,7 @@ import type {
 } from '../types'
 import {asItStandsNow, deleteRecord, insertAt} from './deletes'
 import {createRepeats} from './repeats'
+import {sendNow} from './sendNow'
 
 export type TaskOperations = Pick<
   DataOperations,
@@ -286,7 +287,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
   }
 
   async function patchTask(path: string, body: object): Promise<Task> {
-    const reply = await core.request(path, {method: 'PATCH', body: JSON.stringify(body)})
+    const reply = await sendNow(core, 'PATCH', path, body)
     if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
     return normalizeTaskRecurrenceMetadata(reply as Task)
   }
@@ -512,10 +513,8 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       const seriesId = await repeats.confirmSeries(givenSeriesId)
       const change = asSeriesInput(core.ids.resolveIn(readInput(input)))
       const rule = repeats.leaveOutDeleted(seriesId, recurring)
-      const reply = await core.request(getTaskSeriesPatchPath(seriesId), {
-        method: 'PATCH',
-        body: JSON.stringify(buildTaskSeriesPatchPayload(change, rule)),
-      })
+      const body = buildTaskSeriesPatchPayload(change, rule)
+      const reply = await sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), body)
       await core.modules.refresh.refreshTasks()
       return reply
     },

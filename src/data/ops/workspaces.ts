@@ -11,6 +11,7 @@ import {
 import type {StoreCore} from '../store/core'
 import {type CalendarEvent, type Note, type Task, type Workspace, WorkspaceType} from '../types'
 import {asItStandsNow, deleteRecord, insertAt} from './deletes'
+import {sendNow} from './sendNow'
 
 export type WorkspaceOperations = Pick<
   DataOperations,
@@ -172,23 +173,22 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
       await core.requireAiConsent()
       if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
       const key = createIdempotencyKey('workspace-confirm', core.createUuid)
-      const draft = (await core.request('/ai/workspaces/create', {
-        method: 'POST',
-        body: JSON.stringify({
-          userText: text,
-          locale: getApiLocale(),
-          timezone: getDeviceTimeZone(),
-          now: core.nowIso(),
-        }),
+      const draft = (await sendNow(core, 'POST', '/ai/workspaces/create', {
+        userText: text,
+        locale: getApiLocale(),
+        timezone: getDeviceTimeZone(),
+        now: core.nowIso(),
       })) as WorkspaceCreateReply | undefined
       if (draft?.status !== 'ready_for_preview') {
         throw new Error(getWorkspaceCreateErrorMessage(draft))
       }
-      const created = (await core.request('/ai/workspaces/create/confirm', {
-        method: 'POST',
-        headers: idempotencyHeaders(key),
-        body: JSON.stringify({workspaceDraft: draft.workspaceDraft}),
-      })) as CreatedProject | undefined
+      const created = (await sendNow(
+        core,
+        'POST',
+        '/ai/workspaces/create/confirm',
+        {workspaceDraft: draft.workspaceDraft},
+        idempotencyHeaders(key),
+      )) as CreatedProject | undefined
       const workspace = created?.workspace
       if (!hasValidRemoteEntityId(workspace)) {
         throw new Error(dataCopy.errors.createNotConfirmed)
