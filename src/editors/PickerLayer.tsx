@@ -1,4 +1,4 @@
-import {type ReactNode, useEffect, useState} from 'react'
+import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 'react'
 import {
   Keyboard,
   Pressable,
@@ -11,6 +11,7 @@ import {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useBackKey} from '@/ui/useBackKey'
 import {placePicker} from './placePicker'
+import {PICKER_CARD_WIDTH} from './pickerCard'
 import type {AnchorRect} from './types'
 
 interface PickerLayerProps {
@@ -42,14 +43,24 @@ export function PickerLayer({
   children,
   testID,
 }: PickerLayerProps) {
-  const {width: windowWidth, height: windowHeight} = useWindowDimensions()
+  const {layer, frame, onLayout} = useLayerFrame()
   const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
   const [size, setSize] = useState<{width: number; height: number} | null>(null)
   useBackKey(true, onClose)
   useEffect(() => Keyboard.dismiss(), [])
 
-  const room = {windowWidth, windowHeight, topInset, bottomInset}
-  const {left, bottom, maxHeight} = placePicker(anchor, size ?? {width: 280, height: 0}, room, gap)
+  const {left, bottom, maxHeight} = placePicker(
+    anchor && {...anchor, x: anchor.x - frame.x, y: anchor.y - frame.y},
+    size ?? {width: PICKER_CARD_WIDTH, height: 0},
+    {
+      windowWidth: frame.width,
+      windowHeight: frame.height,
+      // A layer that begins below the status bar has no need to stay clear of it.
+      topInset: Math.max(0, topInset - Math.max(0, frame.y)),
+      bottomInset,
+    },
+    gap,
+  )
   const measure = ({nativeEvent}: LayoutChangeEvent) => {
     const {width, height} = nativeEvent.layout
     setSize(last =>
@@ -60,7 +71,7 @@ export function PickerLayer({
   }
 
   return (
-    <View style={styles.layer} testID={testID}>
+    <View ref={layer} onLayout={onLayout} style={styles.layer} testID={testID}>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
@@ -85,6 +96,21 @@ export function PickerLayer({
       </ScrollView>
     </View>
   )
+}
+
+/**
+ * The layer's own frame. Control and layer are measured in the same way, so that a phone that leaves
+ * the status bar out of its measurements moves neither against the other.
+ */
+function useLayerFrame() {
+  const layer = useRef<ComponentRef<typeof View>>(null)
+  const {width, height} = useWindowDimensions()
+  const [measured, setMeasured] = useState<AnchorRect | null>(null)
+  const onLayout = () =>
+    layer.current?.measureInWindow((x, y, layerWidth, layerHeight) => {
+      if (layerHeight > 0) setMeasured({x, y, width: layerWidth, height: layerHeight})
+    })
+  return {layer, frame: measured ?? {x: 0, y: 0, width, height}, onLayout}
 }
 
 const styles = StyleSheet.create({

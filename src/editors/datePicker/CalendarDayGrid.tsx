@@ -1,5 +1,5 @@
 import {useEffect, useRef, type ComponentRef} from 'react'
-import {type LayoutChangeEvent, Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import {getDateKey, isSameDay, isSameMonth} from '@/calendar/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {getDateTimeLocale} from '@/i18n/locale'
@@ -31,7 +31,6 @@ interface CalendarDayGridProps {
   onAdjust?: (endpoint: RangeEndpoint, step: 1 | -1) => void
   /** The day whose cell takes the focus, since the one that had it has changed its part. */
   focus?: {day: Date} | null
-  onLayout?: (event: LayoutChangeEvent) => void
 }
 
 export function CalendarDayGrid({
@@ -44,7 +43,6 @@ export function CalendarDayGrid({
   onPressDay,
   onAdjust,
   focus,
-  onLayout,
 }: CalendarDayGridProps) {
   // One for all the cells: it is slow to make.
   const fullDate = new Intl.DateTimeFormat(getDateTimeLocale(), {day: 'numeric', month: 'long'})
@@ -52,7 +50,7 @@ export function CalendarDayGrid({
     days.slice(week * CALENDAR_GRID_COLUMNS, (week + 1) * CALENDAR_GRID_COLUMNS),
   )
   return (
-    <View style={styles.grid} onLayout={onLayout}>
+    <View style={styles.grid}>
       {weeks.map((week, at) => (
         <View key={at} style={styles.week}>
           {week.map(day => (

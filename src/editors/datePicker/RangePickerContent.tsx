@@ -89,7 +89,11 @@ export function RangePickerContent({
         }}
       />
       <GestureDetector gesture={gesture}>
-        <View collapsable={false}>
+        <View
+          testID="range-grid"
+          collapsable={false}
+          onLayout={({nativeEvent}) => onGridSize(nativeEvent.layout)}
+        >
           <CalendarDayGrid
             days={days}
             month={month}
@@ -99,7 +103,6 @@ export function RangePickerContent({
             onPressDay={press}
             onAdjust={adjust}
             focus={focus}
-            onLayout={({nativeEvent}) => onGridSize(nativeEvent.layout)}
           />
         </View>
       </GestureDetector>
@@ -159,7 +162,7 @@ function useRangeDrag({days, minimumDay, range, report}: RangeDragOptions) {
       draggedUntil.current = Date.now() + TAP_GUARD_MS
       const done = drag.current
       if (!done || canceled) return
-      if (done.endpoint === 'new' || done.preview !== done.original) report(done.preview)
+      if (done.endpoint === 'new' || !isSameRange(done.preview, done.original)) report(done.preview)
     },
     onFinalize: () => follow(null),
   })

@@ -5,6 +5,7 @@ import {ColorsSection} from './ColorsSection'
 import {ConsentSection} from './ConsentSection'
 import {FieldsSection} from './FieldsSection'
 import {MarksSection} from './MarksSection'
+import {PickersSection} from './PickersSection'
 import {SheetsSection} from './SheetsSection'
 import {TasksSection} from './TasksSection'
 
@@ -15,6 +16,7 @@ export const gallerySections: {title: string; Section: ComponentType}[] = [
   {title: 'Cards and labels', Section: CardsSection},
   {title: 'Fields', Section: FieldsSection},
   {title: 'Sheets', Section: SheetsSection},
+  {title: 'Pickers', Section: PickersSection},
   {title: 'Consent', Section: ConsentSection},
   {title: 'Rows and tasks', Section: TasksSection},
   {title: 'Marks and loaders', Section: MarksSection},
