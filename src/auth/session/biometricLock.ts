@@ -14,7 +14,7 @@ import {inBackground} from './service'
 import {KEYS} from './storage'
 import {liftLocks, singleFlight} from './unlocking'
 
-const AUTH_ROUTES_WITHOUT_OFFER = /^\/auth(\/|$)|^\/auth-callback$/
+const ROUTES_WITHOUT_OFFER = /^\/auth(\/|$)|^\/auth-callback$/
 
 const UNLOCK_ERRORS: Record<string, BiometricUnlockError> = {
   not_enrolled: 'notEnrolled',
@@ -193,7 +193,7 @@ export function createBiometricLock(core: SessionCore) {
     !state.biometricPromptDismissed &&
     state.biometricAvailability === 'available' &&
     state.path !== null &&
-    !AUTH_ROUTES_WITHOUT_OFFER.test(state.path)
+    !ROUTES_WITHOUT_OFFER.test(state.path)
   core.react(
     state => [isOfferDue(state), state.path, userIdOf(state.session)],
     () => {
