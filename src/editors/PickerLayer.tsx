@@ -9,6 +9,7 @@ import {
   type LayoutChangeEvent,
 } from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {holdFocus} from '@/ui/holdFocus'
 import {useBackKey} from '@/ui/useBackKey'
 import {placePicker} from './placePicker'
 import {PICKER_CARD_WIDTH} from './pickerCard'
@@ -47,7 +48,11 @@ export function PickerLayer({
   const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
   const [size, setSize] = useState<{width: number; height: number} | null>(null)
   useBackKey(true, onClose)
-  useEffect(() => Keyboard.dismiss(), [])
+  const backdrop = useRef<ComponentRef<typeof View>>(null)
+  useEffect(() => {
+    Keyboard.dismiss()
+    return backdrop.current ? holdFocus(backdrop.current) : undefined
+  }, [])
 
   const {left, bottom, maxHeight} = placePicker(
     anchor && {...anchor, x: anchor.x - frame.x, y: anchor.y - frame.y},
@@ -73,6 +78,7 @@ export function PickerLayer({
   return (
     <View ref={layer} onLayout={onLayout} style={styles.layer} testID={testID}>
       <Pressable
+        ref={backdrop}
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
         style={styles.backdrop}

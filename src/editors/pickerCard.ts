@@ -6,7 +6,6 @@ export const PICKER_CARD_WIDTH = 280
 /** The frame of every card that opens beside a control. */
 export const pickerCard = (colors: ThemePalette): ViewStyle => ({
   width: PICKER_CARD_WIDTH,
-  maxWidth: '100%',
   padding: 10,
   borderRadius: 22,
   borderWidth: 1,

@@ -1,0 +1,26 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {DeviceEventEmitter, Keyboard} from 'react-native'
+import {ScreenFrame} from '../../testing/ScreenFrame'
+import {DatePickerPopover} from './datePicker/DatePickerPopover'
+import {PickerLayer} from './PickerLayer'
+
+test('opening hides the keyboard; the back key closes the time wheel first, then the picker', async () => {
+  const dismiss = jest.spyOn(Keyboard, 'dismiss')
+  const onClose = jest.fn()
+  await render(
+    <ScreenFrame>
+      <PickerLayer anchor={null} closeLabel="Close date picker" onClose={onClose}>
+        <DatePickerPopover showTime selectedDate={new Date(2026, 2, 11)} />
+      </PickerLayer>
+    </ScreenFrame>,
+  )
+  expect(dismiss).toHaveBeenCalled()
+  await fireEvent.press(screen.getByLabelText('Add time'))
+
+  const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'))
+  await pressBack()
+  expect(screen.queryByLabelText('Close time picker')).toBeNull()
+  expect(onClose).not.toHaveBeenCalled()
+  await pressBack()
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
