@@ -152,8 +152,9 @@ export function canonicalizeTaskHierarchy(tasks: unknown, previous?: readonly Ta
   return forest
 }
 
+/** `id` has no blanks around it, so only a longer one can be the same with blanks: most need no trim. */
 const hasId = (task: unknown, id: string): boolean =>
-  isRecord(task) && (task.id === id || trimmedText(task.id) === id)
+  isRecord(task) && (task.id === id || (task.id?.length > id.length && trimmedText(task.id) === id))
 
 /** The task with that id, one near the roots before a deeper one. */
 export function findTaskInTree(
