@@ -1,0 +1,101 @@
+import {safeDate, startOfDay} from '@/calendar/dates'
+import {getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
+import type {Reminder, Task} from '@/data/types'
+import {taskMetaCopy} from './copy'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+
+/** A subtask that came without a title can't be shown, so it isn't counted either. */
+export const getTaskSubtasks = (task: Pick<Task, 'subtasks'>): Task[] =>
+  Array.isArray(task.subtasks)
+    ? task.subtasks.filter(subtask => typeof subtask?.title === 'string')
+    : []
+
+export const getTaskSubtaskCount = (task: Pick<Task, 'subtasks'>): number =>
+  getTaskSubtasks(task).length
+
+// Repeats
+
+type RepeatFields = Pick<Task, 'simpleRecurrence' | 'recurring' | 'series' | 'seriesId'>
+
+/** The value of one part of a rule in capitals; empty when the rule doesn't have it. */
+const rulePart = (rule: string, name: 'FREQ' | 'BYDAY') =>
+  new RegExp(`${name}=([^;\\r\\n]*)`).exec(rule)?.[1] ?? ''
+
+function weekdaysLabel(rule: string): string {
+  const names: Readonly<Record<string, string>> = taskMetaCopy.weekdays
+  // An ordinal day such as "2TU" has no short name.
+  const days = rulePart(rule, 'BYDAY')
+    .split(',')
+    .flatMap(day => names[day.trim()] ?? [])
+  return days.join(', ') || taskMetaCopy.weekly
+}
+
+export function getTaskRecurrenceLabel(task: Partial<RepeatFields>): string | undefined {
+  const simple = getTaskSimpleRecurrenceValue(task)
+  if (simple) return taskMetaCopy[simple.frequency]
+  const rule = [task.recurring, task.series].flat().find(isValidRecurring)?.rrule.toUpperCase()
+  if (rule === undefined) return task.seriesId ? taskMetaCopy.repeat : undefined
+  switch (rulePart(rule, 'FREQ')) {
+    case 'DAILY':
+      return taskMetaCopy.daily
+    case 'WEEKLY':
+      return weekdaysLabel(rule)
+    case 'MONTHLY':
+      return taskMetaCopy.monthly
+    case 'YEARLY':
+      return taskMetaCopy.yearly
+    default:
+      return taskMetaCopy.repeat
+  }
+}
+
+// Times. Lateness is rounded down and what lies ahead up, so that neither promises too much.
+
+type DateFields = Pick<Task, 'scheduledAt' | 'scheduledHasTime' | 'deadline' | 'deadlineHasTime'>
+
+const readTime = (value: unknown): number => safeDate(value)?.getTime() ?? NaN
+
+const localDaysBetween = (from: number, to: number) => {
+  const [first, last] = [from, to].map(time => startOfDay(new Date(time)).getTime())
+  // Rounded, because the clock change makes a day 23 or 25 hours long.
+  return Math.round((last! - first!) / DAY_MS)
+}
+
+/** How late a task is, counted from its scheduled date, or from its deadline without one. */
+export function getTaskOverdueCardLabel(
+  task: Partial<DateFields>,
+  now: number = Date.now(),
+): string | undefined {
+  const scheduled = readTime(task.scheduledAt)
+  const isScheduled = !Number.isNaN(scheduled)
+  const anchor = isScheduled ? scheduled : readTime(task.deadline)
+  if (Number.isNaN(anchor) || Number.isNaN(now)) return undefined
+
+  if (!(isScheduled ? task.scheduledHasTime : task.deadlineHasTime)) {
+    const days = localDaysBetween(anchor, now)
+    return days > 0 ? taskMetaCopy.overdueDays(days) : undefined
+  }
+  const late = now - anchor
+  if (late <= 0) return undefined
+  if (late < HOUR_MS) return taskMetaCopy.overdueMinutes(Math.max(1, Math.floor(late / MINUTE_MS)))
+  if (late < DAY_MS) return taskMetaCopy.overdueHours(Math.floor(late / HOUR_MS))
+  return taskMetaCopy.overdueDays(Math.floor(late / DAY_MS))
+}
+
+/** When the one reminder still to come fires; of several only their number. */
+export function getTaskReminderCardLabel(
+  reminders: readonly Reminder[] | null | undefined,
+  now: number = Date.now(),
+): string | undefined {
+  const times = (reminders ?? []).map(({remindAt}) => readTime(remindAt)).filter(time => time > now)
+  const [next] = times
+  if (next === undefined) return undefined
+  if (times.length > 1) return String(times.length)
+  const minutes = Math.ceil((next - now) / MINUTE_MS)
+  if (minutes < 60) return taskMetaCopy.inMinutes(minutes)
+  const hours = Math.ceil(minutes / 60)
+  return hours < 24 ? taskMetaCopy.inHours(hours) : taskMetaCopy.inDays(Math.ceil(hours / 24))
+}
