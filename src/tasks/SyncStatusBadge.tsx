@@ -1,6 +1,6 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {SyncState, SyncStatus} from '@/data/types'
-import {i18n, type TranslationKey, useTranslation} from '@/i18n/i18n'
+import {i18n, type TranslationKey} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import {colors} from '@/ui/theme/palettes'
 
@@ -65,8 +65,6 @@ export function SyncStatusBadge({
   showTransient = false,
   onPress,
 }: SyncStatusBadgeProps) {
-  // Draws the badge again in another language.
-  useTranslation()
   if (!sync || sync.status === 'synced') return null
   if (!showTransient && sync.status !== 'failed' && sync.status !== 'conflict') return null
 

@@ -1,3 +1,21 @@
+import {type ReactNode, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {taskEditorCopy} from '../copy'
+import {pickerCard} from '../pickerCard'
+import {
+  clampTaskDurationHours,
+  getTaskDurationParts,
+  getTaskDurationTotal,
+  isTaskDurationPreset,
+  MAX_TASK_DURATION_HOURS,
+  normalizeTaskDurationMinuteWheelValue,
+  TASK_DURATION_PRESETS,
+} from './taskDuration'
+import {WheelColumn} from './WheelColumn'
+
 export interface DurationContentProps {
   /** 0 for none. */
   minutes: number
@@ -5,4 +23,180 @@ export interface DurationContentProps {
   onClose: () => void
 }
 
-export const DurationContent = (_props: DurationContentProps) => null
+const HOURS = Array.from({length: MAX_TASK_DURATION_HOURS + 1}, (_, hour) => hour)
+const MINUTES = Array.from({length: 12}, (_, step) => 5 * step)
+
+/** How long a task will take. Nothing is written before Done. */
+export function DurationContent({minutes, onChange, onClose}: DurationContentProps) {
+  const themed = useThemedStyles(contentStyles)
+  const [draft, setDraft] = useState(() => getTaskDurationParts(minutes))
+  const [shown, setShown] = useState(minutes)
+  if (shown !== minutes) {
+    setShown(minutes)
+    setDraft(getTaskDurationParts(minutes))
+  }
+
+  const total = getTaskDurationTotal(draft.hours, draft.minutes)
+  const {durationSheet, cancel, done} = taskEditorCopy
+  const wheelLabels = {
+    incrementAccessibilityLabel: durationSheet.increase,
+    decrementAccessibilityLabel: durationSheet.decrease,
+  }
+  const write = (next: number | null) => {
+    onChange(next)
+    onClose()
+  }
+
+  return (
+    <View style={themed.card}>
+      <Text accessibilityRole="header" style={themed.title}>
+        {durationSheet.title}
+      </Text>
+
+      <View style={styles.row}>
+        {TASK_DURATION_PRESETS.map(preset => {
+          const isCurrent = isTaskDurationPreset(total) && preset === total
+          return (
+            <Pressable
+              key={preset}
+              accessibilityRole="button"
+              aria-selected={isCurrent}
+              hitSlop={{top: 4, bottom: 4}}
+              onPress={() => setDraft(getTaskDurationParts(preset))}
+              style={({pressed}) => [
+                themed.preset,
+                isCurrent && themed.presetCurrent,
+                pressed && styles.pressed,
+              ]}
+            >
+              <Text
+                numberOfLines={1}
+                style={[themed.presetLabel, isCurrent && themed.presetLabelCurrent]}
+              >
+                {durationSheet.preset(preset)}
+              </Text>
+            </Pressable>
+          )
+        })}
+      </View>
+
+      <Text style={themed.manual}>{durationSheet.manual}</Text>
+      <View style={styles.wheels}>
+        <LabelledWheel label={durationSheet.hours}>
+          <WheelColumn
+            {...wheelLabels}
+            accessibilityLabel={`${durationSheet.hours}: ${draft.hours} ${durationSheet.hoursUnit}`}
+            values={HOURS}
+            selected={draft.hours}
+            onChange={hours => setDraft(last => ({...last, hours: clampTaskDurationHours(hours)}))}
+          />
+        </LabelledWheel>
+        <Text style={themed.colon}>:</Text>
+        <LabelledWheel label={durationSheet.minutes}>
+          <WheelColumn
+            {...wheelLabels}
+            accessibilityLabel={`${durationSheet.minutes}: ${draft.minutes} ${durationSheet.minutesUnit}`}
+            values={MINUTES}
+            selected={draft.minutes}
+            onChange={next =>
+              setDraft(last => ({...last, minutes: normalizeTaskDurationMinuteWheelValue(next)}))
+            }
+          />
+        </LabelledWheel>
+      </View>
+
+      {minutes > 0 && (
+        <Pressable
+          accessibilityRole="button"
+          onPress={() => write(null)}
+          style={({pressed}) => [styles.clear, pressed && styles.pressed]}
+        >
+          <Text style={themed.clearLabel}>{durationSheet.clear}</Text>
+        </Pressable>
+      )}
+      <View style={styles.row}>
+        <Pressable
+          accessibilityRole="button"
+          onPress={onClose}
+          style={({pressed}) => [themed.action, pressed && styles.pressed]}
+        >
+          <Text style={themed.cancelLabel}>{cancel}</Text>
+        </Pressable>
+        <Pressable
+          accessibilityRole="button"
+          disabled={total === 0}
+          onPress={() => write(total)}
+          style={({pressed}) => [
+            themed.action,
+            themed.done,
+            total === 0 && styles.disabled,
+            pressed && styles.pressed,
+          ]}
+        >
+          <Text style={themed.doneLabel}>{done}</Text>
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+function LabelledWheel({label, children}: {label: string; children: ReactNode}) {
+  const themed = useThemedStyles(contentStyles)
+  return (
+    <View style={styles.labelledWheel}>
+      <Text aria-hidden style={themed.wheelLabel}>
+        {label}
+      </Text>
+      {children}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: {flexDirection: 'row', gap: 6},
+  wheels: {flexDirection: 'row', justifyContent: 'center', gap: 12},
+  labelledWheel: {minWidth: 72, alignItems: 'center', gap: 4},
+  clear: {minHeight: 36, alignItems: 'center', justifyContent: 'center'},
+  pressed: {opacity: 0.7},
+  disabled: {opacity: 0.48},
+})
+
+const contentStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {...pickerCard(colors), gap: 8},
+    title: {paddingHorizontal: 4, fontSize: 15, fontWeight: '600', color: colors.ink},
+    preset: {
+      flex: 1,
+      minWidth: 0,
+      height: 36,
+      borderRadius: 10,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    presetCurrent: {backgroundColor: colors.selectedFill},
+    presetLabel: {fontSize: 12, fontWeight: '500', color: colors.text},
+    presetLabelCurrent: {color: colors.selectedInk},
+    manual: {paddingHorizontal: 4, fontSize: 12, fontWeight: '500', color: colors.muted},
+    wheelLabel: {fontSize: 11, color: colors.muted},
+    // Beside the wheels' middle rows, below their labels.
+    colon: {
+      alignSelf: 'center',
+      paddingTop: 18,
+      fontSize: 20,
+      fontWeight: '500',
+      color: colors.ink,
+    },
+    clearLabel: {fontSize: 13, fontWeight: '500', color: colors.rose},
+    action: {
+      flex: 1,
+      minHeight: 40,
+      borderRadius: 12,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    cancelLabel: {fontSize: 13, fontWeight: '500', color: colors.ink},
+    done: {backgroundColor: colors.selectedFill},
+    doneLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
+  })

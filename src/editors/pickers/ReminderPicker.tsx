@@ -1,4 +1,21 @@
+import ChevronDown from 'lucide-react-native/icons/chevron-down'
+import {useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useTranslation} from '@/i18n/i18n'
+import {Text, TextInput} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {taskEditorCopy} from '../copy'
+import {DatePickerPopover} from '../datePicker/DatePickerPopover'
+import {pickerCard} from '../pickerCard'
 import type {Reminder} from '../types'
+import {
+  formatReminderValue,
+  getRelativeTargetDate,
+  type RelativeReminderKind,
+  type ReminderKind,
+  withReminder,
+} from './reminderRules'
 
 export interface ReminderPickerContentProps {
   value: readonly Reminder[]
@@ -11,4 +28,384 @@ export interface ReminderPickerContentProps {
   onClose: () => void
 }
 
-export const ReminderPickerContent = (_props: ReminderPickerContentProps) => null
+const TABS = [
+  {kind: 'before', labelKey: 'taskEditor.reminderTabBefore'},
+  {kind: 'after', labelKey: 'taskEditor.reminderTabAfter'},
+  {kind: 'absolute', labelKey: 'taskEditor.reminderTabAbsolute'},
+] as const satisfies readonly {kind: ReminderKind; labelKey: string}[]
+
+/** One reminder of each kind; to change one, the user removes it and adds another. */
+export function ReminderPickerContent({
+  value,
+  date,
+  dateHasTime,
+  relativeOnly = false,
+  onChange,
+  onClose,
+}: ReminderPickerContentProps) {
+  const themed = useThemedStyles(pickerStyles)
+  const {t} = useTranslation()
+  const [openedAt] = useState(() => new Date())
+  const hasTimedDate = Boolean(date) && dateHasTime
+  const [tab, setTab] = useState<ReminderKind>(hasTimedDate ? 'before' : 'after')
+  const [unit, setUnit] = useState<UnitId>('m')
+  // Pressing a tab, the chosen one too, begins its choice anew.
+  const [attempt, setAttempt] = useState(0)
+
+  const kind = availableKind(tab, hasTimedDate, relativeOnly)
+  if (kind !== tab) setTab(kind)
+  const current = value.find(reminder => reminder.kind === kind)
+
+  const write = (reminders: Reminder[]) => {
+    onChange(reminders)
+    onClose()
+  }
+  return (
+    <View style={themed.card}>
+      <View accessibilityRole="tablist" style={themed.tabs}>
+        {TABS.map(option => {
+          if (relativeOnly && option.kind === 'absolute') return null
+          const active = option.kind === kind
+          const disabled = option.kind === 'before' && !hasTimedDate
+          return (
+            <Pressable
+              key={option.kind}
+              accessibilityRole="tab"
+              aria-selected={active}
+              disabled={disabled}
+              hitSlop={{top: 6, bottom: 6}}
+              onPress={() => {
+                setTab(option.kind)
+                setAttempt(attempt + 1)
+              }}
+              style={({pressed}) => [
+                styles.tab,
+                active && themed.tabActive,
+                pressed && styles.pressed,
+                disabled && styles.disabled,
+              ]}
+            >
+              <Text numberOfLines={1} style={[themed.tabLabel, active && themed.tabLabelActive]}>
+                {t(option.labelKey)}
+              </Text>
+            </Pressable>
+          )
+        })}
+      </View>
+
+      {current ? (
+        <CurrentReminder
+          reminder={current}
+          onRemove={() => write(value.filter(reminder => reminder.kind !== kind))}
+        />
+      ) : kind === 'absolute' ? (
+        <DatePickerPopover
+          embedded
+          showTime
+          selectedHasTime
+          selectedDate={date ?? openedAt}
+          onSelectDate={choice => {
+            if (choice < new Date()) return
+            write(withReminder(value, {kind, remindAt: choice.toISOString()}))
+          }}
+          onClose={onClose}
+        />
+      ) : (
+        <RelativeReminder
+          key={`${kind} ${attempt}`}
+          kind={kind}
+          unit={unit}
+          onChangeUnit={setUnit}
+          isPossible={offset =>
+            relativeOnly || targetAfter(openedAt, {kind, offset, date, dateHasTime}) !== null
+          }
+          onSave={offset => {
+            const distance = {kind, offsetMinutes: offset}
+            if (relativeOnly) return write(withReminder(value, distance))
+            const target = targetAfter(new Date(), {kind, offset, date, dateHasTime})
+            if (!target) return
+            write(withReminder(value, {...distance, remindAt: target.toISOString()}))
+          }}
+        />
+      )}
+    </View>
+  )
+}
+
+function availableKind(kind: ReminderKind, hasTimedDate: boolean, relativeOnly: boolean) {
+  const wanted = kind === 'absolute' && relativeOnly ? 'before' : kind
+  return wanted === 'before' && !hasTimedDate ? 'after' : wanted
+}
+
+/** Null also for a target that has passed by then. */
+function targetAfter(
+  now: Date,
+  reminder: Parameters<typeof getRelativeTargetDate>[0],
+): Date | null {
+  const target = getRelativeTargetDate(reminder, now)
+  return target && target >= now ? target : null
+}
+
+function CurrentReminder({reminder, onRemove}: {reminder: Reminder; onRemove: () => void}) {
+  const themed = useThemedStyles(pickerStyles)
+  const {current, remove} = taskEditorCopy.reminderSheet
+  return (
+    <>
+      <View style={themed.current}>
+        <Text style={themed.currentLabel}>{current}</Text>
+        <Text style={themed.currentValue}>{formatReminderValue(reminder)}</Text>
+      </View>
+      <Pressable
+        accessibilityRole="button"
+        onPress={onRemove}
+        style={({pressed}) => [themed.footer, pressed && styles.pressed]}
+      >
+        <Text style={themed.remove}>{remove}</Text>
+      </Pressable>
+    </>
+  )
+}
+
+const PRESETS = {
+  before: [
+    {minutes: 5, labelKey: 'taskEditor.reminder5m'},
+    {minutes: 15, labelKey: 'taskEditor.reminder15m'},
+    {minutes: 30, labelKey: 'taskEditor.reminder30m'},
+    {minutes: 60, labelKey: 'taskEditor.reminder1h'},
+    {minutes: 120, labelKey: 'taskEditor.reminder2h'},
+    {minutes: 1440, labelKey: 'taskEditor.reminder1d'},
+  ],
+  after: [
+    {minutes: 5, labelKey: 'taskEditor.reminder5m'},
+    {minutes: 15, labelKey: 'taskEditor.reminder15m'},
+    {minutes: 30, labelKey: 'taskEditor.reminder30m'},
+    {minutes: 60, labelKey: 'taskEditor.reminder1h'},
+    {minutes: 120, labelKey: 'taskEditor.reminder2h'},
+    {minutes: 1440, labelKey: 'taskEditor.reminderTomorrow'},
+  ],
+} as const
+
+const UNITS = [
+  {id: 'm', minutes: 1},
+  {id: 'h', minutes: 60},
+  {id: 'd', minutes: 1440},
+] as const
+type UnitId = (typeof UNITS)[number]['id']
+
+interface RelativeReminderProps {
+  kind: RelativeReminderKind
+  /** Outlives a change of the tab. */
+  unit: UnitId
+  onChangeUnit: (unit: UnitId) => void
+  isPossible: (offset: number) => boolean
+  onSave: (offset: number) => void
+}
+
+function RelativeReminder({kind, unit, onChangeUnit, isPossible, onSave}: RelativeReminderProps) {
+  const themed = useThemedStyles(pickerStyles)
+  const colors = useColors()
+  const {t} = useTranslation()
+  const [preset, setPreset] = useState<number | null>(15)
+  const [custom, setCustom] = useState('')
+  const [unitsOpen, setUnitsOpen] = useState(false)
+
+  const unitMinutes = UNITS.find(({id}) => id === unit)!.minutes
+  const offset = custom === '' ? preset : Number(custom) * unitMinutes
+  const canSave = offset !== null && Number.isSafeInteger(offset) && isPossible(offset)
+  const save = () => {
+    if (canSave) onSave(offset)
+  }
+  const {reminderSheet, units} = taskEditorCopy
+
+  return (
+    <>
+      <View style={styles.presets}>
+        {PRESETS[kind].map(({minutes, labelKey}) => {
+          const chosen = minutes === offset && custom === ''
+          return (
+            <Pressable
+              key={minutes}
+              accessibilityRole="button"
+              aria-selected={chosen}
+              onPress={() => {
+                setPreset(minutes)
+                setCustom('')
+              }}
+              style={({pressed}) => [
+                themed.preset,
+                chosen && themed.chosen,
+                pressed && styles.pressed,
+              ]}
+            >
+              <Text numberOfLines={1} style={[themed.presetLabel, chosen && themed.chosenLabel]}>
+                {t(labelKey)}
+              </Text>
+            </Pressable>
+          )
+        })}
+      </View>
+
+      <View style={styles.custom}>
+        <TextInput
+          value={custom}
+          onChangeText={text => {
+            setCustom(text.replace(/\D/g, ''))
+            // An emptied field leaves nothing chosen.
+            setPreset(null)
+          }}
+          onSubmitEditing={save}
+          keyboardType="number-pad"
+          placeholder={reminderSheet.customTime}
+          placeholderTextColor={colors.faint}
+          accessibilityLabel={reminderSheet.customTime}
+          style={themed.input}
+        />
+        <Pressable
+          accessibilityRole="button"
+          aria-expanded={unitsOpen}
+          onPress={() => setUnitsOpen(!unitsOpen)}
+          style={({pressed}) => [themed.unit, pressed && styles.pressed]}
+        >
+          <Text numberOfLines={1} style={themed.unitLabel}>
+            {units[unit].button}
+          </Text>
+          <ChevronDown size={14} color={colors.muted} />
+        </Pressable>
+      </View>
+      {unitsOpen && (
+        <View accessibilityRole="radiogroup" style={themed.units}>
+          {UNITS.map(({id}) => {
+            const chosen = id === unit
+            return (
+              <Pressable
+                key={id}
+                accessibilityRole="radio"
+                aria-checked={chosen}
+                onPress={() => {
+                  onChangeUnit(id)
+                  setUnitsOpen(false)
+                }}
+                style={({pressed}) => [
+                  styles.option,
+                  chosen && themed.optionChosen,
+                  pressed && styles.pressed,
+                ]}
+              >
+                <Text style={themed.unitLabel}>{units[id].option}</Text>
+              </Pressable>
+            )
+          })}
+        </View>
+      )}
+
+      <Pressable
+        accessibilityRole="button"
+        disabled={!canSave}
+        onPress={save}
+        style={({pressed}) => [themed.save, !canSave && styles.disabled, pressed && styles.pressed]}
+      >
+        <Text style={themed.saveLabel}>
+          {kind === 'before' ? reminderSheet.beforeEvent : reminderSheet.later}
+        </Text>
+      </Pressable>
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  tab: {
+    flex: 1,
+    minWidth: 0,
+    height: 32,
+    paddingHorizontal: 2,
+    borderRadius: 9,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  presets: {flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', rowGap: 8},
+  custom: {flexDirection: 'row', gap: 8},
+  option: {minHeight: 38, paddingHorizontal: 12, justifyContent: 'center'},
+  pressed: {opacity: 0.7},
+  disabled: {opacity: 0.4},
+})
+
+const pickerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {...pickerCard(colors), gap: 10},
+    tabs: {
+      flexDirection: 'row',
+      gap: 2,
+      padding: 3,
+      borderRadius: 12,
+      backgroundColor: colors.cream,
+    },
+    tabActive: {backgroundColor: colors.raisedFill},
+    tabLabel: {fontSize: 12, fontWeight: '500', color: colors.muted},
+    tabLabelActive: {color: colors.ink},
+
+    preset: {
+      width: 80,
+      height: 38,
+      borderRadius: 10,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    presetLabel: {fontSize: 12, fontWeight: '500', color: colors.text},
+    chosen: {backgroundColor: colors.selectedFill},
+    chosenLabel: {color: colors.selectedInk},
+
+    input: {
+      flex: 1,
+      minWidth: 0,
+      height: 40,
+      paddingHorizontal: 12,
+      paddingVertical: 0,
+      borderRadius: 10,
+      borderWidth: 1,
+      borderColor: colors.border,
+      fontSize: 13,
+      color: colors.ink,
+    },
+    unit: {
+      width: 80,
+      height: 40,
+      borderRadius: 10,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 4,
+      backgroundColor: colors.cream,
+    },
+    units: {
+      borderRadius: 10,
+      borderWidth: 1,
+      borderColor: colors.border,
+      overflow: 'hidden',
+    },
+    unitLabel: {fontSize: 13, color: colors.ink},
+    optionChosen: {backgroundColor: colors.cream},
+
+    save: {
+      minHeight: 42,
+      paddingHorizontal: 8,
+      borderRadius: 12,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.selectedFill,
+    },
+    saveLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
+
+    current: {padding: 12, gap: 4, borderRadius: 12, backgroundColor: colors.cream},
+    currentLabel: {fontSize: 11, color: colors.muted},
+    currentValue: {fontSize: 15, fontWeight: '500', color: colors.ink},
+    footer: {
+      minHeight: 40,
+      marginBottom: -4,
+      alignItems: 'center',
+      justifyContent: 'center',
+      borderTopWidth: StyleSheet.hairlineWidth,
+      borderTopColor: colors.border,
+    },
+    remove: {fontSize: 13, fontWeight: '500', color: colors.rose},
+  })

@@ -1,4 +1,10 @@
+import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
+import {useTranslation} from '@/i18n/i18n'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {pickerCard} from '../pickerCard'
 
 export interface WorkspacesPopoverProps {
   workspaces: readonly Workspace[]
@@ -7,4 +13,87 @@ export interface WorkspacesPopoverProps {
   onChooseWorkspace: (workspace: Workspace | null) => void
 }
 
-export const WorkspacesPopover = (_props: WorkspacesPopoverProps) => null
+export function WorkspacesPopover({
+  workspaces,
+  selectedWorkspaceId,
+  onChooseWorkspace,
+}: WorkspacesPopoverProps) {
+  const themed = useThemedStyles(popoverStyles)
+  const colors = useColors()
+  const {t} = useTranslation()
+  return (
+    <View style={themed.card}>
+      <Text accessibilityRole="header" style={themed.title}>
+        {t('common.workspace')}
+      </Text>
+      <View style={styles.pills}>
+        {workspaces.map(workspace => {
+          const selected = workspace.id === selectedWorkspaceId
+          const color = workspace.color || colors.muted
+          return (
+            <Pressable
+              key={workspace.id}
+              accessibilityRole="button"
+              aria-selected={selected}
+              hitSlop={3}
+              onPress={() => onChooseWorkspace(workspace)}
+              style={({pressed}) => [
+                themed.pill,
+                workspace.bgColor ? {backgroundColor: workspace.bgColor} : null,
+                selected && {borderColor: color},
+                pressed && styles.pressed,
+              ]}
+            >
+              <View style={[styles.dot, {backgroundColor: color}]} />
+              <Text numberOfLines={1} style={[styles.name, {color}]}>
+                {workspace.name}
+              </Text>
+            </Pressable>
+          )
+        })}
+        <Pressable
+          accessibilityRole="button"
+          hitSlop={3}
+          onPress={() => onChooseWorkspace(null)}
+          style={({pressed}) => [themed.pill, styles.none, pressed && styles.pressed]}
+        >
+          <Text numberOfLines={1} style={[styles.name, {color: colors.muted}]}>
+            {t('common.noWorkspace')}
+          </Text>
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
+  dot: {width: 6, height: 6, borderRadius: 3},
+  name: {flexShrink: 1, fontSize: 12, fontWeight: '500'},
+  none: {borderStyle: 'dashed'},
+  pressed: {opacity: 0.7},
+})
+
+const popoverStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {...pickerCard(colors), maxWidth: '100%', gap: 10},
+    title: {
+      paddingHorizontal: 4,
+      fontSize: 11,
+      fontWeight: '600',
+      textTransform: 'uppercase',
+      color: colors.muted,
+    },
+    pill: {
+      height: 32,
+      maxWidth: 180,
+      paddingHorizontal: 11,
+      borderRadius: 16,
+      borderWidth: 1,
+      borderColor: colors.border,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 6,
+      backgroundColor: colors.cream,
+    },
+  })

@@ -1,0 +1,220 @@
+import {useState} from 'react'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {minutesToTime} from '@/calendar/dates'
+import {useTranslation} from '@/i18n/i18n'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {pickerCard} from '../pickerCard'
+import {
+  clockRangeDuration,
+  openClockRange,
+  type RangeEnd,
+  withDuration,
+  withTime,
+} from './clockRange'
+import {WheelColumn} from './WheelColumn'
+
+interface TimeWheelPickerPopoverProps {
+  /** "HH:mm"; without it the range begins at nine. */
+  start?: string | null
+  end?: string | null
+  onDone: (range: {start: string; end: string}) => void
+  onCancel: () => void
+}
+
+const HOURS = Array.from({length: 24}, (_, hour) => hour)
+const MINUTES = Array.from({length: 12}, (_, step) => 5 * step)
+
+const PRESETS = [
+  {minutes: 15, labelKey: 'duration.m15'},
+  {minutes: 30, labelKey: 'duration.m30'},
+  {minutes: 60, labelKey: 'duration.h1'},
+  {minutes: 90, labelKey: 'duration.h1_5'},
+  {minutes: 120, labelKey: 'duration.h2'},
+] as const
+
+/** From when till when, within one day. */
+export function TimeWheelPickerPopover({
+  start,
+  end,
+  onDone,
+  onCancel,
+}: TimeWheelPickerPopoverProps) {
+  const themed = useThemedStyles(cardStyles)
+  const {t} = useTranslation()
+  const window = useWindowDimensions()
+  const [active, setActive] = useState<RangeEnd>('start')
+
+  const given = openClockRange(start, end)
+  const [range, setRange] = useState(given)
+  const [shown, setShown] = useState(given)
+  if (shown.start !== given.start || shown.end !== given.end) {
+    setShown(given)
+    setRange(given)
+  }
+
+  const duration = clockRangeDuration(range)
+  const time = range[active]
+  const [hour, minute] = [Math.floor(time / 60), time % 60]
+  const changeTime = (change: (time: number) => number) =>
+    setRange(last => withTime(last, active, change(last[active])))
+  const wheelLabels = {
+    incrementAccessibilityLabel: t('a11y.increase'),
+    decrementAccessibilityLabel: t('a11y.decrease'),
+  }
+
+  const tab = (which: RangeEnd) => {
+    const isActive = which === active
+    return (
+      <Pressable
+        accessibilityRole="tab"
+        aria-selected={isActive}
+        onPress={() => setActive(which)}
+        style={({pressed}) => [themed.tab, isActive && themed.tabActive, pressed && styles.pressed]}
+      >
+        <Text numberOfLines={1} style={[themed.tabLabel, isActive && themed.onActive]}>
+          {t(`duration.${which}`)}
+        </Text>
+        <Text style={[themed.tabTime, isActive && themed.onActive]}>
+          {minutesToTime(range[which])}
+        </Text>
+      </Pressable>
+    )
+  }
+
+  return (
+    <View style={[themed.card, {width: Math.min(320, window.width - 24)}]}>
+      <View accessibilityRole="tablist" style={styles.tabs}>
+        {tab('start')}
+        <Text aria-hidden style={themed.arrow}>
+          →
+        </Text>
+        {tab('end')}
+      </View>
+
+      <View key={active} style={styles.wheels}>
+        <WheelColumn
+          {...wheelLabels}
+          accessibilityLabel={`${t('a11y.hours')}: ${hour}`}
+          values={HOURS}
+          selected={hour}
+          onChange={next => changeTime(last => next * 60 + (last % 60))}
+        />
+        <Text style={themed.colon}>:</Text>
+        <WheelColumn
+          {...wheelLabels}
+          accessibilityLabel={`${t('a11y.minutes')}: ${minute}`}
+          values={MINUTES}
+          selected={minute}
+          onChange={next => changeTime(last => last - (last % 60) + next)}
+        />
+      </View>
+
+      <View style={styles.presets}>
+        {PRESETS.map(({minutes, labelKey}) => {
+          const isCurrent = minutes === duration
+          return (
+            <Pressable
+              key={minutes}
+              accessibilityRole="button"
+              aria-selected={isCurrent}
+              onPress={() => {
+                setRange(last => withDuration(last, minutes))
+                setActive('end')
+              }}
+              style={({pressed}) => [
+                themed.preset,
+                isCurrent && themed.presetCurrent,
+                pressed && styles.pressed,
+              ]}
+            >
+              <Text numberOfLines={2} style={themed.presetLabel}>
+                {t(labelKey)}
+              </Text>
+            </Pressable>
+          )
+        })}
+      </View>
+
+      <View style={styles.actions}>
+        <Pressable
+          accessibilityRole="button"
+          onPress={onCancel}
+          style={({pressed}) => [themed.action, pressed && styles.pressed]}
+        >
+          <Text style={themed.cancelLabel}>{t('common.cancel')}</Text>
+        </Pressable>
+        <Pressable
+          accessibilityRole="button"
+          disabled={duration === 0}
+          onPress={() => onDone({start: minutesToTime(range.start), end: minutesToTime(range.end)})}
+          style={({pressed}) => [
+            themed.action,
+            themed.done,
+            duration === 0 && themed.doneDisabled,
+            pressed && styles.pressed,
+          ]}
+        >
+          <Text style={[themed.doneLabel, duration === 0 && themed.doneLabelDisabled]}>
+            {t('common.done')}
+          </Text>
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  tabs: {flexDirection: 'row', alignItems: 'center', gap: 8},
+  wheels: {flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12},
+  presets: {flexDirection: 'row', gap: 4},
+  actions: {flexDirection: 'row', gap: 8},
+  pressed: {opacity: 0.7},
+})
+
+const cardStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {...pickerCard(colors), gap: 10},
+    tab: {
+      flex: 1,
+      minWidth: 0,
+      minHeight: 48,
+      paddingVertical: 5,
+      borderRadius: 14,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    tabActive: {backgroundColor: colors.ink},
+    tabLabel: {fontSize: 11, fontWeight: '500', color: colors.muted},
+    tabTime: {fontSize: 16, fontWeight: '600', fontVariant: ['tabular-nums'], color: colors.ink},
+    onActive: {color: colors.surface},
+    arrow: {fontSize: 16, color: colors.muted},
+    colon: {fontSize: 20, fontWeight: '500', color: colors.ink},
+    preset: {
+      flex: 1,
+      minWidth: 0,
+      minHeight: 40,
+      paddingHorizontal: 2,
+      borderRadius: 10,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    presetCurrent: {backgroundColor: colors.amberSoft},
+    presetLabel: {fontSize: 11, fontWeight: '500', textAlign: 'center', color: colors.ink},
+    action: {
+      flex: 1,
+      minHeight: 42,
+      borderRadius: 12,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    cancelLabel: {fontSize: 13, fontWeight: '500', color: colors.ink},
+    done: {flex: 2, backgroundColor: colors.ink},
+    doneDisabled: {backgroundColor: colors.creamStrong},
+    doneLabel: {fontSize: 13, fontWeight: '600', color: colors.surface},
+    doneLabelDisabled: {color: colors.muted},
+  })

@@ -1,0 +1,87 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {useState} from 'react'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {WheelColumn} from './WheelColumn'
+
+const MINUTES = Array.from({length: 12}, (_, step) => 5 * step)
+const chosen = jest.fn()
+
+function Wheel({first}: {first: number}) {
+  const [selected, setSelected] = useState(first)
+  return (
+    <ScreenFrame>
+      <WheelColumn
+        values={MINUTES}
+        selected={selected}
+        onChange={value => {
+          chosen(value)
+          setSelected(value)
+        }}
+        accessibilityLabel="Minutes"
+        incrementAccessibilityLabel="Increase"
+        decrementAccessibilityLabel="Decrease"
+      />
+    </ScreenFrame>
+  )
+}
+
+const pass = (ms: number) => act(async () => jest.advanceTimersByTime(ms))
+const scrollEvent = (y: number, velocity = 0) => ({
+  nativeEvent: {contentOffset: {x: 0, y}, velocity: {x: 0, y: velocity}},
+})
+const wheel = () => screen.getByLabelText('Minutes')
+const roller = () => screen.getByText('00').parent!.parent!
+const scroll = (y: number) => fireEvent(roller(), 'scroll', scrollEvent(y))
+const step = (actionName: string) =>
+  fireEvent(wheel(), 'accessibilityAction', {nativeEvent: {actionName}})
+
+beforeEach(() => {
+  jest.useFakeTimers()
+  jest.clearAllMocks()
+})
+afterEach(() => jest.useRealTimers())
+
+test('without any other event, a pause chooses the nearest row', async () => {
+  await render(<Wheel first={10} />)
+  await pass(0)
+  await scroll(130)
+  await pass(80)
+  await scroll(200)
+  await pass(80)
+  expect(chosen).not.toHaveBeenCalled()
+  await pass(10)
+  expect(chosen.mock.calls).toEqual([[25]])
+  // The wheel's own way to that row is no second choice.
+  await scroll(190)
+  await pass(500)
+  expect(chosen).toHaveBeenCalledTimes(1)
+})
+
+test('a drag chooses when it ends, a flick when it has run out', async () => {
+  await render(<Wheel first={0} />)
+  await fireEvent(roller(), 'scrollEndDrag', scrollEvent(80))
+  expect(chosen.mock.calls).toEqual([[10]])
+  await fireEvent(roller(), 'scrollEndDrag', scrollEvent(150, 2))
+  expect(chosen).toHaveBeenCalledTimes(1)
+  await fireEvent(roller(), 'momentumScrollEnd', scrollEvent(9999))
+  expect(chosen).toHaveBeenLastCalledWith(55)
+})
+
+test('a tap, a screen reader and the arrow keys choose a row', async () => {
+  await render(<Wheel first={0} />)
+  await fireEvent.press(screen.getByText('45'))
+  await step('increment')
+  await step('increment')
+  await step('increment')
+  await fireEvent(wheel(), 'keyDown', {nativeEvent: {key: 'ArrowDown'}, preventDefault: () => {}})
+  expect(chosen.mock.calls.flat()).toEqual([45, 50, 55, 50])
+})
+
+test('a value that the wheel lacks stays until the wheel is moved', async () => {
+  await render(<Wheel first={7} />)
+  await scroll(0)
+  await pass(500)
+  expect(chosen).not.toHaveBeenCalled()
+  await step('increment')
+  expect(chosen.mock.calls).toEqual([[5]])
+})

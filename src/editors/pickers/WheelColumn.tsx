@@ -1,0 +1,177 @@
+import {type ComponentRef, useEffect, useLayoutEffect, useRef} from 'react'
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  Platform,
+  ScrollView,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {adjustableProps, stepByArrowKey} from '../adjustable'
+
+interface WheelColumnProps {
+  values: readonly number[]
+  /** May be missing in `values`: then no row is marked until the wheel is moved. */
+  selected: number
+  onChange: (value: number) => void
+  accessibilityLabel: string
+  incrementAccessibilityLabel: string
+  decrementAccessibilityLabel: string
+}
+
+type ScrollEvent = NativeSyntheticEvent<NativeScrollEvent>
+
+const ROW_HEIGHT = 38
+/** Browsers report neither the end of a drag nor that of its momentum: a pause has to do. */
+const SETTLE_MS = 90
+
+/** A wheel of numbers whose middle row is the chosen one. */
+export function WheelColumn({
+  values,
+  selected,
+  onChange,
+  accessibilityLabel,
+  incrementAccessibilityLabel,
+  decrementAccessibilityLabel,
+}: WheelColumnProps) {
+  const themed = useThemedStyles(wheelStyles)
+  const scroller = useRef<ComponentRef<typeof ScrollView>>(null)
+  /** Where the wheel was last sent. */
+  const row = useRef(0)
+  /** Steps that follow each other faster than the owner draws add up. */
+  const latest = useRef(selected)
+  const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(pause.current), [])
+
+  const selectedRow = values.indexOf(selected)
+  useLayoutEffect(() => {
+    latest.current = selected
+    if (selectedRow < 0 || selectedRow === row.current) return
+    // A wheel that was only just drawn can't be scrolled yet.
+    const jump = setTimeout(() => {
+      row.current = selectedRow
+      scroller.current?.scrollTo({y: selectedRow * ROW_HEIGHT, animated: false})
+    })
+    return () => clearTimeout(jump)
+  }, [selected, selectedRow])
+
+  const moveTo = (wanted: number) => {
+    clearTimeout(pause.current)
+    row.current = Math.max(0, Math.min(values.length - 1, wanted))
+    scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: true})
+    const value = values[row.current]
+    if (value === undefined || value === latest.current) return
+    latest.current = value
+    onChange(value)
+  }
+  const settle = useLatestCallback((offset: number) => {
+    // Also the wheel's own way to a row ends here, and must not choose that row a second time.
+    if (Math.abs(offset - row.current * ROW_HEIGHT) >= 1) moveTo(Math.round(offset / ROW_HEIGHT))
+  })
+  const settleNow = ({nativeEvent}: ScrollEvent) => settle(nativeEvent.contentOffset.y)
+  const settleSoon = ({nativeEvent}: ScrollEvent) => {
+    clearTimeout(pause.current)
+    pause.current = setTimeout(settle, SETTLE_MS, nativeEvent.contentOffset.y)
+  }
+  const step = useLatestCallback((direction: 1 | -1) =>
+    moveTo(Math.max(0, values.indexOf(latest.current)) + direction),
+  )
+
+  return (
+    <View
+      accessible
+      accessibilityLabel={accessibilityLabel}
+      aria-valuemin={values[0]}
+      aria-valuemax={values.at(-1)}
+      aria-valuenow={selected}
+      tabIndex={0}
+      onKeyDown={stepByArrowKey(step)}
+      {...adjustableProps(step, {
+        increase: incrementAccessibilityLabel,
+        decrease: decrementAccessibilityLabel,
+      })}
+      style={styles.wheel}
+    >
+      <View style={themed.band} />
+      <ScrollView
+        ref={scroller}
+        // The wheel as a whole takes the keyboard's focus.
+        tabIndex={-1}
+        nestedScrollEnabled
+        showsVerticalScrollIndicator={false}
+        snapToInterval={ROW_HEIGHT}
+        decelerationRate="fast"
+        scrollEventThrottle={16}
+        onScroll={settleSoon}
+        onScrollEndDrag={event => {
+          // A flick isn't over yet.
+          if (!event.nativeEvent.velocity?.y) settleNow(event)
+        }}
+        onMomentumScrollEnd={settleNow}
+        style={styles.scroller}
+        contentContainerStyle={styles.rows}
+      >
+        {values.map((value, at) => (
+          <Text
+            key={value}
+            onPress={() => moveTo(at)}
+            style={[themed.value, value === selected && themed.valueSelected]}
+          >
+            {String(value).padStart(2, '0')}
+          </Text>
+        ))}
+      </ScrollView>
+      <View style={[themed.cover, styles.top]} />
+      <View style={[themed.cover, styles.bottom]} />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  wheel: {width: 56, height: 5 * ROW_HEIGHT},
+  scroller: {
+    flex: 1,
+    // At its end the wheel would go on with the picker around it.
+    ...Platform.select<object>({web: {overscrollBehavior: 'contain'}}),
+  } as ViewStyle,
+  rows: {paddingVertical: 2 * ROW_HEIGHT},
+  top: {top: 0},
+  bottom: {bottom: 0},
+})
+
+const wheelStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    band: {
+      position: 'absolute',
+      top: 2 * ROW_HEIGHT,
+      left: 0,
+      right: 0,
+      height: ROW_HEIGHT,
+      borderRadius: 10,
+      backgroundColor: colors.cream,
+    },
+    cover: {
+      position: 'absolute',
+      left: 0,
+      right: 0,
+      height: ROW_HEIGHT,
+      backgroundColor: colors.surface,
+      pointerEvents: 'none',
+    },
+    value: {
+      height: ROW_HEIGHT,
+      lineHeight: ROW_HEIGHT,
+      fontSize: 15,
+      fontVariant: ['tabular-nums'],
+      textAlign: 'center',
+      textAlignVertical: 'center',
+      userSelect: 'none',
+      color: colors.faint,
+    },
+    valueSelected: {fontSize: 20, fontWeight: '500', color: colors.ink},
+  })

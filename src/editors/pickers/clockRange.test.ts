@@ -1,0 +1,40 @@
+import {openClockRange, parseTimeInput, withTime} from './clockRange'
+
+test.each([
+  ['9', 540],
+  ['930', 570],
+  ['0905', 545],
+  ['9.30', 570],
+  ['7:5', 425],
+  [' 7:05 ', 425],
+  ['23:59', 1439],
+  ['24:00', null],
+  ['12:60', null],
+  ['1:2:3', null],
+  ['12345', null],
+  ['--:--', null],
+  ['abc', null],
+  ['  ', null],
+  [null, null],
+])('%j is read as %j', (text, minutes) => {
+  expect(parseTimeInput(text)).toBe(minutes)
+})
+
+test.each([
+  ['nothing', undefined, undefined, [540, 570]],
+  ['an end before the start', '10:00', '09:00', [600, 630]],
+  ['a start late at night', '23:45', undefined, [1425, 1439]],
+  ['the last minute of the day', '23:59', undefined, [1439, 1439]],
+])('opens with %s', (_situation, start, end, range) => {
+  expect(Object.values(openClockRange(start, end))).toEqual(range)
+})
+
+test('a moved start takes the end along, up to midnight', () => {
+  const range = openClockRange('22:30', '23:30')
+  expect(withTime(range, 'start', 21 * 60)).toEqual({start: 1260, end: 1320})
+  expect(withTime(range, 'start', 23 * 60 + 30)).toEqual({start: 1410, end: 1439})
+
+  const emptied = withTime(range, 'end', 8 * 60)
+  expect(emptied).toEqual({start: 1350, end: 480})
+  expect(withTime(emptied, 'start', 600)).toEqual({start: 600, end: 630})
+})

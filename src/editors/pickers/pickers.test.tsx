@@ -1,0 +1,174 @@
+import {fireEvent, render, screen} from '@testing-library/react-native'
+import type {Workspace} from '@/data/types'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {DurationContent} from './DurationContent'
+import {ReminderPickerContent, type ReminderPickerContentProps} from './ReminderPicker'
+import {TimeWheelPickerPopover} from './TimeWheelPickerPopover'
+import {WorkspacesPopover} from './WorkspacesPopover'
+
+const onChange = jest.fn()
+const onClose = jest.fn()
+
+const now = new Date(2026, 2, 11, 10, 20)
+const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute)
+
+const show = (picker: React.ReactElement) => render(<ScreenFrame>{picker}</ScreenFrame>)
+const press = (name: string) => fireEvent.press(screen.getByText(name))
+const step = (wheel: string, actionName: string) =>
+  fireEvent(screen.getByLabelText(wheel), 'accessibilityAction', {nativeEvent: {actionName}})
+
+beforeEach(() => {
+  jest.useFakeTimers({now, doNotFake: ['queueMicrotask']})
+  jest.clearAllMocks()
+})
+afterEach(() => jest.useRealTimers())
+
+describe('from when till when', () => {
+  const showRange = (start?: string, end?: string) =>
+    show(<TimeWheelPickerPopover start={start} end={end} onDone={onChange} onCancel={onClose} />)
+
+  test('the start takes the end along, the end moves alone', async () => {
+    await showRange('10:07', '11:00')
+    await step('Hours: 10', 'increment')
+    await press('End')
+    await step('Minutes: 0', 'increment')
+    await press('Done')
+    expect(onChange).toHaveBeenCalledWith({start: '11:07', end: '12:05'})
+  })
+
+  test('an end before the start is not taken', async () => {
+    await showRange('10:00', '10:30')
+    await press('End')
+    await step('Hours: 10', 'decrement')
+    await press('Done')
+    expect(onChange).not.toHaveBeenCalled()
+    await press('2 hours')
+    await press('Done')
+    expect(onChange).toHaveBeenCalledWith({start: '10:00', end: '12:00'})
+  })
+
+  test('other times from the owner start afresh', async () => {
+    const {rerender} = await showRange('10:00', '10:30')
+    await press('1 hour')
+    await rerender(
+      <ScreenFrame>
+        <TimeWheelPickerPopover start="15:00" onDone={onChange} onCancel={onClose} />
+      </ScreenFrame>,
+    )
+    await press('Done')
+    expect(onChange).toHaveBeenCalledWith({start: '15:00', end: '15:30'})
+  })
+})
+
+describe('duration', () => {
+  const showDuration = (minutes: number) =>
+    show(<DurationContent minutes={minutes} onChange={onChange} onClose={onClose} />)
+
+  test('is written by Done alone', async () => {
+    await showDuration(0)
+    await press('Done')
+    expect(onClose).not.toHaveBeenCalled()
+    await press('1h30')
+    await step('Minutes: 30 m', 'increment')
+    expect(onChange).not.toHaveBeenCalled()
+    await press('Done')
+    expect(onChange).toHaveBeenCalledWith(95)
+    expect(onClose).toHaveBeenCalledTimes(1)
+  })
+
+  test('one too short for the wheels can still be cleared', async () => {
+    await showDuration(2)
+    await press('Clear duration')
+    expect(onChange).toHaveBeenCalledWith(null)
+  })
+})
+
+describe('reminder', () => {
+  const showReminders = (props: Partial<ReminderPickerContentProps>) =>
+    show(
+      <ReminderPickerContent
+        value={[]}
+        date={at(12, 18)}
+        dateHasTime
+        onChange={onChange}
+        onClose={onClose}
+        {...props}
+      />,
+    )
+  const type = (text: string) => fireEvent.changeText(screen.getByLabelText('Custom time'), text)
+
+  test('before the time of the item', async () => {
+    await showReminders({})
+    await press('Remind before the event')
+    expect(onChange).toHaveBeenCalledWith([
+      {kind: 'before', offsetMinutes: 15, remindAt: at(12, 17, 45).toISOString()},
+    ])
+    expect(onClose).toHaveBeenCalledTimes(1)
+  })
+
+  test('a day without a time has no before', async () => {
+    await showReminders({dateHasTime: false})
+    await press('Before')
+    await press('Tomorrow')
+    jest.setSystemTime(at(11, 10, 25))
+    await press('Remind later')
+    expect(onChange).toHaveBeenCalledWith([
+      {kind: 'after', offsetMinutes: 1440, remindAt: at(12, 10, 25).toISOString()},
+    ])
+  })
+
+  test('a custom number counts in its unit, an empty one counts as none', async () => {
+    await showReminders({date: at(20, 18)})
+    await type('2a')
+    await press('min')
+    await press('days')
+    await type('')
+    await press('Remind before the event')
+    expect(onChange).not.toHaveBeenCalled()
+    await type('2')
+    await press('Remind before the event')
+    expect(onChange).toHaveBeenCalledWith([
+      {kind: 'before', offsetMinutes: 2880, remindAt: at(18, 18).toISOString()},
+    ])
+  })
+
+  test('one that would have fired already is refused, unless the item repeats', async () => {
+    await showReminders({date: at(11, 10, 30)})
+    await press('Remind before the event')
+    expect(onChange).not.toHaveBeenCalled()
+
+    await showReminders({date: at(11, 10, 30), relativeOnly: true})
+    expect(screen.queryByText('Date and time')).toBeNull()
+    await press('Remind before the event')
+    expect(onChange).toHaveBeenCalledWith([{kind: 'before', offsetMinutes: 15}])
+  })
+
+  test('a date that has passed leaves the picker open', async () => {
+    await showReminders({date: at(11, 9)})
+    await press('Date and time')
+    await press('Done')
+    expect(onClose).not.toHaveBeenCalled()
+    await fireEvent.press(screen.getByLabelText('March 12'))
+    await press('Done')
+    expect(onChange).toHaveBeenCalledWith([{kind: 'absolute', remindAt: at(12, 9).toISOString()}])
+  })
+
+  test('the one of a kind can only be removed', async () => {
+    const after = {kind: 'after', offsetMinutes: 60} as const
+    await showReminders({value: [{kind: 'before', offsetMinutes: 30}, after]})
+    expect(screen.getByText('30 min before')).toBeTruthy()
+    expect(screen.queryByLabelText('Custom time')).toBeNull()
+    await press('Remove reminder')
+    expect(onChange).toHaveBeenCalledWith([after])
+  })
+})
+
+test('a project can be chosen again, or none', async () => {
+  const home = {id: 'w1', name: 'Home'} as Workspace
+  await show(
+    <WorkspacesPopover workspaces={[home]} selectedWorkspaceId="w1" onChooseWorkspace={onChange} />,
+  )
+  await press('Home')
+  await press('No workspace')
+  expect(onChange.mock.calls).toEqual([[home], [null]])
+})
