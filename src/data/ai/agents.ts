@@ -1,4 +1,22 @@
+import {
+  assignCreatedTaskToAgent,
+  attachAiAgentToWorkspace,
+  deleteAiAgentRequest,
+  getAiAgent,
+  getAiAgents,
+  getWorkspaceAiAgents,
+  patchAiAgent,
+  postAiAgent,
+} from '@/agents/agentsApi'
+import {getAgentAvatarKey} from '@/agents/avatarKeys'
+import {agentErrorCopy} from '@/agents/copy'
+import {patchTaskAgent} from '@/agents/taskRuns'
 import {dataCopy} from '../copy'
+import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
+import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {applyOutboxToEntities} from '../outbox/project'
+import {isSameRecord} from '../outbox/queue'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 
@@ -15,20 +33,212 @@ export interface AgentOperations {
   assignCreatedTask: (task: Task, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
 }
 
+/** The same in every language, so that a copy is known as one wherever it is read. */
+const COPY_SUFFIX = ' — копия'
+
+const mapLists = (
+  lists: Record<string, AiAgent[]>,
+  change: (agents: AiAgent[]) => AiAgent[],
+): Record<string, AiAgent[]> =>
+  Object.fromEntries(Object.entries(lists).map(([id, agents]) => [id, change(agents)]))
+
 export function createAgentOperations(core: StoreCore): AgentOperations {
-  const refuse = async (): Promise<never> => {
-    core.requireAuthenticated()
-    throw new Error(dataCopy.errors.tryAgain)
+  const pending = new Map<string, Promise<AiAgent[]>>()
+  let pendingAccount: Promise<AiAgent[]> | null = null
+
+  const putFirst = (agent: AiAgent) =>
+    core.update(({aiAgents}) => ({
+      aiAgents: [agent, ...aiAgents.filter(({id}) => id !== agent.id)],
+    }))
+
+  /** A task that the service hasn't seen yet has to reach it before an agent can take it. */
+  async function sendTaskFirst(taskId: string) {
+    const isUnsent = () =>
+      core
+        .get()
+        .outbox.some(
+          item =>
+            item.operation === 'create' && isSameRecord(item, {kind: 'task', localId: taskId}),
+        )
+    if (!isUnsent()) return
+    const {flush} = core.modules
+    await flush.whenFlushed()
+    await flush.flushOutbox()
+    await flush.whenFlushed()
+    if (isUnsent()) throw new Error(dataCopy.socket.noConnection)
   }
-  return {
-    loadAiAgents: async () => [],
-    loadAccountAiAgents: async () => core.get().aiAgents,
-    loadAiAgent: async agentId => core.get().aiAgents.find(({id}) => id === agentId) ?? null,
-    createAiAgent: refuse,
-    updateAiAgent: refuse,
-    duplicateAiAgent: refuse,
-    deleteAiAgent: refuse,
-    assignTaskAgent: refuse,
-    assignCreatedTask: refuse,
+
+  const operations: AgentOperations = {
+    async loadAccountAiAgents({force = false} = {}) {
+      const {aiAgents} = core.get()
+      if (!force && aiAgents.length > 0) return aiAgents
+      if (pendingAccount) return pendingAccount
+      const isCurrent = core.guard()
+      const read = async () => {
+        const agents = await getAiAgents(core.request)
+        if (isCurrent()) core.update({aiAgents: agents}, true)
+        return agents
+      }
+      const own = read().finally(() => {
+        if (pendingAccount === own) pendingAccount = null
+      })
+      pendingAccount = own
+      return own
+    },
+
+    async loadAiAgents(givenId) {
+      const workspaceId = givenId.trim()
+      if (!workspaceId) return []
+      const known = core.get().aiAgentsByWorkspace[workspaceId] ?? pending.get(workspaceId)
+      if (known) return known
+      const isCurrent = core.guard()
+      const read = async () => {
+        const agents = await getWorkspaceAiAgents(core.request, workspaceId)
+        if (isCurrent()) {
+          core.update(
+            ({aiAgentsByWorkspace}) => ({
+              aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: agents},
+            }),
+            true,
+          )
+        }
+        return agents
+      }
+      const own = read().finally(() => {
+        if (pending.get(workspaceId) === own) pending.delete(workspaceId)
+      })
+      pending.set(workspaceId, own)
+      return own
+    },
+
+    async loadAiAgent(givenId) {
+      const agentId = givenId.trim()
+      if (!agentId) return null
+      const known = core.get().aiAgents.find(({id}) => id === agentId)
+      if (known) return known
+      const isCurrent = core.guard()
+      const agent = await getAiAgent(core.request, agentId)
+      if (agent && isCurrent()) {
+        core.update(
+          ({aiAgents}) => ({
+            aiAgents: aiAgents.some(({id}) => id === agent.id)
+              ? aiAgents.map(other => (other.id === agent.id ? agent : other))
+              : [...aiAgents, agent],
+          }),
+          true,
+        )
+      }
+      return agent
+    },
+
+    async createAiAgent(input) {
+      core.requireAuthenticated()
+      await core.requireAiConsent()
+      const agent = await postAiAgent(core.request, input)
+      if (!agent) throw new Error(agentErrorCopy.createdMissing)
+      putFirst(agent)
+      return agent
+    },
+
+    async updateAiAgent(agentId, input) {
+      core.requireAuthenticated()
+      const agent = await patchAiAgent(core.request, agentId, input)
+      if (!agent) throw new Error(agentErrorCopy.updatedMissing)
+      const replace = (agents: AiAgent[]) =>
+        agents.map(other => (other.id === agentId ? agent : other))
+      core.update(({aiAgents, aiAgentsByWorkspace}) => ({
+        aiAgents: replace(aiAgents),
+        aiAgentsByWorkspace: mapLists(aiAgentsByWorkspace, replace),
+      }))
+      return agent
+    },
+
+    async duplicateAiAgent(agentId) {
+      await core.requireAiConsent()
+      const source =
+        core.get().aiAgents.find(({id}) => id === agentId) ??
+        (await getAiAgent(core.request, agentId))
+      if (!source) throw new Error(agentErrorCopy.notFound)
+      const agent = await postAiAgent(core.request, {
+        name: source.name + COPY_SUFFIX,
+        instructions: source.instructions ?? source.description ?? '',
+        avatar: getAgentAvatarKey(source.avatar ?? source.avatarUrl, source.id || source.name),
+      })
+      if (!agent) throw new Error(agentErrorCopy.duplicatedMissing)
+      putFirst(agent)
+      return agent
+    },
+
+    async deleteAiAgent(agentId) {
+      core.requireAuthenticated()
+      await deleteAiAgentRequest(core.request, agentId)
+      const remove = (agents: AiAgent[]) => agents.filter(({id}) => id !== agentId)
+      core.update(({aiAgents, aiAgentsByWorkspace}) => ({
+        aiAgents: remove(aiAgents),
+        aiAgentsByWorkspace: mapLists(aiAgentsByWorkspace, remove),
+      }))
+    },
+
+    async assignTaskAgent(givenId, agentId) {
+      core.requireAuthenticated()
+      await core.requireAiConsent()
+      const taskId = core.ids.resolve(givenId)
+      const isCurrent = core.guard()
+      await sendTaskFirst(taskId)
+      const find = () => {
+        const {tasks, todayOverview} = core.get()
+        return findTaskInTree(tasks, taskId) ?? findTaskInOverview(todayOverview, taskId)
+      }
+      const found = find()
+      const workspaceId = found?.workspaceId ?? found?.workspace?.id
+      if (workspaceId) {
+        await attachAiAgentToWorkspace(core.request, agentId, workspaceId)
+        if (isCurrent()) noteAttached(agentId, workspaceId)
+      }
+
+      const {task: reply, run} = await patchTaskAgent(core.request, taskId, agentId)
+      const assigned = reply && typeof reply === 'object' ? (reply as Partial<Task>) : {}
+      const overlay = (held: Task | undefined) =>
+        normalizeTaskRecurrenceMetadata({...held, ...assigned, id: taskId} as Task)
+      const task = overlay(found)
+      if (!isCurrent()) return {task, run}
+      core.confirmed.add('task', taskId, assigned.updatedAt)
+      core.update(({tasks, todayOverview, outbox}) => {
+        const own = outbox.filter(item => isSameRecord(item, {kind: 'task', localId: taskId}))
+        // What was changed meanwhile and still waits stays visible.
+        const project = (held: Task | undefined) =>
+          applyOutboxToEntities('task', [overlay(held ?? task)], own, core.nowIso())[0]
+        const held = findTaskInTree(tasks, taskId)
+        const current = project(held)
+        const shown = project(findTaskInOverview(todayOverview, taskId))
+        if (!current || !shown) return {}
+        return {
+          tasks: held
+            ? replaceTaskInTaskTree(tasks, taskId, current)
+            : canonicalizeTaskHierarchy([...tasks, current]),
+          todayOverview: mergeTaskIntoOverview(todayOverview, shown, new Date(core.now())),
+        }
+      })
+      core.modules.runs.upsertTaskRun(run)
+      return {task, run}
+    },
+
+    assignCreatedTask: (task, agentId) => assignCreatedTaskToAgent(core.request, task, agentId),
   }
+
+  function noteAttached(agentId: string, workspaceId: string) {
+    core.update(({aiAgents, aiAgentsByWorkspace}) => {
+      const agent = aiAgents.find(({id}) => id === agentId)
+      const attached = aiAgentsByWorkspace[workspaceId] ?? []
+      return agent && !attached.some(({id}) => id === agentId)
+        ? {aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: [...attached, agent]}}
+        : {}
+    }, true)
+  }
+
+  core.onReset(() => {
+    pending.clear()
+    pendingAccount = null
+  })
+  return operations
 }

@@ -4,7 +4,7 @@ export const sameList = <Item>(previous: Item[], next: Item[]): Item[] =>
     ? previous
     : next
 
-function isSameValue(left: unknown, right: unknown): boolean {
+export function isSameValue(left: unknown, right: unknown): boolean {
   if (Object.is(left, right)) return true
   if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) return false
   if (Array.isArray(left) || Array.isArray(right)) {

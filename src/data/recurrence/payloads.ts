@@ -47,11 +47,15 @@ const WINDOW_DAYS_BACK = 180
 /** 366 days less a millisecond. */
 const WINDOW_LENGTH_MS = 31_622_399_999
 
-/** The query for the part of the calendar that the device holds, about half a year each way. */
-export function windowQuery(now: Moment): string {
+/** The part of the calendar that the device asks for, about half a year each way. */
+export function calendarWindow(now: Moment): {from: Date; to: Date} {
   const day = new Date(now)
   const from = localMoment(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
-  const to = new Date(from.getTime() + WINDOW_LENGTH_MS)
+  return {from, to: new Date(from.getTime() + WINDOW_LENGTH_MS)}
+}
+
+export function windowQuery(now: Moment): string {
+  const {from, to} = calendarWindow(now)
   return `from=${encodeURIComponent(from.toISOString())}&to=${encodeURIComponent(to.toISOString())}`
 }
 

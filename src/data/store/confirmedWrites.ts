@@ -1,6 +1,7 @@
 /**
- * Remembers which writes of this device the service has confirmed, and when. A list that the service
- * read before it took a write doesn't know that write, and must not take it back.
+ * Remembers which writes of this device the service has confirmed, which changes of others it has
+ * announced, and when. A list that the service read before such a change doesn't know it, and must not
+ * take it back.
  */
 import {removeFromTaskTree} from '../model/removal'
 import {findTaskInTree} from '../model/taskTree'
@@ -10,10 +11,15 @@ export interface ConfirmedWrites {
   /** Note this before asking the service for a list. */
   mark: () => number
   add: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
+  /** The same for a change that was made elsewhere. */
+  learn: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
   /** The service's time of the newest version that came from here. */
   versionOf: (kind: RecordKind, id: string) => string | null
-  /** The list read since `mark`, with the records written meanwhile as this device holds them. */
-  keep: <Item extends {id: string}>(
+  /** Whether a copy with that time is older than one that is known here. */
+  isOutdated: (kind: RecordKind, id: string, serverUpdatedAt: unknown) => boolean
+  hasChangedSince: (kind: RecordKind, id: string, mark: number) => boolean
+  /** The list read since `mark`, with the records changed meanwhile as this device holds them. */
+  keep: <Item extends {id: string; updatedAt?: string | null}>(
     kind: RecordKind,
     read: Item[],
     held: readonly Item[],
@@ -21,45 +27,66 @@ export interface ConfirmedWrites {
   ) => Item[]
 }
 
+const timeOf = (value: unknown) => (typeof value === 'string' ? Date.parse(value) : Number.NaN)
+
 export function createConfirmedWrites(): ConfirmedWrites {
   let count = 0
-  const writes = {
+  const changes = {
     task: new Map<string, number>(),
     note: new Map<string, number>(),
     event: new Map<string, number>(),
     workspace: new Map<string, number>(),
   }
   const versions = new Map<string, string>()
-  return {
+  const newest = new Map<string, number>()
+
+  const confirmed: ConfirmedWrites = {
     mark: () => count,
     versionOf: (kind, id) => versions.get(`${kind}:${id}`) ?? null,
+    isOutdated: (kind, id, serverUpdatedAt) =>
+      timeOf(serverUpdatedAt) < (newest.get(`${kind}:${id}`) ?? Number.NaN),
+    hasChangedSince: (kind, id, mark) => (changes[kind].get(id) ?? 0) > mark,
     add(kind, id, serverUpdatedAt) {
       if (serverUpdatedAt) versions.set(`${kind}:${id}`, serverUpdatedAt)
+      confirmed.learn(kind, id, serverUpdatedAt)
+    },
+    learn(kind, id, serverUpdatedAt) {
+      const key = `${kind}:${id}`
+      const time = timeOf(serverUpdatedAt)
+      if (time > (newest.get(key) ?? -Infinity)) newest.set(key, time)
       count += 1
-      // Written anew at the end, so that the newest writes can be read from behind.
-      writes[kind].delete(id)
-      writes[kind].set(id, count)
+      changes[kind].set(id, count)
     },
     keep(kind, read, held, mark) {
-      const ids = [...writes[kind]].filter(([, at]) => at > mark).map(([id]) => id)
-      if (ids.length === 0) return read
-      if (kind === 'task') return keepTasks(read, held, ids)
-      const written = new Set(ids)
-      return [...read.filter(({id}) => !written.has(id)), ...held.filter(({id}) => written.has(id))]
+      const changed = new Set<string>()
+      for (const [id, at] of changes[kind]) if (at > mark) changed.add(id)
+      if (changed.size === 0) return read
+      const isTask = kind === 'task'
+      const find = (list: readonly unknown[], id: string) =>
+        isTask
+          ? findTaskInTree(list as Task[], id)
+          : (list as {id: string}[]).find(item => item.id === id)
+      const gone: string[] = []
+      const kept: {id: string}[] = []
+      for (const id of changed) {
+        const mine = find(held, id)
+        if (!mine) {
+          gone.push(id)
+          continue
+        }
+        // Somebody may have changed it again before the service read the list.
+        const theirs = find(read, id) as {updatedAt?: string | null} | undefined
+        const known = newest.get(`${kind}:${id}`)
+        if (theirs && known !== undefined && timeOf(theirs.updatedAt) > known) changed.delete(id)
+        else kept.push(mine)
+      }
+      if (!isTask) return [...read.filter(({id}) => !changed.has(id)), ...(kept as typeof read)]
+      // Of two entries with one id the later wins once the list is a tree; subtasks stay as read.
+      return [
+        ...removeFromTaskTree(read as unknown[] as Task[], gone),
+        ...kept.map(task => ({...task, subtasks: []})),
+      ] as unknown[] as typeof read
     },
   }
-}
-
-function keepTasks<Item extends {id: string}>(
-  read: Item[],
-  held: readonly Item[],
-  ids: readonly string[],
-): Item[] {
-  const tree = held as readonly unknown[] as Task[]
-  let tasks = read as unknown[] as Task[]
-  const present = ids.map(id => findTaskInTree(tree, id)).filter(task => task !== undefined)
-  const gone = ids.filter(id => !findTaskInTree(tree, id))
-  tasks = removeFromTaskTree(tasks, gone)
-  // A later entry of the same id wins when the list is made a tree again; the subtasks stay as read.
-  return [...tasks, ...present.map(task => ({...task, subtasks: []}))] as unknown[] as Item[]
+  return confirmed
 }

@@ -179,6 +179,8 @@ export interface StoreCore {
   advanceGeneration: () => void
   /** Says later whether an answer still belongs to the state of now. */
   guard: () => () => boolean
+  /** For `watch`: rises when the account's data has been emptied or loaded anew. */
+  generation: () => number
 
   now: () => number
   nowIso: () => string
@@ -398,6 +400,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
       const noted = generation
       return () => generation === noted
     },
+    generation: () => generation,
 
     now: () => clock.now(),
     nowIso: () => new Date(clock.now()).toISOString(),

@@ -1,10 +1,30 @@
+import {ApiError} from '@/auth/api/errors'
+import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {withoutPendingDelete} from '../model/removal'
-import {rebuildTodayOverview} from '../model/overview'
-import {applyOutboxToEntities} from '../outbox/project'
-import type {StoreCore} from '../store/core'
-import type {CalendarEvent, Note, RecordKind, Task, Workspace} from '../types'
+import {applyNoteSharingMetadata} from '../model/noteProtection'
+import {
+  emptyTodayOverview,
+  extractTodayPlan,
+  mapOverviewTasks,
+  rebuildTodayOverview,
+} from '../model/overview'
+import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {isSameRecord} from '../outbox/queue'
+import {getEventOccurrencesRangePath, getEventsRangePath} from '../recurrence/events'
+import {calendarWindow} from '../recurrence/payloads'
+import {
+  isEventSeriesOccurrence,
+  isTaskSeriesOccurrence,
+  normalizeTaskRecurrenceMetadata,
+} from '../recurrence/rules'
+import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
+import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
+import type {StoreCore, StoreState} from '../store/core'
+import type {CalendarEvent, Note, Task, Workspace} from '../types'
+import {createListed, recordsIn} from './listed'
+
+const FALLBACK_DELAY_MS = 3000
 
 export interface Refresh extends Pick<
   DataOperations,
@@ -18,75 +38,360 @@ export interface Refresh extends Pick<
   requestFallbackRefresh: () => void
   /** The snapshot has come, so no fallback is needed. */
   markSnapshotReceived: () => void
+  /** A new connection owes a snapshot again. */
+  expectSnapshot: () => void
+}
+
+/** Worked out from the rule of its series, without a record of its own. */
+export const isGeneratedTaskOccurrence = (task: Task): boolean =>
+  isTaskSeriesOccurrence(task) && task.isVirtual !== false
+export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
+  isEventSeriesOccurrence(event) && event.isVirtual !== false
+
+type Reply = PromiseSettledResult<unknown>
+
+const replyOf = (reply: Reply) => (reply.status === 'fulfilled' ? reply.value : undefined)
+
+/** The service's words; what the network throws is made for developers. */
+const messageOf = (reason: unknown, otherwise: string) =>
+  reason instanceof ApiError && reason.message ? reason.message : otherwise
+
+/** The first of the values that names a day; times of day don't. */
+const dayOf = (...values: unknown[]) =>
+  Date.parse(values.find((value): value is string => /^\d{4}-/.test(String(value))) ?? '')
+
+/**
+ * The events that a list of that part of the calendar says nothing about. Those worked out from a rule
+ * are left to the service.
+ */
+function eventsBeyond({from, to}: {from: Date; to: Date}, events: readonly CalendarEvent[]) {
+  return events.filter(event => {
+    const isBeyond =
+      dayOf(event.date, event.start) > to.getTime() ||
+      dayOf(event.allDayEndDate, event.end, event.date, event.start) < from.getTime()
+    return isBeyond && !isGeneratedEventOccurrence(event)
+  })
+}
+
+/** What stays of the held records with the stored ones that were read, and the generated ones apart. */
+function replaceGenerated<Item extends {id: string}>(
+  held: readonly Item[],
+  reply: Reply,
+  isGenerated: (item: Item) => boolean,
+): [stored: Item[], generated: Item[]] {
+  const isStored = (item: Item) => !isGenerated(item)
+  const read = recordsIn<Item>(replyOf(reply))
+  return [[...held.filter(isStored), ...read.filter(isStored)], read.filter(isGenerated)]
 }
 
 export function createRefresh(core: StoreCore): Refresh {
-  const readList = async <Item>(path: string): Promise<Item[]> => {
-    const reply = await core.request(path)
-    return Array.isArray(reply) ? (reply as Item[]) : []
+  let occurrenceRefreshes = 0
+  let sharingRequests = 0
+  let hasSnapshot = false
+  let hasFallenBack = false
+
+  const canFollowUp = () => core.isReady() && core.session().isAuthenticated
+  const today = () => new Date(core.now())
+
+  // Answers may overtake one another. An older one must not replace what a newer one has brought.
+  let reads = 0
+  const latest = {tasks: 0, notes: 0, events: 0, workspaces: 0}
+  const beginRead = () => {
+    reads += 1
+    const read = reads
+    return (collection: keyof typeof latest) => {
+      if (read < latest[collection]) return false
+      latest[collection] = read
+      return true
+    }
   }
 
-  async function refreshAll() {
-    if (!core.isReady()) await core.hydration()
+  /** Callers that come before the store is ready share one run, which starts as soon as it is. */
+  function whenReady(run: () => Promise<void>): () => Promise<void> {
+    let waiters: (() => void)[] = []
+    core.watch(
+      () => [core.isReady(), waiters.length],
+      () => {
+        if (!core.isReady() || waiters.length === 0) return
+        const taken = waiters
+        waiters = []
+        void run().finally(() => taken.forEach(resolve => resolve()))
+      },
+    )
+    return () => (core.isReady() ? run() : new Promise<void>(resolve => void waiters.push(resolve)))
+  }
+
+  async function loadAll() {
     const isCurrent = core.guard()
+    occurrenceRefreshes += 1
     if (!core.session().isAuthenticated) {
-      core.update({tasks: [], notes: [], events: [], workspaces: [], isLoading: false, error: null})
+      core.update({
+        tasks: [],
+        notes: [],
+        events: [],
+        workspaces: [],
+        todayOverview: emptyTodayOverview,
+        todayPlan: null,
+        error: null,
+        isLoading: false,
+      })
       return
     }
-    await core.modules.flush.whenFlushed()
-    await core.modules.flush.flushOutbox()
-    const mark = core.confirmed.mark()
     try {
-      const [tasks, notes, events, workspaces] = await Promise.all([
-        readList<Task>('/tasks'),
-        readList<Note>('/notes'),
-        readList<CalendarEvent>('/events'),
-        readList<Workspace>('/workspaces'),
-      ])
+      await core.modules.flush.whenFlushed()
+      await core.modules.flush.flushOutbox()
       if (!isCurrent()) return
-      core.update(state => {
-        const settle = <Item extends {id: string}>(kind: RecordKind, read: Item[], held: Item[]) =>
-          withoutPendingDelete(
-            kind,
-            applyOutboxToEntities(
-              kind,
-              core.confirmed.keep(kind, read, held, mark),
-              state.outbox,
-              core.nowIso(),
-            ),
-            state.pendingDelete,
-          )
-        const lists = {
-          tasks: settle('task', tasks, state.tasks),
-          notes: settle('note', notes, state.notes),
-          events: settle('event', events, state.events),
-          workspaces: settle('workspace', workspaces, state.workspaces),
-        }
-        return {
-          ...lists,
-          todayOverview: rebuildTodayOverview(state, lists, new Date(core.now())),
-          error: null,
-        }
-      })
+      sharingRequests += 1
+      core.update({error: null}, true)
+      await readEverything(isCurrent)
     } catch (error) {
-      if (!isCurrent()) return
-      core.update({error: error instanceof Error ? error.message : dataCopy.errors.loadFailed})
+      if (isCurrent()) core.update({error: messageOf(error, dataCopy.errors.loadFailed)}, true)
     }
-    core.update({isLoading: false})
+    if (isCurrent()) core.update({isLoading: false}, true)
   }
 
-  return {
-    refreshAll,
-    refreshEvents: refreshAll,
-    refreshTasks: refreshAll,
+  async function readEverything(isCurrent: () => boolean) {
+    const now = core.now()
+    const mark = core.confirmed.mark()
+    const isNewest = beginRead()
+    const window = calendarWindow(now)
+    const moment = encodeURIComponent(toLocalDateTimeSeconds(today()))
+    const day = encodeURIComponent(toLocalDateInput(today()))
+    const replies = await Promise.allSettled([
+      core.request('/tasks'),
+      core.request(getTaskOccurrencesRangePath(now)),
+      core.request('/notes'),
+      core.request(getEventsRangePath(now)),
+      core.request(getEventOccurrencesRangePath(now)),
+      core.request('/workspaces'),
+      core.request(`/workspaces/overview/today?date=${moment}`),
+      core.request(`/ai-plan?date=${day}`),
+    ])
+    if (!isCurrent()) return
+    const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
+      replies
+    const has = (reply: Reply, collection: keyof typeof latest) =>
+      reply.status === 'fulfilled' && isNewest(collection)
+    const failed = [tasks, taskOccurrences, notes, events, workspaces, overview].find(
+      reply => reply.status === 'rejected',
+    )
+    const listed = createListed(core, mark)
+    core.update(state => {
+      const lists: Partial<StoreState> = {
+        ...(has(tasks, 'tasks') && {
+          tasks: listed.tasks(
+            state,
+            recordsIn(replyOf(tasks)),
+            Array.isArray(replyOf(taskOccurrences))
+              ? recordsIn(replyOf(taskOccurrences))
+              : state.tasks.filter(isTaskSeriesOccurrence),
+          ),
+        }),
+        ...(has(notes, 'notes') && {notes: listed.notes(state, recordsIn(replyOf(notes)))}),
+        ...(has(events, 'events') && {
+          events: listed.events(
+            state,
+            [...eventsBeyond(window, state.events), ...recordsIn<CalendarEvent>(replyOf(events))],
+            Array.isArray(replyOf(eventOccurrences))
+              ? recordsIn(replyOf(eventOccurrences))
+              : state.events.filter(isEventSeriesOccurrence),
+          ),
+        }),
+        ...(has(workspaces, 'workspaces') && {
+          workspaces: listed.workspaces(state, recordsIn(replyOf(workspaces))),
+        }),
+      }
+      return {
+        ...lists,
+        todayOverview:
+          listed.todayOverview({...state, ...lists}, replyOf(overview)) ??
+          rebuildTodayOverview(state, lists, today()),
+        ...(plan.status === 'fulfilled' && {todayPlan: extractTodayPlan(plan.value)}),
+        error: failed ? messageOf(failed.reason, dataCopy.errors.partialLoad) : null,
+      }
+    })
+  }
+
+  async function loadEvents() {
+    const isCurrent = core.guard()
+    if (!core.session().isAuthenticated) {
+      core.update({events: []})
+      return
+    }
+    const mark = core.confirmed.mark()
+    const isNewest = beginRead()
+    const now = core.now()
+    try {
+      const [events, occurrences] = await Promise.all([
+        core.request(getEventsRangePath(now)),
+        core.request(getEventOccurrencesRangePath(now)),
+      ])
+      if (!isCurrent() || !isNewest('events')) return
+      core.update(state => ({
+        events: createListed(core, mark).events(
+          state,
+          [...eventsBeyond(calendarWindow(now), state.events), ...recordsIn<CalendarEvent>(events)],
+          recordsIn(occurrences),
+        ),
+      }))
+    } catch (error) {
+      if (isCurrent()) {
+        core.update({error: messageOf(error, dataCopy.errors.eventsLoadFailed)}, true)
+      }
+    }
+  }
+
+  async function refreshTasks() {
+    if (!core.isReady()) return
+    const isCurrent = core.guard()
+    if (!core.session().isAuthenticated) {
+      core.update({tasks: [], isLoading: false, error: null})
+      return
+    }
+    core.update({error: null}, true)
+    const mark = core.confirmed.mark()
+    const isNewest = beginRead()
+    try {
+      const [tasks, occurrences] = await Promise.all([
+        core.request('/tasks'),
+        core.request(getTaskOccurrencesRangePath(core.now())),
+      ])
+      if (isCurrent() && isNewest('tasks')) {
+        core.update(state => ({
+          tasks: createListed(core, mark).tasks(state, recordsIn(tasks), recordsIn(occurrences)),
+        }))
+      }
+    } catch (error) {
+      if (isCurrent()) {
+        core.update({error: messageOf(error, dataCopy.errors.tasksLoadFailed)}, true)
+      }
+    }
+    if (isCurrent()) core.update({isLoading: false}, true)
+  }
+
+  core.onReset(() => {
+    occurrenceRefreshes += 1
+    hasSnapshot = false
+    hasFallenBack = false
+  })
+
+  const refresh: Refresh = {
+    refreshAll: whenReady(loadAll),
+    refreshEvents: whenReady(loadEvents),
+    refreshTasks,
+
     async refreshTask(taskId) {
       core.requireAuthenticated()
-      return (await core.request(`/tasks/${encodeURIComponent(taskId)}`)) as Task
+      const isCurrent = core.guard()
+      const mark = core.confirmed.mark()
+      const reply = await core.request(`/tasks/${encodeURIComponent(taskId)}`)
+      const read = recordsIn<Task>([reply])[0]
+      if (!read) throw new Error(dataCopy.errors.wrongObject)
+      const task = normalizeTaskRecurrenceMetadata(read)
+      if (!isCurrent() || isLocallyDeletedTaskSeries(task, core.get().localSeriesTombstones)) {
+        return task
+      }
+      core.update(state => {
+        const held = findTaskInTree(state.tasks, task.id)
+        const own = state.outbox.filter(item =>
+          isSameRecord(item, {kind: 'task', localId: task.id}),
+        )
+        const [current] = createListed(core, mark).tasks(
+          {...state, tasks: held ? [held] : [], outbox: own},
+          // The reply says nothing of subtasks.
+          [{...task, subtasks: task.subtasks ?? held?.subtasks}],
+          [],
+        )
+        if (!current) return {}
+        return {
+          tasks: held
+            ? replaceTaskInTaskTree(state.tasks, task.id, current)
+            : canonicalizeTaskHierarchy([...state.tasks, current]),
+          todayOverview: mapOverviewTasks(state.todayOverview, list =>
+            findTaskInTree(list, task.id) ? replaceTaskInTaskTree(list, task.id, current) : list,
+          ),
+        }
+      })
+      return task
     },
-    refreshRecurringOccurrences: async () => {},
-    refreshWorkspaceMembers: async () => {},
-    refreshNoteSharing: async () => {},
-    requestFallbackRefresh: () => void refreshAll(),
-    markSnapshotReceived: () => {},
+
+    async refreshRecurringOccurrences() {
+      if (!canFollowUp()) return
+      const isCurrent = core.guard()
+      occurrenceRefreshes += 1
+      const own = occurrenceRefreshes
+      const mark = core.confirmed.mark()
+      const [tasks, events] = await Promise.allSettled([
+        core.request(getTaskOccurrencesRangePath(core.now())),
+        core.request(getEventOccurrencesRangePath(core.now())),
+      ])
+      if (own !== occurrenceRefreshes || !isCurrent()) return
+      const listed = createListed(core, mark)
+      core.update(state => {
+        const lists = {
+          ...(Array.isArray(replyOf(tasks)) && {
+            tasks: listed.tasks(
+              state,
+              ...replaceGenerated(state.tasks, tasks, isGeneratedTaskOccurrence),
+            ),
+          }),
+          ...(Array.isArray(replyOf(events)) && {
+            events: listed.events(
+              state,
+              ...replaceGenerated(state.events, events, isGeneratedEventOccurrence),
+            ),
+          }),
+        }
+        return lists.tasks || lists.events
+          ? {...lists, todayOverview: rebuildTodayOverview(state, lists, today())}
+          : {}
+      })
+    },
+
+    async refreshWorkspaceMembers() {
+      if (!canFollowUp()) return
+      const isCurrent = core.guard()
+      const mark = core.confirmed.mark()
+      const isNewest = beginRead()
+      const reply = await core.request('/workspaces').catch(() => null)
+      if (!isCurrent() || !Array.isArray(reply) || !isNewest('workspaces')) return
+      core.update(state => ({
+        workspaces: createListed(core, mark).workspaces(state, recordsIn<Workspace>(reply)),
+      }))
+    },
+
+    async refreshNoteSharing() {
+      if (!canFollowUp()) return
+      const isCurrent = core.guard()
+      sharingRequests += 1
+      const own = sharingRequests
+      const reply = await core.request('/notes').catch(() => null)
+      if (!isCurrent() || own !== sharingRequests || !Array.isArray(reply)) return
+      core.update(({notes}) => ({notes: applyNoteSharingMetadata(notes, recordsIn<Note>(reply))}))
+    },
+
+    requestFallbackRefresh() {
+      if (hasSnapshot || hasFallenBack) return
+      hasFallenBack = true
+      void refresh.refreshAll()
+    },
+    markSnapshotReceived: () => void (hasSnapshot = true),
+    expectSnapshot: () => void (hasSnapshot = false),
   }
+
+  core.watch(
+    () => {
+      const {isAuthenticated, isBootstrapping} = core.session()
+      return [isAuthenticated, isBootstrapping, core.get().isHydrated, core.generation()]
+    },
+    () => {
+      if (!core.isReady()) return undefined
+      if (core.session().isAuthenticated) {
+        return core.later(FALLBACK_DELAY_MS, refresh.requestFallbackRefresh)
+      }
+      refresh.requestFallbackRefresh()
+      return undefined
+    },
+  )
+  return refresh
 }

@@ -1,13 +1,45 @@
-import type {StoreCore} from '../store/core'
+import {getTaskRunFromSyncPayload} from '@/agents/taskRuns'
+import {
+  getCanonicalSnapshotNotes,
+  isCallRecordingSyncEvent,
+  protectCachedCallNoteContent,
+} from '../model/noteProtection'
+import {
+  findTaskInOverview,
+  mapOverviewTasks,
+  rebuildTodayOverview,
+  restoreEventToOverview,
+  restoreTaskToOverview,
+} from '../model/overview'
+import {removeFromOverview, removeFromTaskTree} from '../model/removal'
+import {
+  attachSubtaskToTaskTree,
+  canonicalizeTaskHierarchy,
+  findTaskInTree,
+  replaceTaskInTaskTree,
+} from '../model/taskTree'
+import {applyOutboxToEntities} from '../outbox/project'
+import {isCreatedByKey, isSameRecord} from '../outbox/queue'
+import {
+  isEventSeriesOccurrence,
+  isTaskSeriesOccurrence,
+  normalizeEventRecurrenceMetadata,
+  normalizeTaskRecurrenceMetadata,
+} from '../recurrence/rules'
+import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
+import type {StoreCore, StoreState} from '../store/core'
 import type {
   CalendarEvent,
   Note,
+  RecordKind,
+  SyncedRecord,
   Task,
   TodayOverview,
   TodayPlan,
   Workspace,
   WorkspaceMember,
 } from '../types'
+import {createListed, recordsIn} from './listed'
 
 /** One change of one record, as the service announces it. */
 export interface SyncChange {
@@ -48,17 +80,317 @@ export interface Snapshots {
   applySyncChanges: (batch: {changes?: SyncChange[]; cursor?: string}) => void
   /** Keeps the position in the stream of changes when it is one. */
   storeCursor: (cursor: unknown) => void
+  /** Whatever the realtime connection brings from now on was read later than this moment. */
+  markConnection: () => void
+}
+
+type Lists = Pick<StoreState, 'tasks' | 'notes' | 'events' | 'workspaces' | 'todayOverview'>
+type Fields = Record<string, unknown>
+
+const isObject = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const isId = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+const KINDS: Record<string, RecordKind> = {
+  task: 'task',
+  tasks: 'task',
+  note: 'note',
+  notes: 'note',
+  event: 'event',
+  events: 'event',
+  calendarevent: 'event',
+  calendarevents: 'event',
+  workspace: 'workspace',
+  workspaces: 'workspace',
+}
+
+/** What a change says, whatever the spelling. */
+function readChange(change: SyncChange) {
+  const payload = isObject(change.payload) ? change.payload : {}
+  const entityType = String(change.entityType ?? '')
+    .toLowerCase()
+    .replace(/[_-]/g, '')
+  const eventType = String(change.eventType ?? '').toLowerCase()
+  return {
+    kind: Object.hasOwn(KINDS, entityType) ? KINDS[entityType]! : null,
+    id: [change.entityId, payload.id].find(isId) ?? '',
+    isDelete:
+      Boolean(change.tombstone) || eventType.includes('delete') || eventType.includes('removed'),
+    payload,
+  }
+}
+
+const findIn = (lists: Lists, kind: RecordKind, id: string): SyncedRecord | undefined => {
+  if (kind === 'task') return findTaskInTree(lists.tasks, id)
+  const records: readonly SyncedRecord[] =
+    kind === 'note' ? lists.notes : kind === 'event' ? lists.events : lists.workspaces
+  return records.find(record => record.id === id)
+}
+
+const put = <Item extends {id: string}>(items: Item[], item: Item): Item[] =>
+  items.some(({id}) => id === item.id)
+    ? items.map(other => (other.id === item.id ? item : other))
+    : [...items, item]
+
+function putTask(tasks: Task[], task: Task): Task[] {
+  const held = findTaskInTree(tasks, task.id)
+  const isInPlace = held && (held.parentId ?? null) === (task.parentId ?? null)
+  // Of two entries with one id the later says where the task belongs.
+  return isInPlace
+    ? replaceTaskInTaskTree(tasks, task.id, task)
+    : canonicalizeTaskHierarchy([...tasks, task])
+}
+
+function putTaskInOverview(overview: TodayOverview, task: Task, now: Date): TodayOverview {
+  const parentId = task.parentId?.trim()
+  if (!parentId) {
+    // A former subtask still stands inside its parent.
+    const isNested = Boolean(findTaskInOverview(overview, task.id)?.parentId)
+    const cleared = isNested ? removeFromOverview(overview, 'task', [task.id]) : overview
+    return restoreTaskToOverview(cleared, task, now)
+  }
+  return mapOverviewTasks(overview, tasks => {
+    if (findTaskInTree(tasks, task.id)?.parentId === parentId) {
+      return replaceTaskInTaskTree(tasks, task.id, task)
+    }
+    return findTaskInTree(tasks, parentId)
+      ? attachSubtaskToTaskTree(tasks, parentId, task)
+      : removeFromTaskTree(tasks, [task.id])
+  })
+}
+
+function removeRecord(lists: Lists, kind: RecordKind, id: string): Lists {
+  const remove = <Item extends {id: string}>(items: Item[]) => items.filter(item => item.id !== id)
+  if (kind === 'note') return {...lists, notes: remove(lists.notes)}
+  if (kind === 'workspace') return {...lists, workspaces: remove(lists.workspaces)}
+  return {
+    ...lists,
+    ...(kind === 'task'
+      ? {tasks: removeFromTaskTree(lists.tasks, [id])}
+      : {events: remove(lists.events)}),
+    todayOverview: removeFromOverview(lists.todayOverview, kind, [id]),
+  }
 }
 
 export function createSnapshots(core: StoreCore): Snapshots {
+  /** What the connection brings was read after this moment. */
+  let connectionMark = core.confirmed.mark()
+  /** Records whose delete the connection has reported, so that it may bring them back. */
+  const reported = new Set<string>()
+  /** Changes of records that can't be shown yet. */
+  let waiting: SyncChange[] = []
+
+  /**
+   * A record whose delete can still be undone stays away until that is settled, and its subtasks with
+   * it. So does the service's copy of a record that was made here and isn't confirmed: it would stand
+   * beside the one that is shown already, under another id.
+   */
+  function hasToWait(lists: Lists, kind: RecordKind, id: string, payload: Fields): boolean {
+    const {pendingDelete, outbox} = core.get()
+    if (pendingDelete?.kind === kind && pendingDelete.entityId === id) return true
+    if (kind === 'note' || findIn(lists, kind, id)) return false
+    if (kind === 'task') {
+      const isDeleting =
+        pendingDelete?.kind === 'task' ||
+        outbox.some(item => item.kind === 'task' && item.operation === 'delete')
+      return isDeleting && isId(payload.parentId) && !findIn(lists, 'task', payload.parentId)
+    }
+    const name = kind === 'event' ? 'title' : 'name'
+    return outbox.some(
+      item =>
+        item.kind === kind &&
+        isCreatedByKey(item) &&
+        item.wasSent &&
+        item.payload?.[name] === payload[name],
+    )
+  }
+
+  function putRecord(lists: Lists, kind: RecordKind, id: string, payload: Fields): Lists {
+    const held = findIn(lists, kind, id)
+    const isLate =
+      core.confirmed.isOutdated(kind, id, payload.updatedAt) ||
+      // Deleted here, and the connection hasn't come to that yet.
+      (!held &&
+        !reported.has(`${kind}:${id}`) &&
+        core.confirmed.hasChangedSince(kind, id, connectionMark))
+    if (isLate) return lists
+
+    const now = core.nowIso()
+    const {outbox, localSeriesTombstones} = core.get()
+    const own = outbox.filter(item => isSameRecord(item, {kind, localId: id}))
+    const project = <Item extends SyncedRecord>(record: Item): Item | undefined =>
+      applyOutboxToEntities(kind, [core.withSynced(record)], own, now)[0]
+    const record = {...held, ...payload, id}
+    const updatedAt = typeof payload.updatedAt === 'string' ? payload.updatedAt : null
+    core.confirmed.learn(kind, id, updatedAt)
+
+    if (kind === 'note') {
+      const note = project(
+        protectCachedCallNoteContent(held as Note | undefined, record as unknown as Note),
+      )
+      return note ? {...lists, notes: put(lists.notes, note)} : removeRecord(lists, kind, id)
+    }
+    if (kind === 'workspace') {
+      const workspace = project(record as unknown as Workspace)
+      return workspace
+        ? {...lists, workspaces: put(lists.workspaces, workspace)}
+        : removeRecord(lists, kind, id)
+    }
+    if (kind === 'event') {
+      const event = normalizeEventRecurrenceMetadata(record as unknown as CalendarEvent)
+      if (isLocallyDeletedEventSeries(event, localSeriesTombstones)) return lists
+      const current = project(event)
+      return current
+        ? {
+            ...lists,
+            events: put(lists.events, current),
+            todayOverview: restoreEventToOverview(
+              lists.todayOverview,
+              current,
+              new Date(core.now()),
+            ),
+          }
+        : removeRecord(lists, kind, id)
+    }
+    const task = normalizeTaskRecurrenceMetadata(record as unknown as Task)
+    if (isLocallyDeletedTaskSeries(task, localSeriesTombstones)) return lists
+    const current = project(task)
+    return current
+      ? {
+          ...lists,
+          tasks: putTask(lists.tasks, current),
+          todayOverview: putTaskInOverview(lists.todayOverview, current, new Date(core.now())),
+        }
+      : removeRecord(lists, kind, id)
+  }
+
+  function applyChange(lists: Lists, change: SyncChange): Lists {
+    const {kind, id, isDelete, payload} = readChange(change)
+    if (!kind || !id) return lists
+    if (isDelete) {
+      core.confirmed.learn(kind, id)
+      reported.add(`${kind}:${id}`)
+      waiting = waiting.filter(other => readChange(other).id !== id)
+      return removeRecord(lists, kind, id)
+    }
+    if (hasToWait(lists, kind, id, payload)) {
+      waiting.push(change)
+      return lists
+    }
+    return putRecord(lists, kind, id, payload)
+  }
+
+  /** Each change builds on what the one before it left, and all of them are shown at once. */
+  function applyChanges(changes: readonly SyncChange[], cursor: unknown) {
+    const plain = changes.filter(change => !isCallRecordingSyncEvent(change))
+    const position = [cursor, ...changes.map(one => one.cursor).reverse()].find(
+      one => typeof one === 'string' && one !== '',
+    )
+    core.update(state => {
+      const {tasks, notes, events, workspaces, todayOverview} = state
+      const before: Lists = {tasks, notes, events, workspaces, todayOverview}
+      return {
+        ...plain.reduce(applyChange, before),
+        ...(position !== undefined && {cursor: position as string}),
+      }
+    })
+    for (const change of changes) {
+      const {id, payload} = readChange(change)
+      core.modules.runs.upsertTaskRun(getTaskRunFromSyncPayload(payload, {taskId: id || null}))
+    }
+    if (plain.length < changes.length) void core.modules.refresh.refreshAll()
+  }
+
+  core.watch(
+    () => [core.get().pendingDelete, core.get().outbox],
+    () => {
+      if (waiting.length === 0) return
+      const changes = waiting
+      waiting = []
+      applyChanges(changes, null)
+    },
+  )
+  core.onReset(() => {
+    waiting = []
+    reported.clear()
+  })
+
   const storeCursor: Snapshots['storeCursor'] = cursor => {
     if (typeof cursor === 'string' && cursor) core.update({cursor})
   }
+
   return {
-    applyAppSnapshot: ({cursor}) => storeCursor(cursor),
-    applyWorkspaceSnapshot: ({cursor}) => storeCursor(cursor),
-    applySyncEvent: ({cursor}) => storeCursor(cursor),
-    applySyncChanges: ({cursor}) => storeCursor(cursor),
     storeCursor,
+    markConnection() {
+      connectionMark = core.confirmed.mark()
+      reported.clear()
+    },
+
+    applyAppSnapshot(snapshot) {
+      const {tasks, notes, events, workspaces, todayOverview, todayPlan, cursor} = snapshot
+      const listed = createListed(core, connectionMark)
+      core.update(state => {
+        const lists = {
+          ...(Array.isArray(tasks) && {
+            tasks: listed.tasks(
+              state,
+              recordsIn(tasks),
+              state.tasks.filter(isTaskSeriesOccurrence),
+            ),
+          }),
+          ...(Array.isArray(notes) && {notes: listed.notes(state, recordsIn(notes))}),
+          ...(Array.isArray(events) && {
+            events: listed.events(
+              state,
+              recordsIn(events),
+              state.events.filter(isEventSeriesOccurrence),
+            ),
+          }),
+          ...(Array.isArray(workspaces) && {
+            workspaces: listed.workspaces(state, recordsIn(workspaces)),
+          }),
+        }
+        const adopted =
+          lists.tasks && lists.events
+            ? listed.todayOverview({...state, ...lists}, todayOverview)
+            : null
+        return {
+          ...lists,
+          todayOverview: adopted ?? rebuildTodayOverview(state, lists, new Date(core.now())),
+          ...('todayPlan' in snapshot && {todayPlan: todayPlan ?? null}),
+          ...(typeof cursor === 'string' && cursor && {cursor}),
+          error: null,
+        }
+      })
+    },
+
+    applyWorkspaceSnapshot(snapshot) {
+      const {workspace, members, tasks, events, cursor} = snapshot
+      const asChanges = (entityType: RecordKind, records: unknown): SyncChange[] =>
+        recordsIn(records).map(payload => ({entityType, entityId: payload.id, payload}))
+      const place = workspace && {...workspace, ...(members && {members})}
+      const content = [...asChanges('task', tasks), ...asChanges('event', events)]
+      const {todayOverview} = core.get()
+      applyChanges(
+        [
+          ...asChanges('workspace', place && [place]),
+          ...content,
+          ...asChanges('note', getCanonicalSnapshotNotes(snapshot)),
+        ],
+        cursor,
+      )
+      core.update(state => ({
+        todayOverview:
+          workspace?.id && content.length > 0
+            ? rebuildTodayOverview(state, {}, new Date(core.now()))
+            : todayOverview,
+        error: null,
+      }))
+    },
+
+    applySyncEvent: change => applyChanges([change], null),
+    applySyncChanges: ({changes, cursor}) =>
+      applyChanges(Array.isArray(changes) ? changes.filter(isObject) : [], cursor),
   }
 }

@@ -1,14 +1,24 @@
+import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '@/agents/taskRuns'
+import {REALTIME_URL} from '@/auth/api/settings'
+import {getRealtimeAuth} from '@/auth/session/record'
 import {dataCopy} from '../copy'
-import type {RealtimeAcknowledgement} from '../types'
 import type {StoreCore} from '../store/core'
+import type {RealtimeAcknowledgement} from '../types'
+import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
+import type {AppSnapshot} from './snapshots'
+import {getRealtimeSocketUrl} from './socketUrl'
+
+const ACKNOWLEDGEMENT_MS = 12_000
+
+type Handler = (...args: unknown[]) => void
 
 /** What the store needs of a Socket.IO client; a test hands in a small fake. */
 export interface RealtimeSocket {
   readonly connected: boolean
   connect: () => void
   disconnect: () => void
-  on: (event: string, handler: (...args: unknown[]) => void) => void
-  off: (event: string, handler?: (...args: unknown[]) => void) => void
+  on: (event: string, handler: Handler) => void
+  off: (event: string, handler?: Handler) => void
   removeAllListeners: () => void
   emit: (event: string, ...args: unknown[]) => void
 }
@@ -22,15 +32,207 @@ export interface RealtimeAuth {
 export type OpenSocket = (url: string, getAuth: () => Promise<RealtimeAuth>) => RealtimeSocket
 
 export interface Realtime {
-  subscribeRealtime: (event: string, handler: (...args: unknown[]) => void) => () => void
+  subscribeRealtime: (event: string, handler: Handler) => () => void
   joinWorkspace: (workspaceId?: string | null) => void
   emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
 }
 
-export function createRealtime(_core: StoreCore): Realtime {
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export function createRealtime(core: StoreCore): Realtime {
+  const {modules} = core
+  /** Outlives every socket. */
+  const subscribers = new Map<string, Set<Handler>>()
+  let socket: RealtimeSocket | null = null
+  let close = () => {}
+
+  const getUrl = () => getRealtimeSocketUrl(core.session().apiUrl, [REALTIME_URL])
+  const isReady = () => {
+    const {isAuthenticated, accessToken, fingerprint} = core.session()
+    return isAuthenticated && Boolean(accessToken) && Boolean(fingerprint) && core.get().isHydrated
+  }
+  /** The position in the stream of changes, where one is known. */
+  const fromCursor = () => {
+    const {cursor} = core.get()
+    return cursor ? {cursor} : {}
+  }
+
+  async function getAuth(): Promise<RealtimeAuth> {
+    let token: string | null = null
+    try {
+      token = await core.session().getRealtimeAccessToken()
+    } catch {
+      // The token at hand may still do; if not, the service refuses the connection.
+    }
+    const {accessToken, fingerprint} = core.session()
+    return getRealtimeAuth(token ?? accessToken, fingerprint)
+  }
+
+  function open() {
+    const url = getUrl()
+    const {hasAiConsent} = core.session()
+    updateRealtimeDiagnostic('sync', {status: 'connecting', url, lastEvent: null, error: null})
+    const own = core.deps.openSocket(url, getAuth)
+    socket = own
+    for (const [event, handlers] of subscribers) {
+      for (const handler of handlers) own.on(event, handler)
+    }
+
+    const isCurrent = core.guard()
+    const guarded = (handler: (payload: unknown) => void) => (payload: unknown) => {
+      if (socket === own && isCurrent()) handler(payload)
+    }
+    const onData = (event: string, handler: (payload: Record<string, unknown>) => void) =>
+      own.on(
+        event,
+        guarded(payload => {
+          recordRealtimeDiagnosticEvent('sync', event)
+          handler(isObject(payload) ? payload : {})
+        }),
+      )
+    const {snapshots, refresh, runs, flush} = modules
+
+    own.on(
+      'connect',
+      guarded(() => {
+        updateRealtimeDiagnostic('sync', {status: 'connected', url})
+        recordRealtimeDiagnosticEvent('sync', 'connect')
+        snapshots.markConnection()
+        own.emit('app:join', fromCursor())
+        if (hasAiConsent) own.emit('ai:subscribe', {})
+        void runs.refreshActiveTaskRuns()
+        void flush.flushOutbox()
+      }),
+    )
+    own.on(
+      'connect_error',
+      guarded(reason => {
+        const error = reason instanceof Error ? reason.message : String(reason)
+        updateRealtimeDiagnostic('sync', {status: 'error', url, lastEvent: 'connect_error', error})
+        refresh.requestFallbackRefresh()
+      }),
+    )
+    own.on(
+      'disconnect',
+      guarded(() =>
+        updateRealtimeDiagnostic('sync', {status: 'disconnected', url, lastEvent: 'disconnect'}),
+      ),
+    )
+    onData('app:snapshot', payload => {
+      const snapshot = payload as AppSnapshot
+      refresh.markSnapshotReceived()
+      snapshots.applyAppSnapshot(snapshot)
+      const followUps = [
+        refresh.refreshRecurringOccurrences(),
+        refresh.refreshWorkspaceMembers(),
+        refresh.refreshNoteSharing(),
+      ]
+      void Promise.allSettled(followUps).then(
+        guarded(() => core.update({isLoading: false}, true)) as () => void,
+      )
+      if (Array.isArray(snapshot.changes)) {
+        snapshots.applySyncChanges({changes: snapshot.changes, cursor: snapshot.cursor})
+      }
+      void flush.flushOutbox()
+    })
+    onData('workspace:snapshot', snapshot => {
+      snapshots.applyWorkspaceSnapshot(snapshot)
+      if (Array.isArray(snapshot.changes)) snapshots.applySyncChanges(snapshot)
+    })
+    onData('sync:event', snapshots.applySyncEvent)
+    onData('workspace:event', snapshots.applySyncEvent)
+    subscribeTaskRunUpdates(own, run => {
+      if (socket !== own || !isCurrent()) return
+      recordRealtimeDiagnosticEvent('sync', TASK_RUN_UPDATED_EVENT)
+      runs.upsertTaskRun(run, {requireNewerSequence: true})
+    })
+    onData('sync:changes', snapshots.applySyncChanges)
+
+    const stopListening = core.deps.appState.subscribe(state => {
+      if (socket !== own || !isCurrent()) return
+      if (state !== 'active') {
+        own.disconnect()
+        return
+      }
+      if (!own.connected) own.connect()
+      // What is sent before the connection stands is delivered once it does.
+      if (core.get().cursor) own.emit('sync:getChanges', fromCursor())
+      if (hasAiConsent) own.emit('ai:subscribe', {})
+      void flush.flushOutbox()
+    })
+    close = () => {
+      close = () => {}
+      stopListening()
+      own.removeAllListeners()
+      own.disconnect()
+      if (socket === own) socket = null
+    }
+  }
+
+  core.watch(
+    () => {
+      const {hasAiConsent, apiFetch} = core.session()
+      return [isReady(), getUrl(), hasAiConsent, apiFetch, core.generation()]
+    },
+    () => {
+      modules.refresh.expectSnapshot()
+      if (isReady()) open()
+      else
+        updateRealtimeDiagnostic('sync', {status: 'idle', url: null, lastEvent: null, error: null})
+      return () => close()
+    },
+  )
+  core.onReset(() => close())
+
   return {
-    subscribeRealtime: () => () => {},
-    joinWorkspace: () => {},
-    emitAiAck: () => Promise.reject(new Error(dataCopy.socket.noConnection)),
+    subscribeRealtime(event, handler) {
+      const handlers = subscribers.get(event) ?? new Set()
+      subscribers.set(event, handlers.add(handler))
+      const own = socket
+      own?.on(event, handler)
+      if (event === 'connect' && own?.connected) {
+        void Promise.resolve().then(() => {
+          if (subscribers.get(event)?.has(handler)) handler()
+        })
+      }
+      return () => {
+        handlers.delete(handler)
+        if (handlers.size === 0 && subscribers.get(event) === handlers) subscribers.delete(event)
+        own?.off(event, handler)
+        if (socket !== own) socket?.off(event, handler)
+      }
+    },
+
+    joinWorkspace(workspaceId) {
+      if (workspaceId) socket?.emit('workspace:join', {workspaceId, ...fromCursor()})
+    },
+
+    emitAiAck(event, payload) {
+      const own = socket
+      if (!own?.connected) return Promise.reject(new Error(dataCopy.socket.noConnection))
+      return new Promise((resolve, reject) => {
+        const settle = () => {
+          cancelTimer()
+          own.off('disconnect', onDisconnect)
+        }
+        const fail = (message: string) => {
+          settle()
+          reject(new Error(message))
+        }
+        const onDisconnect = () => fail(dataCopy.socket.disconnected)
+        const cancelTimer = core.later(ACKNOWLEDGEMENT_MS, () => fail(dataCopy.socket.ackTimeout))
+        own.on('disconnect', onDisconnect)
+        own.emit(event, payload, (acknowledgement: unknown) => {
+          if (isObject(acknowledgement) && acknowledgement.ok === true) {
+            settle()
+            resolve(acknowledgement as RealtimeAcknowledgement)
+            return
+          }
+          const message = isObject(acknowledgement) ? acknowledgement.message : null
+          fail(typeof message === 'string' && message ? message : dataCopy.socket.rejected)
+        })
+      })
+    },
   }
 }

@@ -1,0 +1,231 @@
+/** Turns the lists that the service sends into what this device has to show. */
+import {isSameValue, keepUnchanged, sameList} from '../model/lists'
+import {
+  getCanonicalSnapshotNotes,
+  preserveCachedSharedNotes,
+  protectCachedCallNoteCollection,
+} from '../model/noteProtection'
+import {
+  canonicalizeTodayOverviewTasks,
+  filterPendingOverview,
+  mapOverviewEvents,
+  mapOverviewTasks,
+} from '../model/overview'
+import {withoutPendingDelete} from '../model/removal'
+import {canonicalizeTaskHierarchy} from '../model/taskTree'
+import {applyOutboxToEntities} from '../outbox/project'
+import {mergeEventsWithOccurrences} from '../recurrence/events'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
+import {mergeTasksWithOccurrences} from '../recurrence/tasks'
+import {
+  filterLocallyDeletedEventSeries,
+  filterLocallyDeletedSeriesFromOverview,
+  filterLocallyDeletedTaskSeries,
+} from '../recurrence/tombstones'
+import type {StoreCore, StoreState} from '../store/core'
+import type {
+  CalendarEvent,
+  Note,
+  RecordKind,
+  SyncedRecord,
+  Task,
+  TodayOverview,
+  Workspace,
+} from '../types'
+
+type Snapshot = Partial<Record<'tasks' | 'notes' | 'events' | 'workspaces', unknown>>
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Whether the snapshot speaks of these records at all; one that doesn't leaves them as they are. */
+export const hasExplicitCollectionSnapshot = (snapshot: unknown, key: keyof Snapshot): boolean =>
+  isObject(snapshot) && Array.isArray(snapshot[key])
+
+export const hasExplicitNotesSnapshot = (snapshot: unknown): boolean =>
+  hasExplicitCollectionSnapshot(snapshot, 'notes')
+
+/** A list without members says nothing of them; null says that there are none. */
+export function preserveCachedWorkspaceMembers(
+  fetched: Workspace[],
+  cached: readonly Workspace[],
+): Workspace[] {
+  const known = new Map(cached.map(({id, members}) => [id, members]))
+  return fetched.map(workspace => {
+    const members = known.get(workspace.id)
+    return Object.hasOwn(workspace, 'members') || !members ? workspace : {...workspace, members}
+  })
+}
+
+/** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
+export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => {
+  if (!Array.isArray(reply)) return []
+  const isRecord = (item: unknown) => isObject(item) && typeof item.id === 'string'
+  return (reply.every(isRecord) ? reply : reply.filter(isRecord)) as Item[]
+}
+
+// Keeping what hasn't changed
+
+/** What the store adds to every record, and what it adds when there is nothing to say. */
+const isAdded = (field: string, value: unknown) =>
+  field === 'sync' ||
+  field === 'serverUpdatedAt' ||
+  field === 'subtasks' ||
+  (value === null &&
+    (field === 'parentId' || field === 'simpleRecurrence' || field === 'recurring'))
+
+function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
+  if (held.sync?.status !== 'synced' || held.serverUpdatedAt !== (read.updatedAt ?? null)) {
+    return false
+  }
+  for (const field in read) {
+    const value = read[field as keyof SyncedRecord]
+    if (field !== 'subtasks' && !isSameValue(value, held[field as keyof SyncedRecord])) return false
+  }
+  for (const field in held) {
+    if (!(field in read) && !isAdded(field, held[field as keyof SyncedRecord])) return false
+  }
+  return true
+}
+
+/**
+ * The list with the store's own object for each record that says nothing new. This comes before
+ * everything else, because each later step copies what the store hasn't seen yet.
+ */
+export function reuseHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
+  read: Item[],
+  held: readonly Item[],
+): Item[] {
+  if (held.length === 0) return read
+  let byId: Map<string, Item> | undefined
+  const indexHeld = () => {
+    const index = new Map<string, Item>()
+    const add = (items: readonly Item[]) => {
+      for (const item of items) {
+        index.set(item.id, item)
+        if (item.subtasks?.length) add(item.subtasks)
+      }
+    }
+    add(held)
+    return index
+  }
+  return read.map((item, at) => {
+    let old = held[at]
+    if (old === item || item.subtasks?.length) return item
+    if (old?.id !== item.id) old = (byId ??= indexHeld()).get(item.id)
+    if (!old || !saysTheSame(old, item)) return item
+    // In a flat list the subtasks have entries of their own.
+    return old.subtasks?.length ? {...old, subtasks: []} : old
+  })
+}
+
+// The store's collections as a list of the service changes them
+
+export interface Listed {
+  tasks: (state: StoreState, read: Task[], occurrences: readonly Task[]) => Task[]
+  events: (
+    state: StoreState,
+    read: CalendarEvent[],
+    occurrences: readonly CalendarEvent[],
+  ) => CalendarEvent[]
+  notes: (state: StoreState, read: Note[]) => Note[]
+  workspaces: (state: StoreState, read: Workspace[]) => Workspace[]
+  /** The service's overview, or nothing when changes of this device are missing in it. */
+  todayOverview: (state: StoreState, overview: unknown) => TodayOverview | null
+}
+
+/** `mark` is a moment of `core.confirmed` before which the service didn't read the lists. */
+export function createListed(core: StoreCore, mark: number): Listed {
+  const settle = <Item extends SyncedRecord & {subtasks?: Item[]}>(
+    kind: RecordKind,
+    state: StoreState,
+    read: Item[],
+    held: Item[],
+  ) =>
+    withoutPendingDelete(
+      kind,
+      applyOutboxToEntities(
+        kind,
+        core.confirmed.keep(kind, reuseHeld(read, held), held, mark),
+        state.outbox,
+        core.nowIso(),
+      ),
+      state.pendingDelete,
+    )
+
+  return {
+    // The occurrences come first: one that has a record of its own beats the generated one.
+    tasks: (state, read, occurrences) =>
+      canonicalizeTaskHierarchy(
+        filterLocallyDeletedTaskSeries(
+          settle<Task>(
+            'task',
+            state,
+            occurrences.length > 0 ? mergeTasksWithOccurrences(occurrences, read) : read,
+            state.tasks,
+          ).map(normalizeTaskRecurrenceMetadata),
+          state.localSeriesTombstones,
+        ),
+        state.tasks,
+      ),
+    events: (state, read, occurrences) =>
+      filterLocallyDeletedEventSeries(
+        settle<CalendarEvent & {subtasks?: never}>(
+          'event',
+          state,
+          occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
+          state.events,
+        ),
+        state.localSeriesTombstones,
+      ),
+    notes: (state, read) =>
+      settle<Note & {subtasks?: never}>(
+        'note',
+        state,
+        preserveCachedSharedNotes(
+          protectCachedCallNoteCollection(getCanonicalSnapshotNotes({notes: read}), state.notes),
+          state.notes,
+        ),
+        state.notes,
+      ),
+    workspaces: (state, read) =>
+      sameList(
+        state.workspaces,
+        keepUnchanged<Workspace & {subtasks?: never}>(
+          state.workspaces,
+          settle<Workspace & {subtasks?: never}>(
+            'workspace',
+            state,
+            preserveCachedWorkspaceMembers(read, state.workspaces),
+            state.workspaces,
+          ),
+        ),
+      ),
+    todayOverview(state, overview) {
+      if (!isObject(overview) || state.outbox.length > 0 || core.confirmed.mark() !== mark) {
+        return null
+      }
+      const complete = mapOverviewEvents(
+        mapOverviewTasks(overview as unknown as TodayOverview, recordsIn<Task>),
+        recordsIn<CalendarEvent>,
+      )
+      const known = new Map<string, Task | CalendarEvent>()
+      for (const record of [...state.tasks, ...state.events]) known.set(record.id, record)
+      // A row of the day is the same record as in the lists.
+      const asHeld = <Item extends Task | CalendarEvent>(records: Item[]) =>
+        records.map(record => (known.get(record.id) as Item | undefined) ?? record)
+      return mapOverviewEvents(
+        mapOverviewTasks(
+          canonicalizeTodayOverviewTasks(
+            filterLocallyDeletedSeriesFromOverview(
+              filterPendingOverview(complete, state.pendingDelete),
+              state.localSeriesTombstones,
+            ),
+          ),
+          asHeld,
+        ),
+        asHeld,
+      )
+    },
+  }
+}
