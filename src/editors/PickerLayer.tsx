@@ -11,6 +11,7 @@ import {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {holdFocus} from '@/ui/holdFocus'
 import {useBackKey} from '@/ui/useBackKey'
+import {useKeyboardLift} from '@/ui/useKeyboardLift'
 import {placePicker} from './placePicker'
 import {PICKER_CARD_WIDTH} from './pickerCard'
 import type {AnchorRect} from './types'
@@ -46,6 +47,7 @@ export function PickerLayer({
 }: PickerLayerProps) {
   const {layer, frame, onLayout} = useLayerFrame()
   const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
+  const keyboardLift = useKeyboardLift()
   const [size, setSize] = useState<{width: number; height: number} | null>(null)
   useBackKey(true, onClose)
   const backdrop = useRef<ComponentRef<typeof View>>(null)
@@ -62,7 +64,7 @@ export function PickerLayer({
       windowHeight: frame.height,
       // A layer that begins below the status bar has no need to stay clear of it.
       topInset: Math.max(0, topInset - Math.max(0, frame.y)),
-      bottomInset,
+      bottomInset: Math.max(bottomInset, keyboardLift),
     },
     gap,
   )

@@ -1,8 +1,6 @@
 import {type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
 import {
   type DimensionValue,
-  Keyboard,
-  type KeyboardEvent,
   Modal,
   PanResponder,
   Platform,
@@ -31,6 +29,7 @@ import {IconButton} from './kit/IconButton'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
+import {useKeyboardLift} from './useKeyboardLift'
 import {useLatestCallback} from './useLatestCallback'
 
 export interface SheetProps {
@@ -169,7 +168,7 @@ function SheetWindow({
   const {t} = useTranslation()
   const insets = useSafeAreaInsets()
   const {height: windowHeight} = useWindowDimensions()
-  const lift = useKeyboardLift(windowHeight)
+  const lift = useKeyboardLift()
   const {drag, panHandlers} = useSwipeToClose(visible, windowHeight, onClose)
 
   const compact =
@@ -289,27 +288,6 @@ function closingHandleProps(label: string, onClose: () => void): ViewProps {
     },
     onAccessibilityTap: onClose,
   }
-}
-
-/** How far the panel is raised to stand on an open keyboard. */
-function useKeyboardLift(windowHeight: number) {
-  const [lift, setLift] = useState(0)
-  useEffect(() => {
-    const follow = (event: KeyboardEvent, next: number) => {
-      Keyboard.scheduleLayoutAnimation(event)
-      // A low bar, such as the suggestions of a hardware keyboard, covers nothing that matters.
-      setLift(next > 100 ? next : 0)
-    }
-    const shown = Keyboard.addListener('keyboardDidShow', event =>
-      follow(event, windowHeight - event.endCoordinates.screenY),
-    )
-    const hidden = Keyboard.addListener('keyboardDidHide', event => follow(event, 0))
-    return () => {
-      shown.remove()
-      hidden.remove()
-    }
-  }, [windowHeight])
-  return lift
 }
 
 function useSwipeToClose(visible: boolean, windowHeight: number, onClose: () => void) {
