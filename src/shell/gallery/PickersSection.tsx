@@ -1,16 +1,14 @@
-import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
-import {Modal, StyleSheet, View} from 'react-native'
+import {useState} from 'react'
+import {StyleSheet, View} from 'react-native'
 import {startOfDay} from '@/calendar/dates'
 import type {RecurringRule} from '@/data/types'
 import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
-import {measureAnchor} from '@/editors/measureAnchor'
-import {PickerLayer} from '@/editors/PickerLayer'
 import {RecurringPickerContent} from '@/editors/pickers/RecurringPicker'
 import {SIMPLE_RECURRENCE_MODES} from '@/editors/recurrenceUi'
-import type {AnchorRect, DateRangeSelection} from '@/editors/types'
-import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import type {DateRangeSelection} from '@/editors/types'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {PickerButton} from './PickerButton'
 
 /** Each picker beside its button, as the editors open it. */
 export function PickersSection() {
@@ -87,34 +85,6 @@ export function PickersSection() {
         {[date, range.startDate, range.endDate].map(day => day?.toLocaleString('en')).join(' · ')}
       </Text>
       <Text style={{color: muted}}>{rule?.rrule ?? 'No repeat'}</Text>
-    </View>
-  )
-}
-
-interface PickerButtonProps {
-  label: string
-  children: (close: () => void) => ReactNode
-}
-
-function PickerButton({label, children}: PickerButtonProps) {
-  const control = useRef<ComponentRef<typeof View>>(null)
-  const [opened, setOpened] = useState<{anchor: AnchorRect | null} | null>(null)
-  const close = () => setOpened(null)
-  const open = async () => setOpened({anchor: await measureAnchor(control.current)})
-  return (
-    <View ref={control} collapsable={false}>
-      <PrimaryButton variant="soft" label={label} onPress={() => void open()} />
-      <Modal
-        visible={opened !== null}
-        transparent
-        statusBarTranslucent
-        navigationBarTranslucent
-        onRequestClose={close}
-      >
-        <PickerLayer anchor={opened?.anchor ?? null} closeLabel="Close picker" onClose={close}>
-          {children(close)}
-        </PickerLayer>
-      </Modal>
     </View>
   )
 }

@@ -3,6 +3,7 @@ import {ButtonsSection} from './ButtonsSection'
 import {CardsSection} from './CardsSection'
 import {ColorsSection} from './ColorsSection'
 import {ConsentSection} from './ConsentSection'
+import {EditorFieldsSection} from './EditorFieldsSection'
 import {FieldsSection} from './FieldsSection'
 import {MarksSection} from './MarksSection'
 import {PickersSection} from './PickersSection'
@@ -17,6 +18,7 @@ export const gallerySections: {title: string; Section: ComponentType}[] = [
   {title: 'Fields', Section: FieldsSection},
   {title: 'Sheets', Section: SheetsSection},
   {title: 'Pickers', Section: PickersSection},
+  {title: 'Fields of an editor', Section: EditorFieldsSection},
   {title: 'Consent', Section: ConsentSection},
   {title: 'Rows and tasks', Section: TasksSection},
   {title: 'Marks and loaders', Section: MarksSection},
