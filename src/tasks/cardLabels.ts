@@ -72,7 +72,7 @@ export function getTaskOverdueCardLabel(
   const scheduled = readTime(task.scheduledAt)
   const isScheduled = !Number.isNaN(scheduled)
   const anchor = isScheduled ? scheduled : readTime(task.deadline)
-  if (Number.isNaN(anchor) || Number.isNaN(now)) return undefined
+  if (Number.isNaN(anchor) || !Number.isFinite(now)) return undefined
 
   if (!(isScheduled ? task.scheduledHasTime : task.deadlineHasTime)) {
     const days = localDaysBetween(anchor, now)
