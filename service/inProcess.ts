@@ -174,6 +174,7 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
         else waiting.push(message)
       },
     }
+    void connect()
     return socket
   }
 
