@@ -10,6 +10,7 @@ import type {RecordKind, Task} from '../types'
 export interface ConfirmedWrites {
   /** Note this before asking the service for a list. */
   mark: () => number
+  /** A delete has no time. */
   add: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
   /** The same for a change that was made elsewhere. */
   learn: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
@@ -17,7 +18,8 @@ export interface ConfirmedWrites {
   versionOf: (kind: RecordKind, id: string) => string | null
   /** Whether a copy with that time is older than one that is known here. */
   isOutdated: (kind: RecordKind, id: string, serverUpdatedAt: unknown) => boolean
-  hasChangedSince: (kind: RecordKind, id: string, mark: number) => boolean
+  /** Whether the newest write of this device after the mark was a delete, as far as is known. */
+  isDeletedSince: (kind: RecordKind, id: string, mark: number) => boolean
   /** The list read since `mark`, with the records changed meanwhile as this device holds them. */
   keep: <Item extends {id: string; updatedAt?: string | null}>(
     kind: RecordKind,
@@ -39,16 +41,20 @@ export function createConfirmedWrites(): ConfirmedWrites {
   }
   const versions = new Map<string, string>()
   const newest = new Map<string, number>()
+  const deletes = new Map<string, number>()
 
   const confirmed: ConfirmedWrites = {
     mark: () => count,
     versionOf: (kind, id) => versions.get(`${kind}:${id}`) ?? null,
     isOutdated: (kind, id, serverUpdatedAt) =>
       timeOf(serverUpdatedAt) < (newest.get(`${kind}:${id}`) ?? Number.NaN),
-    hasChangedSince: (kind, id, mark) => (changes[kind].get(id) ?? 0) > mark,
+    isDeletedSince: (kind, id, mark) => (deletes.get(`${kind}:${id}`) ?? 0) > mark,
     add(kind, id, serverUpdatedAt) {
-      if (serverUpdatedAt) versions.set(`${kind}:${id}`, serverUpdatedAt)
+      const key = `${kind}:${id}`
       confirmed.learn(kind, id, serverUpdatedAt)
+      if (serverUpdatedAt) versions.set(key, serverUpdatedAt)
+      if (serverUpdatedAt) deletes.delete(key)
+      else deletes.set(key, count)
     },
     learn(kind, id, serverUpdatedAt) {
       const key = `${kind}:${id}`
@@ -67,7 +73,7 @@ export function createConfirmedWrites(): ConfirmedWrites {
           ? findTaskInTree(list as Task[], id)
           : (list as {id: string}[]).find(item => item.id === id)
       const gone: string[] = []
-      const kept: {id: string}[] = []
+      const kept: {id: string; subtasks?: Task[]}[] = []
       for (const id of changed) {
         const mine = find(held, id)
         if (!mine) {
@@ -78,14 +84,16 @@ export function createConfirmedWrites(): ConfirmedWrites {
         const theirs = find(read, id) as {updatedAt?: string | null} | undefined
         const known = newest.get(`${kind}:${id}`)
         if (theirs && known !== undefined && timeOf(theirs.updatedAt) > known) changed.delete(id)
-        else kept.push(mine)
+        // Subtasks stay as read: they have entries of their own, here or in the list.
+        else
+          kept.push(
+            isTask ? {...mine, subtasks: (theirs as Task | undefined)?.subtasks ?? []} : mine,
+          )
       }
       if (!isTask) return [...read.filter(({id}) => !changed.has(id)), ...(kept as typeof read)]
-      // Of two entries with one id the later wins once the list is a tree; subtasks stay as read.
-      return [
-        ...removeFromTaskTree(read as unknown[] as Task[], gone),
-        ...kept.map(task => ({...task, subtasks: []})),
-      ] as unknown[] as typeof read
+      // Of two entries with one id the later wins once the list is a tree.
+      const left = removeFromTaskTree(read as unknown[] as Task[], gone)
+      return [...left, ...kept] as unknown[] as typeof read
     },
   }
   return confirmed

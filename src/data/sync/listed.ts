@@ -14,6 +14,7 @@ import {
 import {withoutPendingDelete} from '../model/removal'
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
+import {isCreatedByKey} from '../outbox/queue'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
@@ -26,6 +27,7 @@ import type {StoreCore, StoreState} from '../store/core'
 import type {
   CalendarEvent,
   Note,
+  OutboxItem,
   RecordKind,
   SyncedRecord,
   Task,
@@ -62,6 +64,25 @@ export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => 
   if (!Array.isArray(reply)) return []
   const isRecord = (item: unknown) => isObject(item) && typeof item.id === 'string'
   return (reply.every(isRecord) ? reply : reply.filter(isRecord)) as Item[]
+}
+
+/**
+ * Whether the service's record seems to be one that was made here, sent, and not confirmed: it would
+ * stand beside the one that is shown already, under another id.
+ */
+export const isUnconfirmedCreate = (
+  outbox: readonly OutboxItem[],
+  kind: 'event' | 'workspace',
+  record: object,
+): boolean => {
+  const name = kind === 'event' ? 'title' : 'name'
+  return outbox.some(
+    item =>
+      item.kind === kind &&
+      isCreatedByKey(item) &&
+      item.wasSent &&
+      item.payload?.[name] === (record as Record<string, unknown>)[name],
+  )
 }
 
 // Keeping what hasn't changed
@@ -153,6 +174,21 @@ export function createListed(core: StoreCore, mark: number): Listed {
       state.pendingDelete,
     )
 
+  function withoutUnconfirmed<Item extends SyncedRecord>(
+    kind: 'event' | 'workspace',
+    {outbox}: StoreState,
+    read: Item[],
+    held: readonly Item[],
+  ): Item[] {
+    if (!outbox.some(item => item.kind === kind && item.wasSent)) return read
+    const known = new Set(held.map(({id}) => id))
+    return read.filter(record => {
+      if (known.has(record.id) || !isUnconfirmedCreate(outbox, kind, record)) return true
+      core.modules.snapshots.holdBack(kind, record)
+      return false
+    })
+  }
+
   return {
     // The occurrences come first: one that has a record of its own beats the generated one.
     tasks: (state, read, occurrences) =>
@@ -173,7 +209,12 @@ export function createListed(core: StoreCore, mark: number): Listed {
         settle<CalendarEvent & {subtasks?: never}>(
           'event',
           state,
-          occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
+          withoutUnconfirmed(
+            'event',
+            state,
+            occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
+            state.events,
+          ),
           state.events,
         ),
         state.localSeriesTombstones,
@@ -196,7 +237,10 @@ export function createListed(core: StoreCore, mark: number): Listed {
           settle<Workspace & {subtasks?: never}>(
             'workspace',
             state,
-            preserveCachedWorkspaceMembers(read, state.workspaces),
+            preserveCachedWorkspaceMembers(
+              withoutUnconfirmed('workspace', state, read, state.workspaces),
+              state.workspaces,
+            ),
             state.workspaces,
           ),
         ),

@@ -39,7 +39,7 @@ import type {
   Workspace,
   WorkspaceMember,
 } from '../types'
-import {createListed, recordsIn} from './listed'
+import {createListed, isUnconfirmedCreate, recordsIn} from './listed'
 
 /** One change of one record, as the service announces it. */
 export interface SyncChange {
@@ -80,6 +80,8 @@ export interface Snapshots {
   applySyncChanges: (batch: {changes?: SyncChange[]; cursor?: string}) => void
   /** Keeps the position in the stream of changes when it is one. */
   storeCursor: (cursor: unknown) => void
+  /** Keeps a record of a list until what hides it is settled. */
+  holdBack: (kind: RecordKind, record: SyncedRecord) => void
   /** Whatever the realtime connection brings from now on was read later than this moment. */
   markConnection: () => void
 }
@@ -178,7 +180,10 @@ export function createSnapshots(core: StoreCore): Snapshots {
   let connectionMark = core.confirmed.mark()
   /** Records whose delete the connection has reported, so that it may bring them back. */
   const reported = new Set<string>()
-  /** Changes of records that can't be shown yet. */
+  /**
+   * Changes to look at again once the queue or the pending delete has changed: those of records that
+   * can't be shown yet, and those that lie under a change of this device. Its confirmation may be older.
+   */
   let waiting: SyncChange[] = []
 
   /**
@@ -196,14 +201,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
         outbox.some(item => item.kind === 'task' && item.operation === 'delete')
       return isDeleting && isId(payload.parentId) && !findIn(lists, 'task', payload.parentId)
     }
-    const name = kind === 'event' ? 'title' : 'name'
-    return outbox.some(
-      item =>
-        item.kind === kind &&
-        isCreatedByKey(item) &&
-        item.wasSent &&
-        item.payload?.[name] === payload[name],
-    )
+    return isUnconfirmedCreate(outbox, kind, payload)
   }
 
   function putRecord(lists: Lists, kind: RecordKind, id: string, payload: Fields): Lists {
@@ -213,7 +211,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
       // Deleted here, and the connection hasn't come to that yet.
       (!held &&
         !reported.has(`${kind}:${id}`) &&
-        core.confirmed.hasChangedSince(kind, id, connectionMark))
+        core.confirmed.isDeletedSince(kind, id, connectionMark))
     if (isLate) return lists
 
     const now = core.nowIso()
@@ -265,20 +263,29 @@ export function createSnapshots(core: StoreCore): Snapshots {
       : removeRecord(lists, kind, id)
   }
 
+  /** What this device has yet to hear or to put back may be older than what arrives now. */
+  function isUnsettled(kind: RecordKind, id: string): boolean {
+    const {outbox, pendingDelete} = core.get()
+    if (pendingDelete?.kind === kind) return true
+    return outbox.some(
+      item =>
+        isSameRecord(item, {kind, localId: id}) ||
+        // Which record it makes is known only once it is confirmed.
+        (item.kind === kind && isCreatedByKey(item) && item.wasSent),
+    )
+  }
+
   function applyChange(lists: Lists, change: SyncChange): Lists {
     const {kind, id, isDelete, payload} = readChange(change)
     if (!kind || !id) return lists
-    if (isDelete) {
-      core.confirmed.learn(kind, id)
-      reported.add(`${kind}:${id}`)
-      waiting = waiting.filter(other => readChange(other).id !== id)
-      return removeRecord(lists, kind, id)
-    }
-    if (hasToWait(lists, kind, id, payload)) {
-      waiting.push(change)
-      return lists
-    }
-    return putRecord(lists, kind, id, payload)
+    if (isDelete) waiting = waiting.filter(earlier => readChange(earlier).id !== id)
+    const isHidden = !isDelete && hasToWait(lists, kind, id, payload)
+    if (isHidden || isUnsettled(kind, id)) waiting.push(change)
+    if (isHidden) return lists
+    if (!isDelete) return putRecord(lists, kind, id, payload)
+    core.confirmed.learn(kind, id)
+    reported.add(`${kind}:${id}`)
+    return removeRecord(lists, kind, id)
   }
 
   /** Each change builds on what the one before it left, and all of them are shown at once. */
@@ -322,6 +329,8 @@ export function createSnapshots(core: StoreCore): Snapshots {
 
   return {
     storeCursor,
+    holdBack: (kind, record) =>
+      void waiting.push({entityType: kind, entityId: record.id, payload: record}),
     markConnection() {
       connectionMark = core.confirmed.mark()
       reported.clear()
