@@ -188,7 +188,14 @@ export function createAccountCache(core: StoreCore): AccountCache {
       if (loadedKey !== key || written === revision) return
       await setAside()
       const state = core.get()
-      const document = Object.fromEntries(PERSISTED.map(name => [name, state[name]]))
+      const document: PersistedStoreState = {
+        ...(Object.fromEntries(
+          PERSISTED.map(name => [name, state[name]]),
+        ) as unknown as PersistedStoreState),
+        // What is being deleted stands in no list. Should the app end before that is settled, the record
+        // is still there, and only a device without a position is sent everything again.
+        cursor: state.pendingDelete ? null : state.cursor,
+      }
       await storage.setItem(key, JSON.stringify(document))
       written = revision
     })

@@ -157,29 +157,13 @@ export interface Listed {
 
 /** `mark` is a moment of `core.confirmed` before which the service didn't read the lists. */
 export function createListed(core: StoreCore, mark: number): Listed {
-  const settle = <Item extends SyncedRecord & {subtasks?: Item[]}>(
-    kind: RecordKind,
-    state: StoreState,
-    read: Item[],
-    held: Item[],
-  ) =>
-    withoutPendingDelete(
-      kind,
-      applyOutboxToEntities(
-        kind,
-        core.confirmed.keep(kind, reuseHeld(read, held), held, mark),
-        state.outbox,
-        core.nowIso(),
-      ),
-      state.pendingDelete,
-    )
-
   function withoutUnconfirmed<Item extends SyncedRecord>(
-    kind: 'event' | 'workspace',
+    kind: RecordKind,
     {outbox}: StoreState,
     read: Item[],
     held: readonly Item[],
   ): Item[] {
+    if (kind !== 'event' && kind !== 'workspace') return read
     if (!outbox.some(item => item.kind === kind && item.wasSent)) return read
     const known = new Set(held.map(({id}) => id))
     return read.filter(record => {
@@ -187,6 +171,21 @@ export function createListed(core: StoreCore, mark: number): Listed {
       core.modules.snapshots.holdBack(kind, record)
       return false
     })
+  }
+
+  function settle<Item extends SyncedRecord & {subtasks?: Item[]}>(
+    kind: RecordKind,
+    state: StoreState,
+    read: Item[],
+    held: Item[],
+  ): Item[] {
+    const kept = core.confirmed.keep(kind, reuseHeld(read, held), held, mark)
+    const shown = withoutUnconfirmed(kind, state, kept, held)
+    return withoutPendingDelete(
+      kind,
+      applyOutboxToEntities(kind, shown, state.outbox, core.nowIso()),
+      state.pendingDelete,
+    )
   }
 
   return {
@@ -209,12 +208,7 @@ export function createListed(core: StoreCore, mark: number): Listed {
         settle<CalendarEvent & {subtasks?: never}>(
           'event',
           state,
-          withoutUnconfirmed(
-            'event',
-            state,
-            occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
-            state.events,
-          ),
+          occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
           state.events,
         ),
         state.localSeriesTombstones,
@@ -237,10 +231,7 @@ export function createListed(core: StoreCore, mark: number): Listed {
           settle<Workspace & {subtasks?: never}>(
             'workspace',
             state,
-            preserveCachedWorkspaceMembers(
-              withoutUnconfirmed('workspace', state, read, state.workspaces),
-              state.workspaces,
-            ),
+            preserveCachedWorkspaceMembers(read, state.workspaces),
             state.workspaces,
           ),
         ),
