@@ -1,4 +1,22 @@
-import type {AiAgent, UserSummary, WorkspaceMember} from '@/data/types'
+import Check from 'lucide-react-native/icons/check'
+import UserPlus from 'lucide-react-native/icons/user-plus'
+import {type ReactNode, useState} from 'react'
+import {Image, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import type {AiAgent, WorkspaceMember} from '@/data/types'
+import {pickerCard} from '@/editors/pickerCard'
+import {type TranslationKey, useTranslation} from '@/i18n/i18n'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AgentAssigneeAvatar} from './AgentAvatar'
+import {taskRunCopy} from './copy'
+import {
+  type AssigneePerson,
+  getInitials,
+  getPersonName,
+  getTaskAssigneePeopleMembers,
+  shouldUseAgentAssigneeAddIcon,
+} from './taskAssignee'
 
 export interface TaskAssigneePopoverProps {
   members: readonly WorkspaceMember[]
@@ -11,16 +29,167 @@ export interface TaskAssigneePopoverProps {
   onChooseAgent?: (agent: AiAgent) => void
 }
 
-export const TaskAssigneePopover = (_props: TaskAssigneePopoverProps) => null
+const ROLE_KEYS: Readonly<Record<string, TranslationKey>> = {
+  owner: 'roles.owner',
+  editor: 'roles.editor',
+  viewer: 'roles.viewer',
+}
+
+/** The card in which a task is given to nobody, an agent or a person. */
+export function TaskAssigneePopover({
+  members,
+  agents = [],
+  currentUserId,
+  selectedAssigneeId,
+  selectedAgentId,
+  onChooseAssignee,
+  onChooseAgent,
+}: TaskAssigneePopoverProps) {
+  const themed = useThemedStyles(popoverStyles)
+  const {t} = useTranslation()
+  const people = getTaskAssigneePeopleMembers(members, currentUserId)
+  return (
+    <View style={themed.card}>
+      <Text accessibilityRole="header" style={themed.title}>
+        {t('assignee.title')}
+      </Text>
+      <ScrollView
+        style={styles.list}
+        nestedScrollEnabled
+        bounces={false}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+      >
+        <Row
+          picture={
+            <View style={themed.nobody}>
+              <TaskAssigneeAddIcon
+                members={members}
+                agents={agents}
+                currentUserId={currentUserId}
+                size={15}
+                testID="task-assignee-popover-unassigned-icon"
+              />
+            </View>
+          }
+          title={t('assignee.unassigned')}
+          label={t('assignee.unassigned')}
+          selected={!selectedAssigneeId && !selectedAgentId}
+          onPress={() => onChooseAssignee(null)}
+        />
+        {agents.length > 0 && <Text style={themed.group}>{taskRunCopy.agentGroup}</Text>}
+        {agents.map(agent => (
+          <Row
+            key={agent.id}
+            picture={<AgentAssigneeAvatar agent={agent} size={30} />}
+            title={agent.name}
+            line={agent.description}
+            label={taskRunCopy.assignAgent(agent.name)}
+            selected={agent.id === selectedAgentId}
+            onPress={() => onChooseAgent?.(agent)}
+          />
+        ))}
+        {people.length > 0 && <Text style={themed.group}>{taskRunCopy.peopleGroup}</Text>}
+        {people.map(member => {
+          const {userId, user, role} = member
+          const ownName = getPersonName(user, userId)
+          const name = userId === currentUserId ? t('assignee.you', {name: ownName}) : ownName
+          const roleKey = role ? ROLE_KEYS[role] : undefined
+          return (
+            <Row
+              key={userId}
+              picture={<TaskAssigneeAvatar user={user} fallback={userId} size={30} />}
+              title={name}
+              line={roleKey ? t(roleKey) : role}
+              label={t('assignee.assignTo', {name})}
+              selected={userId === selectedAssigneeId}
+              onPress={() => onChooseAssignee(member)}
+            />
+          )
+        })}
+      </ScrollView>
+    </View>
+  )
+}
+
+interface RowProps {
+  picture: ReactNode
+  title: string
+  line?: string | null
+  label: string
+  selected: boolean
+  onPress: () => void
+}
+
+function Row({picture, title, line, label, selected, onPress}: RowProps) {
+  const themed = useThemedStyles(popoverStyles)
+  const colors = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      aria-selected={selected}
+      onPress={onPress}
+      style={({pressed}) => [
+        styles.row,
+        selected && {backgroundColor: colors.cream},
+        pressed && styles.pressed,
+      ]}
+    >
+      {picture}
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={themed.name}>
+          {title}
+        </Text>
+        {line ? (
+          <Text numberOfLines={1} style={themed.line}>
+            {line}
+          </Text>
+        ) : null}
+      </View>
+      {selected && <Check size={16} color={colors.ink} strokeWidth={2.3} />}
+    </Pressable>
+  )
+}
 
 export interface TaskAssigneeAvatarProps {
-  user?: Omit<UserSummary, 'id'> | null
+  user?: AssigneePerson | null
   /** Named when the person has no name and no address. */
   fallback?: string
   size?: number
 }
 
-export const TaskAssigneeAvatar = (_props: TaskAssigneeAvatarProps) => null
+/** A person's photo, or the initials. Another person needs another avatar: give it a `key`. */
+export function TaskAssigneeAvatar({user, fallback, size = 28}: TaskAssigneeAvatarProps) {
+  const colors = useColors()
+  const {t} = useTranslation()
+  const [photoFailed, setPhotoFailed] = useState(false)
+  const photo = user?.avatarUrl?.trim()
+  const name = getPersonName(user, fallback)
+  return (
+    <View
+      style={[
+        styles.avatar,
+        {width: size, height: size, borderRadius: size / 2, backgroundColor: colors.creamStrong},
+      ]}
+    >
+      {photo && !photoFailed ? (
+        <Image
+          accessible
+          accessibilityRole="image"
+          accessibilityLabel={t('assignee.avatarOf', {name})}
+          source={{uri: photo}}
+          onError={() => setPhotoFailed(true)}
+          style={styles.photo}
+        />
+      ) : (
+        <Text style={[styles.initials, {fontSize: size >= 30 ? 11 : 10, color: colors.ink}]}>
+          {getInitials(name)}
+        </Text>
+      )}
+    </View>
+  )
+}
 
 export interface TaskAssigneeAddIconProps {
   members: readonly WorkspaceMember[]
@@ -33,4 +202,93 @@ export interface TaskAssigneeAddIconProps {
 }
 
 /** What stands where a task has nobody yet. */
-export const TaskAssigneeAddIcon = (_props: TaskAssigneeAddIconProps) => null
+export function TaskAssigneeAddIcon({
+  members,
+  agents,
+  currentUserId,
+  color,
+  size = 16,
+  strokeWidth = 1.9,
+  testID,
+}: TaskAssigneeAddIconProps) {
+  const colors = useColors()
+  return (
+    <View
+      testID={testID}
+      aria-hidden
+      importantForAccessibility="no-hide-descendants"
+      style={styles.untouchable}
+    >
+      {shouldUseAgentAssigneeAddIcon({agents, currentUserId, members}) ? (
+        <Image
+          testID={testID && `${testID}-agent-artwork`}
+          source={require('../../assets/images/agent-actions/agents-empty.png')}
+          resizeMode="contain"
+          tintColor={colors.ink}
+          style={styles.agents}
+        />
+      ) : (
+        <UserPlus
+          testID={testID && `${testID}-human-icon`}
+          size={size}
+          color={color ?? colors.muted}
+          strokeWidth={strokeWidth}
+        />
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  list: {maxHeight: 268},
+  row: {
+    minHeight: 46,
+    paddingHorizontal: 8,
+    paddingVertical: 6,
+    borderRadius: 14,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 9,
+  },
+  pressed: {opacity: 0.7},
+  words: {flex: 1, minWidth: 0},
+  avatar: {alignItems: 'center', justifyContent: 'center', overflow: 'hidden'},
+  photo: {width: '100%', height: '100%'},
+  initials: {fontWeight: '600'},
+  untouchable: {pointerEvents: 'none'},
+  agents: {width: 35, height: 35, transform: [{translateY: -1}]},
+})
+
+const popoverStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {...pickerCard(colors), maxWidth: '100%', maxHeight: 320, overflow: 'hidden'},
+    title: {
+      paddingHorizontal: 8,
+      paddingTop: 4,
+      paddingBottom: 8,
+      fontSize: 11,
+      fontWeight: '600',
+      textTransform: 'uppercase',
+      color: colors.muted,
+    },
+    group: {
+      paddingHorizontal: 8,
+      paddingTop: 10,
+      paddingBottom: 4,
+      fontSize: 10,
+      fontWeight: '600',
+      textTransform: 'uppercase',
+      color: colors.faint,
+    },
+    nobody: {
+      width: 30,
+      height: 30,
+      borderRadius: 15,
+      borderWidth: 1,
+      borderColor: colors.border,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    name: {fontSize: 14, fontWeight: '500', color: colors.ink},
+    line: {marginTop: 1, fontSize: 11, color: colors.muted},
+  })

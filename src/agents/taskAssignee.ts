@@ -1,4 +1,7 @@
-import type {AiAgent, WorkspaceMember} from '@/data/types'
+import type {AiAgent, UserSummary, WorkspaceMember} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+
+export type AssigneePerson = Partial<Omit<UserSummary, 'id'>>
 
 const NOBODY: readonly WorkspaceMember[] = []
 
@@ -22,3 +25,20 @@ export const shouldUseAgentAssigneeAddIcon = ({
   agents !== undefined &&
   agents.length > 0 &&
   getTaskAssigneePeopleMembers(members, currentUserId).length === 0
+
+/** What a person is called where tasks are given out. */
+export function getPersonName(user: AssigneePerson | null | undefined, fallback?: string): string {
+  const fullName = [user?.firstName, user?.lastName].filter(Boolean).join(' ')
+  return user?.name || fullName || user?.email || fallback || i18n.t('roles.member')
+}
+
+/** The first letters of the first two words. */
+export const getInitials = (name: string): string =>
+  name
+    .split(/\s+/)
+    .filter(word => word !== '')
+    .slice(0, 2)
+    // By characters, not by halves of one.
+    .map(word => Array.from(word)[0])
+    .join('')
+    .toUpperCase()

@@ -1,0 +1,97 @@
+import {useState} from 'react'
+import {Image, type ImageSourcePropType, StyleSheet, View} from 'react-native'
+import type {AiAgent} from '@/data/types'
+import {getAgentAvatarKey} from './avatarKeys'
+
+export {
+  AGENT_AVATAR_KEYS,
+  getAgentAvatarKey,
+  isAgentAvatarKey,
+  randomAgentAvatar,
+} from './avatarKeys'
+
+/** The bundler finds a picture only by its written-out name. */
+export const AGENT_AVATAR_SOURCES: Readonly<Record<string, ImageSourcePropType>> = {
+  'tandeo-agent-avatar-01': require('../../assets/images/agent-avatars/tandeo-agent-avatar-01.png'),
+  'tandeo-agent-avatar-02': require('../../assets/images/agent-avatars/tandeo-agent-avatar-02.png'),
+  'tandeo-agent-avatar-03': require('../../assets/images/agent-avatars/tandeo-agent-avatar-03.png'),
+  'tandeo-agent-avatar-04': require('../../assets/images/agent-avatars/tandeo-agent-avatar-04.png'),
+  'tandeo-agent-avatar-05': require('../../assets/images/agent-avatars/tandeo-agent-avatar-05.png'),
+  'tandeo-agent-avatar-06': require('../../assets/images/agent-avatars/tandeo-agent-avatar-06.png'),
+  'tandeo-agent-avatar-07': require('../../assets/images/agent-avatars/tandeo-agent-avatar-07.png'),
+  'tandeo-agent-avatar-08': require('../../assets/images/agent-avatars/tandeo-agent-avatar-08.png'),
+  'tandeo-agent-avatar-09': require('../../assets/images/agent-avatars/tandeo-agent-avatar-09.png'),
+  'tandeo-agent-avatar-10': require('../../assets/images/agent-avatars/tandeo-agent-avatar-10.png'),
+  'tandeo-agent-avatar-11': require('../../assets/images/agent-avatars/tandeo-agent-avatar-11.png'),
+  'tandeo-agent-avatar-12': require('../../assets/images/agent-avatars/tandeo-agent-avatar-12.png'),
+  'tandeo-agent-avatar-13': require('../../assets/images/agent-avatars/tandeo-agent-avatar-13.png'),
+  'tandeo-agent-avatar-14': require('../../assets/images/agent-avatars/tandeo-agent-avatar-14.png'),
+  'tandeo-agent-avatar-15': require('../../assets/images/agent-avatars/tandeo-agent-avatar-15.png'),
+  'tandeo-agent-avatar-16': require('../../assets/images/agent-avatars/tandeo-agent-avatar-16.png'),
+  'tandeo-agent-avatar-17': require('../../assets/images/agent-avatars/tandeo-agent-avatar-17.png'),
+  'tandeo-agent-avatar-18': require('../../assets/images/agent-avatars/tandeo-agent-avatar-18.png'),
+  'tandeo-agent-avatar-19': require('../../assets/images/agent-avatars/tandeo-agent-avatar-19.png'),
+  'tandeo-agent-avatar-20': require('../../assets/images/agent-avatars/tandeo-agent-avatar-20.png'),
+  'tandeo-agent-avatar-21': require('../../assets/images/agent-avatars/tandeo-agent-avatar-21.png'),
+}
+
+/** An agent, or what a note keeps of the one that wrote it. */
+export type AvatarAgent = Partial<Pick<AiAgent, 'id' | 'name' | 'avatar' | 'avatarUrl'>>
+
+interface AgentAvatarProps {
+  agent?: AvatarAgent | null
+  /** Shown instead of the agent's own. */
+  avatar?: string | null
+  name?: string
+  size?: number
+}
+
+const isImageUrl = (value: string | null) => value !== null && /^(?:https?|data):/.test(value)
+
+export function AgentAvatar({agent, avatar, name, size = 52}: AgentAvatarProps) {
+  const value = avatar ?? agent?.avatar ?? agent?.avatarUrl ?? null
+  const url = isImageUrl(value) ? value : null
+  // By its id first: the same agent has the same picture everywhere.
+  const key = getAgentAvatarKey(value, agent?.id ?? name ?? agent?.name ?? value ?? 'agent')
+
+  const [shown, setShown] = useState({url, failed: false})
+  if (shown.url !== url) setShown({url, failed: false})
+  const source =
+    url !== null && !(shown.failed && shown.url === url) ? {uri: url} : AGENT_AVATAR_SOURCES[key]
+  return (
+    <View
+      accessible
+      accessibilityRole="image"
+      accessibilityLabel={name || agent?.name || 'Agent'}
+      testID={`agent-avatar-${key}`}
+      style={[styles.circle, {width: size, height: size, borderRadius: size / 2}]}
+    >
+      <Image
+        testID={`avatar-image-${key}`}
+        source={source}
+        resizeMode="contain"
+        onError={() => setShown({url, failed: true})}
+        style={styles.picture}
+      />
+    </View>
+  )
+}
+
+/** An agent as the one who has a task. */
+export const AgentAssigneeAvatar = ({
+  agent,
+  size = 28,
+}: {
+  agent?: AvatarAgent | null
+  size?: number
+}) => (
+  <View testID="agent-assignee-avatar" style={[styles.assignee, {width: size, height: size}]}>
+    <AgentAvatar agent={agent} size={size} />
+  </View>
+)
+
+const styles = StyleSheet.create({
+  circle: {overflow: 'hidden'},
+  picture: {width: '100%', height: '100%'},
+  assignee: {alignItems: 'center', justifyContent: 'center'},
+})

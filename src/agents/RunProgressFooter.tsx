@@ -1,0 +1,164 @@
+import ChevronRight from 'lucide-react-native/icons/chevron-right'
+import {useEffect, useState} from 'react'
+import {Animated, Platform, Pressable, StyleSheet, View} from 'react-native'
+import type {TaskRun} from '@/data/types'
+import {miscCopy} from '@/i18n/miscCopy'
+import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
+import {Text} from '@/ui/Text'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {taskRunCopy} from './copy'
+import {RunTrack} from './RunTrack'
+import {
+  getTaskHelpFooterLabel,
+  getTaskHelpStage,
+  getTaskHelpVisualColors,
+  normalizeTaskHelpStatus,
+  TASK_HELP_STAGE_COUNT,
+} from './taskHelp/model'
+import {
+  getTaskRunLabel,
+  getTaskRunStage,
+  getTaskRunVisualColors,
+  isTaskRunCancelling,
+  type RunTone,
+  TASK_RUN_STAGE_COUNT,
+} from './taskRunPresentation'
+
+interface RunProgressFooterProps {
+  label: string
+  /** The label, and the stage that the run is in. */
+  accent: string
+  /** What has been reached. */
+  progressAccent: string
+  affordanceColor?: string
+  tone: RunTone
+  /** Counts from 0. */
+  stage: number
+  stageCount: number
+  /** Another one starts the pulse anew. */
+  pulseKey: string
+  accessibilityLabel: string
+  onPress: () => void
+}
+
+/** The strip under a task that says how far a run on it has got, and opens it. */
+export function RunProgressFooter({
+  label,
+  accent,
+  progressAccent,
+  affordanceColor,
+  tone,
+  stage,
+  stageCount,
+  pulseKey,
+  accessibilityLabel,
+  onPress,
+}: RunProgressFooterProps) {
+  const {faint} = useColors()
+  const isOver = tone === 'completed' || tone === 'failure'
+  const scale = usePulse(pulseKey, !isOver)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={accessibilityLabel}
+      hitSlop={{top: 6, bottom: 6, left: 4, right: 4}}
+      onPress={onPress}
+      style={({pressed}) => [styles.strip, pressed && styles.pressed]}
+    >
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={[styles.label, {color: accent}]}>
+          {label}
+        </Text>
+        <ChevronRight size={12} color={affordanceColor ?? faint} />
+      </View>
+      <RunTrack
+        stage={stage}
+        stageCount={stageCount}
+        completed={tone === 'completed'}
+        accent={accent}
+        progressAccent={progressAccent}
+        scale={scale}
+      />
+    </Pressable>
+  )
+}
+
+const useNativeDriver = Platform.OS !== 'web'
+
+/** Breathes while the run is under way, unless the system asks for less motion. */
+function usePulse(key: string, active: boolean) {
+  const [scale] = useState(() => new Animated.Value(1))
+  const moves = !useReduceMotion() && active
+  useEffect(() => {
+    if (!moves) return
+    const to = (toValue: number) =>
+      Animated.timing(scale, {toValue, duration: 700, useNativeDriver, isInteraction: false})
+    const pulse = Animated.loop(Animated.sequence([to(1.16), to(1)]))
+    pulse.start()
+    return () => {
+      pulse.stop()
+      scale.setValue(1)
+    }
+  }, [scale, key, moves])
+  return scale
+}
+
+interface AgentExecutionFooterProps {
+  run: TaskRun
+  onPress: () => void
+}
+
+/** An agent's run. */
+export function AgentExecutionFooter({run, onPress}: AgentExecutionFooterProps) {
+  const look = getTaskRunVisualColors(isTaskRunCancelling(run) ? 'CANCEL_REQUESTED' : run.status)
+  const label = getTaskRunLabel(run)
+  return (
+    <RunProgressFooter
+      label={label}
+      accent={look.status}
+      progressAccent={look.progress}
+      tone={look.tone}
+      stage={getTaskRunStage(run)}
+      stageCount={TASK_RUN_STAGE_COUNT}
+      pulseKey={`${run.id}:${run.sequence}`}
+      accessibilityLabel={taskRunCopy.openDetails(label)}
+      onPress={onPress}
+    />
+  )
+}
+
+interface HelpExecutionFooterProps {
+  task: {
+    helpRun?: {id?: string; status?: unknown; publicMessage?: unknown; revision?: unknown} | null
+  }
+  onPress: (helpRunId: string) => void
+}
+
+/** The help with a task, where there is one. */
+export function HelpExecutionFooter({task: {helpRun}, onPress}: HelpExecutionFooterProps) {
+  if (!helpRun?.id) return null
+  const {id, publicMessage, revision} = helpRun
+  const status = normalizeTaskHelpStatus(helpRun.status)
+  const look = getTaskHelpVisualColors(status)
+  const label = getTaskHelpFooterLabel(status, publicMessage)
+  return (
+    <RunProgressFooter
+      label={label}
+      accent={look.status}
+      progressAccent={look.progress}
+      tone={look.tone}
+      stage={getTaskHelpStage(status)}
+      stageCount={TASK_HELP_STAGE_COUNT}
+      pulseKey={`${id}:${String(revision)}`}
+      accessibilityLabel={miscCopy.helpTask.openRun(label)}
+      onPress={() => onPress(id)}
+    />
+  )
+}
+
+const styles = StyleSheet.create({
+  strip: {height: 38, flexDirection: 'row', alignItems: 'center', gap: 12},
+  pressed: {opacity: 0.72},
+  words: {flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 3},
+  label: {flexShrink: 1, fontSize: 12, fontWeight: '500'},
+})
