@@ -103,9 +103,6 @@ export const POPOVER_SCREEN_MARGIN = 12
 /** Free space between a popover and the control that opened it. */
 export const POPOVER_ANCHOR_GAP = 8
 
-export const MOBILE_SWIPE_DELETE_BUTTON_SIZE = 42
-export const MOBILE_SWIPE_ACTION_GAP = 8
-export const MOBILE_SWIPE_ACTION_TRAILING_OFFSET = 10
 /** On top of the gap, before the AI action. */
 export const MOBILE_SWIPE_AI_ACTION_OFFSET = 6
 export const MOBILE_SWIPE_DELETE_ONLY_WIDTH = 60

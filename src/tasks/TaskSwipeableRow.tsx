@@ -1,0 +1,308 @@
+import Check from 'lucide-react-native/icons/check'
+import Flag from 'lucide-react-native/icons/flag'
+import ListChecks from 'lucide-react-native/icons/list-checks'
+import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
+import {StyleSheet, View} from 'react-native'
+import Swipeable, {
+  SwipeDirection,
+  type SwipeableMethods,
+} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
+import {measureAnchor} from '@/editors/measureAnchor'
+import type {AnchorRect} from '@/editors/types'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {
+  MOBILE_SWIPE_ACTION_GAP,
+  MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
+  MOBILE_SWIPE_DELETE_BUTTON_SIZE,
+  MobileSwipeDeleteAction,
+  SwipeActionButton,
+  SwipeReveal,
+} from '@/ui/swipeActions'
+import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
+import {
+  MOBILE_SWIPE_ACTIONS_THRESHOLD,
+  MOBILE_SWIPE_AI_ACTION_OFFSET,
+  MOBILE_SWIPE_COMPLETE_THRESHOLD,
+  MOBILE_SWIPE_DELETE_ONLY_WIDTH,
+} from './constants'
+import {tasksScreenCopy} from './copy'
+
+export interface TaskSwipeableRowProps {
+  /** The card's face. */
+  children: ReactNode
+  completed: boolean
+  /** Offers only to delete. */
+  deleteOnly?: boolean
+  /** Doesn't swipe at all. */
+  disabled?: boolean
+  showAiSwipeAction?: boolean
+  showSubtasksSwipeAction?: boolean
+  onToggleTask: () => void
+  onDeleteTask: () => void
+  onHelpTask: () => void
+  onOpenSubtasks: () => void
+  /** The row stays open beside the popover. Null when the button could not be measured. */
+  onOpenPriority: (anchor: AnchorRect | null) => void
+  /** True while the actions slide open. */
+  onSwipeActiveChange?: (active: boolean) => void
+}
+
+/** A swipe to the right completes the task; one to the left uncovers what else can be done with it. */
+export function TaskSwipeableRow({
+  children,
+  completed,
+  deleteOnly = false,
+  disabled = false,
+  showAiSwipeAction = true,
+  showSubtasksSwipeAction = true,
+  onToggleTask,
+  onDeleteTask,
+  onHelpTask,
+  onOpenSubtasks,
+  onOpenPriority,
+  onSwipeActiveChange,
+}: TaskSwipeableRowProps) {
+  const row = useRef<SwipeableMethods>(null)
+  // Set until the row has closed, so that one swipe completes once.
+  const hasCompleted = useRef(false)
+  const [raised, setRaised] = useState(false)
+  // A long list is drawn faster without the buttons that nobody has asked for yet.
+  const [uncovered, setUncovered] = useState(false)
+  const keyboard = useKeyboardOpening(row)
+
+  const setActive = (active: boolean) => {
+    setRaised(active)
+    onSwipeActiveChange?.(active)
+  }
+  const closeAnd = (act: () => void) => () => {
+    setActive(false)
+    row.current?.close()
+    act()
+  }
+  const canComplete = !disabled && !deleteOnly && !completed
+  const complete = () => {
+    if (hasCompleted.current || !canComplete) return
+    hasCompleted.current = true
+    closeAnd(onToggleTask)()
+  }
+
+  return (
+    <View style={raised ? styles.raised : styles.level}>
+      <Swipeable
+        ref={row}
+        enabled={!disabled}
+        friction={1.5}
+        leftThreshold={MOBILE_SWIPE_COMPLETE_THRESHOLD}
+        rightThreshold={MOBILE_SWIPE_ACTIONS_THRESHOLD}
+        overshootLeft={false}
+        overshootRight={false}
+        containerStyle={styles.row}
+        onSwipeableOpenStartDrag={() => setUncovered(true)}
+        // The direction is the finger's: a swipe to the right uncovers the left pane.
+        onSwipeableWillOpen={direction => {
+          if (direction === SwipeDirection.RIGHT) return complete()
+          keyboard.setOpen(true)
+          setActive(true)
+        }}
+        onSwipeableOpen={direction => {
+          setActive(false)
+          if (direction === SwipeDirection.RIGHT) row.current?.close()
+        }}
+        onSwipeableClose={() => {
+          hasCompleted.current = false
+          keyboard.setOpen(false)
+          setActive(false)
+        }}
+        renderLeftActions={
+          canComplete
+            ? progress => (
+                <View style={styles.leftPane}>
+                  {uncovered && <CompleteAction progress={progress} onPress={complete} />}
+                </View>
+              )
+            : undefined
+        }
+        renderRightActions={
+          disabled
+            ? undefined
+            : progress => (
+                <Actions
+                  progress={progress}
+                  uncovered={uncovered}
+                  deleteOnly={deleteOnly}
+                  onFocus={() => {
+                    setUncovered(true)
+                    keyboard.onFocus()
+                  }}
+                  onBlur={keyboard.onBlur}
+                  onDelete={closeAnd(onDeleteTask)}
+                  onOpenPriority={anchor => onOpenPriority(anchor)}
+                  onOpenSubtasks={showSubtasksSwipeAction ? closeAnd(onOpenSubtasks) : undefined}
+                  onHelp={showAiSwipeAction ? closeAnd(onHelpTask) : undefined}
+                />
+              )
+        }
+      >
+        {children}
+      </Swipeable>
+    </View>
+  )
+}
+
+/** Reached with the keyboard, the buttons would otherwise stay under the card. */
+function useKeyboardOpening(row: {readonly current: SwipeableMethods | null}) {
+  const isOpen = useRef(false)
+  const openedByFocus = useRef(false)
+  return {
+    setOpen: (open: boolean) => {
+      isOpen.current = open
+    },
+    onFocus: () => {
+      if (isOpen.current) return
+      openedByFocus.current = true
+      row.current?.openRight()
+    },
+    onBlur: () => {
+      // What a finger has opened stays open, for instance beside the priority popover.
+      if (!openedByFocus.current) return
+      openedByFocus.current = false
+      isOpen.current = false
+      row.current?.close()
+    },
+  }
+}
+
+interface CompleteActionProps {
+  progress: SharedValue<number>
+  onPress: () => void
+}
+
+function CompleteAction({progress, onPress}: CompleteActionProps) {
+  const completion = useTaskCompletionColors()
+  const look = useAnimatedStyle(() => {
+    const open = progress.get()
+    return {
+      opacity: interpolate(open, [0, 0.14, 0.44], [0, 0.64, 1], 'clamp'),
+      transform: [
+        {translateX: interpolate(open, [0, 0.44], [-18, 0], 'clamp')},
+        {scale: interpolate(open, [0, 0.3, 1], [0.5, 0.82, 1], 'clamp')},
+      ],
+    }
+  })
+  return (
+    <Animated.View style={look}>
+      <SwipeActionButton
+        accessibilityLabel={tasksScreenCopy.completeTask}
+        fill={completion.card}
+        border={completion.cardBorder}
+        // The card's own check does the same for the keyboard.
+        tabIndex={-1}
+        onPress={onPress}
+      >
+        <Check size={18} color={completion.accent} />
+      </SwipeActionButton>
+    </Animated.View>
+  )
+}
+
+interface ActionsProps {
+  progress: SharedValue<number>
+  uncovered: boolean
+  deleteOnly: boolean
+  onFocus: () => void
+  onBlur: () => void
+  onDelete: () => void
+  onOpenPriority: (anchor: AnchorRect | null) => void
+  onOpenSubtasks?: () => void
+  onHelp?: () => void
+}
+
+function Actions({
+  progress,
+  uncovered,
+  deleteOnly,
+  onFocus,
+  onBlur,
+  onDelete,
+  onOpenPriority,
+  onOpenSubtasks,
+  onHelp,
+}: ActionsProps) {
+  const colors = useColors()
+  const priority = useRef<ComponentRef<typeof View>>(null)
+  const actionCount = deleteOnly ? 1 : 2 + Number(!!onOpenSubtasks) + Number(!!onHelp)
+  const width = deleteOnly ? MOBILE_SWIPE_DELETE_ONLY_WIDTH : paneWidth(actionCount)
+  const reveal = (fromEdge: number) => ({
+    progress,
+    actionCount,
+    index: actionCount - 1 - fromEdge,
+  })
+  const focus = {onFocus, onBlur}
+  return (
+    // Laid out from the edge inwards: the keyboard meets the delete button first, which is always
+    // there, and finds the others behind it.
+    <View style={[styles.rightPane, {width}]}>
+      <MobileSwipeDeleteAction
+        {...reveal(0)}
+        {...focus}
+        accessibilityLabel={tasksScreenCopy.delete}
+        onPress={onDelete}
+      />
+      {uncovered && !deleteOnly && (
+        <SwipeReveal {...reveal(1)}>
+          <View ref={priority} collapsable={false}>
+            <SwipeActionButton
+              {...focus}
+              accessibilityLabel={tasksScreenCopy.priority}
+              fill={colors.amberSoft}
+              onPress={() => void measureAnchor(priority.current).then(onOpenPriority)}
+            >
+              <Flag size={18} color={colors.amber} />
+            </SwipeActionButton>
+          </View>
+        </SwipeReveal>
+      )}
+      {uncovered && !deleteOnly && onOpenSubtasks && (
+        <SwipeReveal {...reveal(2)}>
+          <SwipeActionButton
+            {...focus}
+            accessibilityLabel={tasksScreenCopy.subtasks}
+            fill={colors.cream}
+            border={colors.border}
+            onPress={onOpenSubtasks}
+          >
+            <ListChecks size={18} color={colors.muted} />
+          </SwipeActionButton>
+        </SwipeReveal>
+      )}
+      {uncovered && !deleteOnly && onHelp && (
+        <SwipeReveal {...reveal(onOpenSubtasks ? 3 : 2)}>
+          <SwipeActionButton {...focus} accessibilityLabel="AI" onPress={onHelp}>
+            <AIIcon size={MOBILE_SWIPE_DELETE_BUTTON_SIZE} />
+          </SwipeActionButton>
+        </SwipeReveal>
+      )}
+    </View>
+  )
+}
+
+const paneWidth = (actionCount: number) =>
+  MOBILE_SWIPE_DELETE_BUTTON_SIZE * actionCount +
+  MOBILE_SWIPE_ACTION_GAP * (actionCount - 1) +
+  MOBILE_SWIPE_ACTION_TRAILING_OFFSET +
+  MOBILE_SWIPE_AI_ACTION_OFFSET
+
+const styles = StyleSheet.create({
+  level: {zIndex: 1},
+  raised: {zIndex: 50},
+  // The card's shadow, and the card itself on its way.
+  row: {overflow: 'visible'},
+  leftPane: {width: 66, paddingLeft: 14, justifyContent: 'center'},
+  rightPane: {
+    flexDirection: 'row-reverse',
+    alignItems: 'center',
+    gap: MOBILE_SWIPE_ACTION_GAP,
+    paddingRight: MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
+  },
+})

@@ -1,0 +1,131 @@
+import Trash2 from 'lucide-react-native/icons/trash-2'
+import type {ReactNode} from 'react'
+import {Platform, Pressable, type PressableProps, StyleSheet} from 'react-native'
+import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
+import {radii} from './theme/palettes'
+import {useColors} from './theme/ThemeProvider'
+
+/** The round buttons that a swipe to the left uncovers, and the measures of their pane. */
+
+export const MOBILE_SWIPE_DELETE_BUTTON_SIZE = 42
+export const MOBILE_SWIPE_ACTION_GAP = 8
+/** Between the last button and the row's edge. */
+export const MOBILE_SWIPE_ACTION_TRAILING_OFFSET = 10
+
+export interface SwipeRevealProps {
+  /** Of the pane's buttons. */
+  actionCount: number
+  /** Counts from the row's side; the last one stands at the edge. */
+  index: number
+  /** 0 while the row is closed, 1 when the pane is uncovered. */
+  progress: SharedValue<number>
+}
+
+/** Brings the buttons in one by one, the one at the edge first. */
+export function SwipeReveal({
+  actionCount,
+  index,
+  progress,
+  children,
+}: SwipeRevealProps & {children: ReactNode}) {
+  const fromEdge = actionCount - 1 - index
+  const look = useAnimatedStyle(() => {
+    const open = progress.get()
+    const start = 0.02 + 0.2 * fromEdge
+    const middle = start + 0.16
+    const end = start + 0.36
+    return {
+      opacity: interpolate(open, [start, middle, end], [0, 0.72, 1], 'clamp'),
+      transform: [
+        {translateX: interpolate(open, [start, end], [14 + 20 * fromEdge, 0], 'clamp')},
+        {scale: interpolate(open, [start, middle, end], [0.46, 0.76, 1], 'clamp')},
+      ],
+    }
+  })
+  return (
+    <Animated.View style={[styles.reveal, {zIndex: actionCount - fromEdge}, look]}>
+      {children}
+    </Animated.View>
+  )
+}
+
+interface SwipeActionButtonProps extends Pick<
+  PressableProps,
+  'onPress' | 'onFocus' | 'onBlur' | 'tabIndex'
+> {
+  accessibilityLabel: string
+  fill?: string
+  border?: string
+  /** Of the shadow; without it there is none. */
+  glow?: string
+  children: ReactNode
+}
+
+export const SwipeActionButton = ({
+  fill,
+  border,
+  glow,
+  children,
+  ...rest
+}: SwipeActionButtonProps) => (
+  <Pressable
+    {...rest}
+    accessibilityRole="button"
+    style={({pressed}) => [
+      styles.button,
+      {backgroundColor: fill},
+      border !== undefined && {borderWidth: 0.5, borderColor: border},
+      glow !== undefined && glowStyle(glow),
+      pressed && styles.pressed,
+    ]}
+  >
+    {children}
+  </Pressable>
+)
+
+const glowStyle = (color: string) =>
+  Platform.select({
+    web: {boxShadow: `0 4px 10px ${color}17`},
+    default: {
+      shadowColor: color,
+      shadowOffset: {width: 0, height: 4},
+      shadowOpacity: 0.09,
+      shadowRadius: 10,
+      elevation: 1,
+    },
+  })
+
+interface MobileSwipeDeleteActionProps extends SwipeRevealProps {
+  accessibilityLabel: string
+  onPress: () => void
+  onFocus?: () => void
+  onBlur?: () => void
+}
+
+export function MobileSwipeDeleteAction({
+  actionCount,
+  index,
+  progress,
+  ...button
+}: MobileSwipeDeleteActionProps) {
+  const {rose, roseSoft} = useColors()
+  return (
+    <SwipeReveal actionCount={actionCount} index={index} progress={progress}>
+      <SwipeActionButton {...button} fill={roseSoft} border={roseSoft} glow={rose}>
+        <Trash2 size={18} color={rose} />
+      </SwipeActionButton>
+    </SwipeReveal>
+  )
+}
+
+const styles = StyleSheet.create({
+  reveal: {overflow: 'visible'},
+  button: {
+    width: MOBILE_SWIPE_DELETE_BUTTON_SIZE,
+    height: MOBILE_SWIPE_DELETE_BUTTON_SIZE,
+    borderRadius: radii.round,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  pressed: {opacity: 0.72},
+})
