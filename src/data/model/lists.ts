@@ -4,9 +4,12 @@ export const sameList = <Item>(previous: Item[], next: Item[]): Item[] =>
     ? previous
     : next
 
+/** Whether two values say the same. Written for speed: whole accounts pass through here. */
 export function isSameValue(left: unknown, right: unknown): boolean {
-  if (Object.is(left, right)) return true
-  if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) return false
+  if (left === right) return true
+  if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) {
+    return Object.is(left, right)
+  }
   if (Array.isArray(left) || Array.isArray(right)) {
     return (
       Array.isArray(left) &&
@@ -15,15 +18,15 @@ export function isSameValue(left: unknown, right: unknown): boolean {
       left.every((value, at) => isSameValue(value, right[at]))
     )
   }
-  const fields = Object.keys(left)
-  return (
-    fields.length === Object.keys(right).length &&
-    fields.every(
-      field =>
-        field in right &&
-        isSameValue(left[field as keyof typeof left], right[field as keyof typeof right]),
-    )
-  )
+  let count = 0
+  for (const field in left) {
+    const value = right[field as keyof typeof right] as unknown
+    if (!isSameValue(left[field as keyof typeof left], value)) return false
+    if (value === undefined && !(field in right)) return false
+    count += 1
+  }
+  for (const _ in right) count -= 1
+  return count === 0
 }
 
 /**

@@ -51,13 +51,29 @@ const CLOCK_TIME = /^(\d{1,2}|--):(\d{2}|--)$/
 const eventDay = ({start, date}: CalendarEvent) => (start && !CLOCK_TIME.test(start) ? start : date)
 const taskDay = ({scheduledAt, deadline}: Task) => scheduledAt || deadline
 
-function isBeforeDay(value: string | null | undefined, now: Date): boolean {
-  const date = toDate(value)
-  return date !== null && startOfLocalDay(date) < startOfLocalDay(now)
-}
+type MaybeText = string | null | undefined
 
-const isComingDay = (value: string | undefined, now: Date) =>
-  Boolean(value) && !isSameLocalDay(value, now) && !isBeforeDay(value, now)
+/**
+ * Tells where instants lie from the local day of `now`. An account has thousands of them, nearly all in
+ * the one form whose texts compare as the instants do.
+ */
+function createDay(now: Date) {
+  const start = startOfLocalDay(now)
+  const from = start.toISOString()
+  const to = new Date(start.getFullYear(), start.getMonth(), start.getDate() + 1).toISOString()
+  const isComparable = (value: MaybeText): value is string =>
+    value?.length === from.length && value.endsWith('Z')
+
+  const isToday = (value: MaybeText) =>
+    isComparable(value) ? value >= from && value < to : isSameLocalDay(value, now)
+  function isPast(value: MaybeText): boolean {
+    if (isComparable(value)) return value < from
+    const date = toDate(value)
+    return date !== null && startOfLocalDay(date) < start
+  }
+  const isComing = (value: MaybeText) => Boolean(value) && !isToday(value) && !isPast(value)
+  return {isToday, isPast, isComing}
+}
 
 /** The overview as this device works it out from its own records. */
 export function buildLocalTodayOverview(
@@ -65,15 +81,16 @@ export function buildLocalTodayOverview(
   events: readonly CalendarEvent[],
   now: Date,
 ): TodayOverview {
+  const day = createDay(now)
   const open = tasks.filter(task => task.status !== 'completed')
   return {
     events: {
-      eventToday: events.filter(event => isSameLocalDay(eventDay(event), now)),
-      eventUpcoming: events.filter(event => isComingDay(eventDay(event), now)),
+      eventToday: events.filter(event => day.isToday(eventDay(event))),
+      eventUpcoming: events.filter(event => day.isComing(eventDay(event))),
     },
     tasks: {
-      overdue: open.filter(task => isBeforeDay(taskDay(task), now)),
-      dueToday: open.filter(task => task.status === 'today' || isSameLocalDay(taskDay(task), now)),
+      overdue: open.filter(task => day.isPast(taskDay(task))),
+      dueToday: open.filter(task => task.status === 'today' || day.isToday(taskDay(task))),
       upcoming: tasks.filter(task => task.status === 'upcoming'),
     },
   }
@@ -85,12 +102,18 @@ export function retainServerOnlyOverviewTasks(
   previous: TodayOverview,
   tasks: readonly Task[],
 ): TodayOverview {
+  const shown = new Set(TASK_SECTIONS.flatMap(section => rebuilt.tasks[section].map(({id}) => id)))
+  const isMissing = ({id}: Task) => !shown.has(id)
+  // Nearly always nothing is missing, and the account's tasks needn't be looked at.
+  if (!TASK_SECTIONS.some(section => previous.tasks[section].some(isMissing))) return rebuilt
   const known = new Set(tasks.map(getTaskIdentity))
   for (const section of TASK_SECTIONS) {
     for (const task of rebuilt.tasks[section]) known.add(getTaskIdentity(task))
   }
   return mapOverviewTasks(rebuilt, (list, section) => {
-    const others = previous.tasks[section].filter(task => !known.has(getTaskIdentity(task)))
+    const others = previous.tasks[section].filter(
+      task => isMissing(task) && !known.has(getTaskIdentity(task)),
+    )
     return others.length > 0 ? [...list, ...others] : list
   })
 }
@@ -126,10 +149,11 @@ export function restoreTaskToOverview(
   task: Task,
   now: Date,
 ): TodayOverview {
+  const day = createDay(now)
   const isOpen = task.status !== 'completed' && !task.completedAt
   const belongs: Record<keyof TaskSections, boolean> = {
-    overdue: isOpen && isBeforeDay(taskDay(task), now),
-    dueToday: isOpen && (task.status === 'today' || isSameLocalDay(taskDay(task), now)),
+    overdue: isOpen && day.isPast(taskDay(task)),
+    dueToday: isOpen && (task.status === 'today' || day.isToday(taskDay(task))),
     upcoming: isOpen && task.status === 'upcoming',
   }
   return mapOverviewTasks(overview, (list, section) =>
@@ -166,12 +190,13 @@ export function restoreEventToOverview(
   now: Date,
 ): TodayOverview {
   const cleared = mapOverviewEvents(overview, list => without(list, event.id))
+  const {isToday, isComing} = createDay(now)
   const day = eventDay(event)
   const {eventToday, eventUpcoming = []} = cleared.events
-  if (isSameLocalDay(day, now)) {
+  if (isToday(day)) {
     return {...cleared, events: {...cleared.events, eventToday: [...eventToday, event]}}
   }
-  return isComingDay(day, now)
+  return isComing(day)
     ? {...cleared, events: {...cleared.events, eventUpcoming: [...eventUpcoming, event]}}
     : cleared
 }

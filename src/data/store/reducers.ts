@@ -24,14 +24,25 @@ type Next<Value> = Value | ((current: Value) => Value)
 const resolveNext = <Value extends object>(current: Value, next: Next<Value>): Value =>
   typeof next === 'function' ? next(current) : next
 
+/** Lists that have passed already: a snapshot is settled before the overview is made from it. */
+const settled = new WeakSet<readonly unknown[]>()
+
+function remember<List extends readonly unknown[]>(list: List): List {
+  settled.add(list)
+  return list
+}
+
 export function reduceTasks(current: Task[], next: Next<Task[]>): Task[] {
   const list = resolveNext(current, next)
+  if (settled.has(list)) return list
   const edited = settleEdit(current, list, normalizeTaskRecurrenceMetadata, getTaskIdentity)
   const tasks = edited
     ? canonicalizeTaskHierarchy(edited, current)
     : canonicalizeTasks(list, current)
   const kept = keepUnchanged(current, tasks)
-  return sameList(current, kept === tasks ? tasks : canonicalizeTaskHierarchy(kept, tasks))
+  return remember(
+    sameList(current, kept === tasks ? tasks : canonicalizeTaskHierarchy(kept, tasks)),
+  )
 }
 
 export function reduceEvents(
@@ -39,10 +50,11 @@ export function reduceEvents(
   next: Next<CalendarEvent[]>,
 ): CalendarEvent[] {
   const list = resolveNext(current, next)
+  if (settled.has(list)) return list
   const events =
     settleEdit(current, list, normalizeEventRecurrenceMetadata, getEventIdentity) ??
     canonicalizeEvents(list)
-  return sameList(current, keepUnchanged(current, events))
+  return remember(sameList(current, keepUnchanged(current, events)))
 }
 
 export const reduceNotes = (current: Note[], next: Next<Note[]>): Note[] =>

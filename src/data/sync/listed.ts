@@ -12,11 +12,9 @@ import {
   mapOverviewTasks,
 } from '../model/overview'
 import {withoutPendingDelete} from '../model/removal'
-import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey} from '../outbox/queue'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
-import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import {
   filterLocallyDeletedEventSeries,
@@ -24,6 +22,7 @@ import {
   filterLocallyDeletedTaskSeries,
 } from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
+import {reduceEvents, reduceTasks} from '../store/reducers'
 import type {
   CalendarEvent,
   Note,
@@ -191,27 +190,31 @@ export function createListed(core: StoreCore, mark: number): Listed {
   return {
     // The occurrences come first: one that has a record of its own beats the generated one.
     tasks: (state, read, occurrences) =>
-      canonicalizeTaskHierarchy(
+      reduceTasks(
+        state.tasks,
         filterLocallyDeletedTaskSeries(
           settle<Task>(
             'task',
             state,
             occurrences.length > 0 ? mergeTasksWithOccurrences(occurrences, read) : read,
             state.tasks,
-          ).map(normalizeTaskRecurrenceMetadata),
+            // With its list of subtasks a task is in the store's form, and the tree need not be built anew.
+          ).map(task => (task.subtasks ? task : {...task, subtasks: []})),
           state.localSeriesTombstones,
         ),
-        state.tasks,
       ),
     events: (state, read, occurrences) =>
-      filterLocallyDeletedEventSeries(
-        settle<CalendarEvent & {subtasks?: never}>(
-          'event',
-          state,
-          occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
-          state.events,
+      reduceEvents(
+        state.events,
+        filterLocallyDeletedEventSeries(
+          settle<CalendarEvent & {subtasks?: never}>(
+            'event',
+            state,
+            occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
+            state.events,
+          ),
+          state.localSeriesTombstones,
         ),
-        state.localSeriesTombstones,
       ),
     notes: (state, read) =>
       settle<Note & {subtasks?: never}>(
