@@ -1,14 +1,45 @@
+import ListChecks from 'lucide-react-native/icons/list-checks'
+import {useAuth} from '@/auth/AuthProvider'
+import {smartSearchTasks} from '@/calendar/search/requests'
+import {resolveSearchResults, taskSearch} from '@/calendar/search/results'
+import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'
+import {useDataSelector} from '@/data/context'
+import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task, Workspace} from '@/data/types'
 
 export interface TaskSmartSearchSheetProps {
   visible: boolean
   initialQuery?: string
-  /** The tasks on the device, which the hits are looked up in. */
+  /** The tasks on the device, which the hits are looked up in, subtasks too. */
   tasks: readonly Task[]
   workspaces: readonly Workspace[]
   onClose: () => void
-  /** `task` may be a hit that lacks most fields: look the id up before editing it. */
+  /** `task` is the whole record, read from the service where the device lacks it. */
   onOpenTask: (taskId: string, task: Task) => void
 }
 
-export const TaskSmartSearchSheet = (_props: TaskSmartSearchSheetProps) => null
+/** Finds tasks by what they mean, in every project. */
+export function TaskSmartSearchSheet({
+  tasks,
+  workspaces,
+  onOpenTask,
+  ...sheet
+}: TaskSmartSearchSheetProps) {
+  const {apiFetch} = useAuth()
+  const refreshTask = useDataSelector(data => data.refreshTask)
+  return (
+    <SmartSearchSheet
+      {...sheet}
+      kind="tasks"
+      icon={ListChecks}
+      height="78%"
+      bottomSpace={96}
+      search={async query => {
+        const reply = await smartSearchTasks(apiFetch, {query, workspaceId: null, limit: 20})
+        return resolveSearchResults(taskSearch, reply, id => findTaskInTree(tasks, id), workspaces)
+      }}
+      readRecord={refreshTask}
+      onOpen={onOpenTask}
+    />
+  )
+}

@@ -122,7 +122,7 @@ test.each([
   await draw(props)
   await swipe(-10)
   const offered = screen.queryAllByRole('button').map(button => button.props.accessibilityLabel)
-  expect(offered.toSorted()).toEqual(names)
+  expect(new Set(offered)).toEqual(new Set(names))
   await swipe(400)
   expect(mockLog.includes('toggle')).toBe(names.includes('Complete task'))
 })

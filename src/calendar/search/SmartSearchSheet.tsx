@@ -1,0 +1,341 @@
+import type {LucideIcon} from 'lucide-react-native'
+import RefreshCw from 'lucide-react-native/icons/refresh-cw'
+import Search from 'lucide-react-native/icons/search'
+import {type ReactNode, useEffect, useRef, useState} from 'react'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {showAlert} from '@/platform/alerts'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {Sheet} from '@/ui/Sheet'
+import {Text, TextInput} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {searchCopy} from './copy'
+import type {SmartSearchResult} from './results'
+
+export interface SmartSearchSheetProps<Item> {
+  visible: boolean
+  /** What stands in the field when the sheet opens; nothing is searched yet. */
+  initialQuery?: string
+  onClose: () => void
+  /** Chooses the texts and begins the names for automated checks. */
+  kind: 'tasks' | 'notes' | 'events'
+  icon: LucideIcon
+  /** Share of the window's height. */
+  height: string
+  bottomSpace: number
+  search: (query: string) => Promise<SmartSearchResult<Item>[]>
+  /** The whole record of a result that this device doesn't hold. */
+  readRecord: (id: string) => Promise<Item>
+  /** Gets the whole record. */
+  onOpen: (id: string, record: Item) => void
+}
+
+/** Finds records by what they mean. Each opening starts afresh. */
+export function SmartSearchSheet<Item>(props: SmartSearchSheetProps<Item>) {
+  const {visible, kind} = props
+  const [showing, setShowing] = useState({visible, number: 0})
+  if (showing.visible !== visible) {
+    setShowing({visible, number: showing.number + Number(visible)})
+  }
+  return (
+    <Sheet
+      visible={visible}
+      title={searchCopy[kind].title}
+      onClose={props.onClose}
+      snapPoints={[props.height]}
+      contentPaddingBottom={props.bottomSpace}
+    >
+      <SearchBody key={showing.number} {...props} />
+    </Sheet>
+  )
+}
+
+const LOG_NAMES = {
+  tasks: 'TasksSmartSearchSheet',
+  notes: 'NotesSmartSearchSheet',
+  events: 'EventsSmartSearchSheet',
+}
+
+type Outcome<Item> =
+  | {status: 'initial' | 'loading' | 'empty' | 'error'}
+  | {status: 'results'; results: SmartSearchResult<Item>[]}
+
+function SearchBody<Item>({
+  visible,
+  initialQuery = '',
+  kind,
+  icon: Icon,
+  search,
+  readRecord,
+  onOpen,
+}: SmartSearchSheetProps<Item>) {
+  const themed = useThemedStyles(searchStyles)
+  const colors = useColors()
+  const texts = searchCopy[kind]
+  const [query, setQuery] = useState(initialQuery)
+  const [lastQuery, setLastQuery] = useState('')
+  const [outcome, setOutcome] = useState<Outcome<Item>>({status: 'initial'})
+  const [openingId, setOpeningId] = useState<string | null>(null)
+
+  // An answer that comes after a newer question, or after the sheet was closed, counts no more.
+  const question = useRef(0)
+  useEffect(() => {
+    if (!visible) question.current += 1
+  }, [visible])
+
+  const find = async (wanted: string) => {
+    const text = wanted.trim()
+    const number = ++question.current
+    setOpeningId(null)
+    if (text === '') return setOutcome({status: 'initial'})
+    setLastQuery(text)
+    setOutcome({status: 'loading'})
+    try {
+      const results = await search(text)
+      if (number !== question.current) return
+      setOutcome(results.length > 0 ? {status: 'results', results} : {status: 'empty'})
+    } catch (error) {
+      if (number !== question.current) return
+      console.warn(`[${LOG_NAMES[kind]}] search failed`, error)
+      setOutcome({status: 'error'})
+    }
+  }
+
+  const open = async ({id, record, isStored}: SmartSearchResult<Item>) => {
+    if (isStored) return onOpen(id, record)
+    const number = ++question.current
+    setOpeningId(id)
+    try {
+      const whole = await readRecord(id)
+      if (number === question.current) onOpen(id, whole)
+    } catch {
+      if (number === question.current) showAlert(searchCopy.openFailed, searchCopy.checkConnection)
+    }
+    if (number === question.current) setOpeningId(null)
+  }
+
+  const isLoading = outcome.status === 'loading'
+  const canSearch = query.trim() !== '' && !isLoading
+  const testID = (part: string) => `${kind}-smart-search-${part}`
+  return (
+    <View testID={testID('sheet')} style={styles.body}>
+      <View style={styles.line}>
+        <AIIcon size={30} />
+        <Text style={themed.subtitle}>{texts.subtitle}</Text>
+      </View>
+      <View style={themed.field}>
+        <Search size={18} color={colors.muted} />
+        <TextInput
+          testID={testID('input')}
+          accessibilityLabel={texts.queryLabel}
+          value={query}
+          onChangeText={setQuery}
+          editable={!isLoading}
+          placeholder={texts.placeholder}
+          placeholderTextColor={colors.faint}
+          autoCapitalize="sentences"
+          returnKeyType="search"
+          enterKeyHint="search"
+          onSubmitEditing={() => void find(query)}
+          style={themed.input}
+        />
+      </View>
+      <Pressable
+        testID={testID('submit')}
+        accessibilityRole="button"
+        accessibilityLabel={searchCopy.findBySense}
+        aria-busy={isLoading}
+        disabled={!canSearch}
+        onPress={() => void find(query)}
+        style={({pressed}) => [
+          themed.button,
+          pressed && styles.pressed,
+          !canSearch && styles.disabled,
+        ]}
+      >
+        {isLoading ? (
+          <ActivityIndicator size="small" color={colors.selectedInk} />
+        ) : (
+          <AIIcon size={20} />
+        )}
+        <Text style={themed.buttonLabel}>{searchCopy.findBySense}</Text>
+      </Pressable>
+
+      <View aria-live="polite">
+        {outcome.status === 'initial' && (
+          <Message picture={<Icon size={22} color={colors.muted} />} text={texts.hint} />
+        )}
+        {isLoading && (
+          <Message
+            testID={testID('loading')}
+            picture={<ActivityIndicator color={colors.muted} />}
+            text={texts.searching}
+          />
+        )}
+        {outcome.status === 'empty' && (
+          <Message
+            testID={testID('empty')}
+            picture={<AIIcon size={30} />}
+            title={texts.empty}
+            text={searchCopy.tryOtherQuery}
+          />
+        )}
+        {outcome.status === 'error' && (
+          <Message
+            testID={testID('error')}
+            title={searchCopy.searchFailed}
+            text={searchCopy.checkConnection}
+          >
+            <Pressable
+              testID={testID('retry')}
+              accessibilityRole="button"
+              accessibilityLabel={texts.retryLabel}
+              onPress={() => void find(lastQuery)}
+              style={({pressed}) => [themed.retry, pressed && styles.pressed]}
+            >
+              <RefreshCw size={16} color={colors.ink} />
+              <Text style={themed.retryLabel}>{searchCopy.retry}</Text>
+            </Pressable>
+          </Message>
+        )}
+        {outcome.status === 'results' && (
+          <Text testID={testID('count')} style={themed.count}>
+            {texts.found(outcome.results.length)}
+          </Text>
+        )}
+      </View>
+
+      {outcome.status === 'results' &&
+        outcome.results.map(result => (
+          <Pressable
+            key={result.id}
+            testID={testID(`result-${result.id}`)}
+            accessibilityRole="button"
+            accessibilityLabel={searchCopy.openResult(result.title)}
+            aria-busy={result.id === openingId}
+            disabled={openingId !== null}
+            onPress={() => void open(result)}
+            style={({pressed}) => [themed.card, pressed && styles.pressed]}
+          >
+            <View style={themed.cardIcon}>
+              {result.id === openingId ? (
+                <ActivityIndicator size="small" color={colors.muted} />
+              ) : (
+                <Icon size={18} color={colors.muted} />
+              )}
+            </View>
+            <View style={styles.words}>
+              <Text numberOfLines={2} style={themed.cardTitle}>
+                {result.title}
+              </Text>
+              <Text numberOfLines={1} style={themed.cardLine}>
+                {result.workspaceName}
+              </Text>
+              {result.dateLabel !== '' && (
+                <Text numberOfLines={1} style={themed.cardLine}>
+                  {result.dateLabel}
+                </Text>
+              )}
+              {result.snippet !== '' && (
+                <Text numberOfLines={3} style={themed.snippet}>
+                  {result.snippet}
+                </Text>
+              )}
+            </View>
+          </Pressable>
+        ))}
+    </View>
+  )
+}
+
+interface MessageProps {
+  picture?: ReactNode
+  title?: string
+  text: string
+  testID?: string
+  children?: ReactNode
+}
+
+function Message({picture, title, text, testID, children}: MessageProps) {
+  const themed = useThemedStyles(searchStyles)
+  return (
+    <View testID={testID} style={styles.message}>
+      {picture}
+      {title !== undefined && <Text style={themed.messageTitle}>{title}</Text>}
+      <Text style={themed.messageText}>{text}</Text>
+      {children}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  body: {gap: 12},
+  line: {flexDirection: 'row', alignItems: 'center', gap: 10},
+  pressed: {opacity: 0.72},
+  disabled: {opacity: 0.46},
+  words: {flex: 1, minWidth: 0, gap: 2},
+  message: {alignItems: 'center', gap: 8, paddingHorizontal: 16, paddingVertical: 24},
+})
+
+const searchStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    subtitle: {flex: 1, fontSize: 14, lineHeight: 19, color: colors.muted},
+    field: {
+      minHeight: 48,
+      paddingHorizontal: 14,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 10,
+    },
+    input: {flex: 1, minWidth: 0, minHeight: 46, fontSize: 15, color: colors.ink},
+    button: {
+      minHeight: 46,
+      paddingHorizontal: 16,
+      borderRadius: 14,
+      backgroundColor: colors.selectedFill,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 8,
+    },
+    buttonLabel: {fontSize: 14, fontWeight: '600', color: colors.selectedInk},
+    retry: {
+      minHeight: 44,
+      paddingHorizontal: 16,
+      borderRadius: 14,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.cream,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 8,
+    },
+    retryLabel: {fontSize: 14, fontWeight: '600', color: colors.ink},
+    count: {fontSize: 13, fontWeight: '600', color: colors.muted},
+    card: {
+      padding: 14,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      gap: 12,
+    },
+    cardIcon: {
+      width: 34,
+      height: 34,
+      borderRadius: radii.md,
+      backgroundColor: colors.cream,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    cardTitle: {fontSize: 15, fontWeight: '600', color: colors.ink},
+    cardLine: {fontSize: 12, color: colors.muted},
+    snippet: {marginTop: 4, fontSize: 13, lineHeight: 18, color: colors.text},
+    messageTitle: {fontSize: 16, fontWeight: '600', textAlign: 'center', color: colors.ink},
+    messageText: {fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.muted},
+  })
