@@ -3,6 +3,7 @@ import Search from 'lucide-react-native/icons/search'
 import type {CalendarEvent, Task, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {inTimeZone} from '../../../testing/timeZone'
 import {eventSearch, resolveSearchResults, type SmartSearchResult, taskSearch} from './results'
 import {SmartSearchSheet} from './SmartSearchSheet'
 
@@ -69,18 +70,19 @@ test.each<[string, Partial<Task>, string]>([
   expect(tasksIn([{taskId: 't', task}])[0]!.dateLabel.replace(/\s/g, ' ')).toBe(dateLabel)
 })
 
-test.each<[string, Partial<CalendarEvent>, string]>([
-  ['takes the whole day', {date: '2026-05-04', allDay: true}, 'May 4'],
-  ['has a clock time', {date: at(4), start: '09:00'}, 'May 4'],
-  ['has a start', {start: at(4, 9)}, 'May 4, 09:00 AM'],
-])('an event that %s stands on its own day', (_situation, event, dateLabel) => {
-  const [row] = resolveSearchResults(
+const eventLabel = (event: Partial<CalendarEvent>) =>
+  resolveSearchResults(
     eventSearch,
     {items: [{event: {id: 'e', ...event}}]},
     () => undefined,
     [],
-  )
-  expect(row!.dateLabel.replace(/\s/g, ' ')).toBe(dateLabel)
+  )[0]!.dateLabel.replace(/\s/g, ' ')
+
+test('an event stands on its own day, also west of Greenwich', () => {
+  expect(eventLabel({date: at(4), start: '09:00'})).toBe('May 4')
+  expect(eventLabel({start: at(4, 9)})).toBe('May 4, 09:00 AM')
+  const allDay = {date: '2026-05-04', allDay: true}
+  expect(inTimeZone('America/New_York', () => eventLabel(allDay))).toBe('May 4')
 })
 
 const result = (id: string, isStored: boolean): SmartSearchResult<{id: string}> => ({

@@ -8,6 +8,7 @@ import {FieldsSection} from './FieldsSection'
 import {MarksSection} from './MarksSection'
 import {PickersSection} from './PickersSection'
 import {SheetsSection} from './SheetsSection'
+import {TaskRowSection} from './TaskRowSection'
 import {TasksSection} from './TasksSection'
 
 /** Whoever adds a shared component adds its section here. */
@@ -21,5 +22,6 @@ export const gallerySections: {title: string; Section: ComponentType}[] = [
   {title: 'Fields of an editor', Section: EditorFieldsSection},
   {title: 'Consent', Section: ConsentSection},
   {title: 'Rows and tasks', Section: TasksSection},
+  {title: 'Parts of a task row', Section: TaskRowSection},
   {title: 'Marks and loaders', Section: MarksSection},
 ]
