@@ -1,0 +1,33 @@
+import {StyleSheet, View} from 'react-native'
+import {AIEmptyIcon} from '@/ui/marks/AIEmptyIcon'
+import {Text} from '@/ui/Text'
+import {palettes} from '@/ui/theme/palettes'
+import {authCopy} from './copy'
+
+export function LoginBrand({iconSize, isDesktop}: {iconSize: number; isDesktop: boolean}) {
+  return (
+    <View style={[styles.brand, {width: iconSize, maxHeight: isDesktop ? 500 : 340}]}>
+      <AIEmptyIcon size={iconSize} />
+      <View style={styles.words}>
+        <Text role="heading" style={[styles.name, isDesktop && styles.nameDesktop]}>
+          Tandeo
+        </Text>
+        <Text style={[styles.tagline, isDesktop && styles.taglineDesktop]}>{authCopy.tagline}</Text>
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  brand: {alignSelf: 'center', overflow: 'hidden'},
+  words: {position: 'absolute', top: '40%', left: 0, right: 0, alignItems: 'center'},
+  name: {
+    fontFamily: 'PlushTrialMedium',
+    fontSize: 30,
+    lineHeight: 38,
+    color: palettes.light.ink,
+  },
+  nameDesktop: {fontSize: 46, lineHeight: 56},
+  tagline: {marginTop: 2, fontSize: 14, lineHeight: 19, color: palettes.light.muted},
+  taglineDesktop: {fontSize: 17, lineHeight: 23},
+})

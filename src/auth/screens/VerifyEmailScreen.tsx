@@ -1,0 +1,112 @@
+import {useLocalSearchParams, useRouter} from 'expo-router'
+import {useEffect, useState} from 'react'
+import {ActivityIndicator, Image, Pressable, StyleSheet, View} from 'react-native'
+import {systemCopy} from '@/i18n/systemCopy'
+import {firstValue} from '@/platform/routeParameter'
+import {Text} from '@/ui/Text'
+import {palettes} from '@/ui/theme/palettes'
+import {useAuth} from '../AuthProvider'
+import {confirmationFailure, type ConfirmationStatus} from './confirmation'
+
+const colors = palettes.light
+/** Long enough to read that it worked. */
+const SUCCESS_MS = 1400
+
+/** Opened by the link in the confirmation mail. */
+export function VerifyEmailScreen() {
+  const token = firstValue(useLocalSearchParams().token)
+  const {confirmEmail} = useAuth()
+  const router = useRouter()
+  const [status, setStatus] = useState<ConfirmationStatus>('loading')
+
+  useEffect(() => {
+    if (!token) {
+      setStatus('invalid')
+      return
+    }
+    let isCurrent = true
+    let timer: ReturnType<typeof setTimeout> | undefined
+    setStatus('loading')
+    confirmEmail(token).then(
+      () => {
+        if (!isCurrent) return
+        setStatus('success')
+        timer = setTimeout(() => router.replace('/'), SUCCESS_MS)
+      },
+      (error: unknown) => {
+        if (isCurrent) setStatus(confirmationFailure(error))
+      },
+    )
+    return () => {
+      isCurrent = false
+      clearTimeout(timer)
+    }
+  }, [token, confirmEmail, router])
+
+  const copy = systemCopy.verifyEmail
+  const [title, text] = {
+    loading: [copy.verifyingTitle, copy.verifyingText],
+    success: [copy.successTitle, copy.successText],
+    invalid: [copy.invalidTitle, copy.invalidText],
+    already: [copy.alreadyTitle, copy.alreadyText],
+    error: [copy.errorTitle, copy.errorText],
+  }[status]
+  return (
+    <View style={styles.screen}>
+      <Image
+        source={require('../../../assets/images/auth-bg-mobile.png') as number}
+        resizeMode="stretch"
+        style={styles.picture}
+        accessible={false}
+      />
+      <View accessibilityLiveRegion="polite" style={styles.column}>
+        {status === 'loading' ? <ActivityIndicator size="large" color={colors.muted} /> : null}
+        <Text role="heading" style={styles.title}>
+          {title}
+        </Text>
+        <Text style={styles.text}>{text}</Text>
+        {status === 'success' ? (
+          <Pressable role="button" style={styles.button} onPress={() => router.replace('/')}>
+            <Text style={styles.buttonText}>{copy.openApp}</Text>
+          </Pressable>
+        ) : status === 'loading' ? null : (
+          <Pressable role="link" hitSlop={12} onPress={() => router.replace('/auth')}>
+            <Text style={styles.link}>{copy.backToLogin}</Text>
+          </Pressable>
+        )}
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: {flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.cream},
+  picture: {position: 'absolute', top: 0, left: 0, width: '100%', height: '100%'},
+  column: {width: '100%', maxWidth: 430, alignItems: 'center', gap: 12, padding: 24},
+  title: {
+    fontFamily: 'PlushTrialMedium',
+    fontSize: 26,
+    lineHeight: 34,
+    textAlign: 'center',
+    color: colors.ink,
+  },
+  text: {fontSize: 16, lineHeight: 23, textAlign: 'center', color: colors.muted},
+  button: {
+    minWidth: 220,
+    height: 52,
+    marginTop: 12,
+    paddingHorizontal: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 26,
+    backgroundColor: colors.selectedFill,
+  },
+  buttonText: {fontSize: 16, fontWeight: '600', color: colors.selectedInk},
+  link: {
+    marginTop: 8,
+    fontSize: 15,
+    fontWeight: '600',
+    color: colors.ink,
+    textDecorationLine: 'underline',
+  },
+})

@@ -1,0 +1,166 @@
+import {useState} from 'react'
+import {analytics} from '@/platform/analytics/analytics'
+import {deviceCrypto} from '@/platform/crypto'
+import {useAuth} from '../AuthProvider'
+import type {OAuthProvider} from '../types'
+import {generatePassword, getPasswordValidationReason, type PasswordFault} from './password'
+import {type AuthMode, getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
+
+export type SignInError = 'loginFailed' | 'registerFailed' | 'emailSendFailed' | PasswordFault
+
+/** What the sign-in screen holds while it is open; nothing of it is stored. */
+export function useSignInForm() {
+  const session = useAuth()
+  const [mode, setMode] = useState<AuthMode>('options')
+  const [emailText, setEmailText] = useState('')
+  const [password, setPassword] = useState('')
+  const [name, setName] = useState('')
+  const [isPasswordShown, setPasswordShown] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const [isResending, setResending] = useState(false)
+  const [activeProvider, setActiveProvider] = useState<OAuthProvider | null>(null)
+  const [error, setError] = useState<SignInError | null>(null)
+  const [isEmailSent, setEmailSent] = useState(false)
+  const [isAccepted, setAccepted] = useState(false)
+  const [isConsentMissing, setConsentMissing] = useState(false)
+  const email = emailText.trim()
+
+  function forgetMessages() {
+    setError(null)
+    setEmailSent(false)
+  }
+
+  function open(next: AuthMode) {
+    setMode(next)
+    forgetMessages()
+  }
+
+  /** Runs the action only once the terms are accepted. */
+  function withConsent(action: () => void) {
+    if (isAccepted) action()
+    else setConsentMissing(true)
+  }
+
+  async function signInWith(provider: OAuthProvider) {
+    setActiveProvider(provider)
+    analytics.capture('authentication started', {method: provider})
+    try {
+      await session.startOAuthLogin(provider)
+    } catch {
+      // The session says what went wrong in `lastAuthError`.
+      analytics.capture('authentication failed', {method: provider})
+    } finally {
+      setActiveProvider(null)
+    }
+  }
+
+  async function signInByEmail() {
+    setBusy(true)
+    forgetMessages()
+    analytics.capture('authentication started', {method: 'email'})
+    try {
+      await session.loginWithEmail(email, password)
+      analytics.capture('authentication completed', {method: 'email'})
+    } catch (failure) {
+      analytics.capture('authentication failed', {method: 'email'})
+      if (isUnverifiedEmailError(failure)) setMode('unverifiedEmail')
+      else setError('loginFailed')
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  async function register() {
+    forgetMessages()
+    const reason = getPasswordValidationReason(password)
+    if (reason) {
+      analytics.capture('registration validation failed', {field: 'password', reason})
+      setError(reason)
+      return
+    }
+    setBusy(true)
+    analytics.capture('registration started', {method: 'email'})
+    try {
+      const reply = await session.registerWithEmail({email, password, name})
+      setEmailText(reply?.email || email)
+      setPassword('')
+      setPasswordShown(false)
+      open('verifyEmail')
+      analytics.capture('registration completed', {method: 'email'})
+    } catch (failure) {
+      analytics.capture('registration failed', {
+        method: 'email',
+        reason: getRegistrationFailureReason(failure),
+      })
+      setError('registerFailed')
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  async function resendEmail() {
+    if (!email) return
+    setResending(true)
+    forgetMessages()
+    analytics.capture('email verification resend started')
+    try {
+      await session.resendEmailVerification(email)
+      analytics.capture('email verification resend completed')
+      setEmailSent(true)
+    } catch (failure) {
+      analytics.capture('email verification resend failed', {
+        reason: getRegistrationFailureReason(failure),
+      })
+      setError('emailSendFailed')
+    } finally {
+      setResending(false)
+    }
+  }
+
+  return {
+    mode,
+    email,
+    emailText,
+    setEmailText,
+    password,
+    setPassword,
+    name,
+    setName,
+    isPasswordShown,
+    togglePassword: () => setPasswordShown(shown => !shown),
+    isBusy,
+    isResending,
+    activeProvider,
+    error,
+    sessionError: session.lastAuthError,
+    isEmailSent,
+    isAccepted,
+    isConsentMissing,
+    accept: (accepted: boolean) => {
+      setAccepted(accepted)
+      if (accepted) setConsentMissing(false)
+    },
+    canSubmit: !isBusy && email !== '' && password !== '',
+    startProvider: (provider: OAuthProvider) => withConsent(() => void signInWith(provider)),
+    openEmailSignIn: () => withConsent(() => open('login')),
+    switchForm: () =>
+      withConsent(() => {
+        if (mode !== 'register') analytics.capture('registration form opened', {method: 'email'})
+        open(mode === 'register' ? 'login' : 'register')
+      }),
+    submit: () => withConsent(() => void (mode === 'register' ? register() : signInByEmail())),
+    resend: () => void resendEmail(),
+    generate: () => {
+      setPassword(generatePassword(count => deviceCrypto.randomBytes(count)))
+      setPasswordShown(true)
+      setError(null)
+    },
+    backToOptions: () => {
+      open('options')
+      setPassword('')
+      setPasswordShown(false)
+    },
+  }
+}
+
+export type SignInForm = ReturnType<typeof useSignInForm>
