@@ -60,6 +60,9 @@ type Outcome<Item> =
   | {status: 'initial' | 'loading' | 'empty' | 'error'}
   | {status: 'results'; results: SmartSearchResult<Item>[]}
 
+const outcomeOf = <Item,>(results: SmartSearchResult<Item>[]): Outcome<Item> =>
+  results.length > 0 ? {status: 'results', results} : {status: 'empty'}
+
 function SearchBody<Item>({
   visible,
   initialQuery = '',
@@ -93,7 +96,7 @@ function SearchBody<Item>({
     try {
       const results = await search(text)
       if (number !== question.current) return
-      setOutcome(results.length > 0 ? {status: 'results', results} : {status: 'empty'})
+      setOutcome(outcomeOf(results))
     } catch (error) {
       if (number !== question.current) return
       console.warn(`[${LOG_NAMES[kind]}] search failed`, error)
