@@ -1,0 +1,199 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import {agentErrorCopy} from '@/agents/copy'
+import {normalizeTaskRun} from '@/agents/taskRuns'
+import {dataCopy} from '../copy'
+import type {AiAgent, Task, TaskRun} from '../types'
+import {mergeAgentRunIntoTask} from './runs'
+
+const run = (fields: object = {}): TaskRun =>
+  normalizeTaskRun({id: 'r1', taskId: 't1', status: 'WORKING', sequence: 7, ...fields})!
+const summary = {
+  id: 'r1',
+  status: 'WORKING',
+  sequence: 7,
+  publicMessage: null,
+  requiresInput: false,
+  cancelRequested: false,
+  inputRequestId: null,
+}
+const task: Task = {
+  id: 't1',
+  title: 'Report',
+  currentTaskRunId: 'r1',
+  agentRunId: 'r1',
+  agentRun: summary,
+}
+
+test.each<[string, Partial<Task>, TaskRun, boolean, Partial<Task> | null]>([
+  ['the same state', {}, run(), false, null],
+  ['a run of another task', {}, run({taskId: 't2', sequence: 9}), false, null],
+  ['a run beside the current one', {}, run({id: 'r2', sequence: 9}), false, null],
+  ['an older state', {}, run({sequence: 6, status: 'FAILED'}), false, null],
+  ['a repeated state over the socket', {}, run({status: 'REVIEWING'}), true, null],
+  [
+    'the same sequence read again',
+    {},
+    run({status: 'REVIEWING'}),
+    false,
+    {agentRun: {...summary, status: 'REVIEWING'}},
+  ],
+  [
+    'the end, with its result',
+    {},
+    run({sequence: 8, status: 'completed', noteId: 'n1'}),
+    true,
+    {
+      currentTaskRunId: null,
+      noteId: 'n1',
+      agentRun: {...summary, status: 'COMPLETED', sequence: 8},
+    },
+  ],
+  [
+    'the first run',
+    {currentTaskRunId: null, agentRunId: null, agentRun: null},
+    run(),
+    true,
+    {currentTaskRunId: 'r1', agentRunId: 'r1', agentRun: summary},
+  ],
+])('a task after %s', (_situation, fields, arrived, requireNewerSequence, change) => {
+  const before = {...task, ...fields}
+  const after = mergeAgentRunIntoTask(before, arrived, {requireNewerSequence})
+  if (change) expect(after).toEqual({...before, ...change})
+  else expect(after).toBe(before)
+})
+
+const input = {name: 'Writer', instructions: 'Write', avatar: 'tandeo-agent-avatar-01'}
+
+/** A device whose user lets agents work. */
+async function start() {
+  const world = createStoreWorld()
+  world.request('PATCH', '/users/me', {aiProcessingEnabled: true})
+  const device = world.addDevice()
+  const session = {...device.facts, hasAiConsent: true, requestAiConsent: async () => true}
+  await device.start({session})
+  return {world, device, session, core: device.store.core}
+}
+
+test('an agent asks, gets its answer and brings a note, all of it visible on the task', async () => {
+  const {world, device} = await start()
+  const agent = await device.data.createAiAgent(input)
+  const {id: workspaceId} = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
+  await settle()
+  device.setOnline(false)
+  const {id} = (await device.data.createTask({title: 'Report', workspaceId})) as Task
+  await settle()
+  await expect(device.data.assignTaskAgent(id, agent.id)).rejects.toThrow(
+    dataCopy.socket.noConnection,
+  )
+  device.setOnline(true)
+
+  const {run: started} = await device.data.assignTaskAgent(id, agent.id)
+  expect(device.data.tasks).toMatchObject([
+    {assigneeAgentId: agent.id, currentTaskRunId: started!.id, agentRun: {status: 'QUEUED'}},
+  ])
+  expect(await device.data.loadAiAgents(workspaceId)).toMatchObject([{id: agent.id}])
+  const pass = async (ms: number) => {
+    await world.clock.advance(ms)
+    world.service.tick()
+    await settle()
+  }
+  await pass(6000)
+  const asking = device.data.taskRunsById[started!.id]!
+  expect(asking).toMatchObject({status: 'NEEDS_INPUT', requiresInput: true})
+
+  const answer = {
+    inputRequestId: asking.inputRequestId!,
+    answers: [],
+    freeResponse: 'Short',
+    skippedQuestionIds: [],
+  }
+  await device.data.submitTaskRunInput(asking.id, answer)
+  expect(device.data.taskRunsById[asking.id]).toMatchObject({
+    status: 'WORKING',
+    acknowledgedInputRequestId: asking.inputRequestId,
+  })
+  world.control.forgetRequests()
+  await pass(60_000)
+  const [done] = device.data.tasks
+  expect(done).toMatchObject({currentTaskRunId: null, agentRun: {status: 'COMPLETED'}})
+  expect(device.data.notes.map(note => note.id)).toContain(done!.noteId)
+  expect(world.control.requests({path: `/tasks/${id}`})).toHaveLength(1)
+})
+
+test('a run that tasks name is read once, however many ask for it', async () => {
+  const {world, device, core} = await start()
+  world.control.intercept({
+    path: '/task-runs/r1',
+    times: 9,
+    status: 200,
+    body: {id: 'r1', status: 'WORKING', sequence: 3},
+  })
+  core.update({
+    tasks: [
+      {...task, agentRun: null},
+      {id: 't2', title: 'Gone', agentRunId: 'r2'},
+    ],
+  })
+  const [first, second] = await Promise.all([
+    device.data.hydrateTaskRun('r1', 't1'),
+    device.data.hydrateTaskRun(' r1 ', 't1'),
+  ])
+  expect(second).toBe(first)
+  expect(device.data.tasks[0]!.agentRun).toMatchObject({sequence: 3})
+  core.update({tasks: [...core.get().tasks, {id: 't3', title: 'New'}]})
+  await settle()
+  const read = (path: string) => world.control.requests({path}).length
+  expect([read('/task-runs/r1'), read('/task-runs/r2')]).toEqual([1, 1])
+  expect(await device.data.hydrateTaskRun(' ')).toBeNull()
+
+  device.setAppState('active')
+  await settle()
+  expect([read('/task-runs/r1'), read('/task-runs/r2')]).toEqual([2, 1])
+})
+
+test('a cancelled run frees its task', async () => {
+  const {device} = await start()
+  const agent = await device.data.createAiAgent(input)
+  const {id} = (await device.data.createTask({title: 'Report'})) as Task
+  await settle()
+  const {run: started} = await device.data.assignTaskAgent(id, agent.id)
+  await device.data.cancelTaskRun(started!.id)
+  await settle()
+  expect(device.data.tasks).toMatchObject([
+    {currentTaskRunId: null, agentRun: {status: 'CANCELLED'}},
+  ])
+})
+
+test('agents are listed once, copied under one name in every language, changed and removed', async () => {
+  const {world, device} = await start()
+  const names = () => device.data.aiAgents.map(({name}: AiAgent) => name)
+  await device.data.createAiAgent(input)
+  world.control.forgetRequests()
+  const [writer] = await device.data.loadAccountAiAgents()
+  expect(world.control.requests()).toEqual([])
+  await device.data.duplicateAiAgent(writer!.id)
+  expect(names()).toEqual(['Writer — копия', 'Writer'])
+  await device.data.updateAiAgent(writer!.id, {...input, name: 'Editor'})
+  expect(names()).toEqual(['Writer — копия', 'Editor'])
+  await device.data.deleteAiAgent(writer!.id)
+  expect(names()).toEqual(['Writer — копия'])
+  world.control.intercept({path: '/ai-agents/*', status: 200, body: {}})
+  await expect(device.data.duplicateAiAgent('unknown')).rejects.toThrow(agentErrorCopy.notFound)
+})
+
+test('nothing goes to an agent without a session or consent', async () => {
+  const {world, device, session, core} = await start()
+  world.control.forgetRequests()
+  core.setSession({...session, requestAiConsent: async () => false})
+  for (const refused of [
+    device.data.createAiAgent(input),
+    device.data.duplicateAiAgent('a1'),
+    device.data.assignTaskAgent('t1', 'a1'),
+  ]) {
+    await expect(refused).rejects.toThrow(dataCopy.aiConsentRequired)
+  }
+  core.setSession({...session, isAuthenticated: false})
+  await expect(device.data.cancelTaskRun('r1')).rejects.toThrow(dataCopy.auth.signInToEdit)
+  expect(world.control.requests()).toEqual([])
+})

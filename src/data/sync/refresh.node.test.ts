@@ -1,0 +1,219 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import {dataCopy} from '../copy'
+import type {Note} from '../types'
+
+const titles = (records: readonly {title: string}[]) => records.map(({title}) => title).sort()
+const uuid = (end: number) => `7f0e7cf0-0000-4000-8000-00000000000${end}`
+const daily = {
+  rrule: 'FREQ=DAILY;COUNT=3',
+  dtstart: '2025-03-10T10:00:00',
+  timezone: 'Europe/Berlin',
+}
+
+/** A device that the realtime connection tells nothing, so that only reads bring anything. */
+async function start() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  world.control.refuseHandshakes({times: 1000})
+  await device.start()
+  const put = (end: number, title: string, fields: object = {}) =>
+    world.request('PUT', `/tasks/${uuid(end)}`, {title, ...fields})
+  return {world, device, put}
+}
+
+test('a full refresh reads every list, the day and its plan', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Milk', {scheduledAt: '2025-03-10T10:00:00.000Z'})
+  world.request('POST', '/tasks/series', {title: 'Stretch', recurrence: daily})
+  world.request('POST', '/events', {title: 'Lunch', date: '2025-03-10', start: '12:00'})
+  world.request('PUT', `/notes/${uuid(2)}`, {title: 'List', text: 'Milk'})
+  world.request('POST', '/workspaces', {name: 'Boat'})
+  world.control.forgetRequests()
+  await device.data.refreshAll()
+  const {data} = device
+  expect(titles(data.tasks)).toEqual(['Milk', 'Stretch', 'Stretch', 'Stretch'])
+  expect(titles(data.events)).toEqual(['Lunch'])
+  expect(titles(data.notes)).toEqual(['List'])
+  expect(data.workspaces).toMatchObject([{name: 'Boat'}])
+  expect(titles(data.todayOverview.tasks.dueToday)).toContain('Milk')
+  expect(data.todayOverview.tasks.dueToday[0]).toBe(
+    data.tasks.find(({id}) => id === data.todayOverview.tasks.dueToday[0]!.id),
+  )
+  expect([data.error, data.isLoading]).toEqual([null, false])
+
+  const requests = new Map(
+    world.control.requests().map(({path, query}) => [path, decodeURIComponent(query)]),
+  )
+  // The clock changes within the window, so that it ends an hour earlier by the clock.
+  const range = 'from=2024-09-10T22:00:00.000Z&to=2025-09-11T21:59:59.999Z'
+  expect(requests.get('/events')).toBe(range)
+  expect(requests.get('/tasks/series/occurrences')).toBe(range)
+  expect(requests.get('/workspaces/overview/today')).toBe('date=2025-03-10T10:00:00')
+  expect(requests.get('/ai-plan')).toBe('date=2025-03-10')
+  expect(requests.size).toBe(8)
+})
+
+test.each([
+  ['the tasks', '/tasks', ['Old'], ['New'], 'Refused by a test'],
+  ['the notes', '/notes', ['New'], ['Old'], 'Refused by a test'],
+  ['the day', '/workspaces/overview/today', ['New'], ['New'], 'Refused by a test'],
+  ['the occurrences of events', '/events/series/occurrences', ['New'], ['New'], null],
+  ['the plan', '/ai-plan', ['New'], ['New'], null],
+])('when %s fail to load, the rest is shown', async (_what, path, tasks, notes, error) => {
+  const {world, device, put} = await start()
+  put(1, 'Old')
+  world.request('PUT', `/notes/${uuid(2)}`, {title: 'Old', text: ''})
+  await device.data.refreshAll()
+  put(1, 'New')
+  world.request('PUT', `/notes/${uuid(2)}`, {title: 'New', text: ''})
+  world.control.intercept({path, status: 500})
+  await device.data.refreshAll()
+  expect(titles(device.data.tasks)).toEqual(tasks)
+  expect(titles(device.data.notes)).toEqual(notes)
+  expect(device.data.error).toBe(error)
+})
+
+test('without a network everything stays, and the reason is told in words', async () => {
+  const {device, put} = await start()
+  put(1, 'Milk')
+  await device.data.refreshAll()
+  device.setOnline(false)
+  await device.data.refreshAll()
+  expect(titles(device.data.tasks)).toEqual(['Milk'])
+  expect(device.data.error).toBe(dataCopy.errors.partialLoad)
+})
+
+test('calls that come before the store is ready share one refresh', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  const session = {...device.facts, isAuthenticated: false, isBootstrapping: true}
+  const {core} = await device.start({session})
+  const calls = Promise.all([device.data.refreshAll(), device.data.refreshAll()])
+  await settle()
+  expect(world.control.requests({path: '/tasks'})).toEqual([])
+  core.setSession(device.facts)
+  await calls
+  expect(world.control.requests({path: '/tasks'})).toHaveLength(1)
+})
+
+test('a list that was read before a write was confirmed does not take it back', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Old')
+  put(2, 'Deleted')
+  await device.data.refreshAll()
+  for (const path of ['/tasks', '/tasks/series/occurrences']) {
+    world.control.intercept({method: 'GET', path, delayMs: 10_000})
+  }
+  const refreshing = device.data.refreshTasks()
+  await device.data.updateTask({id: uuid(1), title: 'New'})
+  await device.data.createTask({title: 'Made'})
+  await device.data.deleteTask(uuid(2))
+  await world.clock.advance(9000)
+  expect(device.outbox).toEqual([])
+  await world.clock.advance(1000)
+  await refreshing
+  expect(titles(device.data.tasks)).toEqual(['Made', 'New'])
+})
+
+test('an answer that was overtaken by a newer one is dropped', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Old')
+  world.control.intercept({path: '/tasks', delayMs: 5000})
+  const slow = device.data.refreshTasks()
+  await settle()
+  put(1, 'New')
+  await device.data.refreshTasks()
+  await world.clock.advance(5000)
+  await slow
+  expect(titles(device.data.tasks)).toEqual(['New'])
+})
+
+test('a refresh waits for the changes that are on their way', async () => {
+  const {world, device} = await start()
+  world.control.forgetRequests()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 3000})
+  await device.data.createTask({title: 'Milk'})
+  const refreshing = device.data.refreshAll()
+  await world.clock.advance(2000)
+  expect(world.control.requests({method: 'GET', path: '/tasks'})).toEqual([])
+  await world.clock.advance(1000)
+  await refreshing
+  expect(device.data.tasks).toMatchObject([{title: 'Milk', sync: {status: 'synced'}}])
+})
+
+test('an event beyond the part of the calendar that is read stays', async () => {
+  const {world, device} = await start()
+  const create = (title: string, date: string) =>
+    device.data.createEvent({title, date, start: '12:00', end: '13:00'})
+  await create('Next year', '2026-08-01')
+  await create('Tomorrow', '2025-03-11')
+  await world.clock.advance(15_000)
+  const tomorrow = device.data.events.find(({title}) => title === 'Tomorrow')!
+  world.request('DELETE', `/events/${tomorrow.id}`)
+  await device.data.refreshEvents()
+  expect(titles(device.data.events)).toEqual(['Next year'])
+})
+
+test('occurrences are read anew, those with a record of their own stay, unsent ones too', async () => {
+  const {world, device} = await start()
+  const series = world.request<{id: string}>('POST', '/tasks/series', {
+    title: 'Stretch',
+    recurrence: daily,
+  })
+  await device.data.refreshAll()
+  const [first] = device.data.tasks
+  await device.data.updateTask({id: first!.id, title: 'Run'})
+  device.setOnline(false)
+  await device.data.createTask({
+    title: 'Offline',
+    recurring: {...daily, rrule: 'FREQ=DAILY;COUNT=1'},
+  })
+  await settle()
+  device.setOnline(true)
+  world.control.intercept({method: 'POST', path: '/tasks/series', status: 500, times: 100})
+  const recurrence = {...daily, rrule: 'FREQ=DAILY;COUNT=2'}
+  world.request('PATCH', `/tasks/series/${series.id}`, {recurrence})
+  await device.store.core.modules.refresh.refreshRecurringOccurrences()
+  expect(titles(device.data.tasks)).toEqual(['Offline', 'Run', 'Stretch'])
+})
+
+test('one task read anew takes its place, under what still waits to be sent', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Parent')
+  put(2, 'Child', {parentId: uuid(1)})
+  await device.data.refreshAll()
+  world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 500, times: 100})
+  await device.data.updateTask({id: uuid(2), title: 'Mine'})
+  put(2, 'Theirs', {parentId: uuid(1), description: 'Theirs'})
+  await device.data.refreshTask(uuid(2))
+  expect(device.data.tasks).toMatchObject([
+    {title: 'Parent', subtasks: [{title: 'Mine', description: 'Theirs'}]},
+  ])
+  device.store.core.setSession({...device.facts, isAuthenticated: false})
+  await expect(device.data.refreshTask(uuid(2))).rejects.toThrow(dataCopy.auth.signInToEdit)
+})
+
+test('the follow-ups of a snapshot bring members and sharing, and leave the notes as they are', async () => {
+  const {world, device} = await start()
+  const {id} = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
+  const {core} = device.store
+  const collaborators = [{userId: 'other', role: 'editor'}]
+  core.update({notes: [{id: uuid(3), title: 'Mine', text: 'Mine'} as Note]})
+  core.modules.snapshots.applyAppSnapshot({workspaces: [{id, name: 'Boat'}]})
+  world.request('PUT', `/notes/${uuid(3)}`, {title: 'Theirs', text: 'Theirs', collaborators})
+  await core.modules.refresh.refreshWorkspaceMembers()
+  await core.modules.refresh.refreshNoteSharing()
+  expect(device.data.workspaces[0]!.members).toMatchObject([{userId: world.userId}])
+  expect(device.data.notes).toMatchObject([{title: 'Mine', isCollaboration: false}])
+})
+
+test('signed out, a refresh empties the store', async () => {
+  const {device, put} = await start()
+  put(1, 'Milk')
+  await device.data.refreshAll()
+  device.store.core.setSession({...device.facts, isAuthenticated: false})
+  await device.data.refreshAll()
+  const {tasks, todayOverview, isLoading} = device.data
+  expect([tasks, todayOverview.tasks.dueToday, isLoading]).toEqual([[], [], false])
+})
