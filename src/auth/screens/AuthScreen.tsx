@@ -59,7 +59,14 @@ export function AuthScreen() {
             {isDesktop ? <View style={styles.divider} /> : null}
             <View
               testID="auth-sign-in-block"
-              style={[styles.block, isDesktop ? styles.blockDesktop : styles.blockCompact]}
+              style={[
+                styles.block,
+                isDesktop
+                  ? styles.blockDesktop
+                  : form.mode === 'options'
+                    ? styles.blockOverOrb
+                    : styles.blockUnderOrb,
+              ]}
             >
               <SignInBlock form={form} isDesktop={isDesktop} />
             </View>
@@ -86,7 +93,8 @@ const styles = StyleSheet.create({
   brandDesktop: {flexShrink: 1, maxWidth: DESKTOP_BRAND_SIZE},
   divider: {width: 1, height: 360, backgroundColor: palettes.light.border},
   block: {width: '100%', maxWidth: 400, alignSelf: 'center'},
-  // The orb's lower part is empty enough to carry the first buttons.
-  blockCompact: {marginTop: -64},
+  // The orb's rim carries the provider buttons, but would blur the labels of a form.
+  blockOverOrb: {marginTop: -40},
+  blockUnderOrb: {marginTop: 8},
   blockDesktop: {flexShrink: 1},
 })

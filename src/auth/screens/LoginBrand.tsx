@@ -25,9 +25,9 @@ const styles = StyleSheet.create({
     fontFamily: 'PlushTrialMedium',
     fontSize: 30,
     lineHeight: 38,
-    color: palettes.light.ink,
+    color: palettes.light.surface,
   },
   nameDesktop: {fontSize: 46, lineHeight: 56},
-  tagline: {marginTop: 2, fontSize: 14, lineHeight: 19, color: palettes.light.muted},
+  tagline: {marginTop: 2, fontSize: 14, lineHeight: 19, color: palettes.light.creamStrong},
   taglineDesktop: {fontSize: 17, lineHeight: 23},
 })

@@ -1,0 +1,33 @@
+import {ApiError} from '../api/errors'
+import {confirmationFailure} from './confirmation'
+import {getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
+
+test.each([
+  ['an unconfirmed address, in whatever letters', new ApiError(401, 'Email Not VERIFIED'), true],
+  ['a wrong password', new ApiError(401, 'Wrong password'), false],
+  ['another status', new ApiError(403, 'not verified'), false],
+  ['no connection', new Error('not verified'), false],
+])('sign-in refused: %s', (_situation, error, expected) => {
+  expect(isUnverifiedEmailError(error)).toBe(expected)
+})
+
+test.each([
+  [
+    'a used token counts as confirmed whatever its status',
+    new ApiError(400, 'Already confirmed'),
+    'already',
+  ],
+  ['an unknown token', new ApiError(404, 'Not found'), 'invalid'],
+  ['the service is down', new ApiError(500, 'Oops'), 'error'],
+  ['no connection', new TypeError('Failed to fetch'), 'error'],
+])('confirmation: %s', (_situation, error, status) => {
+  expect(confirmationFailure(error)).toBe(status)
+})
+
+test.each([
+  [new ApiError(503, ''), 'server_error'],
+  [new ApiError(409, ''), 'request_rejected'],
+  [new TypeError('Failed to fetch'), 'network_or_unknown'],
+])('registration: %s', (error, reason) => {
+  expect(getRegistrationFailureReason(error)).toBe(reason)
+})
