@@ -12,19 +12,18 @@ import {createService} from '../service/core'
 import {demoAccount, ensureDemoAccount} from '../service/demo'
 import {createHttpApp} from '../service/http'
 import {attachSockets} from '../service/sockets'
-import type {Mail} from '../service/types'
 import {createWebApp} from '../service/web'
 import {findChromium} from './chromium'
 
 export interface WorldOptions {
+  /** Which build is served; the one of `npm test` when left out. */
+  build?: string
   locale?: string
   width?: number
   height?: number
   colorScheme?: 'light' | 'dark'
   /** Touches in place of a mouse. */
   hasTouch?: boolean
-  /** Without the demo account's records. */
-  empty?: boolean
 }
 
 const listen = (server: Server, port: number) =>
@@ -35,9 +34,8 @@ const listen = (server: Server, port: number) =>
 
 export async function startWorld(options: WorldOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'tandeo-journey-'))
-  const mails: Mail[] = []
   const webServer = createAdaptorServer({
-    fetch: request => createWebApp(webFolder, serviceOrigin).fetch(request),
+    fetch: request => createWebApp(options.build ?? webFolder, serviceOrigin).fetch(request),
   }) as Server
   let serviceOrigin = ''
   const webPort = await listen(webServer, 0)
@@ -54,7 +52,6 @@ export async function startWorld(options: WorldOptions = {}) {
   const service = createService({
     ...surroundings,
     control: true,
-    onMail: mail => void mails.push(mail),
   })
   const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, apiServer)
@@ -77,13 +74,15 @@ export async function startWorld(options: WorldOptions = {}) {
       hasTouch: options.hasTouch ?? false,
       deviceScaleFactor: 2,
     })
+    // What a person would no longer wait for is a failure.
+    opened.setDefaultTimeout(15_000)
     opened.on('weberror', error => errors.push(String(error.error())))
     return opened
   }
 
   return {
     service,
-    mails,
+    mails: () => service.control!.mails({}),
     appOrigin,
     serviceOrigin,
     /** What the app threw and nobody caught. */
@@ -97,6 +96,14 @@ export async function startWorld(options: WorldOptions = {}) {
     async restart(): Promise<void> {
       await context.close()
       context = await launch()
+    },
+    /** Nothing has been asked of the service for a moment. */
+    async settled(): Promise<void> {
+      const count = () => service.control!.requests({}).length
+      for (let before = -1; before !== count();) {
+        before = count()
+        await new Promise(resolve => setTimeout(resolve, 500))
+      }
     },
     setOffline: (offline: boolean) => context.setOffline(offline),
     async close() {
@@ -116,8 +123,17 @@ export type World = Awaited<ReturnType<typeof startWorld>>
 
 /** Signs in through the screen, as a person would. */
 export async function signIn(page: Page, account = demoAccount): Promise<void> {
-  await page.locator('input[type="email"], input[autocomplete="email"]').first().fill(account.email)
-  await page.locator('input[type="password"]').first().fill(account.password)
+  await openEmailForm(page)
+  await page.getByLabel('Email').fill(account.email)
+  await page.locator('input[type="password"]').fill(account.password)
   await page.keyboard.press('Enter')
   await page.getByRole('tablist').waitFor()
+}
+
+/** Accepts the terms and goes from the first view of the sign-in screen to its e-mail form. */
+export async function openEmailForm(page: Page): Promise<void> {
+  await page.getByRole('switch').setChecked(true)
+  await page
+    .getByRole('button', {name: /^(Войти по почте|Sign in with email|Entrar con el correo)$/})
+    .click()
 }

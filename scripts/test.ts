@@ -50,7 +50,15 @@ const steps: Step[] = [
     weight: 4,
     after: ['browser build', 'Chromium'],
     run: () =>
-      run('node', ['--import', 'tsx', '--test', '--test-concurrency=4', 'e2e/*.journey.ts']),
+      run('node', [
+        '--import',
+        'tsx',
+        '--test',
+        '--test-concurrency=4',
+        '--test-timeout=180000',
+        '--test-force-exit',
+        'e2e/*.journey.ts',
+      ]),
   },
 ]
 

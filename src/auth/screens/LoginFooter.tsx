@@ -55,9 +55,7 @@ function LegalConsentSwitch({
   return (
     <Switch
       testID="auth-legal-consent-switch"
-      accessibilityRole="switch"
       accessibilityLabel={authCopy.acceptTerms}
-      accessibilityState={{checked: accepted}}
       value={accepted}
       onValueChange={onValueChange}
       trackColor={{false: colors.creamStrong, true: colors.green}}
