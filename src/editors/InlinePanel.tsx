@@ -1,0 +1,85 @@
+import {type ComponentRef, type ReactNode, useEffect, useRef} from 'react'
+import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import Animated from 'react-native-reanimated'
+import {holdFocus} from '@/ui/holdFocus'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useKeyboardLift} from '@/ui/useKeyboardLift'
+import {useModalPresentation} from './useModalPresentation'
+
+interface InlinePanelProps {
+  visible: boolean
+  title: string
+  children: ReactNode
+  onClose: () => void
+  /** Drawn above the panel and its backdrop. */
+  overlay?: ReactNode
+}
+
+/** A sheet over its host's view, for a host that stands in a window of its own already. */
+export function InlinePanel({visible, title, children, onClose, overlay}: InlinePanelProps) {
+  const themed = useThemedStyles(panelStyles)
+  const keyboardLift = useKeyboardLift()
+  const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible, 34)
+  const backdrop = useRef<ComponentRef<typeof View>>(null)
+  useEffect(() => {
+    if (visible && backdrop.current) return holdFocus(backdrop.current)
+  }, [visible, shouldRender])
+  if (!shouldRender) return null
+  return (
+    <View aria-label={title} style={styles.layer}>
+      <Animated.View style={[styles.tint, backdropStyle]} />
+      <Pressable
+        ref={backdrop}
+        accessible={false}
+        importantForAccessibility="no"
+        focusable={false}
+        tabIndex={-1}
+        style={styles.backdrop}
+        onPress={onClose}
+      />
+      <Animated.View
+        accessibilityViewIsModal
+        style={[
+          themed.panel,
+          {marginBottom: keyboardLift, maxHeight: keyboardLift > 0 ? '72%' : '78%'},
+          panelStyle,
+        ]}
+      >
+        <ScrollView
+          bounces={false}
+          showsVerticalScrollIndicator={false}
+          keyboardShouldPersistTaps="handled"
+          style={styles.body}
+          contentContainerStyle={styles.content}
+        >
+          {children}
+        </ScrollView>
+      </Animated.View>
+      {overlay}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  layer: {...StyleSheet.absoluteFill, zIndex: 50, justifyContent: 'flex-end'},
+  tint: {
+    ...StyleSheet.absoluteFill,
+    backgroundColor: 'rgba(0, 0, 0, 0.4)',
+    pointerEvents: 'none',
+  },
+  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
+  body: {flexGrow: 0},
+  content: {paddingHorizontal: 16},
+})
+
+const panelStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    panel: {
+      width: '100%',
+      borderTopLeftRadius: 22,
+      borderTopRightRadius: 22,
+      overflow: 'hidden',
+      backgroundColor: colors.background,
+    },
+  })

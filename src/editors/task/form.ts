@@ -1,0 +1,501 @@
+import {safeDate, startOfDay} from '@/calendar/dates'
+import {
+  getSimpleTaskRecurrenceFromRecurring,
+  getTaskIdentity,
+  getTaskRecurringValue,
+  getTaskSeriesId,
+  getTaskSimpleRecurrenceValue,
+  isTaskSeriesOccurrence,
+  isValidRecurring,
+  simpleRecurrenceUntilToDate,
+} from '@/data/recurrence/rules'
+import {
+  type AiAgent,
+  type RecurringRule,
+  type SimpleRecurrence,
+  type Task,
+  TaskPriority,
+  type UserSummary,
+  type Workspace,
+} from '@/data/types'
+import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {getDeviceTimeZone} from '@/i18n/locale'
+import {normalizeDateRangeSelection} from '../datePicker/dateRange'
+import {getRelativeTargetDate, type ReminderKind} from '../pickers/reminderRules'
+import {
+  buildRecurringRule,
+  getRecurrenceMode,
+  getRecurringStartDate,
+  withSimpleRecurrenceRange,
+} from '../pickers/repeatRules'
+import {
+  isBeforeLocalCalendarDay,
+  moveDateToLocalCalendarDay,
+  type SimpleRecurrenceMode,
+} from '../recurrenceUi'
+import type {Reminder, TaskEditorDraft, TaskEditorPayload} from '../types'
+
+export type DateTarget = 'scheduled' | 'deadline'
+
+/** What the task editor holds while it is open. */
+export interface TaskForm {
+  title: string
+  priority: TaskPriority
+  scheduledAt: Date | null
+  scheduledHasTime: boolean
+  deadline: Date | null
+  deadlineHasTime: boolean
+  durationMinutes: number | null
+  reminders: Reminder[]
+  /** The reminders that the task is stored with have been read. */
+  areStoredRemindersKnown: boolean
+  /** The user decided on these, so that what is read later must not touch them. */
+  chosenReminderKinds: readonly ReminderKind[]
+  /** At most one of these two is set. */
+  simpleRecurrence: SimpleRecurrence | null
+  recurring: RecurringRule | null
+  /** Of an occurrence: the changes are for all of its series. */
+  isWholeSeries: boolean
+  workspaceId: string | null
+  assigneeId: string | null
+  assigneeAgentId: string | null
+}
+
+/** What the editor was opened with. */
+export interface TaskFormSource {
+  task: Task | TaskEditorDraft | null
+  parentTask?: Task | null
+  defaultScheduledAt?: Date | null
+  defaultScheduledHasTime?: boolean
+}
+
+export const getSavedTask = (task: Task | TaskEditorDraft | null): Task | null =>
+  task?.id ? (task as Task) : null
+
+/**
+ * Another key means another form. A saved record counts by its identity, because it comes back from
+ * every sync in a new object and must not take away what is being typed.
+ */
+export function getTaskFormKey({task, parentTask}: TaskFormSource): string {
+  const saved = getSavedTask(task)
+  return JSON.stringify([saved ? getTaskIdentity(saved) : task, parentTask?.id ?? null])
+}
+
+// Where a repeat starts
+
+interface StartDates {
+  scheduledAt: Date | null
+  deadline: Date | null
+}
+
+/** The date that a task's repeat counts from. */
+export function getTaskRecurrenceStartTarget(
+  scheduledAt: Date | null | undefined,
+  deadline: Date | null | undefined,
+): DateTarget | null {
+  if (scheduledAt) return 'scheduled'
+  return deadline ? 'deadline' : null
+}
+
+/** A repeat can't start before today; the date that it counts from moves there with its clock time. */
+export function normalizeTaskRecurrenceStartDates(
+  {scheduledAt, deadline}: StartDates,
+  now: Date = new Date(),
+): StartDates {
+  const notBeforeToday = (date: Date | null) =>
+    date && isBeforeLocalCalendarDay(date, now) ? moveDateToLocalCalendarDay(date, now) : date
+  return getTaskRecurrenceStartTarget(scheduledAt, deadline) === 'scheduled'
+    ? {scheduledAt: notBeforeToday(scheduledAt), deadline}
+    : {scheduledAt, deadline: notBeforeToday(deadline)}
+}
+
+/** The earliest day that the date picker offers. */
+export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): Date | null {
+  const isRepeating = form.simpleRecurrence !== null || form.recurring !== null
+  const isStart = target === 'scheduled' || !form.scheduledAt
+  return isRepeating && isStart ? startOfDay(now) : null
+}
+
+/** First and last day of a simple repeat, in order and not before today. */
+function fitSimpleRange(
+  scheduledAt: Date,
+  hasTime: boolean,
+  simple: SimpleRecurrence,
+  now: Date,
+): Pick<TaskForm, 'scheduledAt' | 'simpleRecurrence'> {
+  const lastDay = simpleRecurrenceUntilToDate(simple.until, simple.timezone)
+  const range = normalizeDateRangeSelection(scheduledAt, lastDay, startOfDay(now))
+  const firstDay = range.startDate ?? scheduledAt
+  return {
+    scheduledAt: hasTime ? moveDateToLocalCalendarDay(scheduledAt, firstDay) : firstDay,
+    simpleRecurrence: withSimpleRecurrenceRange(simple, range),
+  }
+}
+
+/** Reminders of a series are distances from a time of day. */
+const remindersUnderRule = (reminders: Reminder[], hasTime: boolean) =>
+  reminders.filter(
+    ({kind, offsetMinutes}) =>
+      hasTime && kind !== 'absolute' && offsetMinutes !== null && offsetMinutes !== undefined,
+  )
+
+/** Brings dates, repeat and reminders in line after any of them has changed. */
+function settle(form: TaskForm, now: Date): TaskForm {
+  const {simpleRecurrence, recurring} = form
+  if (!simpleRecurrence && !recurring) return form
+  const dates = normalizeTaskRecurrenceStartDates(form, now)
+  const settled = {...form, ...dates}
+  if (simpleRecurrence && dates.scheduledAt) {
+    const {scheduledHasTime} = form
+    Object.assign(
+      settled,
+      fitSimpleRange(dates.scheduledAt, scheduledHasTime, simpleRecurrence, now),
+    )
+  }
+  if (recurring) {
+    const start = dates.scheduledAt ?? dates.deadline
+    if (start) settled.recurring = {...recurring, dtstart: toLocalDateTimeSeconds(start)}
+    settled.reminders = remindersUnderRule(form.reminders, form.scheduledHasTime)
+  }
+  return settled
+}
+
+// Filling
+
+export function fillTaskForm(
+  {task, parentTask, defaultScheduledAt, defaultScheduledHasTime}: TaskFormSource,
+  now: Date,
+): TaskForm {
+  const isNew = !getSavedTask(task)
+  const fields = (task ?? {}) as Partial<Task>
+  return settle(
+    {
+      title: fields.title ?? '',
+      priority: fields.priority ?? TaskPriority.None,
+      scheduledAt: safeDate(fields.scheduledAt) ?? (isNew ? safeDate(defaultScheduledAt) : null),
+      scheduledHasTime: Boolean(
+        fields.scheduledHasTime ?? (isNew ? defaultScheduledHasTime : false),
+      ),
+      deadline: safeDate(fields.deadline),
+      deadlineHasTime: Boolean(fields.deadlineHasTime),
+      durationMinutes: typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null,
+      reminders: fields.reminders ?? [],
+      areStoredRemindersKnown: isNew || Boolean(fields.reminders),
+      chosenReminderKinds: [],
+      simpleRecurrence: getTaskSimpleRecurrenceValue(fields),
+      recurring: getTaskRecurringValue(fields),
+      isWholeSeries: false,
+      workspaceId:
+        fields.workspaceId ??
+        fields.workspace?.id ??
+        parentTask?.workspaceId ??
+        parentTask?.workspace?.id ??
+        null,
+      assigneeId: fields.assigneeId ?? fields.assignee?.id ?? null,
+      assigneeAgentId: fields.assigneeAgentId ?? fields.assigneeAgent?.id ?? null,
+    },
+    now,
+  )
+}
+
+// Changing
+
+/** What a dictation says about the form; a field that it doesn't name stays as it is. */
+export interface DictatedTaskFields {
+  title?: unknown
+  priority?: unknown
+  scheduledAt?: unknown
+  scheduledHasTime?: unknown
+  deadline?: unknown
+  deadlineHasTime?: unknown
+  durationMinutes?: unknown
+  reminders?: unknown
+  recurring?: unknown
+}
+
+export type TaskFormAction =
+  | {type: 'fill'; source: TaskFormSource}
+  | {
+      type: 'change'
+      fields: Partial<Pick<TaskForm, 'title' | 'priority' | 'durationMinutes' | 'isWholeSeries'>>
+    }
+  | {type: 'date'; target: DateTarget; date: Date; hasTime: boolean}
+  | {type: 'workspace'; workspace: Workspace | null}
+  | {type: 'person'; userId: string | null}
+  | {type: 'agent'; agentId: string}
+  | {type: 'reminders'; reminders: Reminder[]}
+  /** The stored ones, read after the form was opened. */
+  | {type: 'storedReminders'; reminders: Reminder[]}
+  | {type: 'rule'; rule: RecurringRule | null}
+  | {type: 'simpleRule'; rule: RecurringRule | null}
+  | {
+      type: 'simpleRange'
+      startDate: Date | null
+      endDate: Date | null
+      mode: SimpleRecurrenceMode
+    }
+  | {type: 'dictate'; fields: DictatedTaskFields}
+  | {type: 'clear'}
+
+const REMINDER_KINDS: readonly ReminderKind[] = ['before', 'after', 'absolute']
+
+const isReminder = (value: unknown): value is Reminder =>
+  typeof value === 'object' &&
+  value !== null &&
+  REMINDER_KINDS.includes((value as Partial<Reminder>).kind as ReminderKind)
+
+export const readReminders = (value: unknown): Reminder[] =>
+  Array.isArray(value) ? value.filter(isReminder) : []
+
+/** The form after one step; the current time decides what "today" is. */
+export const taskFormReducer = (
+  form: TaskForm,
+  {now, ...action}: TaskFormAction & {now: Date},
+): TaskForm => settle(change(form, action as TaskFormAction, now), now)
+
+function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
+  switch (action.type) {
+    case 'fill':
+      return fillTaskForm(action.source, now)
+    case 'change':
+      return {...form, ...action.fields}
+    case 'date':
+      return changeDate(form, action.target, action.date, action.hasTime)
+    case 'workspace': {
+      const {workspace} = action
+      return {
+        ...form,
+        workspaceId: workspace?.id ?? null,
+        assigneeId: workspace ? getListedAssigneeId(form.assigneeId, workspace) : null,
+      }
+    }
+    case 'person':
+      return {...form, assigneeId: action.userId, assigneeAgentId: null}
+    case 'agent':
+      return {...form, assigneeId: null, assigneeAgentId: action.agentId}
+    case 'reminders':
+      return {
+        ...form,
+        reminders: action.reminders,
+        chosenReminderKinds: REMINDER_KINDS.filter(
+          kind =>
+            form.chosenReminderKinds.includes(kind) ||
+            ofKind(form.reminders, kind) !== ofKind(action.reminders, kind),
+        ),
+      }
+    case 'storedReminders':
+      if (form.areStoredRemindersKnown) return form
+      return {
+        ...form,
+        areStoredRemindersKnown: true,
+        reminders: [
+          ...form.reminders,
+          ...action.reminders.filter(({kind}) => !form.chosenReminderKinds.includes(kind)),
+        ],
+      }
+    case 'rule':
+      return {...form, recurring: withStart(action.rule, form, now), isWholeSeries: true}
+    case 'simpleRule':
+      return {
+        ...form,
+        recurring: null,
+        simpleRecurrence: chooseSimple(form.simpleRecurrence, action.rule),
+      }
+    case 'simpleRange':
+      return changeSimpleRange(form, action, now)
+    case 'dictate':
+      return dictate(form, action.fields, now)
+    case 'clear':
+      return {
+        ...form,
+        title: '',
+        priority: TaskPriority.None,
+        scheduledAt: null,
+        scheduledHasTime: false,
+        deadline: null,
+        deadlineHasTime: false,
+        durationMinutes: null,
+        reminders: [],
+        chosenReminderKinds: REMINDER_KINDS,
+        simpleRecurrence: null,
+        recurring: null,
+        isWholeSeries: true,
+      }
+  }
+}
+
+const ofKind = (reminders: readonly Reminder[], kind: ReminderKind) =>
+  reminders.find(reminder => reminder.kind === kind)
+
+const withStart = (rule: RecurringRule | null, {scheduledAt, deadline}: StartDates, now: Date) =>
+  rule && {...rule, dtstart: toLocalDateTimeSeconds(scheduledAt ?? deadline ?? now)}
+
+function changeDate(form: TaskForm, target: DateTarget, date: Date, hasTime: boolean): TaskForm {
+  const changed =
+    target === 'scheduled'
+      ? {...form, scheduledAt: date, scheduledHasTime: hasTime}
+      : {...form, deadline: date, deadlineHasTime: hasTime}
+  return {...changed, recurring: followDate(form.recurring, changed)}
+}
+
+/**
+ * The picker takes the day of a monthly or yearly rule from the task's date. When the user moves that
+ * date, the rule goes along: otherwise it would leave out the very day that was chosen.
+ */
+function followDate(
+  rule: RecurringRule | null,
+  {scheduledAt, deadline}: StartDates,
+): RecurringRule | null {
+  const date = scheduledAt ?? deadline
+  const before = safeDate(rule?.dtstart)
+  if (!rule || !date || !before) return rule
+  const mode = getRecurrenceMode(rule)
+  const isOfDate =
+    (mode === 'monthly' || mode === 'yearly') &&
+    buildRecurringRule(mode, before).rrule === rule.rrule
+  return isOfDate ? {...rule, rrule: buildRecurringRule(mode, date).rrule} : rule
+}
+
+function chooseSimple(
+  previous: SimpleRecurrence | null,
+  rule: RecurringRule | null,
+): SimpleRecurrence | null {
+  const chosen = getSimpleTaskRecurrenceFromRecurring(rule)
+  return (
+    chosen && {
+      frequency: chosen.frequency,
+      timezone: previous?.timezone ?? chosen.timezone,
+      ...(previous?.until && {until: previous.until}),
+    }
+  )
+}
+
+function changeSimpleRange(
+  form: TaskForm,
+  {startDate, endDate, mode}: Extract<TaskFormAction, {type: 'simpleRange'}>,
+  now: Date,
+): TaskForm {
+  const range = normalizeDateRangeSelection(startDate, endDate, startOfDay(now))
+  if (!range.startDate) return {...form, scheduledAt: null}
+  return {
+    ...form,
+    scheduledAt:
+      form.scheduledAt && form.scheduledHasTime
+        ? moveDateToLocalCalendarDay(form.scheduledAt, range.startDate)
+        : range.startDate,
+    simpleRecurrence: {
+      frequency: mode,
+      timezone: form.simpleRecurrence?.timezone ?? getDeviceTimeZone(),
+      ...(range.endDate && {until: toLocalDateInput(range.endDate)}),
+    },
+  }
+}
+
+const PRIORITIES: readonly unknown[] = Object.values(TaskPriority)
+
+function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskForm {
+  const next = {...form}
+  if (typeof fields.title === 'string') next.title = fields.title
+  if ('priority' in fields) {
+    next.priority = PRIORITIES.includes(fields.priority)
+      ? (fields.priority as TaskPriority)
+      : TaskPriority.None
+  }
+  if ('scheduledAt' in fields) next.scheduledAt = safeDate(fields.scheduledAt)
+  if ('scheduledHasTime' in fields) next.scheduledHasTime = Boolean(fields.scheduledHasTime)
+  if ('deadline' in fields) next.deadline = safeDate(fields.deadline)
+  if ('deadlineHasTime' in fields) next.deadlineHasTime = Boolean(fields.deadlineHasTime)
+  if ('durationMinutes' in fields) {
+    next.durationMinutes =
+      typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null
+  }
+  if ('reminders' in fields) {
+    next.reminders = readReminders(fields.reminders)
+    next.chosenReminderKinds = REMINDER_KINDS
+  }
+  if ('recurring' in fields) {
+    const rule = isValidRecurring(fields.recurring) ? fields.recurring : null
+    if (form.simpleRecurrence) {
+      next.simpleRecurrence = getSimpleTaskRecurrenceFromRecurring(rule)
+      next.recurring = null
+    } else next.recurring = withStart(rule, next, now)
+    next.isWholeSeries = true
+  } else next.recurring = followDate(next.recurring, next)
+  return next
+}
+
+// Who does it
+
+/** Null for a person whom the project lists no longer; a project without a list may have anybody. */
+export const getListedAssigneeId = (
+  assigneeId: string | null,
+  workspace: Workspace | null,
+): string | null =>
+  workspace?.members && !workspace.members.some(({userId}) => userId === assigneeId)
+    ? null
+    : assigneeId
+
+// Saving
+
+export interface TaskPayloadContext {
+  task: Task | TaskEditorDraft | null
+  parentTask?: Task | null
+  workspace: Workspace | null
+  assignee: UserSummary | null
+  assigneeAgent: AiAgent | null
+}
+
+export function buildTaskPayload(
+  given: TaskForm,
+  {task, parentTask, workspace, assignee, assigneeAgent}: TaskPayloadContext,
+  now: Date,
+): TaskEditorPayload {
+  const form = settle(given, now)
+  const saved = getSavedTask(task)
+  const {simpleRecurrence, assigneeAgentId} = form
+  const recurring = simpleRecurrence ? null : form.recurring
+  const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
+  const areRemindersKnown = form.areStoredRemindersKnown || form.chosenReminderKinds.length > 0
+  return {
+    ...(saved && {id: saved.id}),
+    ...(parentTask?.id && {parentId: parentTask.id}),
+    ...(saved &&
+      isTaskSeriesOccurrence(saved) && {
+        seriesId: getTaskSeriesId(saved),
+        occurrenceAt: saved.occurrenceAt,
+        isVirtual: saved.isVirtual,
+      }),
+    title: form.title.trim(),
+    priority: form.priority,
+    scheduledAt: form.scheduledAt,
+    scheduledHasTime: form.scheduledHasTime,
+    deadline: form.deadline,
+    deadlineHasTime: form.deadlineHasTime,
+    durationMinutes: form.durationMinutes,
+    simpleRecurrence,
+    recurring: recurring && {
+      ...recurring,
+      dtstart: toLocalDateTimeSeconds(getRecurringStartDate(form.scheduledAt, form.deadline)),
+    },
+    workspaceId: form.workspaceId,
+    workspace,
+    assigneeId,
+    assignee: assigneeId ? assignee : null,
+    ...(assigneeAgentId && {assigneeAgentId, assigneeAgent}),
+    ...(areRemindersKnown && {
+      reminders: recurring ? form.reminders : withInstants(form, now),
+    }),
+    ...(!saved && {status: 'today'}),
+  }
+}
+
+/** A reminder that was chosen while the task repeated has no instant yet, and would never fire. */
+const withInstants = ({reminders, ...form}: TaskForm, now: Date): Reminder[] =>
+  reminders.map(reminder => {
+    const {kind, offsetMinutes: offset, remindAt} = reminder
+    if (remindAt || kind === 'absolute' || typeof offset !== 'number') return reminder
+    const date = form.scheduledAt ?? form.deadline
+    const dateHasTime = form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime
+    const target = getRelativeTargetDate({kind, offset, date, dateHasTime}, now)
+    return target ? {...reminder, remindAt: target.toISOString()} : reminder
+  })

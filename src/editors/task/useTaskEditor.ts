@@ -1,0 +1,291 @@
+import {useEffect, useRef, useState} from 'react'
+import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
+import type {Task} from '@/data/types'
+import {showAlert} from '@/platform/alerts'
+import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
+import {taskEditorCopy} from '../copy'
+import {getRecurrenceUiAccess} from '../recurrenceUi'
+import {
+  buildTaskPayload,
+  getListedAssigneeId,
+  getSavedTask,
+  readReminders,
+  type TaskForm,
+} from './form'
+import type {TaskEditorSheetProps} from './sheetProps'
+import {useTaskForm} from './useTaskForm'
+
+export type TaskEditor = ReturnType<typeof useTaskEditor>
+
+const ignore = () => {}
+
+/** Tells the user why something failed; the editor stays open with all that was typed. */
+async function attempt(action: () => Promise<void>, title: 'saveFailed' | 'deleteFailed') {
+  try {
+    await action()
+  } catch (error) {
+    const reason = error instanceof Error ? error.message.trim() : ''
+    const {alerts} = taskEditorCopy
+    showAlert(alerts[title], reason || alerts.tryAgain)
+  }
+}
+
+export function explainRepeat() {
+  const {repeatExistingTitle, repeatExistingBody} = taskEditorCopy.alerts
+  showAlert(repeatExistingTitle, repeatExistingBody)
+}
+
+const idOf = (saved: unknown, task: Task): string =>
+  saved && typeof saved === 'object' && 'id' in saved && typeof saved.id === 'string'
+    ? saved.id
+    : task.id
+
+/** The editor's form with everything that reads from it or does something with it. */
+export function useTaskEditor({
+  visible,
+  task,
+  parentTask = null,
+  defaultScheduledAt = null,
+  defaultScheduledHasTime = false,
+  workspaces,
+  onClose,
+  onSubmit,
+  onSubmitSeries,
+  onDelete,
+  onComplete,
+}: TaskEditorSheetProps) {
+  const {form, change, opening, today} = useTaskForm(visible, {
+    task,
+    parentTask,
+    defaultScheduledAt,
+    defaultScheduledHasTime,
+  })
+  const saved = getSavedTask(task)
+  const isOccurrence = isTaskSeriesOccurrence(saved)
+  const isCompleted = saved !== null && (Boolean(saved.completedAt) || saved.status === 'completed')
+  const repeatAccess = getRecurrenceUiAccess({
+    isSeriesOccurrence: isOccurrence,
+    hasSimpleRecurrence: form.simpleRecurrence !== null,
+  })
+  const assignment = useAssignment(visible, form, task, workspaces)
+
+  useStoredReminders(visible ? saved : null, opening, reminders =>
+    change({type: 'storedReminders', reminders}),
+  )
+
+  // What finishes late must not close a form that was opened meanwhile.
+  const latestOpening = useRef(opening)
+  useEffect(() => {
+    latestOpening.current = opening
+  }, [opening])
+  const closeThis = () => {
+    if (latestOpening.current === opening) onClose()
+  }
+
+  // The state draws the spinner; the ref stops the second of two quick taps.
+  const [work, setWork] = useState<{kind: 'save' | 'delete'; opening: number} | null>(null)
+  const workingOn = useRef<number | null>(null)
+  const begin = (kind: 'save' | 'delete') => {
+    workingOn.current = opening
+    setWork({kind, opening})
+  }
+  const end = () => {
+    if (workingOn.current === opening) workingOn.current = null
+    setWork(now => (now?.opening === opening ? null : now))
+  }
+  const working = work?.opening === opening ? work.kind : null
+
+  async function submit() {
+    const payload = buildTaskPayload(form, {task, parentTask, ...assignment}, new Date())
+    if (isOccurrence && form.isWholeSeries) {
+      const {seriesUnavailable, seriesNeedsRule} = taskEditorCopy.alerts
+      if (!onSubmitSeries) throw new Error(seriesUnavailable)
+      if (!payload.recurring) throw new Error(seriesNeedsRule)
+      await onSubmitSeries(payload)
+      return
+    }
+    const result = await onSubmit(payload)
+    const agentId = payload.assigneeAgentId
+    const agentBefore = saved?.assigneeAgentId ?? saved?.assigneeAgent?.id
+    if (saved && agentId && agentId !== agentBefore) {
+      // Saving gives a generated occurrence a record, and an id, of its own.
+      await assignment.assignTaskAgent(idOf(result, saved), agentId)
+    }
+  }
+
+  const save = () => {
+    if (workingOn.current === opening) return
+    if (!form.title.trim()) {
+      const {titleNeeded, titleNeededBody} = taskEditorCopy.alerts
+      showAlert(titleNeeded, titleNeededBody)
+      return
+    }
+    begin('save')
+    void attempt(async () => {
+      await submit()
+      closeThis()
+    }, 'saveFailed').then(end)
+  }
+
+  const remove =
+    saved && onDelete
+      ? () => {
+          if (workingOn.current === opening) return
+          begin('delete')
+          void attempt(async () => {
+            await Promise.resolve()
+            await onDelete(saved)
+            closeThis()
+          }, 'deleteFailed').then(end)
+        }
+      : null
+
+  const completion = useCompletion(opening, isCompleted, async () => {
+    if (!saved || !onComplete) return
+    await onComplete(saved)
+    closeThis()
+  })
+
+  /** Not while saving: should that fail, the text has to be there still. */
+  const requestClose = () => {
+    if (working === 'save') return
+    // Whoever ticked the task and left has ticked it.
+    if (completion.isAnimating && !isCompleted) completion.finish()
+    else onClose()
+  }
+
+  return {
+    ...assignment,
+    visible,
+    opening,
+    today,
+    form,
+    change,
+    saved,
+    isNew: saved === null,
+    isSubtask: saved === null && Boolean(parentTask?.id),
+    isOccurrence,
+    repeatAccess,
+    /** The service can't make a series of a task that it has. */
+    canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
+    isCompleted,
+    isSaving: working === 'save',
+    isDeleting: working === 'delete',
+    save,
+    remove,
+    complete: onComplete ? completion.start : undefined,
+    isCompleting: completion.isAnimating,
+    finishCompletion: completion.finish,
+    close: onClose,
+    requestClose,
+  }
+}
+
+/** Who can get the task, and who has it. */
+function useAssignment(
+  visible: boolean,
+  form: TaskForm,
+  task: TaskEditorSheetProps['task'],
+  workspaces: TaskEditorSheetProps['workspaces'],
+) {
+  const isNew = getSavedTask(task) === null
+  const {workspaceId, assigneeAgentId} = form
+  const userId = useAuth().user?.id ?? null
+  const accountAgents = useDataSelector(data => data.aiAgents)
+  const attachedAgents = useDataSelector(data =>
+    workspaceId ? data.aiAgentsByWorkspace[workspaceId] : undefined,
+  )
+  const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
+  const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
+  const loadAiAgents = useDataSelector(data => data.loadAiAgents)
+  useEffect(() => {
+    // Without an answer, what the store holds already is offered.
+    if (visible) loadAccountAiAgents().catch(ignore)
+  }, [visible, loadAccountAiAgents])
+  useEffect(() => {
+    if (visible && workspaceId) loadAiAgents(workspaceId).catch(ignore)
+  }, [visible, workspaceId, loadAiAgents])
+
+  const workspace = workspaces.find(({id}) => id === workspaceId) ?? null
+  const members = workspace?.members ?? []
+  const agents = isNew ? [] : attachedAgents?.length ? attachedAgents : accountAgents
+  const assigneeId = getListedAssigneeId(form.assigneeId, workspace)
+  const member = members.find(({userId: id}) => id === assigneeId)
+  const ownAssignee = task?.assignee?.id === assigneeId ? task?.assignee : null
+  const ownAgent = task?.assigneeAgent?.id === assigneeAgentId ? task?.assigneeAgent : null
+  const hasPeople = getTaskAssigneePeopleMembers(members, userId).length > 0
+  return {
+    userId,
+    workspaces,
+    workspace,
+    members,
+    agents,
+    assigneeId,
+    assignee: (assigneeId && (member?.user ?? ownAssignee)) || null,
+    assigneeAgent:
+      (assigneeAgentId && (ownAgent ?? agents.find(({id}) => id === assigneeAgentId))) || null,
+    canAssign: accountAgents.length > 0 && (!isNew || hasPeople),
+    assignTaskAgent,
+  }
+}
+
+/** A record can come without its reminders; they are then read once for each opening. */
+function useStoredReminders(
+  task: Task | null,
+  opening: number,
+  onRead: (reminders: NonNullable<Task['reminders']>) => void,
+) {
+  const {apiFetch} = useAuth()
+  const stored = task?.reminders
+  const missingFor = task && !task.isVirtual && !stored ? task.id : null
+  const read = useRef(onRead)
+  useEffect(() => {
+    read.current = onRead
+  })
+  useEffect(() => {
+    // They may also come with the record itself, from a sync.
+    if (stored) read.current(stored)
+  }, [stored, opening])
+  useEffect(() => {
+    if (!missingFor) return
+    let isWanted = true
+    apiFetch(`/tasks-reminders/task/${encodeURIComponent(missingFor)}`).then(reply => {
+      if (isWanted) read.current(readReminders(reply))
+      // They stay unknown, and saving leaves them alone.
+    }, ignore)
+    return () => {
+      isWanted = false
+    }
+  }, [missingFor, opening, apiFetch])
+}
+
+/** Ticking shows its animation first; unticking doesn't wait. */
+function useCompletion(opening: number, isCompleted: boolean, toggle: () => Promise<void>) {
+  const [animatingIn, setAnimatingIn] = useState<number | null>(null)
+  const isRunning = useRef(false)
+  const run = () => {
+    if (isRunning.current) return
+    isRunning.current = true
+    const end = () => {
+      isRunning.current = false
+    }
+    toggle().then(end, end)
+  }
+  const isAnimating = animatingIn === opening
+  return {
+    isAnimating,
+    start: () => {
+      if (isRunning.current || isAnimating) return
+      if (shouldAnimateTaskCompletion(isCompleted)) setAnimatingIn(opening)
+      else run()
+    },
+    finish: () => {
+      setAnimatingIn(null)
+      // Another device may have ticked it meanwhile; toggling would untick it.
+      if (!isCompleted) run()
+    },
+  }
+}

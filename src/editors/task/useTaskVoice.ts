@@ -1,0 +1,43 @@
+import {useEffect} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {isValidRecurring} from '@/data/recurrence/rules'
+import {showAlert} from '@/platform/alerts'
+import {normalizeTaskDraft} from '@/voice/taskDraft'
+import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
+import {taskEditorCopy} from '../copy'
+import {voiceButtonProps} from '../voiceButtonProps'
+import {explainRepeat, type TaskEditor} from './useTaskEditor'
+
+/** Changes the open form by what the user says. */
+export function useTaskVoice(editor: TaskEditor) {
+  const {visible, change, canRepeat} = editor
+  const {apiFetch} = useAuth()
+  const voice = useSmartCaptureVoice({
+    apiFetch,
+    onToolCall(name, values) {
+      if (name === 'clearTaskFields') change({type: 'clear'})
+      if (name !== 'setTaskFields') return
+      const {recurring, ...fields} = normalizeTaskDraft(values)
+      const isRefused = isValidRecurring(recurring) && !canRepeat
+      const hasRepeat = 'recurring' in values && !isRefused
+      change({type: 'dictate', fields: hasRepeat ? {...fields, recurring} : fields})
+      if (isRefused) explainRepeat()
+    },
+  })
+
+  const {isRecording, startRecording, stopRecording, cancelRecording} = voice
+  useEffect(() => {
+    if (!visible) cancelRecording()
+  }, [visible, cancelRecording])
+
+  const press = () => {
+    const {alerts} = taskEditorCopy
+    const [turn, failed] = isRecording
+      ? ([stopRecording, alerts.voiceParseFailed] as const)
+      : ([startRecording, alerts.voiceStartFailed] as const)
+    turn().catch((error: unknown) =>
+      showAlert(alerts.voiceTitle, (error instanceof Error && error.message) || failed),
+    )
+  }
+  return {...voiceButtonProps(voice), onPress: press}
+}

@@ -1,0 +1,32 @@
+import {type ComponentRef, useRef, useState} from 'react'
+import type {View} from 'react-native'
+import {measureAnchor} from './measureAnchor'
+import type {AnchorRect} from './types'
+
+interface OpenPicker<Name> {
+  name: Name
+  anchor: AnchorRect | null
+  owner: unknown
+}
+
+/**
+ * Which of an editor's pickers is open, and beside which control. There is one at a time, and it
+ * closes when `owner` changes.
+ */
+export function useOpenPicker<Name extends string>(owner: unknown) {
+  const [opened, setOpened] = useState<OpenPicker<Name> | null>(null)
+  const requests = useRef(0)
+
+  const close = () => {
+    requests.current += 1
+    setOpened(null)
+  }
+  const open = async (name: Name, control: ComponentRef<typeof View> | null) => {
+    close()
+    const request = requests.current
+    const anchor = await measureAnchor(control)
+    // Another control may have been pressed meanwhile.
+    if (request === requests.current) setOpened({name, anchor, owner})
+  }
+  return {opened: opened?.owner === owner ? opened : null, open, close}
+}
