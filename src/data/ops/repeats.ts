@@ -159,6 +159,8 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     },
 
     putOccurrence(item, seriesId, occurrenceAt) {
+      // Another device's later change has arrived before this answer.
+      if (core.confirmed.isOutdated(kind, item.id, item.updatedAt)) return
       core.confirmed.add(kind, item.id, item.updatedAt)
       core.update(state => {
         let current = item

@@ -74,14 +74,22 @@ function eventsBeyond({from, to}: {from: Date; to: Date}, events: readonly Calen
 }
 
 /** What stays of the held records with the stored ones that were read, and the generated ones apart. */
-function replaceGenerated<Item extends {id: string}>(
+function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
   held: readonly Item[],
   reply: Reply,
   isGenerated: (item: Item) => boolean,
 ): [stored: Item[], generated: Item[]] {
-  const isStored = (item: Item) => !isGenerated(item)
+  const kept = held.filter(item => !isGenerated(item))
+  const byId = new Map(kept.map(item => [item.id, item]))
   const read = recordsIn<Item>(replyOf(reply))
-  return [[...held.filter(isStored), ...read.filter(isStored)], read.filter(isGenerated)]
+  const stored = read
+    .filter(item => !isGenerated(item))
+    // The list of occurrences says nothing of their subtasks.
+    .map(item => {
+      const subtasks = byId.get(item.id)?.subtasks
+      return subtasks ? {...item, subtasks} : item
+    })
+  return [[...kept, ...stored], read.filter(isGenerated)]
 }
 
 export function createRefresh(core: StoreCore): Refresh {
@@ -379,6 +387,17 @@ export function createRefresh(core: StoreCore): Refresh {
     expectSnapshot: () => void (hasSnapshot = false),
   }
 
+  // An occurrence that comes back after an undo may belong to a series that has gone meanwhile, which
+  // only the lists tell.
+  let readsBeforeDelete = 0
+  core.watch(
+    () => [core.get().pendingDelete],
+    () => {
+      const readsSoFar = reads + occurrenceRefreshes
+      if (core.get().pendingDelete) readsBeforeDelete = readsSoFar
+      else if (readsSoFar > readsBeforeDelete) void refresh.refreshRecurringOccurrences()
+    },
+  )
   core.watch(
     () => {
       const {isAuthenticated, isBootstrapping} = core.session()

@@ -30,7 +30,7 @@ function createFakeSocket() {
   const handlers = new Map<string, ((...args: unknown[]) => void)[]>()
   const sent: unknown[][] = []
   const socket = {
-    connected: false,
+    connected: false as boolean,
     connect: () => {},
     disconnect: () => void (socket.connected = false),
     on: (event: string, handler: (...args: unknown[]) => void) =>
