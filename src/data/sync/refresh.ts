@@ -103,7 +103,14 @@ export function createRefresh(core: StoreCore): Refresh {
 
   // Answers may overtake one another. An older one must not replace what a newer one has brought.
   let reads = 0
-  const latest = {tasks: 0, notes: 0, events: 0, workspaces: 0}
+  const latest = {
+    tasks: 0,
+    taskOccurrences: 0,
+    notes: 0,
+    events: 0,
+    eventOccurrences: 0,
+    workspaces: 0,
+  }
   const beginRead = () => {
     reads += 1
     const read = reads
@@ -190,7 +197,7 @@ export function createRefresh(core: StoreCore): Refresh {
           tasks: listed.tasks(
             state,
             recordsIn(replyOf(tasks)),
-            Array.isArray(replyOf(taskOccurrences))
+            Array.isArray(replyOf(taskOccurrences)) && isNewest('taskOccurrences')
               ? recordsIn(replyOf(taskOccurrences))
               : state.tasks.filter(isTaskSeriesOccurrence),
           ),
@@ -200,7 +207,7 @@ export function createRefresh(core: StoreCore): Refresh {
           events: listed.events(
             state,
             [...eventsBeyond(window, state.events), ...recordsIn<CalendarEvent>(replyOf(events))],
-            Array.isArray(replyOf(eventOccurrences))
+            Array.isArray(replyOf(eventOccurrences)) && isNewest('eventOccurrences')
               ? recordsIn(replyOf(eventOccurrences))
               : state.events.filter(isEventSeriesOccurrence),
           ),
@@ -239,7 +246,9 @@ export function createRefresh(core: StoreCore): Refresh {
         events: createListed(core, mark).events(
           state,
           [...eventsBeyond(calendarWindow(now), state.events), ...recordsIn<CalendarEvent>(events)],
-          recordsIn(occurrences),
+          isNewest('eventOccurrences')
+            ? recordsIn(occurrences)
+            : state.events.filter(isEventSeriesOccurrence),
         ),
       }))
     } catch (error) {
@@ -266,7 +275,13 @@ export function createRefresh(core: StoreCore): Refresh {
       ])
       if (isCurrent() && isNewest('tasks')) {
         core.update(state => ({
-          tasks: createListed(core, mark).tasks(state, recordsIn(tasks), recordsIn(occurrences)),
+          tasks: createListed(core, mark).tasks(
+            state,
+            recordsIn(tasks),
+            isNewest('taskOccurrences')
+              ? recordsIn(occurrences)
+              : state.tasks.filter(isTaskSeriesOccurrence),
+          ),
         }))
       }
     } catch (error) {
@@ -329,6 +344,7 @@ export function createRefresh(core: StoreCore): Refresh {
       occurrenceRefreshes += 1
       const own = occurrenceRefreshes
       const mark = core.confirmed.mark()
+      const isNewest = beginRead()
       const [tasks, events] = await Promise.allSettled([
         core.request(getTaskOccurrencesRangePath(core.now())),
         core.request(getEventOccurrencesRangePath(core.now())),
@@ -337,18 +353,20 @@ export function createRefresh(core: StoreCore): Refresh {
       const listed = createListed(core, mark)
       core.update(state => {
         const lists = {
-          ...(Array.isArray(replyOf(tasks)) && {
-            tasks: listed.tasks(
-              state,
-              ...replaceGenerated(state.tasks, tasks, isGeneratedTaskOccurrence),
-            ),
-          }),
-          ...(Array.isArray(replyOf(events)) && {
-            events: listed.events(
-              state,
-              ...replaceGenerated(state.events, events, isGeneratedEventOccurrence),
-            ),
-          }),
+          ...(Array.isArray(replyOf(tasks)) &&
+            isNewest('taskOccurrences') && {
+              tasks: listed.tasks(
+                state,
+                ...replaceGenerated(state.tasks, tasks, isGeneratedTaskOccurrence),
+              ),
+            }),
+          ...(Array.isArray(replyOf(events)) &&
+            isNewest('eventOccurrences') && {
+              events: listed.events(
+                state,
+                ...replaceGenerated(state.events, events, isGeneratedEventOccurrence),
+              ),
+            }),
         }
         return lists.tasks || lists.events
           ? {...lists, todayOverview: rebuildTodayOverview(state, lists, today())}
