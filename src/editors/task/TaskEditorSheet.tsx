@@ -51,7 +51,8 @@ function TaskEditorSheetContent(props: TaskEditorSheetProps) {
     overlay: picker,
   }
   const fields = (
-    <View style={{paddingBottom: spaceBelow}}>
+    // What is changed while the form is being saved would be lost with it.
+    <View style={{paddingBottom: spaceBelow, pointerEvents: editor.isSaving ? 'none' : 'auto'}}>
       <TaskFields
         editor={editor}
         voice={voice}

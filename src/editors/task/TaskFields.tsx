@@ -121,7 +121,7 @@ function CompletionCircle({editor, task}: EditorProps & {task: Task}) {
 const FOCUS_DELAY_MS = 320
 
 function TitleField({editor, voice}: EditorProps & Pick<TaskFieldsProps, 'voice'>) {
-  const {form, change, visible, opening, isNew, isSubtask, save} = editor
+  const {form, change, visible, opening, isNew, isSubtask, isSaving, save} = editor
   const themed = useThemedStyles(fieldStyles)
   const {faint} = useColors()
   const {header} = taskEditorCopy
@@ -140,6 +140,7 @@ function TitleField({editor, voice}: EditorProps & Pick<TaskFieldsProps, 'voice'
         placeholder={placeholder}
         placeholderTextColor={faint}
         value={form.title}
+        editable={!isSaving}
         onChangeText={title => change({type: 'change', fields: {title}})}
         returnKeyType="done"
         onSubmitEditing={() => {

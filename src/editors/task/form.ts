@@ -25,7 +25,6 @@ import {getRelativeTargetDate, type ReminderKind} from '../pickers/reminderRules
 import {
   buildRecurringRule,
   getRecurrenceMode,
-  getRecurringStartDate,
   withSimpleRecurrenceRange,
 } from '../pickers/repeatRules'
 import {
@@ -59,6 +58,8 @@ export interface TaskForm {
   workspaceId: string | null
   assigneeId: string | null
   assigneeAgentId: string | null
+  /** The agent that had the task when the form was opened: choosing it starts no new run. */
+  agentAtWorkId: string | null
 }
 
 /** What the editor was opened with. */
@@ -168,6 +169,7 @@ export function fillTaskForm(
 ): TaskForm {
   const isNew = !getSavedTask(task)
   const fields = (task ?? {}) as Partial<Task>
+  const agentId = fields.assigneeAgentId ?? fields.assigneeAgent?.id ?? null
   return settle(
     {
       title: fields.title ?? '',
@@ -192,7 +194,8 @@ export function fillTaskForm(
         parentTask?.workspace?.id ??
         null,
       assigneeId: fields.assigneeId ?? fields.assignee?.id ?? null,
-      assigneeAgentId: fields.assigneeAgentId ?? fields.assigneeAgent?.id ?? null,
+      assigneeAgentId: agentId,
+      agentAtWorkId: agentId,
     },
     now,
   )
@@ -473,10 +476,7 @@ export function buildTaskPayload(
     deadlineHasTime: form.deadlineHasTime,
     durationMinutes: form.durationMinutes,
     simpleRecurrence,
-    recurring: recurring && {
-      ...recurring,
-      dtstart: toLocalDateTimeSeconds(getRecurringStartDate(form.scheduledAt, form.deadline)),
-    },
+    recurring: withStart(recurring, form, now),
     workspaceId: form.workspaceId,
     workspace,
     assigneeId,

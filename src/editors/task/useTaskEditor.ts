@@ -6,6 +6,7 @@ import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
 import type {Task} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {
@@ -88,6 +89,8 @@ export function useTaskEditor({
   // The state draws the spinner; the ref stops the second of two quick taps.
   const [work, setWork] = useState<{kind: 'save' | 'delete'; opening: number} | null>(null)
   const workingOn = useRef<number | null>(null)
+  // While the sheet leaves the screen, its buttons can still be hit.
+  const isFree = () => visible && workingOn.current !== opening
   const begin = (kind: 'save' | 'delete') => {
     workingOn.current = opening
     setWork({kind, opening})
@@ -109,15 +112,14 @@ export function useTaskEditor({
     }
     const result = await onSubmit(payload)
     const agentId = payload.assigneeAgentId
-    const agentBefore = saved?.assigneeAgentId ?? saved?.assigneeAgent?.id
-    if (saved && agentId && agentId !== agentBefore) {
+    if (saved && agentId && agentId !== form.agentAtWorkId) {
       // Saving gives a generated occurrence a record, and an id, of its own.
       await assignment.assignTaskAgent(idOf(result, saved), agentId)
     }
   }
 
   const save = () => {
-    if (workingOn.current === opening) return
+    if (!isFree()) return
     if (!form.title.trim()) {
       const {titleNeeded, titleNeededBody} = taskEditorCopy.alerts
       showAlert(titleNeeded, titleNeededBody)
@@ -133,7 +135,7 @@ export function useTaskEditor({
   const remove =
     saved && onDelete
       ? () => {
-          if (workingOn.current === opening) return
+          if (!isFree()) return
           begin('delete')
           void attempt(async () => {
             await Promise.resolve()
@@ -241,25 +243,22 @@ function useStoredReminders(
   const {apiFetch} = useAuth()
   const stored = task?.reminders
   const missingFor = task && !task.isVirtual && !stored ? task.id : null
-  const read = useRef(onRead)
-  useEffect(() => {
-    read.current = onRead
-  })
+  const read = useLatestCallback(onRead)
   useEffect(() => {
     // They may also come with the record itself, from a sync.
-    if (stored) read.current(stored)
-  }, [stored, opening])
+    if (stored) read(stored)
+  }, [stored, opening, read])
   useEffect(() => {
     if (!missingFor) return
     let isWanted = true
     apiFetch(`/tasks-reminders/task/${encodeURIComponent(missingFor)}`).then(reply => {
-      if (isWanted) read.current(readReminders(reply))
+      if (isWanted) read(readReminders(reply))
       // They stay unknown, and saving leaves them alone.
     }, ignore)
     return () => {
       isWanted = false
     }
-  }, [missingFor, opening, apiFetch])
+  }, [missingFor, opening, apiFetch, read])
 }
 
 /** Ticking shows its animation first; unticking doesn't wait. */

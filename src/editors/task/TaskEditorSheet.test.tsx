@@ -1,0 +1,221 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {useState} from 'react'
+import {AuthContext} from '@/auth/AuthProvider'
+import type {AuthContextValue} from '@/auth/types'
+import {DataContext, type DataContextValue} from '@/data/context'
+import type {Reminder, Task} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+import * as alerts from '@/platform/alerts'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {TaskEditorSheet, type TaskEditorSheetProps} from './TaskEditorSheet'
+
+const now = new Date(2026, 2, 11, 9, 30)
+const at = (day: number, hour = 0) => new Date(2026, 2, day, hour)
+const milk: Task = {id: 'milk/1', title: 'Buy milk', reminders: []}
+
+const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
+const apiFetch = jest.fn()
+const assignTaskAgent = jest.fn()
+const onSubmit = jest.fn()
+const onClose = jest.fn()
+
+const auth = {apiFetch, user: {id: 'me'}} as unknown as AuthContextValue
+const data = {
+  aiAgents: [{id: 'scout', name: 'Scout'}],
+  aiAgentsByWorkspace: {},
+  notes: [],
+  loadAccountAiAgents: async () => [],
+  loadAiAgents: async () => [],
+  assignTaskAgent,
+} as unknown as DataContextValue
+const store = {get: () => data, subscribe: () => () => {}}
+
+const wait = (ms: number) => act(async () => jest.advanceTimersByTimeAsync(ms))
+
+/** Hides the sheet when it asks for that, as every host does. */
+function Host(props: Partial<TaskEditorSheetProps>) {
+  const [isOpen, setIsOpen] = useState(true)
+  return (
+    <TaskEditorSheet
+      visible={isOpen}
+      task={null}
+      workspaces={[]}
+      onClose={() => {
+        onClose()
+        setIsOpen(false)
+      }}
+      onSubmit={onSubmit}
+      {...props}
+    />
+  )
+}
+
+async function open(props: Partial<TaskEditorSheetProps> = {}) {
+  const draw = (changes: Partial<TaskEditorSheetProps>) => (
+    <ScreenFrame>
+      <AuthContext value={auth}>
+        <DataContext value={store}>
+          <Host {...props} {...changes} />
+        </DataContext>
+      </AuthContext>
+    </ScreenFrame>
+  )
+  const {rerender} = await render(draw({}))
+  await wait(400)
+  return async (changes: Partial<TaskEditorSheetProps>) => {
+    await rerender(draw(changes))
+    await wait(400)
+  }
+}
+
+const titleField = () => screen.getByLabelText('Task title')
+const press = (name: string) => fireEvent.press(screen.getByRole('button', {name}))
+/** Inside a window of its own, the key reaches the window alone. */
+const pressBack = () => fireEvent(screen.getByLabelText(/^(New|Edit) task$/), 'requestClose')
+/** Opens the picker of a chip. */
+const openChip = async (name: string) => {
+  await press(name)
+  await wait(600)
+}
+
+beforeAll(() => i18n.setLanguage('en'))
+beforeEach(() => {
+  jest.useFakeTimers({now})
+  jest.clearAllMocks()
+  apiFetch.mockResolvedValue([])
+  onSubmit.mockResolvedValue(undefined)
+})
+afterEach(() => jest.useRealTimers())
+
+test('a title, a date, saved: once, however often the button is hit', async () => {
+  await open()
+  expect(screen.getByRole('button', {name: 'Create'})).toBeDisabled()
+  await fireEvent.changeText(titleField(), 'Buy milk')
+  await openChip('Date')
+  await press('Tomorrow')
+  await fireEvent.press(screen.getByText('Done'))
+  expect(screen.getByText('Tomorrow')).toBeTruthy()
+  await press('Create')
+  await press('Create')
+  expect(onSubmit).toHaveBeenCalledTimes(1)
+  expect(onSubmit.mock.lastCall[0]).toMatchObject({title: 'Buy milk', scheduledAt: at(12)})
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('a save that fails says why and keeps the text; meanwhile nothing can close the sheet', async () => {
+  let fail = (_error: Error) => {}
+  onSubmit.mockReturnValue(new Promise((_resolve, reject) => (fail = reject)))
+  await open()
+  await fireEvent.changeText(titleField(), 'Buy milk')
+  await fireEvent(titleField(), 'submitEditing')
+  await pressBack()
+  await act(async () => fail(new Error('No room left')))
+  expect(showAlert).toHaveBeenCalledWith('Could not save', 'No room left')
+  expect(titleField()).toHaveDisplayValue('Buy milk')
+  expect(onClose).not.toHaveBeenCalled()
+  await pressBack()
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('the clock and the sync take nothing away; another opening starts afresh', async () => {
+  const change = await open({task: milk})
+  await fireEvent.changeText(titleField(), 'Buy oat milk')
+  await change({task: {...milk, title: 'Milk'}, defaultScheduledAt: at(11, 10)})
+  expect(titleField()).toHaveDisplayValue('Buy oat milk')
+  await change({visible: false})
+  await change({task: {...milk, title: 'Milk'}})
+  expect(titleField()).toHaveDisplayValue('Milk')
+})
+
+test('reminders that arrive late fill the chip', async () => {
+  const stored: Reminder[] = [{kind: 'absolute', remindAt: at(11, 18).toISOString()}]
+  apiFetch.mockResolvedValue(stored)
+  await open({task: {...milk, reminders: undefined}})
+  expect(apiFetch).toHaveBeenCalledWith('/tasks-reminders/task/milk%2F1')
+  await press('Save')
+  expect(onSubmit.mock.lastCall[0].reminders).toEqual(stored)
+})
+
+test('an agent gets the task under the id that saving gave it; a refusal can be tried again', async () => {
+  const occurrence: Task = {
+    ...milk,
+    seriesId: 'series',
+    occurrenceAt: at(12, 10).toISOString(),
+    isVirtual: true,
+    scheduledAt: at(12, 10).toISOString(),
+    scheduledHasTime: true,
+  }
+  onSubmit.mockResolvedValue({...occurrence, id: 'stored'})
+  assignTaskAgent.mockRejectedValueOnce(new Error('No connection'))
+  const change = await open({task: occurrence})
+  await openChip('Assignee')
+  await press('Assign agent Scout')
+  await press('Save')
+  expect(showAlert).toHaveBeenCalledWith('Could not save', 'No connection')
+
+  const assigned = {...occurrence, assigneeAgentId: 'scout'}
+  await change({task: assigned})
+  await press('Save')
+  expect(assignTaskAgent.mock.calls).toEqual([
+    ['stored', 'scout'],
+    ['stored', 'scout'],
+  ])
+
+  await change({visible: true, task: assigned})
+  await press('Save')
+  expect(assignTaskAgent).toHaveBeenCalledTimes(2)
+})
+
+test('a whole series needs its rule, and goes its own way', async () => {
+  const onSubmitSeries = jest.fn(async () => {})
+  const recurring = {rrule: 'FREQ=DAILY', dtstart: '2026-03-01T10:00:00', timezone: 'Europe/Berlin'}
+  const occurrence = {...milk, seriesId: 'series', occurrenceAt: at(12, 10).toISOString()}
+  const change = await open({task: occurrence, onSubmitSeries})
+  await press('Whole series')
+  await press('Save')
+  expect(showAlert).toHaveBeenCalledWith(
+    'Could not save',
+    'To edit the series, choose a repeat rule.',
+  )
+  await change({visible: false})
+  await change({task: {...occurrence, recurring}, onSubmitSeries})
+  await press('Whole series')
+  await press('Save')
+  expect(onSubmitSeries).toHaveBeenCalledTimes(1)
+  expect(onSubmit).not.toHaveBeenCalled()
+})
+
+test('the back key closes an open picker first', async () => {
+  await open()
+  await openChip('Priority')
+  await pressBack()
+  expect(screen.queryByLabelText('Close priority picker')).toBeNull()
+  expect(onClose).not.toHaveBeenCalled()
+  await pressBack()
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('ticked and left at once is ticked all the same', async () => {
+  const onComplete = jest.fn(async () => {})
+  await open({task: milk, onComplete})
+  const circle = screen.getByRole('checkbox', {name: 'Buy milk'})
+  await fireEvent.press(circle)
+  await pressBack()
+  await wait(2000)
+  expect(onComplete).toHaveBeenCalledTimes(1)
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  ['repeat', 'Repeat', milk, 'Repeat for an existing task'],
+  [
+    'a reminder without a time',
+    'Remind',
+    {recurring: {rrule: 'FREQ=DAILY', dtstart: '2026-03-11', timezone: 'Europe/Berlin'}},
+    'Set a time first',
+  ],
+])('a chip that can do nothing explains it: %s', async (_what, chip, task, title) => {
+  await open({task})
+  await openChip(chip)
+  expect(showAlert).toHaveBeenCalledWith(title, expect.any(String))
+})

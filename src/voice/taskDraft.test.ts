@@ -1,0 +1,15 @@
+import {normalizeTaskDraft} from './taskDraft'
+
+test.each([
+  ['a day alone', {scheduledAt: '2026-03-12', scheduledHasTime: true}, '2026-03-12T00:00:00.000'],
+  ['its midnight', {scheduledAt: '2026-03-12T00:00:00'}, '2026-03-12T00:00:00'],
+])('%s has no time', (_form, fields, scheduledAt) => {
+  expect(normalizeTaskDraft(fields)).toEqual({scheduledAt, scheduledHasTime: false})
+})
+
+test('a midnight that was said, another time, and what is not named', () => {
+  const fields = {deadline: '2026-03-12T00:00', deadlineHasTime: true, title: 'Toast'}
+  expect(normalizeTaskDraft(fields)).toEqual(fields)
+  const noon = {deadline: '2026-03-12T12:00', deadlineHasTime: true}
+  expect(normalizeTaskDraft(noon)).toEqual(noon)
+})
