@@ -122,6 +122,8 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch!)
       if (item.isVirtual === false) await deleteStored(item.id)
     } catch (error) {
+      // The whole series was deleted elsewhere, and the occurrence with it.
+      if (isNotFoundError(error)) return
       instants.delete(occurrenceAt)
       throw error
     }

@@ -177,6 +177,52 @@ test('the record of a create that is still under way is not shown beside it', as
   expect(device.data.workspaces).toMatchObject([{id: boat!.id}])
 })
 
+test('the late answer to a write does not hide what was changed or deleted elsewhere since', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const [changed, deleted] = ['Milk', 'Bread'].map(title => {
+    const id = `7f0e7cf0-0000-4000-8000-0000000000${title.length}0`
+    world.request('PUT', `/tasks/${id}`, {title})
+    return id
+  }) as [string, string]
+  await settle()
+  world.control.intercept({method: 'PATCH', path: '/tasks/*', times: 2, delayMs: 5000})
+  await device.data.updateTask({id: changed, title: 'Mine'})
+  await device.data.updateTask({id: deleted, title: 'Mine'})
+  await world.clock.advance(7000)
+  world.request('PATCH', `/tasks/${changed}`, {title: 'Theirs'})
+  world.request('DELETE', `/tasks/${deleted}`)
+  await world.clock.advance(20_000)
+  expect(device.outbox).toEqual([])
+  expect(titles(device.data.tasks)).toEqual(['Theirs'])
+})
+
+test('an occurrence does not come back from a series that was deleted elsewhere', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const recurrence = {
+    rrule: 'FREQ=DAILY;COUNT=2',
+    dtstart: '2025-03-10T10:00:00',
+    timezone: 'Europe/Berlin',
+  }
+  const deleteFirst = async () => {
+    const series = world.request<{id: string}>('POST', '/tasks/series', {title: 'Run', recurrence})
+    await settle()
+    await device.data.deleteTask(device.data.tasks[0]!.id, {scope: 'occurrence'})
+    world.request('DELETE', `/tasks/series/${series.id}`)
+    await settle()
+  }
+  await deleteFirst()
+  device.store.core.modules.undo.undoPendingDelete()
+  await settle()
+  expect(device.data.tasks).toEqual([])
+  await deleteFirst()
+  await world.clock.advance(6000)
+  expect([device.data.tasks, device.alerts]).toEqual([[], []])
+})
+
 test('after a kill within the undo time the record is back, because the service has it', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
