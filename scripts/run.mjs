@@ -40,9 +40,19 @@ if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json'
 const [script, ...args] = process.argv.slice(2)
 const bin = join(root, 'node_modules', '.bin')
 const PATH = `${bin}${process.platform === 'win32' ? ';' : ':'}${process.env.PATH}`
-const run = spawnSync('node', ['--import', 'tsx', join(root, 'scripts', `${script}.ts`), ...args], {
-  cwd: root,
-  stdio: 'inherit',
-  env: {...process.env, PATH, EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1'},
-})
+const run = spawnSync(
+  'node',
+  [
+    '--disable-warning=ExperimentalWarning',
+    '--import',
+    'tsx',
+    join(root, 'scripts', `${script}.ts`),
+    ...args,
+  ],
+  {
+    cwd: root,
+    stdio: 'inherit',
+    env: {...process.env, PATH, EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1'},
+  },
+)
 process.exit(run.status ?? 1)
