@@ -4,7 +4,7 @@ import Animated from 'react-native-reanimated'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {TAB_BAR_COLORS} from './barColors'
 import type {BarLayout} from './barLayout'
-import {usePressScale} from './usePressScale'
+import {usePressScale} from '@/ui/usePressScale'
 
 interface CaptureFabProps {
   accessibilityLabel: string

@@ -6,7 +6,7 @@ import {countBadge} from '../countBadge'
 import {TAB_BAR_COLORS} from './barColors'
 import type {BarLayout} from './barLayout'
 import type {TabItem} from './tabItems'
-import {usePressScale} from './usePressScale'
+import {usePressScale} from '@/ui/usePressScale'
 
 interface NavItemProps {
   icon: TabItem['icon']

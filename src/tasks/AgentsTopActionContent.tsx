@@ -1,0 +1,36 @@
+import {Image, StyleSheet, View} from 'react-native'
+import {AgentAvatar} from '@/agents/AgentAvatar'
+import type {AiAgent} from '@/data/types'
+import {useColors} from '@/ui/theme/ThemeProvider'
+
+const PICTURES = {
+  none: require('../../assets/images/agent-actions/agents-empty.png'),
+  pair: require('../../assets/images/agent-actions/agents-pair.png'),
+  many: require('../../assets/images/agent-actions/agents-many.png'),
+}
+
+/** The account's agents as the picture of their button, which has a name of its own. */
+export function AgentsTopActionContent({agents}: {agents: readonly AiAgent[]}) {
+  const colors = useColors()
+  return (
+    <View aria-hidden importantForAccessibility="no-hide-descendants" style={styles.untouchable}>
+      {agents.length === 0 && (
+        <Image source={PICTURES.none} style={[styles.none, {tintColor: colors.ink}]} />
+      )}
+      {agents.length === 1 && <AgentAvatar agent={agents[0]} size={20} />}
+      {agents.length > 1 && (
+        <Image
+          source={agents.length === 2 ? PICTURES.pair : PICTURES.many}
+          resizeMode="contain"
+          style={styles.several}
+        />
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  untouchable: {pointerEvents: 'none'},
+  none: {width: 38, height: 38},
+  several: {width: 30, height: 30},
+})

@@ -1,0 +1,104 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+import Check from 'lucide-react-native/icons/check'
+import {Pressable, StyleSheet, View} from 'react-native'
+import type {IoniconName} from '@/ui/kit/IconButton'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+interface FilterOptionProps {
+  active: boolean
+  color?: string
+  icon?: IoniconName
+  label: string
+  onPress: () => void
+  /** "radio" where only one of the options can be chosen. */
+  role?: 'checkbox' | 'radio'
+}
+
+export function FilterOption({
+  active,
+  color,
+  icon,
+  label,
+  onPress,
+  role = 'checkbox',
+}: FilterOptionProps) {
+  const styles = useThemedStyles(optionStyles)
+  const colors = useColors()
+  return (
+    <Pressable
+      role={role}
+      aria-checked={active}
+      onPress={onPress}
+      style={({pressed}) => [styles.row, active && styles.activeRow, pressed && styles.pressed]}
+    >
+      {color && <View style={[styles.dot, {backgroundColor: color}]} />}
+      {icon && <Ionicons name={icon} size={15} color={colors.muted} />}
+      <Text numberOfLines={1} style={[styles.rowLabel, active && styles.activeLabel]}>
+        {label}
+      </Text>
+      <View style={[styles.check, active && styles.activeCheck]}>
+        {active && <Check size={13} color={colors.selectedInk} strokeWidth={2.6} />}
+      </View>
+    </Pressable>
+  )
+}
+
+interface FilterPillProps {
+  active: boolean
+  label: string
+  onPress: () => void
+}
+
+export function FilterPill({active, label, onPress}: FilterPillProps) {
+  const styles = useThemedStyles(optionStyles)
+  return (
+    <Pressable
+      role="checkbox"
+      aria-checked={active}
+      hitSlop={4}
+      onPress={onPress}
+      style={({pressed}) => [styles.pill, active && styles.activePill, pressed && styles.pressed]}
+    >
+      <Text style={[styles.pillLabel, active && styles.activePillLabel]}>{label}</Text>
+    </Pressable>
+  )
+}
+
+const optionStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      minHeight: 44,
+      paddingHorizontal: 12,
+      borderRadius: radii.md,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 10,
+    },
+    activeRow: {backgroundColor: colors.cream},
+    dot: {width: 8, height: 8, borderRadius: 4},
+    rowLabel: {flex: 1, fontSize: 14, fontWeight: '500', color: colors.muted},
+    activeLabel: {color: colors.ink},
+    check: {
+      width: 20,
+      height: 20,
+      borderRadius: 10,
+      borderWidth: 1,
+      borderColor: colors.border,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    activeCheck: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
+    pill: {
+      height: 36,
+      paddingHorizontal: 14,
+      borderRadius: radii.round,
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    activePill: {backgroundColor: colors.selectedFill},
+    pillLabel: {fontSize: 13, fontWeight: '500', color: colors.text},
+    activePillLabel: {color: colors.selectedInk},
+    pressed: {opacity: 0.7},
+  })

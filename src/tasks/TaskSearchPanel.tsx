@@ -1,0 +1,190 @@
+import Search from 'lucide-react-native/icons/search'
+import X from 'lucide-react-native/icons/x'
+import {type ComponentRef, useEffect, useRef, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import Animated, {
+  Easing,
+  useAnimatedStyle,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {TextInput} from '@/ui/Text'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {usePressScale} from '@/ui/usePressScale'
+import {tasksScreenCopy} from './copy'
+
+export interface TaskSearchPanelProps {
+  isOpen: boolean
+  text: string
+  onChangeText: (text: string) => void
+  /** Keeps the text. */
+  onClose: () => void
+  /** Drops the text and closes. */
+  onClear: () => void
+  onOpenAiSearch: () => void
+}
+
+/** The panel has shrunk by then. */
+const REMOVED_AFTER_MS = 210
+const FOCUSED_AFTER_MS = 80
+/** Long enough to tap back into the field, or on a button of the panel. */
+const LEFT_EMPTY_MS = 180
+const CLOSED_SCALE = 0.14
+const motion = {duration: 200, easing: Easing.bezier(0.22, 1, 0.36, 1)}
+
+/** Grows out of the search button at its right end, over the header. */
+export function TaskSearchPanel(props: TaskSearchPanelProps) {
+  const {isOpen} = props
+  const [isPresent, setIsPresent] = useState(isOpen)
+  if (isOpen && !isPresent) setIsPresent(true)
+  useEffect(() => {
+    if (isOpen) return
+    const removal = setTimeout(() => setIsPresent(false), REMOVED_AFTER_MS)
+    return () => clearTimeout(removal)
+  }, [isOpen])
+  return isPresent ? <PresentPanel {...props} /> : null
+}
+
+function PresentPanel({
+  isOpen,
+  text,
+  onChangeText,
+  onClose,
+  onClear,
+  onOpenAiSearch,
+}: TaskSearchPanelProps) {
+  const colors = useColors()
+  const field = useRef<ComponentRef<typeof TextInput>>(null)
+  const {style, measure} = useGrowth(isOpen)
+  const isEmpty = text.trim() === ''
+  const leave = useLeaving(isOpen, onClose)
+
+  useEffect(() => {
+    if (!isOpen) {
+      field.current?.blur()
+      return
+    }
+    const focusing = setTimeout(() => field.current?.focus(), FOCUSED_AFTER_MS)
+    return () => clearTimeout(focusing)
+  }, [isOpen])
+
+  return (
+    <Animated.View
+      onLayout={event => measure(event.nativeEvent.layout.width)}
+      style={[styles.panel, {pointerEvents: isOpen ? 'box-none' : 'none'}, style]}
+    >
+      <View style={[styles.field, {backgroundColor: colors.cream, borderColor: colors.border}]}>
+        <Search size={18} color={colors.muted} />
+        <TextInput
+          ref={field}
+          testID="tasks-search-input"
+          accessibilityLabel={tasksScreenCopy.openSearch}
+          value={text}
+          onChangeText={onChangeText}
+          placeholder={tasksScreenCopy.searchPlaceholder}
+          placeholderTextColor={colors.faint}
+          autoCapitalize="none"
+          returnKeyType="search"
+          enterKeyHint="search"
+          onFocus={leave.cancel}
+          onBlur={() => {
+            if (isEmpty) leave.start()
+          }}
+          onKeyPress={({nativeEvent}) => {
+            if (nativeEvent.key === 'Escape' && isEmpty) onClose()
+          }}
+          style={[styles.input, {color: colors.ink}]}
+        />
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={tasksScreenCopy.openAiSearch}
+          hitSlop={4}
+          onPress={onOpenAiSearch}
+          style={({pressed}) => [styles.aiButton, pressed && styles.pressed]}
+        >
+          <AIIcon size={32} />
+        </Pressable>
+        <SearchCloseButton onPress={onClear} />
+      </View>
+    </Animated.View>
+  )
+}
+
+function SearchCloseButton({onPress}: {onPress: () => void}) {
+  const colors = useColors()
+  const {pressHandlers, pressedStyle} = usePressScale(60, 110, 0.95)
+  return (
+    <Animated.View style={pressedStyle}>
+      <Pressable
+        {...pressHandlers}
+        accessibilityRole="button"
+        accessibilityLabel={tasksScreenCopy.clearSearch}
+        hitSlop={{top: 6, bottom: 6, right: 6}}
+        onPress={onPress}
+        style={styles.closeButton}
+      >
+        <X size={16} color={colors.muted} />
+      </Pressable>
+    </Animated.View>
+  )
+}
+
+/** The panel's look on its way between the button and its full width. */
+function useGrowth(isOpen: boolean) {
+  const searchProgress = useSharedValue(0)
+  const [width, setWidth] = useState(0)
+  useEffect(() => {
+    searchProgress.set(withTiming(isOpen ? 1 : 0, motion))
+  }, [isOpen, searchProgress])
+  const style = useAnimatedStyle(() => {
+    const progress = searchProgress.get()
+    const scale = CLOSED_SCALE + (1 - CLOSED_SCALE) * progress
+    return {
+      opacity: progress,
+      transform: [{translateX: (1 - scale) * width * 0.5}, {scaleX: scale}],
+    }
+  })
+  const measure = (next: number) => {
+    if (Math.abs(next - width) >= 0.5) setWidth(next)
+  }
+  return {style, measure}
+}
+
+/** Whoever leaves the field without having typed anything has no use for the panel. */
+function useLeaving(isOpen: boolean, onLeft: () => void) {
+  const left = useLatestCallback(onLeft)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [isOpen])
+  const cancel = () => clearTimeout(timer.current)
+  const start = () => {
+    cancel()
+    timer.current = setTimeout(left, LEFT_EMPTY_MS)
+  }
+  return {start, cancel}
+}
+
+const styles = StyleSheet.create({
+  panel: {position: 'absolute', top: 4, left: 0, right: 0, zIndex: 2},
+  field: {
+    height: 44,
+    paddingLeft: 14,
+    paddingRight: 7,
+    borderRadius: 22,
+    borderWidth: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 2,
+  },
+  input: {flex: 1, minWidth: 0, height: 42, paddingHorizontal: 8, fontSize: 15},
+  aiButton: {width: 32, height: 32, alignItems: 'center', justifyContent: 'center'},
+  closeButton: {
+    width: 32,
+    height: 32,
+    borderRadius: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  pressed: {opacity: 0.7},
+})

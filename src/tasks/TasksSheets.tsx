@@ -1,0 +1,109 @@
+import {useRouter} from 'expo-router'
+import {AgentsSheet} from '@/agents/AgentsSheet'
+import {AgentTaskRunSheet, type AgentTaskRunSheetProps} from '@/agents/AgentTaskRunSheet'
+import {HelpTaskSheet} from '@/agents/HelpTaskSheet'
+import {useDataSelector} from '@/data/context'
+import type {Task, TaskRun} from '@/data/types'
+import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
+import {getSafeInternalNotificationRoute} from '@/notifications/payloads'
+import {FilterSheet} from './FilterSheet'
+import {SortSheet} from './SortSheet'
+import {TaskSmartSearchSheet} from './TaskSmartSearchSheet'
+import type {TasksScreenModel} from './useTasksScreen'
+
+/** Everything that opens over the tasks tab. */
+export function TasksSheets({model}: {model: TasksScreenModel}) {
+  const router = useRouter()
+  const {state, list, edits} = model
+  const openAgentPage = (path: string) => {
+    model.closeAgents()
+    router.push(`${path}?returnTo=tasks-agents`)
+  }
+  return (
+    <>
+      <TaskEditorSheet
+        visible={state.editor !== null}
+        task={state.editor?.task ?? null}
+        defaultScheduledAt={state.newTaskDate}
+        workspaces={list.workspaces}
+        onClose={model.closeEditor}
+        onSubmit={model.submitTask}
+        onSubmitSeries={model.submitSeries}
+        onDelete={({id}) => edits.deleteTask(id)}
+        onComplete={edits.toggleTaskDone}
+      />
+      <TaskSmartSearchSheet
+        visible={state.aiSearchQuery !== null}
+        initialQuery={state.aiSearchQuery ?? ''}
+        tasks={list.tasks}
+        workspaces={list.workspaces}
+        onClose={model.closeAiSearch}
+        onOpenTask={model.openFoundTask}
+      />
+      <FilterSheet
+        visible={state.panel === 'filters'}
+        filters={state.draftFilters}
+        onChange={model.draftFilters}
+        onApply={model.applyFilters}
+        onClose={model.closeFilters}
+      />
+      <SortSheet
+        visible={state.panel === 'sort'}
+        sort={state.sort}
+        onChoose={model.chooseSort}
+        onClose={model.closeSort}
+      />
+      <HelpTaskSheet
+        visible={state.help !== null}
+        task={state.help?.task ?? null}
+        resumeRunId={state.help?.resumeRunId}
+        onClose={model.closeHelp}
+      />
+      {state.run && <RunSheet {...state.run} onClose={model.closeRun} onRetry={edits.retryRun} />}
+      <AgentsSheet
+        visible={state.agents !== null}
+        highlightedId={state.agents?.highlightedId ?? null}
+        onClose={model.closeAgents}
+        onCreate={() => openAgentPage('/agents/new')}
+        onOpenAgent={({id}) => openAgentPage(`/agents/${encodeURIComponent(id)}`)}
+      />
+    </>
+  )
+}
+
+interface RunSheetProps {
+  task: Task
+  run: TaskRun
+  onClose: () => void
+  onRetry: (task: Task, agentId: string) => Promise<void>
+}
+
+/** Follows the run while it goes on. */
+function RunSheet({task, run: opened, onClose, onRetry}: RunSheetProps) {
+  const router = useRouter()
+  const run = useDataSelector(data => data.taskRunsById[opened.id]) ?? opened
+  const agent = useDataSelector(data => data.aiAgents.find(({id}) => id === run.agentId))
+  const submitTaskRunInput = useDataSelector(data => data.submitTaskRunInput)
+  const cancelTaskRun = useDataSelector(data => data.cancelTaskRun)
+
+  const openResult: AgentTaskRunSheetProps['onOpenResult'] = ({noteId, url}) => {
+    onClose()
+    const route = noteId
+      ? (`/notes?openNoteId=${encodeURIComponent(noteId)}` as const)
+      : getSafeInternalNotificationRoute(url)
+    if (route) router.push(route as '/notes')
+  }
+  return (
+    <AgentTaskRunSheet
+      visible
+      task={task}
+      run={run}
+      agent={agent ?? task.assigneeAgent ?? null}
+      onClose={onClose}
+      onSubmitInput={payload => submitTaskRunInput(run.id, payload)}
+      onCancel={() => cancelTaskRun(run.id)}
+      onOpenResult={openResult}
+      onRetry={() => onRetry(task, run.agentId)}
+    />
+  )
+}

@@ -1,0 +1,62 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+import type {ReactNode} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import Animated from 'react-native-reanimated'
+import type {IoniconName} from '@/ui/kit/IconButton'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {usePressScale} from '@/ui/usePressScale'
+
+interface TopActionButtonProps {
+  accessibilityLabel: string
+  /** Stands in the icon's place. */
+  children?: ReactNode
+  icon?: IoniconName
+  onPress: () => void
+  /** Something is set behind this button. */
+  showDot?: boolean
+}
+
+export function TopActionButton({
+  accessibilityLabel,
+  children,
+  icon,
+  onPress,
+  showDot = false,
+}: TopActionButtonProps) {
+  const colors = useColors()
+  const {pressHandlers, pressedStyle} = usePressScale(60, 110)
+  return (
+    <Animated.View style={pressedStyle}>
+      <Pressable
+        {...pressHandlers}
+        accessibilityRole="button"
+        accessibilityLabel={accessibilityLabel}
+        hitSlop={2}
+        onPress={onPress}
+        style={[styles.button, {backgroundColor: colors.cream}]}
+      >
+        {children ?? <Ionicons name={icon} size={20} color={colors.text} />}
+        {showDot && <View style={[styles.dot, {backgroundColor: colors.amber}]} />}
+      </Pressable>
+    </Animated.View>
+  )
+}
+
+const styles = StyleSheet.create({
+  button: {
+    width: 40,
+    height: 40,
+    borderRadius: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  dot: {
+    position: 'absolute',
+    top: 8,
+    right: 8,
+    width: 6,
+    height: 6,
+    borderRadius: 3,
+    pointerEvents: 'none',
+  },
+})

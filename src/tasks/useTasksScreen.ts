@@ -1,0 +1,182 @@
+import {useEffect, useState} from 'react'
+import {taskRunCopy} from '@/agents/copy'
+import {useDataSelector} from '@/data/context'
+import {getTaskSeriesId} from '@/data/recurrence/rules'
+import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
+import {toTaskChange} from '@/editors/task/taskChange'
+import {attempt} from '@/editors/task/useTaskEditor'
+import type {TaskEditorPayload} from '@/editors/types'
+import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
+import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {TASK_TABS, type TaskSortKey, type TaskTab} from './constants'
+import {tasksScreenCopy} from './copy'
+import {listTasks, mapWorkspaces} from './listedTasks'
+import {getTaskTabCount, groupTasksByDate, sortTasks} from './listLogic'
+import * as screen from './screenState'
+import {type TasksRoute, useTasksRoute} from './useTasksRoute'
+
+/** The AI search has left the screen by then. */
+const EDITOR_AFTER_SEARCH_MS = 230
+
+const ignore = () => {}
+
+export type TasksScreenModel = ReturnType<typeof useTasksScreen>
+
+export function useTasksScreen(route: TasksRoute) {
+  const [state, change] = useState(screen.initialTasksScreenState)
+  const list = useTaskList(state)
+  const edits = useTaskEdits()
+
+  const hydrateTaskRun = useDataSelector(data => data.hydrateTaskRun)
+  const taskRunsById = useDataSelector(data => data.taskRunsById)
+  useTasksRoute(
+    route,
+    {tasks: list.storedTasks, taskRunsById, hydrateTaskRun},
+    {
+      openTask: task => change(screen.openEditor(task)),
+      openHelp: (task, runId) => change(screen.openHelp(task, runId)),
+      openRun: (task, run) => change(screen.openRun(task, run)),
+      openAgents: highlightedId => change(screen.openAgents(highlightedId)),
+    },
+  )
+
+  const editedTask = state.editor?.task ?? null
+  return {
+    state,
+    list,
+    edits,
+
+    selectTab: (tab: TaskTab) => change(screen.selectTab(tab, new Date())),
+    toggleGroup: (id: Parameters<typeof screen.toggleGroup>[0]) => change(screen.toggleGroup(id)),
+    expandGroup: (id: Parameters<typeof screen.expandGroup>[0]) => change(screen.expandGroup(id)),
+
+    openSearch: () => change(screen.openSearch),
+    closeSearch: () => change(screen.closePanel('search')),
+    clearSearch: () => change(screen.clearSearch),
+    typeSearch: (text: string) => change(screen.typeSearch(text)),
+
+    openFilters: () => change(screen.openFilters),
+    draftFilters: (draft: Parameters<typeof screen.draftFilters>[0]) =>
+      change(screen.draftFilters(draft)),
+    applyFilters: () => change(screen.applyFilters),
+    closeFilters: () => change(screen.closePanel('filters')),
+    resetFilters: () => change(screen.resetFilters),
+
+    openSort: () => change(screen.openSort),
+    chooseSort: (sort: TaskSortKey) => change(screen.chooseSort(sort)),
+    closeSort: () => change(screen.closePanel('sort')),
+
+    openAiSearch: () => change(screen.openAiSearch),
+    closeAiSearch: () => change(screen.closeAiSearch),
+    openFoundTask: (_taskId: string, task: Task) => {
+      change(screen.closeAiSearch)
+      setTimeout(() => change(screen.openEditor(task)), EDITOR_AFTER_SEARCH_MS)
+    },
+
+    openNewTask: () => change(screen.openEditor(null)),
+    openTask: (task: Task) => change(screen.openEditor(task)),
+    closeEditor: () => change(screen.closeEditor),
+    submitTask: (payload: TaskEditorPayload) => edits.save(editedTask, payload),
+    submitSeries: (payload: TaskEditorPayload) => edits.saveSeries(editedTask, payload),
+
+    openHelp: (task: Task, runId?: string) => change(screen.openHelp(task, runId)),
+    closeHelp: () => change(screen.closeHelp),
+    closeRun: () => change(screen.closeRun),
+    openAgents: () => change(screen.openAgents()),
+    closeAgents: () => change(screen.closeAgents),
+  }
+}
+
+/** What the list shows, and the numbers on its tabs. */
+function useTaskList(state: screen.TasksScreenState) {
+  const storedTasks = useDataSelector(data => data.tasks)
+  const workspaces = useDataSelector(data => data.workspaces)
+  const isStoreLoading = useDataSelector(data => data.isLoading)
+  const error = useDataSelector(data => data.error)
+  const refreshTasks = useDataSelector(data => data.refreshTasks)
+  const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
+  const isFirstFrame = useInitialTabLoading()
+  useEffect(() => {
+    // The store itself says what went wrong.
+    refreshTasks().catch(ignore)
+  }, [refreshTasks])
+  useEffect(() => {
+    loadAccountAiAgents().catch(ignore)
+  }, [loadAccountAiAgents])
+
+  const {tab, sort, searchText, filters} = state
+  const tasks = storedTasks.filter(task => !isOnboardingTask(task))
+  const workspacesById = mapWorkspaces(workspaces, tasks)
+  // Sorted before it is narrowed, so that another tab or letter costs no sorting.
+  const sorted = sortTasks(tasks, sort)
+  const listed = listTasks(sorted, {tab, searchText, filters, workspacesById})
+  const filterCount = screen.countFilters(filters)
+  return {
+    storedTasks,
+    tasks,
+    workspaces,
+    error,
+    refreshTasks,
+    isLoading: isFirstFrame || (isStoreLoading && storedTasks.length === 0),
+    counts: countTabs(tasks),
+    groups: groupTasksByDate(listed),
+    hasFilters: filterCount > 0,
+    isNarrowed: filterCount > 0 || searchText.trim() !== '',
+  }
+}
+
+const countTabs = (tasks: readonly Task[]) =>
+  Object.fromEntries(TASK_TABS.map(({value}) => [value, getTaskTabCount(tasks, value)])) as Record<
+    TaskTab,
+    number
+  >
+
+/** What is done with a task on the screen. A row has nobody waiting, so its failures are told here. */
+function useTaskEdits() {
+  const createTask = useDataSelector(data => data.createTask)
+  const updateTask = useDataSelector(data => data.updateTask)
+  const updateTaskSeries = useDataSelector(data => data.updateTaskSeries)
+  const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
+  const deleteTask = useDataSelector(data => data.deleteTask)
+  const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
+
+  const update = (change: Partial<Task> & {id: string}) =>
+    void attempt(() => updateTask(change), 'saveFailed')
+  return {
+    createTask,
+    toggleTaskDone,
+    deleteTask,
+
+    save: (task: Task | null, payload: TaskEditorPayload): Promise<unknown> =>
+      task
+        ? updateTask({...toTaskChange(payload), id: task.id})
+        : createTask(toTaskChange(payload)),
+    saveSeries: async (task: Task | null, payload: TaskEditorPayload) => {
+      const change = toTaskChange(payload)
+      const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
+      if (!seriesId || !payload.recurring) throw new Error(tasksScreenCopy.seriesMissing)
+      await updateTaskSeries(seriesId, change, payload.recurring)
+    },
+
+    toggle: (task: Task) => void attempt(() => toggleTaskDone(task), 'saveFailed'),
+    remove: (taskId: string) => void attempt(() => deleteTask(taskId), 'deleteFailed'),
+    setPriority: ({id}: Task, priority: TaskPriority) => update({id, priority}),
+    setWorkspace: ({id}: Task, workspace: Workspace | null) =>
+      update({id, workspaceId: workspace?.id ?? null, workspace}),
+    setAssignee: ({id}: Task, member: WorkspaceMember | null) =>
+      update({id, assigneeId: member?.userId ?? null, assignee: member?.user ?? null}),
+    /** A task with a deadline moves its deadline, also where its row shows the other date. */
+    setDate: ({id, deadline}: Task, date: Date, hasTime: boolean) =>
+      update(
+        deadline
+          ? {id, deadline: date.toISOString(), deadlineHasTime: hasTime}
+          : {id, scheduledAt: date.toISOString(), scheduledHasTime: hasTime},
+      ),
+
+    retryRun: async (task: Task, runAgentId: string | undefined) => {
+      const agentId = runAgentId || task.assigneeAgentId
+      if (!agentId) throw new Error(taskRunCopy.retryFailed)
+      await assignTaskAgent(task.id, agentId)
+    },
+  }
+}
