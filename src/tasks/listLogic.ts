@@ -1,0 +1,230 @@
+import {addDays, isSameDay, safeDate, startOfDay} from '@/calendar/dates'
+import type {Task, TaskPriority, Workspace} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+import type {TaskDueFilter, TaskGroupId, TaskSortKey, TaskTab} from './constants'
+
+/**
+ * Which tasks a tab shows, in which order and under which headings. Whoever asks for a whole list hands
+ * in one `now`, so that the list agrees with itself.
+ */
+
+/**
+ * A record is replaced when it changes, never written to, so what was read from it holds as long as it
+ * lives. Reading dates takes longer than all the rules here together.
+ */
+function rememberForRecord<Result>(read: (task: Task) => Result): (task: Task) => Result {
+  const known = new WeakMap<Task, {result: Result}>()
+  return task => {
+    let entry = known.get(task)
+    if (!entry) {
+      entry = {result: read(task)}
+      known.set(task, entry)
+    }
+    return entry.result
+  }
+}
+
+// Days
+
+export {addDays, startOfDay}
+
+export const endOfDay = (date: Date): Date => new Date(addDays(startOfDay(date), 1).getTime() - 1)
+
+export const isToday = (date: Date, now = new Date()): boolean => isSameDay(date, now)
+
+export const isTomorrow = (date: Date, now = new Date()): boolean =>
+  isSameDay(date, addDays(now, 1))
+
+export const isPast = (date: Date, now = new Date()): boolean => date < now
+
+export const isWithinInterval = (date: Date, {start, end}: {start: Date; end: Date}): boolean =>
+  date >= start && date <= end
+
+// One task
+
+/** The day that counts for a task: the planned one, else its deadline. */
+export const getTaskDate = rememberForRecord(
+  task => safeDate(task.scheduledAt) ?? safeDate(task.deadline),
+)
+
+export const isTaskCompleted = (task: Pick<Task, 'status' | 'completedAt'>): boolean =>
+  task.status === 'completed' || !!task.completedAt
+
+export function isTaskOverdue(task: Task, now = new Date()): boolean {
+  const date = getTaskDate(task)
+  return date !== null && isPast(date, now) && !isToday(date, now) && !isTaskCompleted(task)
+}
+
+export const getWorkspaceId = (task: Pick<Task, 'workspaceId' | 'workspace'>): string | null =>
+  task.workspaceId || task.workspace?.id || null
+
+export function getWorkspaceForTask(
+  task: Pick<Task, 'workspaceId' | 'workspace'>,
+  workspacesById: ReadonlyMap<string, Workspace>,
+): Workspace | null {
+  const id = getWorkspaceId(task)
+  return id === null ? null : (workspacesById.get(id) ?? task.workspace ?? null)
+}
+
+export const isSharedWorkspace = (workspace: Workspace | null): boolean =>
+  workspace !== null && (workspace.visibility === 'Shared' || !!workspace.members?.length)
+
+// Tabs
+
+export function getTaskTabMatch(task: Task, tab: TaskTab, now = new Date()): boolean {
+  if (task.archivedAt) return false
+  if (tab === 'all') return true
+  const isCompleted = isTaskCompleted(task)
+  if (tab === 'completed' || isCompleted) return tab === 'completed' && isCompleted
+  if (task.status === tab) return true
+  const date = getTaskDate(task)
+  if (!date) return false
+  return tab === 'today' ? isToday(date, now) : !isPast(date, now) && !isToday(date, now)
+}
+
+/** Where a repeating task fills the list, its series counts once. */
+export function getTaskTabCount(tasks: readonly Task[], tab: TaskTab): number {
+  const now = new Date()
+  const shown = tasks.filter(task => getTaskTabMatch(task, tab, now))
+  if (tab === 'today' || tab === 'completed') return shown.length
+  return new Set(shown.map(({id, seriesId}) => (seriesId ? `series:${seriesId}` : `task:${id}`)))
+    .size
+}
+
+// Search and filters
+
+const searchedDate = (value: string | null | undefined) => {
+  const date = safeDate(value)
+  return date ? `${date.toISOString()} ${date.toLocaleDateString()}` : ''
+}
+
+/** Everything by which a search finds a task, with the texts of its subtasks. */
+export const getTaskSearchText: (task: Task) => string = rememberForRecord(task =>
+  [
+    task.title,
+    task.description ?? '',
+    task.workspace?.name ?? '',
+    searchedDate(task.scheduledAt),
+    searchedDate(task.deadline),
+    ...(task.subtasks ?? []).map(subtask => getTaskSearchText(subtask)),
+  ]
+    .join(' ')
+    .toLowerCase(),
+)
+
+export function getDueFilterMatch(task: Task, filter: TaskDueFilter, now = new Date()): boolean {
+  const date = getTaskDate(task)
+  if (!date || filter === 'noDate') return !date && filter === 'noDate'
+  switch (filter) {
+    case 'today':
+      return isToday(date, now)
+    case 'tomorrow':
+      return isTomorrow(date, now)
+    case 'overdue':
+      return isTaskOverdue(task, now)
+    case 'week':
+      return isWithinInterval(date, {start: startOfDay(now), end: endOfDay(addDays(now, 7))})
+  }
+}
+
+// Order
+
+const PRIORITY_WEIGHTS: Readonly<Record<TaskPriority, number>> = {
+  urgent: 4,
+  high: 3,
+  medium: 2,
+  low: 1,
+  none: 0,
+}
+
+/** Behind every date. */
+const LAST = Number.MAX_SAFE_INTEGER
+
+const timeOf = (value: string | null | undefined) => safeDate(value)?.getTime() ?? 0
+const activityTime = (task: Task) => timeOf(task.updatedAt) || timeOf(task.createdAt)
+
+/** The smaller goes first, by the first of them that differs. */
+type Place = readonly [number | string, number]
+
+const PLACES: Readonly<Record<TaskSortKey | 'completion', (task: Task) => Place>> = {
+  date: task => {
+    const date = getTaskDate(task)
+    return date ? [date.getTime(), 0] : [LAST, -activityTime(task)]
+  },
+  completion: task => [-(timeOf(task.completedAt) || activityTime(task)), 0],
+  priority: task => [-(PRIORITY_WEIGHTS[task.priority ?? 'none'] ?? 0), 0],
+  workspace: task => [task.workspace?.name ?? '', 0],
+  created: task => [-timeOf(task.createdAt), 0],
+}
+
+interface Placed {
+  task: Task
+  place: Place
+  createdAt: number
+}
+
+const placeBy = (rule: keyof typeof PLACES) => (task: Task) => ({
+  task,
+  place: PLACES[rule](task),
+  createdAt: timeOf(task.createdAt),
+})
+
+const compareValues = (a: number | string, b: number | string): number =>
+  typeof a === 'string' || typeof b === 'string' ? String(a).localeCompare(String(b)) : a - b
+
+const comparePlaced = (a: Placed, b: Placed): number =>
+  compareValues(a.place[0], b.place[0]) ||
+  a.place[1] - b.place[1] ||
+  a.createdAt - b.createdAt ||
+  Number(a.task.id > b.task.id) - Number(a.task.id < b.task.id)
+
+/** Completed tasks have an order of their own: the one that was ticked last comes first. */
+const completedRule = (key: TaskSortKey) => (key === 'date' ? 'completion' : key)
+
+export function compareTasks(key: TaskSortKey, a: Task, b: Task): number {
+  const place = placeBy(isTaskCompleted(a) && isTaskCompleted(b) ? completedRule(key) : key)
+  return comparePlaced(place(a), place(b))
+}
+
+/**
+ * Open tasks, then the completed ones. They are sorted apart, because their two orders contradict each
+ * other and a mixed list would come out in neither.
+ */
+export function sortTasks(tasks: readonly Task[], key: TaskSortKey): Task[] {
+  const sortBy = (rule: keyof typeof PLACES, completed: boolean) =>
+    tasks
+      .filter(task => isTaskCompleted(task) === completed)
+      .map(placeBy(rule))
+      .sort(comparePlaced)
+  return [...sortBy(key, false), ...sortBy(completedRule(key), true)].map(({task}) => task)
+}
+
+// Groups
+
+export interface TaskGroup {
+  id: TaskGroupId
+  label: string
+  tasks: Task[]
+}
+
+const GROUP_IDS = ['overdue', 'today', 'upcoming', 'noDate', 'completed'] as const
+
+function groupOf(task: Task, now: Date): TaskGroupId {
+  if (isTaskCompleted(task)) return 'completed'
+  const date = getTaskDate(task)
+  if (!date) return 'noDate'
+  if (isToday(date, now)) return 'today'
+  return isPast(date, now) ? 'overdue' : 'upcoming'
+}
+
+/** The groups that have tasks, each in the order of the list. */
+export function groupTasksByDate(tasks: readonly Task[]): TaskGroup[] {
+  const now = new Date()
+  const groups = new Map<TaskGroupId, Task[]>(GROUP_IDS.map(id => [id, []]))
+  for (const task of tasks) groups.get(groupOf(task, now))!.push(task)
+  return GROUP_IDS.map(id => ({
+    id,
+    label: i18n.t(`taskGroups.${id}`),
+    tasks: groups.get(id)!,
+  })).filter(group => group.tasks.length > 0)
+}
