@@ -73,7 +73,11 @@ function PresentPanel({
   return (
     <Animated.View
       onLayout={event => measure(event.nativeEvent.layout.width)}
-      style={[styles.panel, {pointerEvents: isOpen ? 'box-none' : 'none'}, style]}
+      style={[
+        styles.panel,
+        {backgroundColor: colors.background, pointerEvents: isOpen ? 'box-none' : 'none'},
+        style,
+      ]}
     >
       <View style={[styles.field, {backgroundColor: colors.cream, borderColor: colors.border}]}>
         <Search size={18} color={colors.muted} />
@@ -166,7 +170,7 @@ function useLeaving(isOpen: boolean, onLeft: () => void) {
 }
 
 const styles = StyleSheet.create({
-  panel: {position: 'absolute', top: 4, left: 0, right: 0, zIndex: 2},
+  panel: {position: 'absolute', inset: 0, paddingTop: 4, zIndex: 2},
   field: {
     height: 44,
     paddingLeft: 14,
@@ -177,7 +181,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 2,
   },
-  input: {flex: 1, minWidth: 0, height: 42, paddingHorizontal: 8, fontSize: 15},
+  input: {flex: 1, minWidth: 0, height: 42, paddingHorizontal: 8, fontSize: 15, outlineWidth: 0},
   aiButton: {width: 32, height: 32, alignItems: 'center', justifyContent: 'center'},
   closeButton: {
     width: 32,

@@ -27,12 +27,14 @@ export interface TaskListQuery {
   searchText: string
   filters: TaskListFilters
   workspacesById: WorkspacesById
+  /** Any moment of the day that counts as today. */
+  now: Date
 }
 
 /** The tasks that a tab shows, in their order. */
 export function listTasks(
   tasks: readonly Task[],
-  {tab, searchText, filters, workspacesById}: TaskListQuery,
+  {tab, searchText, filters, workspacesById, now}: TaskListQuery,
 ): Task[] {
   const query = searchText.trim().toLowerCase()
   const {workspace, priorities, due, completion, sharedOnly} = filters
@@ -43,10 +45,10 @@ export function listTasks(
   return tasks.filter(task => {
     const priority = task.priority ?? 'none'
     return (
-      getTaskTabMatch(task, tab) &&
+      getTaskTabMatch(task, tab, now) &&
       (query === '' || isNamed(task)) &&
       (priorities.length === 0 || priorities.some(value => value === priority)) &&
-      (due.length === 0 || due.some(value => getDueFilterMatch(task, value))) &&
+      (due.length === 0 || due.some(value => getDueFilterMatch(task, value, now))) &&
       (completion.length === 0 ||
         completion.includes(isTaskCompleted(task) ? 'completed' : 'active')) &&
       (workspace === 'all' || getWorkspaceId(task) === null) &&

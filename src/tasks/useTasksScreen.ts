@@ -13,6 +13,7 @@ import {tasksScreenCopy} from './copy'
 import {listTasks, mapWorkspaces} from './listedTasks'
 import {getTaskTabCount, groupTasksByDate, sortTasks} from './listLogic'
 import * as screen from './screenState'
+import {useToday} from './minuteClock'
 import {type TasksRoute, useTasksRoute} from './useTasksRoute'
 
 /** The AI search has left the screen by then. */
@@ -105,11 +106,12 @@ function useTaskList(state: screen.TasksScreenState) {
   }, [loadAccountAiAgents])
 
   const {tab, sort, searchText, filters} = state
+  const today = useToday()
   const tasks = storedTasks.filter(task => !isOnboardingTask(task))
   const workspacesById = mapWorkspaces(workspaces, tasks)
   // Sorted before it is narrowed, so that another tab or letter costs no sorting.
   const sorted = sortTasks(tasks, sort)
-  const listed = listTasks(sorted, {tab, searchText, filters, workspacesById})
+  const listed = listTasks(sorted, {tab, searchText, filters, workspacesById, now: today})
   const filterCount = screen.countFilters(filters)
   return {
     storedTasks,
