@@ -1,0 +1,140 @@
+import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
+import Key from 'lucide-react-native/icons/key'
+import User from 'lucide-react-native/icons/user'
+import {type ReactNode, useEffect, useRef, useState} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {useAuth} from '@/auth/AuthProvider'
+import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
+import {Text} from '@/ui/Text'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {InlineBackButton} from './controls/InlineBackButton'
+import {SettingsGroup} from './controls/SettingsGroup'
+import {SettingsInfo} from './controls/SettingsInfo'
+import {SettingsRow} from './controls/SettingsRow'
+import {settingsCopy} from './copy'
+import {failureText} from './failureText'
+import {AppearancePanel} from './panels/AppearancePanel'
+import {DataPrivacyPanel} from './panels/DataPrivacyPanel'
+import {LanguagePanel} from './panels/LanguagePanel'
+import {SecurityPanel} from './panels/SecurityPanel'
+import {SettingsOverview} from './panels/SettingsOverview'
+import {SignOutConfirmDialog} from './SignOutConfirmDialog'
+import type {SettingsPanelId} from './types'
+import {useAccountSettings} from './useAccountSettings'
+import {useSignOut} from './useSignOut'
+
+interface SettingsScreenProps {
+  initialPanel: SettingsPanelId
+  /** Closes the settings and resolves once they have gone, so that nothing is left over the sign-in. */
+  onBeforeSessionExit: () => Promise<void>
+  onRequestAiConsent: () => Promise<boolean>
+}
+
+/** One panel at a time, under its title. A panel that there isn't opens the overview. */
+export function SettingsScreen({
+  initialPanel,
+  onBeforeSessionExit,
+  onRequestAiConsent,
+}: SettingsScreenProps) {
+  const auth = useAuth()
+  const {settings, user, isFirstLoad, isSaving, loadFailure, patchSettings} = useAccountSettings()
+  const signOut = useSignOut(onBeforeSessionExit)
+  const [requested, openPanel] = useState(initialPanel)
+  const colors = useColors()
+  const insets = useSafeAreaInsets()
+  const scroll = useRef<BottomSheetScrollViewMethods>(null)
+  useEffect(() => scroll.current?.scrollTo({y: 0, animated: false}), [requested])
+
+  const panels: Partial<Record<SettingsPanelId, {title: string; content: ReactNode}>> = {
+    language: {
+      title: settingsCopy.rows.language.title,
+      content: <LanguagePanel settings={settings} patchSettings={patchSettings} />,
+    },
+    appearance: {title: settingsCopy.rows.appearance.title, content: <AppearancePanel />},
+    security: {
+      title: settingsCopy.rows.security.title,
+      content: (
+        <SecurityPanel
+          {...auth}
+          email={user?.email || auth.user?.email || null}
+          onOpenBiometricSettings={auth.openBiometricSettings}
+          onSetPin={auth.showPinSetupPrompt}
+          onDisablePin={auth.disablePinUnlock}
+        />
+      ),
+    },
+    data: {
+      title: settingsCopy.rows.data.title,
+      content: <DataPrivacyPanel onRequestAiConsent={onRequestAiConsent} />,
+    },
+  }
+  const panel = panels[requested]
+
+  return (
+    <>
+      <View style={styles.header}>
+        <UnderlinedTitle>{panel?.title ?? settingsCopy.title}</UnderlinedTitle>
+        {isSaving && (
+          <Text accessibilityLiveRegion="polite" style={[styles.saving, {color: colors.muted}]}>
+            {settingsCopy.saving}
+          </Text>
+        )}
+      </View>
+      <BottomSheetScrollView
+        ref={scroll}
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+        contentContainerStyle={[styles.content, {paddingBottom: insets.bottom + 24}]}
+      >
+        {panel && (
+          <InlineBackButton label={settingsCopy.title} onPress={() => openPanel('overview')} />
+        )}
+        {isFirstLoad && <SettingsInfo text={settingsCopy.loading} />}
+        {loadFailure !== null && (
+          <SettingsInfo
+            tone="danger"
+            text={failureText(loadFailure, settingsCopy.misc.loadSettingsError)}
+          />
+        )}
+        {auth.isAuthenticated ? (
+          (panel?.content ?? (
+            <SettingsOverview settings={settings} onOpenPanel={openPanel} onSignOut={signOut.ask} />
+          ))
+        ) : (
+          <SignedOutGroup onSignIn={auth.startLogin} />
+        )}
+      </BottomSheetScrollView>
+      <SignOutConfirmDialog {...signOut.dialog} />
+    </>
+  )
+}
+
+const SignedOutGroup = ({onSignIn}: {onSignIn: () => void}) => (
+  <SettingsGroup title={settingsCopy.groups.account}>
+    <SettingsRow
+      icon={User}
+      title={settingsCopy.misc.notAuthorizedTitle}
+      subtitle={settingsCopy.misc.notAuthorizedSubtitle}
+    />
+    <SettingsRow
+      icon={Key}
+      title={settingsCopy.misc.signInAction}
+      subtitle={settingsCopy.rows.signIn.subtitle}
+      onPress={onSignIn}
+    />
+  </SettingsGroup>
+)
+
+const styles = StyleSheet.create({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+    paddingHorizontal: 20,
+    paddingBottom: 14,
+  },
+  saving: {fontSize: 13},
+  content: {gap: 18, paddingHorizontal: 16},
+})

@@ -1,0 +1,85 @@
+import {useEffect, useRef, useState} from 'react'
+import {AiConsentPromptHost} from '@/auth/consent/AiConsentPromptHost'
+import {useAiConsent} from '@/auth/consent/context'
+import {systemCopy} from '@/i18n/systemCopy'
+import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
+import {radii} from '@/ui/theme/palettes'
+import {settingsCopy} from './copy'
+import {SettingsScreen} from './SettingsScreen'
+import type {SettingsPanelId} from './types'
+
+interface SettingsSheetProps {
+  visible: boolean
+  initialPanel?: SettingsPanelId
+  onClose: () => void
+}
+
+const SNAP_POINTS = ['93%']
+
+export function SettingsSheet({visible, initialPanel = 'overview', onClose}: SettingsSheetProps) {
+  const {requestAiConsent} = useAiConsent()
+  const sheet = useRef<BottomSheetHandle>(null)
+  const isPresented = useRef(false)
+  const afterClosing = useRef<() => void>(undefined)
+  const [panel, setPanel] = useState(initialPanel)
+  // A sheet that slides away keeps its panel.
+  if (visible && panel !== initialPanel) setPanel(initialPanel)
+
+  useEffect(() => {
+    if (visible) isPresented.current = true
+  }, [visible])
+
+  function reportClosed() {
+    isPresented.current = false
+    // Whoever hid the sheet has not left its route yet.
+    if (!visible) onClose()
+    goOn()
+  }
+  function goOn() {
+    afterClosing.current?.()
+    afterClosing.current = undefined
+  }
+  // A sign-out that waits for the sheet must not wait for one that is gone.
+  useEffect(() => goOn, [])
+
+  function closeBeforeSessionExit(): Promise<void> {
+    if (!isPresented.current) {
+      onClose()
+      return Promise.resolve()
+    }
+    return new Promise(resolve => {
+      afterClosing.current = resolve
+      sheet.current?.close()
+    })
+  }
+
+  return (
+    <>
+      <BottomSheet
+        ref={sheet}
+        visible={visible}
+        onClose={onClose}
+        onDismissed={reportClosed}
+        snapPoints={SNAP_POINTS}
+        title={settingsCopy.title}
+        backdropOpacity={0.28}
+        backdropLabel={systemCopy.closeSettingsOutside}
+        backgroundStyle={{borderTopLeftRadius: radii.xl, borderTopRightRadius: radii.xl}}
+        handleIndicatorStyle={{width: 42, height: 5}}
+      >
+        <SettingsScreen
+          key={panel}
+          initialPanel={panel}
+          onBeforeSessionExit={closeBeforeSessionExit}
+          onRequestAiConsent={() =>
+            requestAiConsent({
+              dataLabel: 'выбранного текста и контекста',
+              promptTarget: 'settings',
+            })
+          }
+        />
+      </BottomSheet>
+      <AiConsentPromptHost target="settings" />
+    </>
+  )
+}

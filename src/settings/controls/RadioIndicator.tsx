@@ -1,0 +1,24 @@
+import {View} from 'react-native'
+import {useColors} from '@/ui/theme/ThemeProvider'
+
+/** Only the mark of a choice: the row or option around it takes the presses. */
+export function RadioIndicator({selected}: {selected: boolean}) {
+  const colors = useColors()
+  return (
+    <View
+      style={{
+        width: 15,
+        height: 15,
+        borderRadius: 8,
+        borderWidth: 1.5,
+        borderColor: selected ? colors.amber : colors.faint,
+        alignItems: 'center',
+        justifyContent: 'center',
+      }}
+    >
+      {selected && (
+        <View style={{width: 7, height: 7, borderRadius: 4, backgroundColor: colors.amber}} />
+      )}
+    </View>
+  )
+}

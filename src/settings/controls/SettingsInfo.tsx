@@ -1,0 +1,50 @@
+import type {LucideIcon} from 'lucide-react-native'
+import {StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+interface SettingsInfoProps {
+  text: string
+  icon?: LucideIcon
+  tone?: 'default' | 'success' | 'danger'
+}
+
+/** A line of information inside a group or above a panel. */
+export function SettingsInfo({text, icon: Icon, tone = 'default'}: SettingsInfoProps) {
+  const styles = useThemedStyles(infoStyles)
+  const colors = useColors()
+  return (
+    <View style={styles.line}>
+      {Icon && <Icon size={16} strokeWidth={1.8} color={colors.muted} />}
+      <Text
+        // What a switch has just done is said here.
+        accessibilityLiveRegion="polite"
+        style={[
+          styles.text,
+          tone === 'success' && styles.success,
+          tone === 'danger' && styles.danger,
+        ]}
+      >
+        {text}
+      </Text>
+    </View>
+  )
+}
+
+const infoStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    line: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 8,
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+      borderBottomWidth: StyleSheet.hairlineWidth,
+      borderBottomColor: colors.border,
+      backgroundColor: colors.cream,
+    },
+    text: {flex: 1, fontSize: 13, lineHeight: 18, color: colors.muted},
+    success: {color: colors.green},
+    danger: {color: colors.rose},
+  })

@@ -1,0 +1,161 @@
+import type {LucideIcon} from 'lucide-react-native'
+import ChevronRight from 'lucide-react-native/icons/chevron-right'
+import ExternalLink from 'lucide-react-native/icons/external-link'
+import type {ReactNode} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {spaceBarPresses} from '@/ui/spaceBarPresses'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {RadioIndicator} from './RadioIndicator'
+
+export interface SettingsRowProps {
+  icon?: LucideIcon
+  /** A ready element in the icon's place. */
+  iconNode?: ReactNode
+  /** The icon stands without its box. */
+  bareIcon?: boolean
+  title: string
+  subtitle?: string
+  value?: string
+  /** A control or a mark at the end of the row; it takes its own presses. */
+  right?: ReactNode
+  /** Makes the row an option of a choice, with the mark of one. */
+  selected?: boolean
+  wrapTitle?: boolean
+  onPress?: () => void
+  hideDisclosure?: boolean
+  danger?: boolean
+  /** Pressing it leaves the app. */
+  external?: boolean
+  disabled?: boolean
+  testID?: string
+}
+
+export function SettingsRow(props: SettingsRowProps) {
+  const {onPress, selected, disabled = false, right, testID} = props
+  const styles = useThemedStyles(rowStyles)
+  const content = <RowContent {...props} />
+  const isOption = selected !== undefined
+  return (
+    <View style={styles.row}>
+      {onPress ? (
+        <Pressable
+          testID={testID}
+          accessibilityRole={isOption ? 'radio' : props.external ? 'link' : 'button'}
+          aria-checked={selected}
+          disabled={disabled}
+          onPress={onPress}
+          {...(isOption && spaceBarPresses(onPress))}
+          style={({pressed}) => [
+            styles.main,
+            pressed && styles.pressed,
+            disabled && styles.disabled,
+          ]}
+        >
+          {content}
+        </Pressable>
+      ) : (
+        <View testID={testID} style={[styles.main, disabled && styles.disabled]}>
+          {content}
+        </View>
+      )}
+      {right != null && <View style={styles.right}>{right}</View>}
+    </View>
+  )
+}
+
+function RowContent({
+  icon: Icon,
+  iconNode,
+  bareIcon = false,
+  title,
+  subtitle,
+  value,
+  right,
+  selected,
+  wrapTitle = false,
+  onPress,
+  hideDisclosure = false,
+  danger = false,
+  external = false,
+  disabled = false,
+}: SettingsRowProps) {
+  const styles = useThemedStyles(rowStyles)
+  const colors = useColors()
+  const hasOwnEnd = right != null || selected !== undefined
+  const Disclosure = external ? ExternalLink : ChevronRight
+  return (
+    <>
+      {(Icon || iconNode != null) && (
+        <View style={[styles.icon, danger && styles.iconDanger, bareIcon && styles.iconBare]}>
+          {Icon ? (
+            <Icon size={20} strokeWidth={1.9} color={danger ? colors.rose : colors.muted} />
+          ) : (
+            iconNode
+          )}
+        </View>
+      )}
+      <View style={styles.texts}>
+        <Text
+          numberOfLines={wrapTitle ? undefined : 2}
+          style={[styles.title, danger && styles.titleDanger, disabled && styles.titleDisabled]}
+        >
+          {title}
+        </Text>
+        {subtitle ? (
+          <Text numberOfLines={2} style={styles.subtitle}>
+            {subtitle}
+          </Text>
+        ) : null}
+      </View>
+      {selected !== undefined && <RadioIndicator selected={selected} />}
+      {!hasOwnEnd && value ? (
+        <Text numberOfLines={1} style={styles.value}>
+          {value}
+        </Text>
+      ) : null}
+      {onPress && !hasOwnEnd && !hideDisclosure && (
+        <Disclosure size={external ? 18 : 20} color={colors.faint} />
+      )}
+    </>
+  )
+}
+
+const rowStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      minHeight: 56,
+      flexDirection: 'row',
+      borderBottomWidth: StyleSheet.hairlineWidth,
+      borderBottomColor: colors.border,
+    },
+    main: {
+      flex: 1,
+      minWidth: 0,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+    },
+    pressed: {opacity: 0.76},
+    disabled: {opacity: 0.65},
+    right: {maxWidth: '58%', justifyContent: 'center', paddingVertical: 10, paddingRight: 14},
+    icon: {
+      width: 34,
+      height: 34,
+      alignItems: 'center',
+      justifyContent: 'center',
+      borderRadius: 11,
+      backgroundColor: colors.cream,
+    },
+    iconDanger: {backgroundColor: colors.roseSoft},
+    iconBare: {borderRadius: 0, backgroundColor: 'transparent'},
+    texts: {flex: 1, minWidth: 0, gap: 2},
+    title: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
+    titleDanger: {color: colors.rose},
+    titleDisabled: {color: colors.faint},
+    subtitle: {fontSize: 12, lineHeight: 16, color: colors.muted},
+    value: {maxWidth: 136, fontSize: 13, color: colors.muted},
+  })

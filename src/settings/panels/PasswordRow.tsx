@@ -1,0 +1,47 @@
+import LockKeyhole from 'lucide-react-native/icons/lock-keyhole'
+import {useState} from 'react'
+import {ActivityIndicator} from 'react-native'
+import type {ApiFetch} from '@/auth/types'
+import {showAlert} from '@/platform/alerts'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {SettingsRow} from '../controls/SettingsRow'
+import {settingsCopy} from '../copy'
+
+/** The password is changed by a link in a mail, so that nobody who finds the phone open can do it. */
+export function PasswordRow({apiFetch, email}: {apiFetch: ApiFetch; email: string | null}) {
+  const colors = useColors()
+  const [isSending, setSending] = useState(false)
+  const {security} = settingsCopy
+  const address = email?.trim() ?? ''
+
+  async function requestPasswordReset() {
+    setSending(true)
+    try {
+      const body = JSON.stringify({email: address})
+      await apiFetch('/auth/password-reset/request', {method: 'POST', body})
+      showAlert(settingsCopy.security.changePassword, settingsCopy.security.passwordResetSent)
+    } catch {
+      showAlert(settingsCopy.security.passwordResetError, settingsCopy.misc.tryAgain)
+    }
+    setSending(false)
+  }
+
+  function confirmPasswordReset() {
+    if (!address) return showAlert(security.changePassword, security.passwordResetEmailMissing)
+    showAlert(security.changePassword, security.passwordResetQuestion(address), [
+      {text: settingsCopy.misc.cancel, style: 'cancel'},
+      {text: security.sendPasswordReset, onPress: () => void requestPasswordReset()},
+    ])
+  }
+
+  return (
+    <SettingsRow
+      icon={LockKeyhole}
+      title={security.changePassword}
+      subtitle={security.passwordSubtitle}
+      disabled={isSending}
+      right={isSending ? <ActivityIndicator size="small" color={colors.muted} /> : undefined}
+      onPress={confirmPasswordReset}
+    />
+  )
+}

@@ -1,0 +1,47 @@
+import {useEffect, useEffectEvent, useState} from 'react'
+import type {ApiFetch} from '@/auth/types'
+
+export interface ActiveSession {
+  id: string
+  deviceName: string
+  browser?: string
+  lastSeenAt: string
+  ip?: string
+  /** The session of this device. */
+  isCurrent: boolean
+}
+
+/** Where the account is signed in. A failed load keeps the list that was there. */
+export function useActiveSessions(apiFetch: ApiFetch) {
+  const [sessions, setSessions] = useState<ActiveSession[]>([])
+  const [isLoading, setLoading] = useState(true)
+  const [hasFailed, setFailed] = useState(false)
+  const [endingId, setEndingId] = useState<string | null>(null)
+
+  async function loadSessions() {
+    setLoading(true)
+    setFailed(false)
+    try {
+      const reply = await apiFetch('/auth/sessions')
+      setSessions(Array.isArray(reply) ? (reply as ActiveSession[]) : [])
+    } catch {
+      setFailed(true)
+    }
+    setLoading(false)
+  }
+  const loadFirst = useEffectEvent(loadSessions)
+  useEffect(() => void loadFirst(), [])
+
+  /** Rejects when the session goes on. */
+  async function endSession(id: string) {
+    setEndingId(id)
+    try {
+      await apiFetch(`/auth/sessions/${encodeURIComponent(id)}`, {method: 'DELETE'})
+      await loadSessions()
+    } finally {
+      setEndingId(null)
+    }
+  }
+
+  return {sessions, isLoading, hasFailed, endingId, loadSessions, endSession}
+}
