@@ -1,0 +1,212 @@
+import {act, fireEvent, render, screen, waitFor} from '@testing-library/react-native'
+import {type ReactNode, type Ref, useEffect, useImperativeHandle, useRef} from 'react'
+import {AuthContext} from '@/auth/AuthProvider'
+import {AiConsentProvider} from '@/auth/consent/AiConsentProvider'
+import {ApiError} from '@/auth/api/errors'
+import type {AuthContextValue} from '@/auth/types'
+import {i18n} from '@/i18n/i18n'
+import {ScreenFrame} from '../../testing/ScreenFrame'
+import {SettingsSheetHost} from './SettingsSheetHost'
+import {SettingsSheetProvider} from './SettingsSheetProvider'
+import type {SettingsPanelId} from './types'
+import {useSettingsDeepLink} from './useSettingsDeepLink'
+
+const mockSteps: string[] = []
+let mockPath = '/'
+
+jest.mock('expo-router', () => ({
+  usePathname: () => mockPath,
+  useRouter: () => ({
+    canGoBack: () => false,
+    replace: (route: string) => mockSteps.push(`to ${route}`),
+  }),
+  router: {},
+}))
+jest.mock('@/platform/alerts', () => ({
+  showAlert: (title: string, message?: string) => mockSteps.push(`${title}: ${message}`),
+}))
+jest.mock('@gorhom/bottom-sheet', () => jest.requireActual('@gorhom/bottom-sheet/mock'))
+jest.mock('@/ui/BottomSheet', () => ({BottomSheet: MockBottomSheet}))
+
+interface SheetProps {
+  ref: Ref<{close: () => void}>
+  visible: boolean
+  onClose: () => void
+  onDismissed: () => void
+  children: ReactNode
+}
+
+/** Takes a moment to close, as the real one does. */
+function MockBottomSheet({ref, visible, onClose, onDismissed, children}: SheetProps) {
+  const wasVisible = useRef(false)
+  useImperativeHandle(ref, () => ({
+    close: () =>
+      setTimeout(() => {
+        mockSteps.push('sheet gone')
+        wasVisible.current = false
+        onClose()
+        onDismissed()
+      }),
+  }))
+  useEffect(() => {
+    if (!visible && wasVisible.current) onDismissed()
+    wasVisible.current = visible
+  })
+  return visible && children
+}
+
+const anna = {id: 'anna', email: 'anna@tandeo.example', name: 'Anna', aiProcessingEnabled: true}
+
+const session = (changes: Partial<AuthContextValue> = {}): Partial<AuthContextValue> => ({
+  user: anna,
+  isAuthenticated: true,
+  isBootstrapping: false,
+  biometricAvailability: 'available',
+  biometricLabel: 'fingerprint',
+  apiFetch: async path =>
+    path === '/users/me' ? anna : path === '/auth/sessions' ? [] : {lang: 'en'},
+  logout: async () => void mockSteps.push('signed out'),
+  ...changes,
+})
+
+function Opened({panel}: {panel?: SettingsPanelId}) {
+  useSettingsDeepLink({panel})
+  return null
+}
+
+const app = (auth: Partial<AuthContextValue>, panel?: SettingsPanelId) => (
+  <ScreenFrame>
+    <AuthContext value={auth as AuthContextValue}>
+      <AiConsentProvider>
+        <SettingsSheetProvider>
+          <Opened panel={panel} />
+          <SettingsSheetHost />
+        </SettingsSheetProvider>
+      </AiConsentProvider>
+    </AuthContext>
+  </ScreenFrame>
+)
+
+const press = (name: string | RegExp) =>
+  act(async () => {
+    await fireEvent.press(screen.getByRole('button', {name}))
+  })
+
+beforeEach(() => {
+  mockSteps.length = 0
+  mockPath = '/'
+  i18n.setLanguage('en')
+})
+
+test('signing out asks first, then waits for the settings to close', async () => {
+  mockPath = '/settings'
+  await render(app(session()))
+  await press('Sign out')
+  await press('Stay')
+  expect(screen.queryByText('Sign out?')).toBeNull()
+
+  await press('Sign out')
+  const confirm = screen.getAllByRole('button', {name: 'Sign out'}).at(-1)!
+  await act(async () => {
+    await fireEvent.press(confirm)
+    await fireEvent.press(confirm)
+  })
+  await waitFor(() => expect(mockSteps).toContain('signed out'))
+  expect(mockSteps).toEqual(['sheet gone', 'to /', 'signed out'])
+})
+
+test.each([
+  ['a PIN', true, 'PIN is enabled.', 'Change PIN', 'remove'],
+  ['no PIN', false, 'PIN is not set.', 'Set PIN', 'set'],
+])('with %s the row and its switch lead to the right form', async (_case, pinEnabled, ...rest) => {
+  const [status, title, asked] = rest
+  const auth = session({
+    pinEnabled,
+    showPinSetupPrompt: () => mockSteps.push('set'),
+    disablePinUnlock: async () => void mockSteps.push('remove'),
+  })
+  await render(app(auth, 'security'))
+  expect(screen.getByText(status)).toBeTruthy()
+  await press(new RegExp(title))
+  const control = screen.getByRole('switch', {name: title})
+  await fireEvent.press(control)
+  expect(mockSteps).toEqual(['set', asked])
+  // Only the form can change it.
+  expect(control.props.accessibilityState.checked).toBe(pinEnabled)
+})
+
+test.each([
+  ['checking', null, 'Checking availability...', false],
+  ['unavailable', 'notEnrolled', 'Fingerprint is not set up on this device.', true],
+  ['unavailable', 'noHardware', 'Fingerprint is unavailable on this device.', false],
+] as const)('biometrics: %s, %s', async (availability, reason, status, canOpenSettings) => {
+  const auth = session({
+    biometricEnabled: true,
+    biometricAvailability: availability,
+    biometricUnavailableReason: reason,
+  })
+  await render(app(auth, 'security'))
+  expect(screen.getByText(status)).toBeTruthy()
+  const control = screen.getByRole('switch', {name: 'Unlock with fingerprint'})
+  expect(control).not.toBeChecked()
+  expect(control).toBeDisabled()
+  expect(screen.queryByRole('button', {name: 'Open settings'}) !== null).toBe(canOpenSettings)
+})
+
+test.each([
+  ['the service’s words', new ApiError(500, 'Try tomorrow'), 'Try tomorrow'],
+  ['no connection', new TypeError('Failed to fetch'), 'Try again.'],
+])('AI that could not be switched off stays on: %s', async (_case, failure, message) => {
+  const {apiFetch} = session()
+  const auth = session({
+    apiFetch: async (path, options) => {
+      if (options?.method === 'PATCH') throw failure
+      return apiFetch!(path)
+    },
+  })
+  await render(app(auth, 'data'))
+  const control = screen.getByRole('switch', {name: 'AI features'})
+  await act(async () => {
+    await fireEvent.press(control)
+  })
+  expect(mockSteps).toEqual([`AI features: ${message}`])
+  expect(control).toBeChecked()
+})
+
+test('a language that could not be saved gives way to the stored one', async () => {
+  let fail = () => {}
+  const {apiFetch} = session()
+  const auth = session({
+    apiFetch: (path, options) =>
+      options?.method === 'PATCH'
+        ? new Promise((_resolve, reject) => (fail = () => reject(new Error())))
+        : apiFetch!(path),
+  })
+  await render(app(auth, 'language'))
+  await act(async () => {
+    await fireEvent.press(screen.getByRole('radio', {name: 'Español'}))
+  })
+  expect(i18n.language).toBe('es')
+  await act(async () => fail())
+  expect(i18n.language).toBe('en')
+  expect(screen.getByRole('radio', {name: 'English'})).toBeChecked()
+})
+
+test('settings that never loaded change nobody’s language', async () => {
+  const user = {...anna, id: 'boris'}
+  const auth = session({user, apiFetch: () => Promise.reject(new TypeError('Failed to fetch'))})
+  await render(app(auth))
+  expect(screen.getByText('Could not load settings')).toBeTruthy()
+  expect(i18n.language).toBe('en')
+})
+
+test('whoever forgot the PIN finds the settings shut until the next sign-in', async () => {
+  const {rerender} = await render(app(session()))
+  expect(screen.getByText('Settings')).toBeTruthy()
+  mockPath = '/auth'
+  await rerender(app(session({isAuthenticated: false})))
+  expect(screen.queryByText('Settings')).toBeNull()
+  mockPath = '/'
+  await rerender(app(session()))
+  expect(screen.queryByText('Settings')).toBeNull()
+})
