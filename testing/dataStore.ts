@@ -1,6 +1,7 @@
 /** The account's store as it runs in the app, on a test's clock, against the local service. */
 import {createInProcessNetwork} from '../service/inProcess'
-import {createTestService, type TestDevice} from '../service/testing'
+import {createTestService, type TestDevice, type TestServiceOptions} from '../service/testing'
+import type {Service} from '../service/types'
 import {parseApiResponse} from '@/auth/api/errors'
 import type {DataStore} from '@/data/store/createDataStore'
 import {createDataStore} from '@/data/store/createDataStore'
@@ -10,6 +11,9 @@ import {uuidFromBytes} from '@/platform/uuid'
 import {createVirtualClock, settle} from './virtualClock'
 
 const ORIGIN = 'http://service.test'
+
+/** What an app was waiting for when it was killed. */
+const NEVER = new Promise<never>(() => {})
 
 /** Storage that lives as long as the test's device. */
 export function createMemoryStorage() {
@@ -34,17 +38,22 @@ export function createRandom(seed = 1) {
   }
 }
 
-export function createStoreWorld() {
+export function createStoreWorld(options: TestServiceOptions = {}) {
   const clock = createVirtualClock()
-  const service = createTestService({now: () => clock.now()})
+  const service = createTestService({now: () => clock.now(), ...options})
 
-  /** A device with its own storage and network. `start` opens the app on it, `kill` ends it at once. */
-  function addDevice(account: TestDevice = service, seed = 1) {
-    const network = createInProcessNetwork(service.service, clock)
+  /**
+   * A device with its own storage and network. `start` opens the app on it, `kill` ends it at once.
+   * `reached` is the service as the device's network leads to it.
+   */
+  function addDevice(account: TestDevice = service, seed = 1, reached: Service = service.service) {
+    const network = createInProcessNetwork(reached, clock)
     const storage = createMemoryStorage()
     const random = createRandom(seed)
     const alerts: string[] = []
     const appStateListeners = new Set<(state: AppStateValue) => void>()
+    /** Another object after every start, and nothing while the app is killed. */
+    let life: object | null = {}
     const facts: SessionFacts = {
       isAuthenticated: true,
       isBootstrapping: false,
@@ -59,7 +68,15 @@ export function createStoreWorld() {
           'X-Timezone': 'Europe/Berlin',
           ...(options.headers as Record<string, string> | undefined),
         }
-        return parseApiResponse(await network.fetch(`${ORIGIN}${path}`, {...options, headers}))
+        const own = life
+        if (own === null) return NEVER
+        try {
+          const reply = await network.fetch(`${ORIGIN}${path}`, {...options, headers})
+          return await (own === life ? parseApiResponse(reply) : NEVER)
+        } catch (error) {
+          if (own === life) throw error
+          return NEVER
+        }
       },
       getRealtimeAccessToken: async () => account.accessToken,
       requestAiConsent: async () => false,
@@ -87,7 +104,6 @@ export function createStoreWorld() {
       capture: () => {},
     }
     let store: DataStore | null = null
-    let end = () => {}
     return {
       storage,
       alerts,
@@ -104,11 +120,10 @@ export function createStoreWorld() {
         return store!.core.get().outbox
       },
       async start(change: Partial<StoreDependencies> = {}) {
-        let isAlive = true
-        end = () => (isAlive = false)
-        const write: KeyValueStore['setItem'] = async (key, value) => {
-          if (isAlive) await storage.setItem(key, value)
-        }
+        const own = {}
+        life = own
+        const write: KeyValueStore['setItem'] = (key, value) =>
+          own === life ? storage.setItem(key, value) : NEVER
         store = createDataStore({
           ...dependencies,
           storage: {...storage, setItem: write},
@@ -119,7 +134,7 @@ export function createStoreWorld() {
         return store
       },
       kill() {
-        end()
+        life = null
         store?.stop()
       },
       setAppState(state: AppStateValue) {

@@ -24,10 +24,14 @@ export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
   }
   return {
     ...clock,
-    /** Runs every timer that falls due, in order, each followed by what it sets off. */
-    async advance(ms: number) {
+    /**
+     * Runs every timer that falls due, in order, each followed by what it sets off, and then by
+     * `afterEach`.
+     */
+    async advance(ms: number, afterEach = () => {}) {
       const end = now + ms
       await settle()
+      afterEach()
       for (;;) {
         const [next] = [...timers].sort(([, left], [, right]) => left.at - right.at)
         if (!next || next[1].at > end) break
@@ -35,6 +39,7 @@ export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
         now = Math.max(now, next[1].at)
         next[1].callback()
         await settle()
+        afterEach()
       }
       now = end
     },
