@@ -3,11 +3,13 @@ import {notifications} from './notifications'
 import {onboarding} from './onboarding'
 import {providerSignIn} from './providers'
 import {recordFamilies} from './records/families'
+import {security} from './security'
 import type {Family} from './types'
 
 /** Every family of paths that the service speaks. */
 export const families: readonly Family[] = [
   accounts,
+  security,
   providerSignIn,
   onboarding,
   notifications,

@@ -1,0 +1,138 @@
+/** Where an account is signed in, and a new password for it. */
+import {failure} from './failure'
+import {escapeHtml, page} from './page'
+import {hashPassword} from './passwords'
+import {localeOf} from './surroundings'
+import {randomToken, tokenDigest} from './tokens'
+import type {Context, Family, ServiceLocale} from './types'
+
+const RESET_LIFETIME_MS = 60 * 60_000
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS password_resets (
+    digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    expiresAt INTEGER NOT NULL
+  );
+`
+
+const copy = {
+  ru: {
+    subject: 'Новый пароль для Tandeo',
+    text: 'Откройте ссылку, чтобы задать новый пароль:',
+    title: 'Новый пароль',
+    password: 'Пароль, не короче 8 символов',
+    save: 'Сохранить',
+    done: 'Пароль изменён. Теперь с ним можно войти в Tandeo.',
+  },
+  en: {
+    subject: 'A new password for Tandeo',
+    text: 'Open this link to set a new password:',
+    title: 'New password',
+    password: 'Password, at least 8 characters',
+    save: 'Save',
+    done: 'Your password has been changed. You can now sign in to Tandeo with it.',
+  },
+  es: {
+    subject: 'Una nueva contraseña para Tandeo',
+    text: 'Abre este enlace para crear una nueva contraseña:',
+    title: 'Nueva contraseña',
+    password: 'Contraseña, de al menos 8 caracteres',
+    save: 'Guardar',
+    done: 'Tu contraseña ha cambiado. Ya puedes iniciar sesión en Tandeo con ella.',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const fieldOf = ({request}: Context, name: string) => {
+  const value = (request.body as Record<string, unknown> | undefined)?.[name]
+  return typeof value === 'string' ? value : ''
+}
+
+const listSessions = ({db, userId, sessionId}: Context) =>
+  db
+    .prepare(
+      'SELECT id, deviceName, lastSeenAt FROM device_sessions WHERE userId = ? ORDER BY lastSeenAt DESC',
+    )
+    .all(userId)
+    .map(session => ({...session, isCurrent: session.id === sessionId}))
+
+function endSession({db, userId, params, endConnections}: Context) {
+  const {changes} = db
+    .prepare('DELETE FROM device_sessions WHERE id = ? AND userId = ?')
+    .run(params.id!, userId)
+  if (changes === 0) throw failure(404, 'The session has ended already')
+  endConnections(params.id!)
+}
+
+function sendResetLink(context: Context) {
+  const {db, locale, now, options, randomBytes} = context
+  const email = fieldOf(context, 'email').trim().toLowerCase()
+  const user = db
+    .prepare(
+      'SELECT id FROM users WHERE email = ? AND passwordHash IS NOT NULL AND confirmedAt IS NOT NULL',
+    )
+    .get(email)
+  // The reply is the same for an unknown address, so that it tells nobody who has an account.
+  if (!user) return
+  const token = randomToken(randomBytes)
+  db.prepare('INSERT INTO password_resets VALUES (?, ?, ?)').run(
+    tokenDigest(token),
+    user.id as string,
+    now() + RESET_LIFETIME_MS,
+  )
+  const link = `${options.origin}/auth/password-reset?token=${token}`
+  const {subject, text} = copy[locale]
+  context.mail({to: email, subject, text: `${text}\n${link}`, link})
+}
+
+const localeOfBrowser = ({request}: Context) =>
+  localeOf(request.headers['accept-language']?.slice(0, 2))
+
+function askForPassword(context: Context) {
+  const locale = localeOfBrowser(context)
+  const {title, password, save} = copy[locale]
+  const token = escapeHtml(context.request.query.get('token') ?? '')
+  return page(
+    locale,
+    title,
+    `<h1>${title}</h1>
+<form method="post">
+  <input type="hidden" name="token" value="${token}">
+  <label>${password}
+    <input name="password" type="password" autocomplete="new-password" minlength="8" required autofocus></label>
+  <button value="allow">${save}</button>
+</form>`,
+  )
+}
+
+function changePassword(context: Context) {
+  const {db, now, options, randomBytes} = context
+  const password = fieldOf(context, 'password')
+  if (password.length < 8) throw failure(400, 'The password needs at least 8 characters')
+  const reset = db
+    .prepare('DELETE FROM password_resets WHERE digest = ? AND expiresAt > ? RETURNING userId')
+    .get(tokenDigest(fieldOf(context, 'token')), now())
+  if (!reset) throw failure(400, 'The link has expired')
+  db.prepare('UPDATE users SET passwordHash = ? WHERE id = ?').run(
+    hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
+    reset.userId as string,
+  )
+  const locale = localeOfBrowser(context)
+  const {title, done} = copy[locale]
+  return page(locale, title, `<h1>${title}</h1><p>${done}</p>`)
+}
+
+export const security: Family = {
+  schema,
+  routes: [
+    {method: 'GET', path: '/auth/sessions', handle: listSessions},
+    {method: 'DELETE', path: '/auth/sessions/:id', handle: endSession},
+    {
+      method: 'POST',
+      path: '/auth/password-reset/request',
+      isPublic: true,
+      handle: sendResetLink,
+    },
+    {method: 'GET', path: '/auth/password-reset', isPublic: true, handle: askForPassword},
+    {method: 'POST', path: '/auth/password-reset', isPublic: true, handle: changePassword},
+  ],
+}
