@@ -1,5 +1,21 @@
-import type {ReactNode} from 'react'
+import {
+  BottomSheetFooter,
+  type BottomSheetFooterProps,
+  BottomSheetScrollView,
+} from '@gorhom/bottom-sheet'
+import ListTodo from 'lucide-react-native/icons/list-todo'
+import Plus from 'lucide-react-native/icons/plus'
+import {Fragment, type ReactNode, useCallback, useState} from 'react'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {Task} from '@/data/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import {BottomSheet} from '@/ui/BottomSheet'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {getTaskSubtasks} from './cardLabels'
 
 export interface TaskSubtasksSheetProps {
   visible: boolean
@@ -11,4 +27,137 @@ export interface TaskSubtasksSheetProps {
   renderSubtask: (subtask: Task) => ReactNode
 }
 
-export const TaskSubtasksSheet = (_props: TaskSubtasksSheetProps) => null
+const HANDLE_HEIGHT = 24
+const MIN_HEIGHT = 220
+const FOOTER_HEIGHT = 58
+const MIN_BOTTOM_MARGIN = 12
+
+/** As tall as its content, which is estimated until it has been measured. */
+export function getSubtasksSheetHeight(
+  windowHeight: number,
+  subtaskCount: number,
+  contentHeight: number,
+): number {
+  const wanted = contentHeight > 0 ? contentHeight + HANDLE_HEIGHT : 150 + 70 * subtaskCount
+  return Math.min(Math.round(windowHeight * 0.8), Math.max(MIN_HEIGHT, Math.ceil(wanted)))
+}
+
+/** What belongs to a task, and the way to add to it. The rows are the host's. */
+export function TaskSubtasksSheet({
+  visible,
+  task,
+  onClose,
+  onAdd,
+  renderSubtask,
+}: TaskSubtasksSheetProps) {
+  const themed = useThemedStyles(sheetStyles)
+  const colors = useColors()
+  const bottomMargin = Math.max(useSafeAreaInsets().bottom, MIN_BOTTOM_MARGIN)
+  const {height: windowHeight} = useWindowDimensions()
+  const [contentHeight, setContentHeight] = useState(0)
+  const subtasks = getTaskSubtasks(task)
+  const texts = systemCopy.subtasks
+  const snapPoint = getSubtasksSheetHeight(windowHeight, subtasks.length, contentHeight)
+
+  const add = useLatestCallback(onAdd)
+  // The sheet builds another footer when this function changes.
+  const footer = useCallback(
+    (props: BottomSheetFooterProps) => <Footer {...props} onAdd={add} />,
+    [add],
+  )
+  return (
+    <BottomSheet
+      visible={visible}
+      title={texts.title}
+      snapPoints={[snapPoint]}
+      footer={footer}
+      onClose={onClose}
+    >
+      <BottomSheetScrollView
+        stickyHeaderIndices={[0]}
+        contentContainerStyle={{
+          paddingHorizontal: 16,
+          paddingBottom: FOOTER_HEIGHT + bottomMargin + 8,
+        }}
+        onContentSizeChange={(_width: number, height: number) =>
+          setContentHeight(last => (Math.abs(last - height) > 4 ? height : last))
+        }
+      >
+        <View style={themed.heading}>
+          <Text accessibilityRole="header" style={themed.title}>
+            {texts.title}
+          </Text>
+          {subtasks.length > 0 && <Text style={themed.total}>{texts.total(subtasks.length)}</Text>}
+        </View>
+        {subtasks.length > 0 ? (
+          <View style={styles.rows}>
+            {subtasks.map(subtask => (
+              <Fragment key={subtask.id}>{renderSubtask(subtask)}</Fragment>
+            ))}
+          </View>
+        ) : (
+          <View style={styles.empty}>
+            <ListTodo size={28} color={colors.faint} />
+            <Text style={themed.emptyTitle}>{texts.emptyTitle}</Text>
+            <Text style={themed.total}>{texts.emptyEditable}</Text>
+          </View>
+        )}
+      </BottomSheetScrollView>
+    </BottomSheet>
+  )
+}
+
+function Footer({onAdd, ...rest}: BottomSheetFooterProps & {onAdd: () => void}) {
+  const themed = useThemedStyles(sheetStyles)
+  const colors = useColors()
+  const bottomMargin = Math.max(useSafeAreaInsets().bottom, MIN_BOTTOM_MARGIN)
+  const {create, createHint} = systemCopy.subtasks
+  return (
+    <BottomSheetFooter {...rest}>
+      <View style={[themed.footer, {paddingBottom: bottomMargin}]}>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={create}
+          accessibilityHint={createHint}
+          onPress={onAdd}
+          style={({pressed}) => [themed.create, pressed && styles.pressed]}
+        >
+          <Plus size={18} color={colors.selectedInk} />
+          <Text style={themed.createText}>{create}</Text>
+        </Pressable>
+      </View>
+    </BottomSheetFooter>
+  )
+}
+
+const styles = StyleSheet.create({
+  rows: {gap: 10, paddingTop: 6},
+  empty: {paddingVertical: 12, alignItems: 'center', gap: 4},
+  pressed: {opacity: 0.85},
+})
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    heading: {
+      paddingBottom: 8,
+      flexDirection: 'row',
+      alignItems: 'baseline',
+      justifyContent: 'space-between',
+      gap: 12,
+      backgroundColor: colors.background,
+    },
+    title: {fontSize: 18, fontWeight: '600', color: colors.ink},
+    total: {fontSize: 13, color: colors.muted},
+    emptyTitle: {marginTop: 4, fontSize: 15, fontWeight: '500', color: colors.ink},
+    footer: {paddingHorizontal: 16, paddingTop: 10, backgroundColor: colors.background},
+    create: {
+      minHeight: 48,
+      borderRadius: 16,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 8,
+      backgroundColor: colors.selectedFill,
+    },
+    createText: {fontSize: 15, fontWeight: '600', color: colors.selectedInk},
+  })

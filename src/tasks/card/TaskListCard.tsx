@@ -1,34 +1,196 @@
-import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
+import {memo, use, useState} from 'react'
+import {View} from 'react-native'
+import {useDataSelector} from '@/data/context'
+import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
+import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
+import {isTaskCompleted} from '../listLogic'
+import {useTaskCardNow} from '../minuteClock'
+import {TaskSwipeableRow} from '../TaskSwipeableRow'
+import {AgentRunStrip} from './AgentRunStrip'
+import {AssigneeBadge} from './AssigneeBadge'
+import {CardAside} from './CardAside'
+import {CardCheck, SuggestionCheck} from './CardCheck'
+import {getCardMeta, getCardProject, getCardRunId} from './cardFacts'
+import {CardHostContext, type LayerProps} from './cardHost'
+import {PriorityLayer} from './CardPickers'
+import type {TaskListCardProps} from './cardProps'
+import {CardSubtasks} from './CardSubtasks'
+import {useCardStyles} from './cardStyles'
+import {CardSyncBadge} from './CardSyncBadge'
+import {CardTitle} from './CardTitle'
+import {TaskCardHost} from './TaskCardHost'
 
-export interface TaskListCardProps {
-  task: Task
-  /** Where the task's project is looked up, and what its popover offers. */
-  workspaces: readonly Workspace[]
-  /** Nothing can be edited; the swipe offers only to delete. */
-  deleteOnly?: boolean
-  readOnly?: boolean
-  /** Lets a read-only card still change its date. */
-  allowDateEditing?: boolean
-  showWorkspace?: boolean
-  showSubtasksSwipeAction?: boolean
-  /** "aiSuggestion" shows a draft that can be ticked before it is created. */
-  variant?: 'default' | 'aiSuggestion'
-  aiSuggestionSelected?: boolean
-  onToggleAiSuggestion?: () => void
-  onToggleTask: (task: Task) => void
-  onDeleteTask: (taskId: string) => void
-  /** The owner decides which of the task's dates it becomes. */
-  onUpdateTaskDate: (task: Task, date: Date, hasTime: boolean) => void
-  /** Null for no project. */
-  onUpdateTaskWorkspace: (task: Task, workspace: Workspace | null) => void
-  onUpdateTaskPriority: (task: Task, priority: TaskPriority) => void
-  /** Null for nobody. Without it the assignee is only shown. */
-  onUpdateTaskAssignee?: (task: Task, member: WorkspaceMember | null) => void
-  /** Without it the title is no button. */
-  onOpenTask?: (task: Task) => void
-  /** Without it the swipe offers no AI help. */
-  onHelpTask?: (task: Task) => void
-  onOpenHelpRun?: (task: Task, helpRunId: string) => void
+export type {TaskListCardProps} from './cardProps'
+
+/**
+ * The one row that shows a task. It writes nothing itself: its owner is told what the user wants, and
+ * tells them when that fails. A list of rows stands in a `TaskCardHost`; a row without one brings its own.
+ */
+export const TaskListCard = memo(function TaskListCard(props: TaskListCardProps) {
+  const row = <Row {...props} />
+  return use(CardHostContext) ? row : <TaskCardHost card={props}>{row}</TaskCardHost>
+})
+
+const SubtasksLayer = (props: LayerProps) => (
+  <CardSubtasks {...props} renderCard={card => <TaskListCard key={card.task.id} {...card} />} />
+)
+
+function Row(props: TaskListCardProps) {
+  const {task, onHelpTask} = props
+  const {readOnly = false, deleteOnly = false, showSubtasksSwipeAction = true} = props
+  const host = use(CardHostContext)!
+  const swipe = useSwipe(task.id)
+  const [completingId, setCompletingId] = useState<string | null>(null)
+
+  const isEditable = !readOnly && !deleteOnly
+  const isCompleted = isTaskCompleted(task)
+  const isCompleting = completingId === task.id
+  const toggle = () => {
+    if (!isEditable || isCompleting) return
+    if (!shouldAnimateTaskCompletion(isCompleted)) return props.onToggleTask(task)
+    host.close()
+    setCompletingId(task.id)
+  }
+  const endCompletion = () => {
+    // It may have been completed elsewhere meanwhile.
+    if (!isCompleted) props.onToggleTask(task)
+    setCompletingId(null)
+  }
+  const remove = () => props.onDeleteTask(task.id)
+  const help = onHelpTask && !task.isVirtual ? () => onHelpTask(task) : undefined
+  const openSubtasks =
+    showSubtasksSwipeAction && !task.isVirtual ? () => host.open(SubtasksLayer, props) : undefined
+
+  const face = (
+    <Face
+      card={props}
+      isEditable={isEditable}
+      isCompleting={isCompleting}
+      isSwiping={swipe.isActive}
+      onToggle={toggle}
+      onCompletionEnd={endCompletion}
+    />
+  )
+  if (props.variant === 'aiSuggestion') return face
+  return (
+    <TaskSwipeableRow
+      key={swipe.life}
+      completed={isCompleted}
+      deleteOnly={deleteOnly}
+      disabled={readOnly && !deleteOnly}
+      showAiSwipeAction={help !== undefined}
+      showSubtasksSwipeAction={openSubtasks !== undefined}
+      onToggleTask={toggle}
+      onDeleteTask={remove}
+      onHelpTask={() => help?.()}
+      onOpenSubtasks={() => openSubtasks?.()}
+      onOpenPriority={anchor => host.open(PriorityLayer, props, anchor)}
+      onSwipeActiveChange={swipe.setActive}
+    >
+      {face}
+    </TaskSwipeableRow>
+  )
 }
 
-export const TaskListCard = (_props: TaskListCardProps) => null
+/**
+ * A long list hands its rows on from task to task. A row that was swiped open begins a new life then,
+ * so that the next task isn't found open; the others go on, which is what makes scrolling cheap.
+ */
+function useSwipe(taskId: string) {
+  const atRest = {taskId, isActive: false, wasOpened: false}
+  const [swipe, setSwipe] = useState({...atRest, life: 0})
+  if (swipe.taskId !== taskId) {
+    setSwipe({...atRest, life: swipe.wasOpened ? swipe.life + 1 : swipe.life})
+  }
+  return {
+    life: swipe.life,
+    isActive: swipe.isActive,
+    setActive: (isActive: boolean) =>
+      setSwipe(last =>
+        last.isActive === isActive
+          ? last
+          : {...last, isActive, wasOpened: last.wasOpened || isActive},
+      ),
+  }
+}
+
+interface FaceProps {
+  card: TaskListCardProps
+  isEditable: boolean
+  isCompleting: boolean
+  isSwiping: boolean
+  onToggle: () => void
+  onCompletionEnd: () => void
+}
+
+function Face({card, isEditable, isCompleting, isSwiping, onToggle, onCompletionEnd}: FaceProps) {
+  const {task, showWorkspace = true, variant, aiSuggestionSelected, onToggleAiSuggestion} = card
+  const {onOpenTask, onOpenHelpRun} = card
+  const styles = useCardStyles()
+  const now = useTaskCardNow()
+  const hasAgents = useDataSelector(data => data.aiAgents.length > 0)
+
+  const isSuggestion = variant === 'aiSuggestion'
+  const isSelectable =
+    isSuggestion && aiSuggestionSelected !== undefined && onToggleAiSuggestion !== undefined
+  const isCompleted = !isSelectable && isTaskCompleted(task)
+  const project = getCardProject(task, card.workspaces)
+  const meta = isCompleted ? [] : getCardMeta(task, now)
+  const isCompact =
+    meta.every(({kind}) => kind === 'subtasks') && (!showWorkspace || project === null)
+  const runId = getCardRunId(task)
+  const canOpen = isEditable && !isSelectable && !isSwiping && !isCompleting
+  return (
+    <View
+      style={[styles.card, isCompact && styles.compactCard, isCompleted && styles.completedCard]}
+    >
+      <View style={styles.main}>
+        {isSelectable ? (
+          <SuggestionCheck
+            task={task}
+            isSelected={aiSuggestionSelected}
+            onToggle={onToggleAiSuggestion}
+          />
+        ) : (
+          <CardCheck
+            task={task}
+            isSquare={isSuggestion}
+            isCompleted={isCompleted}
+            isCompleting={isCompleting}
+            disabled={!isEditable || isCompleting}
+            onPress={onToggle}
+            onCompletionEnd={onCompletionEnd}
+          />
+        )}
+        <View style={styles.middle}>
+          <CardTitle
+            title={task.title}
+            meta={meta}
+            isTight={isCompact}
+            isCompleted={isCompleted}
+            isButton={!isSelectable && onOpenTask !== undefined}
+            disabled={!canOpen}
+            onPress={() => onOpenTask?.(task)}
+          />
+          {task.sync && <CardSyncBadge taskId={task.id} sync={task.sync} />}
+        </View>
+        <CardAside
+          card={card}
+          now={now}
+          project={project}
+          isEditable={isEditable}
+          isCompleted={isCompleted}
+        />
+      </View>
+      {runId !== null && <AgentRunStrip runId={runId} card={card} />}
+      {onOpenHelpRun && task.helpRun?.id && (
+        <View style={styles.strip}>
+          <HelpExecutionFooter task={task} onPress={id => onOpenHelpRun(task, id)} />
+        </View>
+      )}
+      {hasAgents && !isSuggestion && (
+        <AssigneeBadge card={card} project={project} isEditable={isEditable} />
+      )}
+    </View>
+  )
+}

@@ -1,0 +1,89 @@
+import {useEffect} from 'react'
+import {View} from 'react-native'
+import {AgentAssigneeAvatar} from '@/agents/AgentAvatar'
+import {taskRunCopy} from '@/agents/copy'
+import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
+import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/agents/TaskAssigneeChooser'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import type {AiAgent, Task, Workspace} from '@/data/types'
+import {tasksScreenCopy} from '../copy'
+import {getWorkspaceId} from '../listLogic'
+import {PickerButton} from './CardAside'
+import {findAgent, getAssignee, getAssigneeAgentId, getAssigneeId} from './cardFacts'
+import {AssigneeLayer} from './CardPickers'
+import type {TaskListCardProps} from './cardProps'
+import {useCardStyles} from './cardStyles'
+
+interface AssigneeBadgeProps {
+  card: TaskListCardProps
+  project: Workspace | null
+  isEditable: boolean
+}
+
+/** Who has the task, at the card's corner. Only for accounts with agents. */
+export function AssigneeBadge({card, project, isEditable}: AssigneeBadgeProps) {
+  const {task} = card
+  const styles = useCardStyles()
+  const currentUserId = useAuth().user?.id
+  const agents = useDataSelector(data => data.aiAgents)
+  const workspaceId = getWorkspaceId(task)
+  const agentId = getAssigneeAgentId(task)
+  const agent = useAssigneeAgent(task)
+
+  const members = project?.members ?? []
+  const assigneeId = getAssigneeId(task)
+  const isPersonShown =
+    assigneeId !== null &&
+    workspaceId !== null &&
+    getTaskAssigneePeopleMembers(members, currentUserId).length > 0
+  const canChoose = isEditable && card.onUpdateTaskAssignee !== undefined
+  if (!canChoose && !isPersonShown && agentId === null) return null
+
+  const person = getAssignee(task, members)
+  const {assigneeWith, member, assign} = tasksScreenCopy
+  let label = assign
+  let picture = (
+    <TaskAssigneeAddIcon
+      size={15}
+      agents={agents}
+      members={members}
+      currentUserId={currentUserId}
+    />
+  )
+  if (agentId !== null) {
+    label = assigneeWith(agent?.name || taskRunCopy.agentGroup)
+    picture = <AgentAssigneeAvatar agent={agent ?? {id: agentId}} size={28} />
+  } else if (assigneeId !== null) {
+    label = assigneeWith(person?.name || person?.email || member)
+    picture = <TaskAssigneeAvatar key={assigneeId} user={person} fallback={assigneeId} size={28} />
+  }
+  return canChoose ? (
+    <PickerButton
+      card={card}
+      layer={AssigneeLayer}
+      label={label}
+      disabled={false}
+      style={styles.badge}
+    >
+      {picture}
+    </PickerButton>
+  ) : (
+    <View accessible aria-label={label} style={styles.badge}>
+      {picture}
+    </View>
+  )
+}
+
+/** What the task doesn't bring along is looked up, and read with its project's agents where needed. */
+export function useAssigneeAgent(task: Task): AiAgent | null {
+  const workspaceId = getWorkspaceId(task)
+  const agentId = task.assigneeAgent ? null : getAssigneeAgentId(task)
+  const agent = useDataSelector(data => findAgent(data, workspaceId, agentId))
+  const loadAiAgents = useDataSelector(data => data.loadAiAgents)
+  const isMissing = agentId !== null && agent === undefined
+  useEffect(() => {
+    if (isMissing && workspaceId !== null) loadAiAgents(workspaceId).catch(() => {})
+  }, [isMissing, workspaceId, loadAiAgents])
+  return task.assigneeAgent ?? agent ?? null
+}

@@ -1,0 +1,163 @@
+import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
+import Calendar from 'lucide-react-native/icons/calendar'
+import CalendarCheck from 'lucide-react-native/icons/calendar-check'
+import {type ComponentRef, type ComponentType, type ReactNode, use, useRef} from 'react'
+import {Pressable, type StyleProp, View, type ViewStyle} from 'react-native'
+import {safeDate} from '@/calendar/dates'
+import type {Workspace} from '@/data/types'
+import {measureAnchor} from '@/editors/measureAnchor'
+import {formatTime} from '@/i18n/dates'
+import {Text} from '@/ui/Text'
+import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
+import {getTaskOverdueCardLabel} from '../cardLabels'
+import {tasksScreenCopy} from '../copy'
+import {getTaskDate, isTaskOverdue} from '../listLogic'
+import {getCardDayLabel, hasCardTime} from './cardFacts'
+import {CardHostContext, type LayerProps} from './cardHost'
+import {DateLayer, WorkspaceLayer} from './CardPickers'
+import type {TaskListCardProps} from './cardProps'
+import {useCardStyles} from './cardStyles'
+
+interface CardAsideProps {
+  card: TaskListCardProps
+  now: number
+  project: Workspace | null
+  isEditable: boolean
+  isCompleted: boolean
+}
+
+/** The row's end: where the task belongs and when it is due, each the way to its picker. */
+export function CardAside({card, now, project, isEditable, isCompleted}: CardAsideProps) {
+  const {task, showWorkspace = true, allowDateEditing = false, deleteOnly = false} = card
+  const styles = useCardStyles()
+  const colors = useColors()
+  const pickProject = {card, layer: WorkspaceLayer, disabled: !isEditable}
+  const isTimed = !isCompleted && hasCardTime(task)
+  return (
+    <View style={[styles.aside, isTimed && styles.wideAside]}>
+      {showWorkspace && project && (
+        <PickerButton
+          {...pickProject}
+          label={`${tasksScreenCopy.pickWorkspace}: ${project.name}`}
+          style={[styles.project, project.bgColor ? {backgroundColor: project.bgColor} : null]}
+        >
+          <View
+            style={[styles.projectDot, project.color ? {backgroundColor: project.color} : null]}
+          />
+          <Text
+            numberOfLines={1}
+            style={[styles.projectName, project.color ? {color: project.color} : null]}
+          >
+            {project.name}
+          </Text>
+        </PickerButton>
+      )}
+      {isCompleted ? (
+        <CompletedDate completedAt={task.completedAt} now={now} />
+      ) : (
+        <View style={styles.dateRow}>
+          {showWorkspace && !project && (
+            <PickerButton
+              {...pickProject}
+              label={tasksScreenCopy.pickWorkspace}
+              style={styles.noProject}
+            >
+              <BriefcaseBusiness size={13} color={colors.faint} />
+            </PickerButton>
+          )}
+          <DateButton
+            card={card}
+            now={now}
+            isTimed={isTimed}
+            disabled={!isEditable && (!allowDateEditing || deleteOnly)}
+          />
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface PickerButtonProps {
+  card: TaskListCardProps
+  layer: ComponentType<LayerProps>
+  label: string
+  disabled: boolean
+  style: StyleProp<ViewStyle>
+  children: ReactNode
+}
+
+export function PickerButton({card, layer, label, disabled, style, children}: PickerButtonProps) {
+  const host = use(CardHostContext)!
+  const button = useRef<ComponentRef<typeof View>>(null)
+  return (
+    <Pressable
+      ref={button}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      disabled={disabled}
+      hitSlop={6}
+      onPress={() => host.open(layer, card, measureAnchor(button.current))}
+      style={style}
+    >
+      {children}
+    </Pressable>
+  )
+}
+
+interface DateButtonProps {
+  card: TaskListCardProps
+  now: number
+  isTimed: boolean
+  disabled: boolean
+}
+
+function DateButton({card, now, isTimed, disabled}: DateButtonProps) {
+  const {task} = card
+  const styles = useCardStyles()
+  const colors = useColors()
+  const date = getTaskDate(task)
+  const isOverdue = isTaskOverdue(task, new Date(now))
+  const day = isOverdue ? getTaskOverdueCardLabel(task, now) : date && getCardDayLabel(date, now)
+  const time = isTimed && !isOverdue ? formatTime(date) : ''
+  const tone = isOverdue ? colors.rose : date ? colors.muted : colors.faint
+  const {date: noDate, pickDate} = tasksScreenCopy
+  return (
+    <PickerButton
+      card={card}
+      layer={DateLayer}
+      label={day ? `${pickDate}: ${[day, time].filter(Boolean).join(' ')}` : pickDate}
+      disabled={disabled}
+      style={[styles.date, time !== '' && styles.timedDate, isOverdue && styles.overdueDate]}
+    >
+      <Calendar size={12} color={tone} />
+      <Text numberOfLines={1} style={[styles.dateText, {color: tone}]}>
+        {day || noDate}
+      </Text>
+      {time !== '' && (
+        <Text numberOfLines={1} style={styles.time}>
+          {time}
+        </Text>
+      )}
+    </PickerButton>
+  )
+}
+
+interface CompletedDateProps {
+  completedAt: string | null | undefined
+  now: number
+}
+
+function CompletedDate({completedAt, now}: CompletedDateProps) {
+  const styles = useCardStyles()
+  const {completedMeta} = useTaskCompletionColors()
+  const date = safeDate(completedAt)
+  if (!date) return null
+  return (
+    <View style={styles.date}>
+      <CalendarCheck size={12} color={completedMeta} />
+      <Text numberOfLines={1} style={[styles.dateText, {color: completedMeta}]}>
+        {getCardDayLabel(date, now)}
+      </Text>
+    </View>
+  )
+}

@@ -1,0 +1,103 @@
+import Check from 'lucide-react-native/icons/check'
+import {useEffect, useRef} from 'react'
+import {Pressable, View} from 'react-native'
+import type {Task, TaskPriority} from '@/data/types'
+import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
+import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {TASK_CARD_PRIORITY_COLORS} from '../constants'
+import {tasksScreenCopy} from '../copy'
+import {useCardStyles} from './cardStyles'
+
+const priorityColor = (priority: TaskPriority | undefined) =>
+  priority && priority !== 'none' ? TASK_CARD_PRIORITY_COLORS[priority] : undefined
+
+interface CardCheckProps {
+  task: Task
+  isSquare: boolean
+  isCompleted: boolean
+  isCompleting: boolean
+  disabled: boolean
+  onPress: () => void
+  onCompletionEnd: () => void
+}
+
+export function CardCheck({
+  task,
+  isSquare,
+  isCompleted,
+  isCompleting,
+  disabled,
+  onPress,
+  onCompletionEnd,
+}: CardCheckProps) {
+  const styles = useCardStyles()
+  const completion = useTaskCompletionColors()
+  const color = priorityColor(task.priority)
+  const isFilled = isCompleted || isCompleting
+  const look = isFilled
+    ? {borderColor: completion.accent, backgroundColor: completion.accent}
+    : color !== undefined && {borderColor: color, backgroundColor: `${color}20`}
+  const label = isCompleted ? tasksScreenCopy.returnTask : tasksScreenCopy.completeTask
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      accessibilityLabel={`${label}: ${task.title}`}
+      aria-checked={isFilled}
+      disabled={disabled}
+      onPress={onPress}
+      style={styles.check}
+    >
+      <View style={[styles.circle, isSquare && styles.box, look]}>
+        {isCompleted && <Check size={12} color={completion.check} strokeWidth={3} />}
+        {isCompleting && <Burst key={task.id} onEnd={onCompletionEnd} />}
+      </View>
+    </Pressable>
+  )
+}
+
+/** Whoever ticks a task and scrolls on has ticked it, so leaving early counts as the end. */
+function Burst({onEnd}: {onEnd: () => void}) {
+  const hasEnded = useRef(false)
+  const end = useLatestCallback(() => {
+    if (hasEnded.current) return
+    hasEnded.current = true
+    onEnd()
+  })
+  useEffect(() => end, [end])
+  return <TaskCompletionAnimation onComplete={end} />
+}
+
+interface SuggestionCheckProps {
+  task: Task
+  isSelected: boolean
+  onToggle: () => void
+}
+
+/** Takes a suggested task or leaves it out. */
+export function SuggestionCheck({task, isSelected, onToggle}: SuggestionCheckProps) {
+  const styles = useCardStyles()
+  const colors = useColors()
+  const color = priorityColor(task.priority) ?? colors.ink
+  const {excludeSuggestion, selectSuggestion} = tasksScreenCopy
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      accessibilityLabel={(isSelected ? excludeSuggestion : selectSuggestion)(task.title)}
+      aria-checked={isSelected}
+      onPress={onToggle}
+      style={styles.check}
+    >
+      <View
+        style={[
+          styles.circle,
+          styles.box,
+          {borderColor: color},
+          isSelected && {backgroundColor: color},
+        ]}
+      >
+        {isSelected && <Check size={12} color={colors.surface} strokeWidth={3} />}
+      </View>
+    </Pressable>
+  )
+}

@@ -1,0 +1,161 @@
+import Check from 'lucide-react-native/icons/check'
+import {useEffect, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {taskRunCopy} from '@/agents/copy'
+import {TaskAssigneePopover} from '@/agents/TaskAssigneeChooser'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import type {AiAgent} from '@/data/types'
+import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
+import {pickerCard} from '@/editors/pickerCard'
+import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
+import {showAlert} from '@/platform/alerts'
+import {Text} from '@/ui/Text'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {TASK_CARD_PRIORITY_COLORS, TASK_POPOVER_SIZES, TASK_ROW_PRIORITIES} from '../constants'
+import {tasksScreenCopy} from '../copy'
+import {getTaskDate, getWorkspaceId} from '../listLogic'
+import {getAssigneeAgentId, getAssigneeId, getCardProject, hasCardTime} from './cardFacts'
+import type {LayerProps} from './cardHost'
+import {CardPopover} from './CardPopover'
+
+export function DateLayer({card, anchor, onClose}: LayerProps) {
+  const {task, onUpdateTaskDate} = card
+  const [now] = useState(() => new Date())
+  return (
+    <CardPopover
+      anchor={anchor}
+      fallbackSize={TASK_POPOVER_SIZES.date}
+      closeLabel={tasksScreenCopy.closeDate}
+      onClose={onClose}
+    >
+      <DatePickerPopover
+        showTime
+        selectedDate={getTaskDate(task) ?? now}
+        selectedHasTime={hasCardTime(task)}
+        onSelectDate={(date, hasTime) => {
+          onUpdateTaskDate(task, date, hasTime)
+          onClose()
+        }}
+        onClose={onClose}
+      />
+    </CardPopover>
+  )
+}
+
+export function PriorityLayer({card, anchor, onClose}: LayerProps) {
+  const {task, onUpdateTaskPriority} = card
+  const frame = useThemedStyles(pickerCard)
+  const colors = useColors()
+  return (
+    <CardPopover
+      anchor={anchor}
+      centered
+      keepsTopClear
+      fallbackSize={TASK_POPOVER_SIZES.priority}
+      closeLabel={tasksScreenCopy.closePriority}
+      onClose={onClose}
+    >
+      <View style={frame}>
+        {TASK_ROW_PRIORITIES.map(priority => {
+          const isChosen = priority === (task.priority ?? 'none')
+          const color = priority === 'none' ? colors.faint : TASK_CARD_PRIORITY_COLORS[priority]
+          return (
+            <Pressable
+              key={priority}
+              accessibilityRole="button"
+              aria-selected={isChosen}
+              onPress={() => {
+                onUpdateTaskPriority(task, priority)
+                onClose()
+              }}
+              style={({pressed}) => [styles.row, pressed && {backgroundColor: colors.cream}]}
+            >
+              <View style={[styles.dot, {backgroundColor: color}]} />
+              <Text style={[styles.label, {color: colors.ink}]}>
+                {tasksScreenCopy.priorities[priority]}
+              </Text>
+              {isChosen && <Check size={16} color={colors.ink} />}
+            </Pressable>
+          )
+        })}
+      </View>
+    </CardPopover>
+  )
+}
+
+export function WorkspaceLayer({card, anchor, onClose}: LayerProps) {
+  const {task, workspaces, onUpdateTaskWorkspace} = card
+  return (
+    <CardPopover
+      anchor={anchor}
+      fallbackSize={TASK_POPOVER_SIZES.workspace}
+      closeLabel={tasksScreenCopy.closeWorkspace}
+      onClose={onClose}
+    >
+      <WorkspacesPopover
+        workspaces={workspaces}
+        selectedWorkspaceId={getWorkspaceId(task)}
+        onChooseWorkspace={workspace => {
+          onUpdateTaskWorkspace(task, workspace)
+          onClose()
+        }}
+      />
+    </CardPopover>
+  )
+}
+
+export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
+  const {task, workspaces, onUpdateTaskAssignee} = card
+  const agents = useDataSelector(data => data.aiAgents)
+  const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
+  const currentUserId = useAuth().user?.id
+  const canChoose = agents.length > 0 && onUpdateTaskAssignee !== undefined
+  useEffect(() => {
+    if (!canChoose) onClose()
+  }, [canChoose, onClose])
+
+  async function assign(agent: AiAgent) {
+    onClose()
+    try {
+      await assignTaskAgent(task.id, agent.id)
+    } catch (error) {
+      showAlert(taskRunCopy.assignFailed, error instanceof Error ? error.message : undefined)
+    }
+  }
+  return (
+    <CardPopover
+      anchor={anchor}
+      keepsTopClear
+      fallbackSize={TASK_POPOVER_SIZES.assignee}
+      closeLabel={tasksScreenCopy.closeAssignee}
+      onClose={onClose}
+    >
+      <TaskAssigneePopover
+        agents={agents}
+        members={getCardProject(task, workspaces)?.members ?? []}
+        currentUserId={currentUserId}
+        selectedAgentId={getAssigneeAgentId(task)}
+        selectedAssigneeId={getAssigneeId(task)}
+        onChooseAssignee={member => {
+          onUpdateTaskAssignee?.(task, member)
+          onClose()
+        }}
+        onChooseAgent={agent => void assign(agent)}
+      />
+    </CardPopover>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 38,
+    paddingHorizontal: 10,
+    borderRadius: 12,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+  },
+  dot: {width: 12, height: 12, borderRadius: 6},
+  label: {flex: 1, fontSize: 14},
+})

@@ -1,0 +1,106 @@
+import {StyleSheet} from 'react-native'
+import {palettes, type ThemePalette} from '@/ui/theme/palettes'
+import {TASK_COMPLETION_PALETTES, type TaskCompletionPalette} from '@/ui/theme/taskCompletion'
+import {useTheme} from '@/ui/theme/ThemeProvider'
+
+const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
+  StyleSheet.create({
+    card: {
+      minHeight: 56,
+      paddingRight: 10,
+      borderRadius: 18,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      justifyContent: 'center',
+    },
+    compactCard: {minHeight: 40},
+    completedCard: {backgroundColor: completion.card, borderColor: completion.cardBorder},
+    main: {flexDirection: 'row', alignItems: 'center', gap: 8},
+    strip: {paddingLeft: 14},
+
+    // The whole left edge completes the task, not only the small circle.
+    check: {alignSelf: 'stretch', minWidth: 42, alignItems: 'center', justifyContent: 'center'},
+    circle: {
+      width: 20,
+      height: 20,
+      borderRadius: 10,
+      borderWidth: 2,
+      borderColor: colors.faint,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    box: {borderRadius: 6, borderWidth: 1},
+
+    middle: {flex: 1, minWidth: 0, marginLeft: -8, paddingVertical: 8, gap: 6},
+    titleBlock: {gap: 8},
+    tightTitleBlock: {gap: 4},
+    title: {fontSize: 14, lineHeight: 18, fontWeight: '500', color: colors.ink},
+    completedTitle: {
+      color: completion.completedTitle,
+      textDecorationLine: 'line-through',
+      textDecorationColor: completion.titleStrike,
+    },
+    meta: {flexDirection: 'row', alignItems: 'center', gap: 8},
+    metaItem: {flexDirection: 'row', alignItems: 'center', gap: 3},
+    repeat: {flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 3},
+    metaText: {flexShrink: 1, fontSize: 11, lineHeight: 13, color: colors.muted},
+
+    aside: {maxWidth: 116, paddingVertical: 6, alignItems: 'flex-end', gap: 4},
+    wideAside: {maxWidth: 136},
+    project: {
+      height: 24,
+      maxWidth: 112,
+      paddingHorizontal: 8,
+      borderRadius: 12,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 5,
+      backgroundColor: colors.cream,
+    },
+    projectDot: {width: 4, height: 4, borderRadius: 2, backgroundColor: colors.muted},
+    projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500', color: colors.muted},
+    dateRow: {flexDirection: 'row', alignItems: 'center', gap: 2},
+    noProject: {
+      width: 28,
+      height: 28,
+      borderRadius: 14,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    date: {
+      minHeight: 28,
+      paddingHorizontal: 6,
+      borderRadius: 14,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 4,
+    },
+    timedDate: {maxWidth: 132},
+    overdueDate: {backgroundColor: colors.roseSoft},
+    dateText: {flexShrink: 1, fontSize: 12, color: colors.muted},
+    time: {fontSize: 12, fontVariant: ['tabular-nums'], color: colors.muted},
+
+    badge: {
+      position: 'absolute',
+      top: -6,
+      right: -6,
+      zIndex: 1,
+      width: 30,
+      height: 30,
+      borderRadius: 15,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+  })
+
+const styles = {
+  light: create(palettes.light, TASK_COMPLETION_PALETTES.light),
+  dark: create(palettes.dark, TASK_COMPLETION_PALETTES.dark),
+}
+
+/** Made once for all rows: a long list would feel it if each row made its own. */
+export const useCardStyles = () => styles[useTheme().mode]
