@@ -1,0 +1,71 @@
+import type {Task} from '@/data/types'
+import {TASK_GROUP_LIMITS, type TaskGroupId, type TaskTab} from './constants'
+import type {TaskGroup} from './listLogic'
+
+export type ListRow =
+  | {
+      kind: 'header'
+      key: string
+      groupId: TaskGroupId
+      label: string
+      /** With the tasks that wait behind "Show more". */
+      count: number
+      isFirst: boolean
+      isOpen: boolean
+      /** Only the completed tasks fold away. */
+      canFold: boolean
+    }
+  | {kind: 'task'; key: string; task: Task}
+  | {kind: 'more'; key: string; groupId: TaskGroupId; hiddenCount: number}
+
+const taskRows = new WeakMap<Task, ListRow>()
+
+/** The same row for as long as the task is the same, which spares the list from drawing it again. */
+function taskRow(task: Task): ListRow {
+  const known = taskRows.get(task)
+  if (known) return known
+  const row: ListRow = {kind: 'task', key: `task:${task.id}`, task}
+  taskRows.set(task, row)
+  return row
+}
+
+/** On their own tab the completed tasks are always open. */
+export const isFolded = (
+  currentTab: TaskTab,
+  collapsedGroupIds: ReadonlySet<TaskGroupId>,
+): boolean => currentTab !== 'completed' && collapsedGroupIds.has('completed')
+
+interface RowOptions {
+  expandedGroupIds: ReadonlySet<TaskGroupId>
+  isCompletedOpen: boolean
+  /** Still there while they fold. */
+  areCompletedShown: boolean
+}
+
+/** Everything below the list's top, one row each, so that only what is in view is drawn. */
+export function buildListRows(
+  groups: readonly TaskGroup[],
+  {expandedGroupIds, isCompletedOpen, areCompletedShown}: RowOptions,
+): ListRow[] {
+  return groups.flatMap(({id, label, tasks}, index) => {
+    const canFold = id === 'completed'
+    const limit = expandedGroupIds.has(id) ? undefined : TASK_GROUP_LIMITS[id]
+    const shown = canFold && !areCompletedShown ? [] : tasks.slice(0, limit)
+    const rows: ListRow[] = [
+      {
+        kind: 'header',
+        key: `header:${id}`,
+        groupId: id,
+        label,
+        count: tasks.length,
+        isFirst: index === 0,
+        isOpen: !canFold || isCompletedOpen,
+        canFold,
+      },
+      ...shown.map(taskRow),
+    ]
+    const hiddenCount = limit === undefined ? 0 : tasks.length - shown.length
+    if (hiddenCount > 0) rows.push({kind: 'more', key: `more:${id}`, groupId: id, hiddenCount})
+    return rows
+  })
+}
