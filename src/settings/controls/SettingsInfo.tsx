@@ -18,8 +18,8 @@ export function SettingsInfo({text, icon: Icon, tone = 'default'}: SettingsInfoP
     <View style={styles.line}>
       {Icon && <Icon size={16} strokeWidth={1.8} color={colors.muted} />}
       <Text
-        // What a switch has just done is said here.
-        accessibilityLiveRegion="polite"
+        // What a switch has just done is said here; a line with an icon is a hint that stays.
+        accessibilityLiveRegion={Icon ? 'none' : 'polite'}
         style={[
           styles.text,
           tone === 'success' && styles.success,
