@@ -221,7 +221,33 @@ test("a project made offline with tasks and subtasks arrives in order, under the
   expect(JSON.stringify(requestsOf(world))).not.toContain('local-')
 })
 
+test('a subtask waits for its task, which waits for its project', async () => {
+  const {world, device} = await startDevice()
+  device.setOnline(false)
+  const sails = (await device.data.createTask({title: 'Sails'})) as Task
+  await device.data.createSubtask(sails.id, {title: 'Sew'})
+  const {id: workspaceId} = await device.data.createWorkspace({name: 'Boat'})
+  await settle()
+  await device.data.updateTask({id: sails.id, workspaceId})
+  device.setOnline(true)
+  await world.clock.advance(45_000)
+  expect(onService(world)).toMatchObject([{title: 'Sails'}, {title: 'Sew', parentId: sails.id}])
+})
+
 describe('a deleted task', () => {
+  test('takes along a subtask that the service was still creating', async () => {
+    const {world, device} = await startDevice()
+    const sails = (await device.data.createTask({title: 'Sails'})) as Task
+    await settle()
+    world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 1000})
+    world.control.withholdEvents({event: 'sync:event', times: 9})
+    await device.data.createSubtask(sails.id, {title: 'Sew'})
+    await settle()
+    await device.data.deleteTask(sails.id)
+    await world.clock.advance(1000)
+    expect(device.data.tasks).toEqual([])
+  })
+
   test('is back in its place with its subtasks when it is undone', async () => {
     const {world, device} = await startDevice()
     for (const title of ['Milk', 'Bread', 'Salt']) {

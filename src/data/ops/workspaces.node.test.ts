@@ -1,6 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
-import type {Workspace} from '../types'
+import type {Task, Workspace} from '../types'
 import {getWorkspaceCreateErrorMessage} from './workspaces'
 
 async function startDevice() {
@@ -64,6 +65,24 @@ test('a project deleted while the service was creating it comes back under its n
   await world.clock.advance(2000)
   core.modules.undo.undoPendingDelete()
   expect(device.data.workspaces).toMatchObject([{id: onService()[0]!.id, name: 'Boat'}])
+})
+
+test('a screen left open on a project that never reached the service still saves', async () => {
+  const {world, device, onService} = await startDevice()
+  world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 8000})
+  await device.data.createWorkspace({name: 'Boat'})
+  await settle()
+  const {id} = await device.data.createWorkspace({name: 'Ship'})
+  await device.data.deleteWorkspace(id)
+  await world.clock.advance(5000)
+  await device.data.createTask({title: 'Sails', workspaceId: id})
+  await device.data.updateWorkspace({id, name: 'Canoe'})
+  await world.clock.advance(30_000)
+  expect(names(onService())).toEqual(['Boat'])
+  expect(world.request<Task[]>('GET', '/tasks')).toMatchObject([
+    {title: 'Sails', workspaceId: null},
+  ])
+  expect(device.outbox).toEqual([])
 })
 
 test('a project that one may only look at stays as it is', async () => {

@@ -1,6 +1,7 @@
 import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
+import {isLocalId} from '../model/syncState'
 import {buildWorkspaceUpdatePayload} from '../model/writeBodies'
 import {createIdempotencyKey, hasValidRemoteEntityId, idempotencyHeaders} from '../outbox/send'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
@@ -139,9 +140,13 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
       core.update(({workspaces}) => ({
         workspaces: workspaces.map(one => (one.id === id ? workspace : one)),
       }))
-      core.modules.outbox.enqueueChange('workspace', 'update', id, {
-        payload: payload as Record<string, unknown>,
-      })
+      // A project that was deleted before the service knew it has nothing left to change.
+      const isKnown = !isLocalId(id) || core.get().outbox.some(({localId}) => localId === id)
+      if (isKnown) {
+        core.modules.outbox.enqueueChange('workspace', 'update', id, {
+          payload: payload as Record<string, unknown>,
+        })
+      }
       return workspace
     },
 

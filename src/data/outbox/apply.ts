@@ -140,10 +140,14 @@ export function createWriteResults(core: StoreCore): WriteResults {
       const held = findTaskInTree(tasks, item.localId)
       // The reply says nothing of subtasks that wait here for their own turn.
       const task = {...composed, subtasks: held?.subtasks ?? composed.subtasks}
+      // A subtask that went with its parent must not come back without it.
+      const isAlone = task.parentId && !findTaskInTree(tasks, task.parentId)
       return {
         tasks: held
           ? replaceTaskInTaskTree(tasks, item.localId, task)
-          : canonicalizeTaskHierarchy([...tasks, task]),
+          : isAlone
+            ? tasks
+            : canonicalizeTaskHierarchy([...tasks, task]),
         todayOverview: mergeTaskIntoOverview(todayOverview, task, today()),
       }
     })

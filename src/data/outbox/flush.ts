@@ -373,6 +373,8 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         held.some(other => isSameRecord(other, item)) ||
         isWaiting(item, references)
       ) {
+        // Whatever builds on a record that doesn't exist yet has to wait with it.
+        if (item.operation === 'create') blockers.push(item)
         continue
       }
       modules.outbox.setEntitySyncState(item.kind, item.localId, 'syncing')

@@ -183,6 +183,7 @@ export function createOutbox(core: StoreCore): Outbox {
             ? {...item, subtasks}
             : item
       })
+    core.ids.forget(workspaceId)
     core.update(({tasks, notes, events, todayOverview, outbox: items}) => ({
       tasks: release(tasks),
       notes: release(notes as ((typeof notes)[number] & {subtasks?: never})[]),

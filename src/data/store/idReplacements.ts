@@ -4,6 +4,8 @@
  */
 export interface IdReplacements {
   add: (temporaryId: string, id: string) => void
+  /** Nothing will ever have this temporary id: whatever refers to it refers to nothing. */
+  forget: (temporaryId: string) => void
   /** The id in use now. */
   resolve: <Id extends string | null | undefined>(id: Id) => Id
   /** The same record, or a copy whose references name the ids in use now. */
@@ -15,6 +17,7 @@ const EMBEDDED = ['workspace', 'series'] as const
 
 export function createIdReplacements(): IdReplacements {
   const replacements = new Map<string, string>()
+  const forgotten = new Set<string>()
 
   const resolve: IdReplacements['resolve'] = id => {
     let current: string | null | undefined = id
@@ -22,18 +25,20 @@ export function createIdReplacements(): IdReplacements {
     return current as typeof id
   }
   const resolveIn = <Item>(record: Item): Item => {
-    if (replacements.size === 0) return record
+    if (replacements.size === 0 && forgotten.size === 0) return record
     if (typeof record === 'string') return resolve(record) as Item
     if (!record || typeof record !== 'object' || Array.isArray(record)) return record
     const fields = record as Record<string, unknown>
     const changes: Record<string, unknown> = {}
     for (const name of REFERENCES) {
       const id = fields[name]
-      if (typeof id === 'string' && resolve(id) !== id) changes[name] = resolve(id)
+      if (typeof id !== 'string') continue
+      if (name !== 'id' && forgotten.has(id)) changes[name] = null
+      else if (resolve(id) !== id) changes[name] = resolve(id)
     }
     for (const name of EMBEDDED) {
-      const embedded = fields[name]
-      const resolved = resolveIn(embedded)
+      const embedded = fields[name] as {id?: string} | null | undefined
+      const resolved = embedded?.id && forgotten.has(embedded.id) ? null : resolveIn(embedded)
       if (resolved !== embedded) changes[name] = resolved
     }
     return Object.keys(changes).length > 0 ? {...record, ...changes} : record
@@ -43,6 +48,7 @@ export function createIdReplacements(): IdReplacements {
     add(temporaryId, id) {
       if (temporaryId !== id) replacements.set(temporaryId, id)
     },
+    forget: temporaryId => void forgotten.add(temporaryId),
     resolve,
     resolveIn,
   }
