@@ -11,7 +11,7 @@ const sources = [
   'src',
   'assets',
   'app.config.ts',
-  'metro.config.js',
+  'babel.config.js',
   'tsconfig.json',
   'package-lock.json',
 ]

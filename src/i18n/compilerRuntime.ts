@@ -22,8 +22,8 @@ function forgetOtherLanguage(memory: unknown[], size: number): unknown[] {
  * The memory that the React Compiler gives a component, for components that draw texts.
  *
  * To the compiler a text read from a copy table is a constant, so it would keep the first language
- * it saw. Here a change of the language redraws the component with its memory emptied. The bundler
- * puts this module in the place of React's own; see metro.config.js.
+ * it saw. Here a change of the language redraws the component with its memory emptied. The build puts
+ * this module in the place of React's own; see babel.config.js.
  */
 function useMemory(size: number): unknown[] {
   use(DrawnTranslation)

@@ -3,7 +3,7 @@ const withDetail = (sentence: string) => (detail?: string) =>
   detail ? `${sentence} (${detail})` : sentence
 
 /** The biometric kinds by their names below, in the cases that the two prompts need. */
-const dative = new Map([
+export const dative = new Map([
   ['отпечаток пальца', 'отпечатку пальца'],
   ['биометрию', 'биометрии'],
 ])

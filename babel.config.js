@@ -1,0 +1,25 @@
+const path = require('node:path')
+
+const src = path.join(__dirname, 'src')
+
+/** Components that draw texts forget them when the language changes; providers keep their memory. */
+const drawsTexts = file =>
+  file?.startsWith(src) && file.endsWith('.tsx') && !/(Provider|Coordinator)\.tsx$/.test(file)
+
+/**
+ * Gives those components a memory of our own in place of React's. It happens file by file here,
+ * because the bundler resolves an import once for a whole folder.
+ */
+const textsFollowTheLanguage = () => ({
+  visitor: {
+    ImportDeclaration({node: {source}}, {filename}) {
+      if (source.value === 'react/compiler-runtime' && drawsTexts(filename))
+        source.value = '@/i18n/compilerRuntime'
+    },
+  },
+})
+
+module.exports = api => {
+  api.cache.forever()
+  return {presets: ['babel-preset-expo'], plugins: [textsFollowTheLanguage]}
+}
