@@ -13,4 +13,7 @@ export interface AgentTaskRunSheetProps {
   onRetry: () => Promise<unknown>
 }
 
+/** As long as it is, no row offers to open a run. To be removed with the first real sheet. */
+export const isAgentTaskRunSheetMissing = true
+
 export const AgentTaskRunSheet = (_props: AgentTaskRunSheetProps) => null

@@ -38,7 +38,8 @@ interface RunProgressFooterProps {
   /** Another one starts the pulse anew. */
   pulseKey: string
   accessibilityLabel: string
-  onPress: () => void
+  /** Without it the strip only tells. */
+  onPress?: () => void
 }
 
 /** The strip under a task that says how far a run on it has got, and opens it. */
@@ -59,8 +60,9 @@ export function RunProgressFooter({
   const scale = usePulse(pulseKey, !isOver)
   return (
     <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={accessibilityLabel}
+      accessibilityRole={onPress ? 'button' : 'text'}
+      accessibilityLabel={onPress ? accessibilityLabel : label}
+      disabled={!onPress}
       hitSlop={{top: 6, bottom: 6, left: 4, right: 4}}
       onPress={onPress}
       style={({pressed}) => [styles.strip, pressed && styles.pressed]}
@@ -69,7 +71,7 @@ export function RunProgressFooter({
         <Text numberOfLines={1} style={[styles.label, {color: accent}]}>
           {label}
         </Text>
-        <ChevronRight size={12} color={affordanceColor ?? faint} />
+        {onPress && <ChevronRight size={12} color={affordanceColor ?? faint} />}
       </View>
       <RunTrack
         stage={stage}
@@ -105,7 +107,7 @@ function usePulse(key: string, active: boolean) {
 
 interface AgentExecutionFooterProps {
   run: TaskRun
-  onPress: () => void
+  onPress?: () => void
 }
 
 /** An agent's run. */

@@ -85,7 +85,7 @@ export function SuggestionCheck({task, isSelected, onToggle}: SuggestionCheckPro
       accessibilityRole="checkbox"
       accessibilityLabel={(isSelected ? excludeSuggestion : selectSuggestion)(task.title)}
       aria-checked={isSelected}
-      onPress={onToggle}
+      onPress={() => onToggle()}
       style={styles.check}
     >
       <View

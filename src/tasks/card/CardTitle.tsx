@@ -2,7 +2,7 @@ import Bell from 'lucide-react-native/icons/bell'
 import Clock from 'lucide-react-native/icons/clock'
 import List from 'lucide-react-native/icons/list'
 import Repeat from 'lucide-react-native/icons/repeat'
-import {Pressable, View} from 'react-native'
+import {Pressable, View, type ViewProps} from 'react-native'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {tasksScreenCopy} from '../copy'
@@ -10,6 +10,11 @@ import type {CardMetaItem} from './cardFacts'
 import {useCardStyles} from './cardStyles'
 
 const META_ICONS = {duration: Clock, reminder: Bell, repeat: Repeat, subtasks: List}
+
+export interface CardAction {
+  label: string
+  run: () => void
+}
 
 interface CardTitleProps {
   title: string
@@ -19,6 +24,8 @@ interface CardTitleProps {
   isButton: boolean
   disabled: boolean
   onPress: () => void
+  /** What a swipe uncovers, for those who can't swipe. */
+  actions: readonly CardAction[]
 }
 
 /** The title with what it says below: how long, when it reminds, how it repeats, its subtasks. */
@@ -30,6 +37,7 @@ export function CardTitle({
   isButton,
   disabled,
   onPress,
+  actions,
 }: CardTitleProps) {
   const styles = useCardStyles()
   const colors = useColors()
@@ -59,16 +67,29 @@ export function CardTitle({
       )}
     </>
   )
-  const style = isTight ? styles.tightTitleBlock : styles.titleBlock
-  if (!isButton) return <View style={style}>{content}</View>
-  const spoken = meta.map(({kind, text}) =>
+  const style = [styles.titleBlock, isTight && styles.tightTitleBlock]
+  const spokenMeta = meta.map(({kind, text}) =>
     kind === 'subtasks' ? `${tasksScreenCopy.subtasks}: ${text}` : text,
   )
+  const spoken = [title, ...spokenMeta].join(', ')
+  const reachable: ViewProps = {
+    accessibilityActions: actions.map(({label}) => ({name: label, label})),
+    onAccessibilityAction: ({nativeEvent}) =>
+      actions.find(({label}) => label === nativeEvent.actionName)?.run(),
+  }
+  if (!isButton) {
+    return (
+      <View accessible aria-label={spoken} {...reachable} style={style}>
+        {content}
+      </View>
+    )
+  }
   return (
     <Pressable
       accessibilityRole="button"
       // The label takes the place of the texts inside.
-      accessibilityLabel={`${tasksScreenCopy.openTask}: ${[title, ...spoken].join(', ')}`}
+      accessibilityLabel={`${tasksScreenCopy.openTask}: ${spoken}`}
+      {...reachable}
       disabled={disabled}
       onPress={onPress}
       style={style}

@@ -2,7 +2,9 @@ import {memo, use, useState} from 'react'
 import {View} from 'react-native'
 import {useDataSelector} from '@/data/context'
 import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
+import type {AnchorRect} from '@/editors/types'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
+import {tasksScreenCopy} from '../copy'
 import {isTaskCompleted} from '../listLogic'
 import {useTaskCardNow} from '../minuteClock'
 import {TaskSwipeableRow} from '../TaskSwipeableRow'
@@ -17,7 +19,7 @@ import type {TaskListCardProps} from './cardProps'
 import {CardSubtasks} from './CardSubtasks'
 import {useCardStyles} from './cardStyles'
 import {CardSyncBadge} from './CardSyncBadge'
-import {CardTitle} from './CardTitle'
+import {type CardAction, CardTitle} from './CardTitle'
 import {TaskCardHost} from './TaskCardHost'
 
 export type {TaskListCardProps} from './cardProps'
@@ -57,9 +59,17 @@ function Row(props: TaskListCardProps) {
     setCompletingId(null)
   }
   const remove = () => props.onDeleteTask(task.id)
+  const openPriority = (anchor: AnchorRect | null) => host.open(PriorityLayer, props, anchor)
   const help = onHelpTask && !task.isVirtual ? () => onHelpTask(task) : undefined
   const openSubtasks =
     showSubtasksSwipeAction && !task.isVirtual ? () => host.open(SubtasksLayer, props) : undefined
+
+  const {delete: deleteLabel, priority, subtasks} = tasksScreenCopy
+  const actions: CardAction[] = []
+  if (isEditable && help) actions.push({label: 'AI', run: help})
+  if (isEditable && openSubtasks) actions.push({label: subtasks, run: openSubtasks})
+  if (isEditable) actions.push({label: priority, run: () => openPriority(null)})
+  if (!readOnly || deleteOnly) actions.push({label: deleteLabel, run: remove})
 
   const face = (
     <Face
@@ -69,6 +79,7 @@ function Row(props: TaskListCardProps) {
       isSwiping={swipe.isActive}
       onToggle={toggle}
       onCompletionEnd={endCompletion}
+      actions={props.variant === 'aiSuggestion' ? [] : actions}
     />
   )
   if (props.variant === 'aiSuggestion') return face
@@ -84,7 +95,7 @@ function Row(props: TaskListCardProps) {
       onDeleteTask={remove}
       onHelpTask={() => help?.()}
       onOpenSubtasks={() => openSubtasks?.()}
-      onOpenPriority={anchor => host.open(PriorityLayer, props, anchor)}
+      onOpenPriority={openPriority}
       onSwipeActiveChange={swipe.setActive}
     >
       {face}
@@ -121,9 +132,18 @@ interface FaceProps {
   isSwiping: boolean
   onToggle: () => void
   onCompletionEnd: () => void
+  actions: readonly CardAction[]
 }
 
-function Face({card, isEditable, isCompleting, isSwiping, onToggle, onCompletionEnd}: FaceProps) {
+function Face({
+  card,
+  isEditable,
+  isCompleting,
+  isSwiping,
+  onToggle,
+  onCompletionEnd,
+  actions,
+}: FaceProps) {
   const {task, showWorkspace = true, variant, aiSuggestionSelected, onToggleAiSuggestion} = card
   const {onOpenTask, onOpenHelpRun} = card
   const styles = useCardStyles()
@@ -171,6 +191,7 @@ function Face({card, isEditable, isCompleting, isSwiping, onToggle, onCompletion
             isButton={!isSelectable && onOpenTask !== undefined}
             disabled={!canOpen}
             onPress={() => onOpenTask?.(task)}
+            actions={actions}
           />
           {task.sync && <CardSyncBadge taskId={task.id} sync={task.sync} />}
         </View>

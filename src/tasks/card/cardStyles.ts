@@ -12,11 +12,10 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       borderWidth: 1,
       borderColor: colors.border,
       backgroundColor: colors.surface,
-      justifyContent: 'center',
     },
     compactCard: {minHeight: 40},
     completedCard: {backgroundColor: completion.card, borderColor: completion.cardBorder},
-    main: {flexDirection: 'row', alignItems: 'center', gap: 8},
+    main: {flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 8},
     strip: {paddingLeft: 14},
 
     // The whole left edge completes the task, not only the small circle.
@@ -32,9 +31,10 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     },
     box: {borderRadius: 6, borderWidth: 1},
 
-    middle: {flex: 1, minWidth: 0, marginLeft: -8, paddingVertical: 8, gap: 6},
-    titleBlock: {gap: 8},
+    middle: {flex: 1, alignSelf: 'stretch', minWidth: 0, marginLeft: -8},
+    titleBlock: {flexGrow: 1, justifyContent: 'center', paddingVertical: 8, gap: 8},
     tightTitleBlock: {gap: 4},
+    sync: {paddingBottom: 8},
     title: {fontSize: 14, lineHeight: 18, fontWeight: '500', color: colors.ink},
     completedTitle: {
       color: completion.completedTitle,

@@ -1,0 +1,148 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {AuthContext} from '@/auth/AuthProvider'
+import type {AuthContextValue} from '@/auth/types'
+import {DataContext, type DataContextValue} from '@/data/context'
+import type {Task, Workspace} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+import * as alerts from '@/platform/alerts'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {TaskListCard, type TaskListCardProps} from './TaskListCard'
+
+const now = new Date(2026, 2, 11, 10)
+const milk: Task = {
+  id: 'milk',
+  title: 'Buy milk',
+  scheduledAt: new Date(2026, 2, 12, 9).toISOString(),
+}
+const home: Workspace = {id: 'home', name: 'Home'}
+
+const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
+const log: unknown[][] = []
+const told =
+  (what: string) =>
+  (...details: unknown[]) =>
+    void log.push([what, ...details])
+
+const data = {
+  tasks: [],
+  aiAgents: [{id: 'scout', name: 'Scout', description: null}],
+  aiAgentsByWorkspace: {},
+  taskRunsById: {},
+  loadAccountAiAgents: async () => [],
+  loadAiAgents: async () => [],
+  hydrateTaskRun: async () => null,
+  assignTaskAgent: async () => {
+    throw new Error('Scout is on holiday')
+  },
+} as unknown as DataContextValue
+const store = {get: () => data, subscribe: () => () => {}}
+
+const draw = (props: Partial<TaskListCardProps> = {}) => (
+  <ScreenFrame>
+    <AuthContext value={{user: {id: 'me'}} as AuthContextValue}>
+      <DataContext value={store}>
+        <TaskListCard
+          task={milk}
+          workspaces={[home]}
+          onToggleTask={told('toggle')}
+          onDeleteTask={told('delete')}
+          onOpenTask={told('open')}
+          onUpdateTaskDate={told('date')}
+          onUpdateTaskWorkspace={told('project')}
+          onUpdateTaskPriority={told('priority')}
+          onUpdateTaskAssignee={told('assignee')}
+          {...props}
+        />
+      </DataContext>
+    </AuthContext>
+  </ScreenFrame>
+)
+
+const wait = (ms: number) => act(async () => jest.advanceTimersByTimeAsync(ms))
+const check = () => screen.getByRole('checkbox')
+/** Opens a picker beside its control. */
+const openPicker = async (name: string) => {
+  await fireEvent.press(screen.getByRole('button', {name}))
+  await wait(300)
+}
+
+beforeAll(() => i18n.setLanguage('en'))
+beforeEach(() => {
+  jest.useFakeTimers({now})
+  jest.clearAllMocks()
+  log.length = 0
+})
+afterEach(() => jest.useRealTimers())
+
+test('a tick completes the task when its animation has ended, and only once', async () => {
+  await render(draw())
+  expect(screen.getByLabelText('Complete task: Buy milk')).not.toBeChecked()
+  await fireEvent.press(check())
+  await fireEvent.press(check())
+  expect(check()).toBeChecked()
+  await wait(800)
+  expect(log).toEqual([])
+  await wait(200)
+  expect(log).toEqual([['toggle', milk]])
+})
+
+test('a ticked task whose row is handed on to another is completed all the same', async () => {
+  const {rerender} = await render(draw())
+  await fireEvent.press(check())
+  await rerender(draw({task: {id: 'bread', title: 'Buy bread'}}))
+  expect(log).toEqual([['toggle', milk]])
+  expect(check()).not.toBeChecked()
+  await wait(2000)
+  expect(log).toHaveLength(1)
+})
+
+test('a completed task is reopened at once, and shows when it was done', async () => {
+  const done = {...milk, completedAt: new Date(2026, 2, 11, 8).toISOString()}
+  await render(draw({task: done}))
+  expect(screen.getByText('Today')).toBeOnTheScreen()
+  expect(screen.queryByLabelText(/Choose task date/)).toBeNull()
+  await fireEvent.press(screen.getByLabelText('Reopen task: Buy milk'))
+  expect(log).toEqual([['toggle', done]])
+})
+
+test('the project is chosen beside its button', async () => {
+  await render(draw())
+  await openPicker('Choose task workspace')
+  await fireEvent.press(screen.getByText('Home'))
+  expect(log).toEqual([['project', milk, home]])
+  expect(screen.queryByLabelText('Close workspace picker')).toBeNull()
+})
+
+test('an agent that can’t take the task says why', async () => {
+  await render(draw())
+  await openPicker('Assign someone')
+  await fireEvent.press(screen.getByRole('button', {name: 'Assign agent Scout'}))
+  await wait(0)
+  expect(showAlert).toHaveBeenCalledWith('Could not assign the agent', 'Scout is on holiday')
+})
+
+test('a read-only row changes nothing but its date, where that is allowed', async () => {
+  await render(draw({readOnly: true, allowDateEditing: true}))
+  await fireEvent.press(check())
+  await fireEvent.press(screen.getByLabelText('Open task: Buy milk'))
+  await openPicker('Choose task workspace')
+  await wait(1000)
+  expect(log).toEqual([])
+  await openPicker('Choose task date: Tomorrow')
+  await fireEvent.press(screen.getByText('Done'))
+  expect(log).toEqual([['date', milk, new Date(2026, 2, 12), false]])
+})
+
+test('a suggestion is taken or left out, never completed', async () => {
+  await render(
+    draw({
+      variant: 'aiSuggestion',
+      aiSuggestionSelected: true,
+      onToggleAiSuggestion: told('select'),
+    }),
+  )
+  await fireEvent.press(screen.getByLabelText('Exclude suggestion “Buy milk”'))
+  expect(log).toEqual([['select']])
+  expect(screen.queryByLabelText(/Open task/)).toBeNull()
+  expect(screen.queryByLabelText('Assign someone')).toBeNull()
+})

@@ -1,0 +1,169 @@
+import type {Task} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+import type {TaskDueFilter, TaskSortKey} from './constants'
+import {
+  compareTasks,
+  getDueFilterMatch,
+  getTaskSearchText,
+  getTaskTabCount,
+  getTaskTabMatch,
+  groupTasksByDate,
+  isSharedWorkspace,
+  sortTasks,
+} from './listLogic'
+
+const at = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute).toISOString()
+const now = new Date(2026, 2, 11, 12)
+const task = (id: string, fields: Partial<Task> = {}): Task => ({id, title: id, ...fields})
+const ids = (tasks: readonly Task[]) => tasks.map(({id}) => id)
+
+beforeAll(() => i18n.setLanguage('en'))
+beforeEach(() => jest.useFakeTimers({now}))
+afterEach(() => jest.useRealTimers())
+
+const TABS = ['all', 'today', 'upcoming', 'completed'] as const
+const FILTERS: TaskDueFilter[] = ['today', 'tomorrow', 'week', 'overdue', 'noDate']
+
+test.each<[string, Partial<Task>, string, string, string]>([
+  // What it is, the task, its tabs, its due filters, its group
+  ['nothing set', {}, 'all', 'noDate', 'noDate'],
+  ['for today without a date', {status: 'today'}, 'all today', 'noDate', 'noDate'],
+  ['earlier today', {scheduledAt: at(11, 8)}, 'all today', 'today week', 'today'],
+  ['yesterday', {status: 'inbox', deadline: at(10, 23)}, 'all', 'overdue', 'overdue'],
+  ['tomorrow', {deadline: at(12)}, 'all upcoming', 'tomorrow week', 'upcoming'],
+  ['the last moment of the week', {deadline: at(18, 23, 59)}, 'all upcoming', 'week', 'upcoming'],
+  ['after the week', {deadline: at(19)}, 'all upcoming', '', 'upcoming'],
+  [
+    'a day for today, a date later',
+    {status: 'today', scheduledAt: at(20)},
+    'all today upcoming',
+    '',
+    'upcoming',
+  ],
+  [
+    'an unreadable plan beside a deadline',
+    {scheduledAt: 'soon', deadline: at(12)},
+    'all upcoming',
+    'tomorrow week',
+    'upcoming',
+  ],
+  ['completed last week', {completedAt: 'yes', deadline: at(4)}, 'all completed', '', 'completed'],
+  [
+    'completed, dated today',
+    {status: 'completed', deadline: at(11)},
+    'all completed',
+    'today week',
+    'completed',
+  ],
+  ['archived', {archivedAt: at(1), scheduledAt: at(11)}, '', 'today week', 'today'],
+])('%s', (_what, fields, tabs, filters, group) => {
+  const one = task('one', fields)
+  expect(TABS.filter(tab => getTaskTabMatch(one, tab)).join(' ')).toBe(tabs)
+  expect(FILTERS.filter(filter => getDueFilterMatch(one, filter)).join(' ')).toBe(filters)
+  expect(groupTasksByDate([one])).toMatchObject([{id: group, tasks: [one]}])
+})
+
+test('a series counts once where it fills the list', () => {
+  const repeats = [12, 13, 14].map(day => task(`r${day}`, {seriesId: 's', scheduledAt: at(day)}))
+  const tasks = [...repeats, task('single', {scheduledAt: at(12)}), task('x', {archivedAt: at(1)})]
+  expect(TABS.map(tab => getTaskTabCount(tasks, tab))).toEqual([2, 0, 2, 0])
+  const done = repeats.map(repeat => ({...repeat, completedAt: at(11)}))
+  expect(getTaskTabCount(done, 'completed')).toBe(3)
+})
+
+const priorities = (['none', 'high', undefined, 'urgent', 'low'] as const).map((priority, index) =>
+  task(`${index}`, {priority}),
+)
+
+test.each<[string, TaskSortKey, Task[], string]>([
+  [
+    'by date, those without one last, the latest touched first',
+    'date',
+    [
+      task('old', {updatedAt: at(1)}),
+      task('new', {createdAt: at(3)}),
+      task('late', {deadline: at(20)}),
+      task('soon', {scheduledAt: at(12), deadline: at(30)}),
+    ],
+    'soon late new old',
+  ],
+  [
+    'equal dates by age, then by id',
+    'date',
+    [
+      task('c', {deadline: at(12), createdAt: at(2)}),
+      task('b', {deadline: at(12), createdAt: at(1)}),
+      task('a', {deadline: at(12), createdAt: at(2)}),
+    ],
+    'b a c',
+  ],
+  [
+    // Sorted together, each of these three would go before the next.
+    'completed ones by when they were ticked, behind the open ones',
+    'date',
+    [
+      task('first', {deadline: at(1), completedAt: at(2)}),
+      task('open', {deadline: at(5)}),
+      task('last', {deadline: at(9), completedAt: at(10)}),
+    ],
+    'open last first',
+  ],
+  ['by priority', 'priority', priorities, '3 1 4 0 2'],
+  [
+    'by project, outside every project first',
+    'workspace',
+    [
+      task('b', {workspace: {id: 'w', name: 'Дом'}}),
+      task('a', {workspace: {id: 'v', name: 'дача'}}),
+      task('none', {workspaceId: 'w'}),
+    ],
+    'none a b',
+  ],
+  [
+    'by creation, the newest first',
+    'created',
+    [task('unknown'), task('old', {createdAt: at(1)}), task('new', {createdAt: at(2)})],
+    'new old unknown',
+  ],
+])('sorted %s', (_what, key, tasks, expected) => {
+  for (const given of [tasks, tasks.toReversed()]) {
+    expect(ids(sortTasks(given, key)).join(' ')).toBe(expected)
+  }
+  const sorted = sortTasks(tasks, key).filter(({completedAt}) => !completedAt)
+  expect(
+    sorted.every((one, index) => index === 0 || compareTasks(key, sorted[index - 1]!, one) < 0),
+  ).toBe(true)
+})
+
+test('groups come in their order and keep that of the list', () => {
+  const tasks = [
+    task('done', {status: 'completed'}),
+    task('b', {deadline: at(12)}),
+    task('late', {deadline: at(1)}),
+    task('a', {deadline: at(13)}),
+  ]
+  expect(groupTasksByDate(tasks).map(({label, tasks: own}) => [label, ...ids(own)])).toEqual([
+    ['Overdue', 'late'],
+    ['Upcoming', 'b', 'a'],
+    ['Completed', 'done'],
+  ])
+})
+
+test('a search reads dates, the project and subtasks at any depth', () => {
+  const text = getTaskSearchText(
+    task('Boat', {
+      deadline: '2026-03-20T10:00:00Z',
+      workspace: {id: 'w', name: 'Summer'},
+      subtasks: [task('Sails', {subtasks: [task('Needle', {description: 'Thick'})]})],
+    }),
+  )
+  for (const part of ['boat', '2026-03-20t10:00:00.000z', 'summer', 'sails', 'needle thick']) {
+    expect(text).toContain(part)
+  }
+})
+
+test('a private project with a member is shared', () => {
+  const project = {id: 'w', name: 'Home', visibility: 'Private'} as const
+  expect(isSharedWorkspace({...project, members: [{userId: 'a'}]})).toBe(true)
+  expect([null, project, {...project, members: []}].some(isSharedWorkspace)).toBe(false)
+})

@@ -1,0 +1,67 @@
+import type {Task} from '@/data/types'
+import type {TaskGroupId} from './constants'
+import {buildListRows, isFolded, type ListRow} from './listRows'
+
+const tasks = (count: number): Task[] =>
+  Array.from({length: count}, (_, index) => ({id: `${index + 1}`, title: ''}))
+
+const rowsOf = (
+  id: TaskGroupId,
+  count: number,
+  {
+    isExpanded = false,
+    isOpen = true,
+    areShown = isOpen,
+  }: {isExpanded?: boolean; isOpen?: boolean; areShown?: boolean} = {},
+) =>
+  buildListRows([{id, label: id, tasks: tasks(count)}], {
+    expandedGroupIds: new Set<TaskGroupId>(isExpanded ? [id] : []),
+    isCompletedOpen: isOpen,
+    areCompletedShown: areShown,
+  })
+
+/** "header 5 1 2 3 4 more 1" */
+const told = (rows: ListRow[]) =>
+  rows
+    .map(row => {
+      if (row.kind === 'header') return `${row.isOpen ? 'open' : 'folded'} ${row.count}:`
+      return row.kind === 'more' ? `and ${row.hiddenCount} more` : row.task.id
+    })
+    .join(' ')
+
+test.each([
+  ['five overdue tasks', rowsOf('overdue', 5), 'open 5: 1 2 3 4 and 1 more'],
+  ['all of them, when asked for', rowsOf('overdue', 5, {isExpanded: true}), 'open 5: 1 2 3 4 5'],
+  ['seven upcoming tasks', rowsOf('upcoming', 7), 'open 7: 1 2 3 4 5 6 7'],
+  ['eight upcoming tasks', rowsOf('upcoming', 8), 'open 8: 1 2 3 4 5 6 7 and 1 more'],
+  ['any number for today', rowsOf('today', 9), 'open 9: 1 2 3 4 5 6 7 8 9'],
+  ['completed tasks, folded', rowsOf('completed', 2, {isOpen: false}), 'folded 2:'],
+  [
+    'completed tasks on their way out',
+    rowsOf('completed', 2, {isOpen: false, areShown: true}),
+    'folded 2: 1 2',
+  ],
+])('%s', (_what, rows, expected) => {
+  expect(told(rows)).toBe(expected)
+})
+
+test('completed tasks fold on every tab but their own', () => {
+  const folded = new Set<TaskGroupId>(['completed'])
+  expect([isFolded('all', folded), isFolded('completed', folded)]).toEqual([true, false])
+  expect(isFolded('all', new Set())).toBe(false)
+})
+
+test('an unchanged task keeps its row, so that the list leaves it as it is', () => {
+  const group = {id: 'today', label: 'Today', tasks: tasks(2)} as const
+  const options = {
+    expandedGroupIds: new Set<TaskGroupId>(),
+    isCompletedOpen: true,
+    areCompletedShown: true,
+  }
+  const before = buildListRows([group], options)
+  const changed = {...group.tasks[1]!, title: 'Milk'}
+  const after = buildListRows([{...group, tasks: [group.tasks[0]!, changed]}], options)
+  expect(after[1]).toBe(before[1])
+  expect(after[2]).not.toBe(before[2])
+  expect(after[2]!.key).toBe(before[2]!.key)
+})
