@@ -28,7 +28,7 @@ const config: ExpoConfig = {
   web: {bundler: 'metro', output: 'single', favicon: './assets/images/favicon.png'},
   plugins: [
     // One script for every route: a tab must open without a connection, too.
-    ['expo-router', {root: './src/routes', asyncRoutes: false}],
+    ['expo-router', {root: './src/routes', asyncRoutes: false, sitemap: false}],
     ['expo-build-properties', {android: {usesCleartextTraffic: !isRelease}}],
     ['expo-secure-store', {configureAndroidBackup: false, faceIDPermission: false}],
     'expo-font',

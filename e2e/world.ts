@@ -127,7 +127,7 @@ export async function signIn(page: Page, account = demoAccount): Promise<void> {
   await page.getByLabel('Email').fill(account.email)
   await page.locator('input[type="password"]').fill(account.password)
   await page.keyboard.press('Enter')
-  await page.getByRole('tablist').waitFor()
+  await page.getByTestId('tab-grid').waitFor()
 }
 
 /** Accepts the terms and goes from the first view of the sign-in screen to its e-mail form. */
