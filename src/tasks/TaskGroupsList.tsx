@@ -10,6 +10,7 @@ import Animated, {
 } from 'react-native-reanimated'
 import {usePullToRefreshProps} from '@/ui/kit/pullToRefreshProps'
 import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {ListCell} from '@/ui/ListCell'
 import {AnimatedChevron, COLLAPSE_TIMING} from '@/ui/small/AnimatedChevron'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -97,6 +98,7 @@ export function TaskGroupsList({
         renderItem={renderRow}
         keyExtractor={keyOf}
         getItemType={typeOf}
+        CellRendererComponent={ListCell}
         ListHeaderComponent={header}
         ListEmptyComponent={placeholder}
         ListFooterComponent={footer}
@@ -108,14 +110,14 @@ export function TaskGroupsList({
         onScrollBeginDrag={pullRefresh?.onPullBegin}
         onScrollEndDrag={pullRefresh?.onPullEnd}
         onScroll={pullRefresh?.onPullScroll}
+        // Always there: a list that gets one later starts anew, with its header and what is typed there.
         refreshControl={
-          pullRefresh && (
-            <RefreshControl
-              refreshing={pullRefresh.refreshing}
-              onRefresh={pullRefresh.onRefresh}
-              {...refreshColors}
-            />
-          )
+          <RefreshControl
+            enabled={pullRefresh !== undefined}
+            refreshing={pullRefresh?.refreshing ?? false}
+            onRefresh={pullRefresh?.onRefresh}
+            {...refreshColors}
+          />
         }
       />
     </TaskCardHost>
@@ -146,7 +148,8 @@ function useFold(isOpen: boolean, tab: TaskTab) {
     drawnTab.current = tab
     progress.set(isSameTab ? withTiming(Number(isOpen), COLLAPSE_TIMING) : Number(isOpen))
     if (isOpen) return
-    const timer = setTimeout(() => setShown({isOpen, tab}), COLLAPSE_TIMING.duration)
+    const leave = () => setShown(last => (last.isOpen ? {isOpen, tab} : last))
+    const timer = setTimeout(leave, COLLAPSE_TIMING.duration)
     return () => clearTimeout(timer)
   }, [isOpen, tab, progress])
   return {isShown: shown.isOpen, progress}

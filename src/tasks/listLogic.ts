@@ -1,6 +1,7 @@
 import {addDays, isSameDay, safeDate, startOfDay} from '@/calendar/dates'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
+import {getNumericDayText} from './dateTexts'
 import type {TaskDueFilter, TaskGroupId, TaskSortKey, TaskTab} from './constants'
 
 /**
@@ -95,7 +96,7 @@ export function getTaskTabCount(tasks: readonly Task[], tab: TaskTab): number {
 
 const searchedDate = (value: string | null | undefined) => {
   const date = safeDate(value)
-  return date ? `${date.toISOString()} ${date.toLocaleDateString()}` : ''
+  return date ? `${date.toISOString()} ${getNumericDayText(date)}` : ''
 }
 
 /** Everything by which a search finds a task, with the texts of its subtasks. */

@@ -18,11 +18,11 @@ import {useCardStyles} from './cardStyles'
 interface AssigneeBadgeProps {
   card: TaskListCardProps
   project: Workspace | null
-  isEditable: boolean
+  isButton: boolean
 }
 
 /** Who has the task, at the card's corner. Only for accounts with agents. */
-export function AssigneeBadge({card, project, isEditable}: AssigneeBadgeProps) {
+export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
   const {task} = card
   const styles = useCardStyles()
   const currentUserId = useAuth().user?.id
@@ -37,8 +37,7 @@ export function AssigneeBadge({card, project, isEditable}: AssigneeBadgeProps) {
     assigneeId !== null &&
     workspaceId !== null &&
     getTaskAssigneePeopleMembers(members, currentUserId).length > 0
-  const canChoose = isEditable && card.onUpdateTaskAssignee !== undefined
-  if (!canChoose && !isPersonShown && agentId === null) return null
+  if (!isButton && !isPersonShown && agentId === null) return null
 
   const person = getAssignee(task, members)
   const {assigneeWith, member, assign} = tasksScreenCopy
@@ -58,7 +57,7 @@ export function AssigneeBadge({card, project, isEditable}: AssigneeBadgeProps) {
     label = assigneeWith(person?.name || person?.email || member)
     picture = <TaskAssigneeAvatar key={assigneeId} user={person} fallback={assigneeId} size={28} />
   }
-  return canChoose ? (
+  return isButton ? (
     <PickerButton
       card={card}
       layer={AssigneeLayer}

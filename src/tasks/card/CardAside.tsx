@@ -6,11 +6,11 @@ import {Pressable, type StyleProp, View, type ViewStyle} from 'react-native'
 import {safeDate} from '@/calendar/dates'
 import type {Workspace} from '@/data/types'
 import {measureAnchor} from '@/editors/measureAnchor'
-import {formatTime} from '@/i18n/dates'
 import {Text} from '@/ui/Text'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {getTaskOverdueCardLabel} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
+import {getTimeText} from '../dateTexts'
 import {getTaskDate, isTaskOverdue} from '../listLogic'
 import {getCardDayLabel, hasCardTime} from './cardFacts'
 import {CardHostContext, type LayerProps} from './cardHost'
@@ -24,17 +24,19 @@ interface CardAsideProps {
   project: Workspace | null
   isEditable: boolean
   isCompleted: boolean
+  /** Somebody's picture covers the card's corner. */
+  hasBadge: boolean
 }
 
 /** The row's end: where the task belongs and when it is due, each the way to its picker. */
-export function CardAside({card, now, project, isEditable, isCompleted}: CardAsideProps) {
+export function CardAside({card, now, project, isEditable, isCompleted, hasBadge}: CardAsideProps) {
   const {task, showWorkspace = true, allowDateEditing = false, deleteOnly = false} = card
   const styles = useCardStyles()
   const colors = useColors()
   const pickProject = {card, layer: WorkspaceLayer, disabled: !isEditable}
   const isTimed = !isCompleted && hasCardTime(task)
   return (
-    <View style={[styles.aside, isTimed && styles.wideAside]}>
+    <View style={[styles.aside, isTimed && styles.wideAside, hasBadge && styles.asideOfBadge]}>
       {showWorkspace && project && (
         <PickerButton
           {...pickProject}
@@ -118,7 +120,7 @@ function DateButton({card, now, isTimed, disabled}: DateButtonProps) {
   const date = getTaskDate(task)
   const isOverdue = isTaskOverdue(task, new Date(now))
   const day = isOverdue ? getTaskOverdueCardLabel(task, now) : date && getCardDayLabel(date, now)
-  const time = isTimed && !isOverdue ? formatTime(date) : ''
+  const time = date && isTimed && !isOverdue ? getTimeText(date) : ''
   const tone = isOverdue ? colors.rose : date ? colors.muted : colors.faint
   const {date: noDate, pickDate} = tasksScreenCopy
   return (

@@ -12,7 +12,13 @@ import {AgentRunStrip} from './AgentRunStrip'
 import {AssigneeBadge} from './AssigneeBadge'
 import {CardAside} from './CardAside'
 import {CardCheck, SuggestionCheck} from './CardCheck'
-import {getCardMeta, getCardProject, getCardRunId} from './cardFacts'
+import {
+  getAssigneeAgentId,
+  getAssigneeId,
+  getCardMeta,
+  getCardProject,
+  getCardRunId,
+} from './cardFacts'
 import {CardHostContext, type LayerProps} from './cardHost'
 import {PriorityLayer} from './CardPickers'
 import type {TaskListCardProps} from './cardProps'
@@ -159,6 +165,11 @@ function Face({
   const isCompact =
     meta.every(({kind}) => kind === 'subtasks') && (!showWorkspace || project === null)
   const runId = getCardRunId(task)
+  const canAssign = isEditable && card.onUpdateTaskAssignee !== undefined
+  const hasBadge =
+    hasAgents &&
+    !isSuggestion &&
+    (canAssign || getAssigneeAgentId(task) !== null || getAssigneeId(task) !== null)
   const canOpen = isEditable && !isSelectable && !isSwiping && !isCompleting
   return (
     <View
@@ -201,6 +212,7 @@ function Face({
           project={project}
           isEditable={isEditable}
           isCompleted={isCompleted}
+          hasBadge={hasBadge}
         />
       </View>
       {runId !== null && <AgentRunStrip runId={runId} card={card} />}
@@ -209,9 +221,7 @@ function Face({
           <HelpExecutionFooter task={task} onPress={id => onOpenHelpRun(task, id)} />
         </View>
       )}
-      {hasAgents && !isSuggestion && (
-        <AssigneeBadge card={card} project={project} isEditable={isEditable} />
-      )}
+      {hasBadge && <AssigneeBadge card={card} project={project} isButton={canAssign} />}
     </View>
   )
 }

@@ -1,8 +1,9 @@
 import {safeDate} from '@/calendar/dates'
 import type {AiAgent, Task, TaskRun, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
-import {formatDate, formatRelativeDay} from '@/i18n/dates'
+import {formatRelativeDay} from '@/i18n/dates'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel, getTaskSubtaskCount} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
+import {getDayText} from '../dateTexts'
 import {getWorkspaceId} from '../listLogic'
 
 /** What a row reads out of its task. */
@@ -21,8 +22,7 @@ export const hasCardTime = (task: Task): boolean =>
 const NEAR_DAYS = {keys: ['today', 'tomorrow']} as const
 
 export const getCardDayLabel = (date: Date, now: number): string =>
-  formatRelativeDay(date, {...NEAR_DAYS, now: new Date(now)}) ??
-  formatDate(date, {day: 'numeric', month: 'short'})
+  formatRelativeDay(date, {...NEAR_DAYS, now: new Date(now)}) ?? getDayText(date)
 
 function getDurationLabel(duration: number): string {
   const [hours, minutes] = [Math.floor(duration / 60), duration % 60]

@@ -41,13 +41,20 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       textDecorationLine: 'line-through',
       textDecorationColor: completion.titleStrike,
     },
-    meta: {flexDirection: 'row', alignItems: 'center', gap: 8},
+    meta: {
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'center',
+      columnGap: 8,
+      rowGap: 2,
+    },
     metaItem: {flexDirection: 'row', alignItems: 'center', gap: 3},
     repeat: {flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 3},
     metaText: {flexShrink: 1, fontSize: 11, lineHeight: 13, color: colors.muted},
 
     aside: {maxWidth: 116, paddingVertical: 6, alignItems: 'flex-end', gap: 4},
     wideAside: {maxWidth: 136},
+    asideOfBadge: {marginRight: 14},
     project: {
       height: 24,
       maxWidth: 112,

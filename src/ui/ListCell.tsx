@@ -1,0 +1,2 @@
+/** What a windowed list puts each row in. */
+export {View as ListCell} from 'react-native'
