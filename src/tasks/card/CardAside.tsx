@@ -34,9 +34,11 @@ export function CardAside({card, now, project, isEditable, isCompleted, hasBadge
   const styles = useCardStyles()
   const colors = useColors()
   const pickProject = {card, layer: WorkspaceLayer, disabled: !isEditable}
-  const isTimed = !isCompleted && hasCardTime(task)
+  const isOverdue = !isCompleted && isTaskOverdue(task, new Date(now))
+  // How late it is says more than the hour.
+  const showsTime = !isCompleted && !isOverdue && hasCardTime(task)
   return (
-    <View style={[styles.aside, isTimed && styles.wideAside, hasBadge && styles.asideOfBadge]}>
+    <View style={[styles.aside, showsTime && styles.wideAside, hasBadge && styles.asideOfBadge]}>
       {showWorkspace && project && (
         <PickerButton
           {...pickProject}
@@ -70,7 +72,8 @@ export function CardAside({card, now, project, isEditable, isCompleted, hasBadge
           <DateButton
             card={card}
             now={now}
-            isTimed={isTimed}
+            isOverdue={isOverdue}
+            showsTime={showsTime}
             disabled={!isEditable && (!allowDateEditing || deleteOnly)}
           />
         </View>
@@ -109,18 +112,18 @@ export function PickerButton({card, layer, label, disabled, style, children}: Pi
 interface DateButtonProps {
   card: TaskListCardProps
   now: number
-  isTimed: boolean
+  isOverdue: boolean
+  showsTime: boolean
   disabled: boolean
 }
 
-function DateButton({card, now, isTimed, disabled}: DateButtonProps) {
+function DateButton({card, now, isOverdue, showsTime, disabled}: DateButtonProps) {
   const {task} = card
   const styles = useCardStyles()
   const colors = useColors()
   const date = getTaskDate(task)
-  const isOverdue = isTaskOverdue(task, new Date(now))
   const day = isOverdue ? getTaskOverdueCardLabel(task, now) : date && getCardDayLabel(date, now)
-  const time = date && isTimed && !isOverdue ? getTimeText(date) : ''
+  const time = date && showsTime ? getTimeText(date) : ''
   const tone = isOverdue ? colors.rose : date ? colors.muted : colors.faint
   const {date: noDate, pickDate} = tasksScreenCopy
   return (

@@ -14,6 +14,7 @@ const priorityColor = (priority: TaskPriority | undefined) =>
 
 interface CardCheckProps {
   task: Task
+  /** The look of a suggestion. */
   isSquare: boolean
   isCompleted: boolean
   isCompleting: boolean
@@ -33,11 +34,15 @@ export function CardCheck({
 }: CardCheckProps) {
   const styles = useCardStyles()
   const completion = useTaskCompletionColors()
+  const colors = useColors()
   const color = priorityColor(task.priority)
   const isFilled = isCompleted || isCompleting
+  const accent = isSquare ? (color ?? colors.ink) : completion.accent
   const look = isFilled
-    ? {borderColor: completion.accent, backgroundColor: completion.accent}
-    : color !== undefined && {borderColor: color, backgroundColor: `${color}20`}
+    ? {borderColor: accent, backgroundColor: accent}
+    : isSquare
+      ? {borderColor: accent}
+      : color !== undefined && {borderColor: color, backgroundColor: `${color}20`}
   const label = isCompleted ? tasksScreenCopy.returnTask : tasksScreenCopy.completeTask
   return (
     <Pressable
@@ -49,7 +54,9 @@ export function CardCheck({
       style={styles.check}
     >
       <View style={[styles.circle, isSquare && styles.box, look]}>
-        {isCompleted && <Check size={12} color={completion.check} strokeWidth={3} />}
+        {isCompleted && (
+          <Check size={12} strokeWidth={3} color={isSquare ? colors.surface : completion.check} />
+        )}
         {isCompleting && <Burst key={task.id} onEnd={onCompletionEnd} />}
       </View>
     </Pressable>

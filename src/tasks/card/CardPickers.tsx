@@ -120,7 +120,8 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
     try {
       await assignTaskAgent(task.id, agent.id)
     } catch (error) {
-      showAlert(taskRunCopy.assignFailed, error instanceof Error ? error.message : undefined)
+      const reason = error instanceof Error && error.message ? error.message : undefined
+      showAlert(taskRunCopy.assignFailed, reason)
     }
   }
   return (
