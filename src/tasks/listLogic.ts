@@ -144,34 +144,33 @@ const LAST = Number.MAX_SAFE_INTEGER
 const timeOf = (value: string | null | undefined) => safeDate(value)?.getTime() ?? 0
 const activityTime = (task: Task) => timeOf(task.updatedAt) || timeOf(task.createdAt)
 
-/** The smaller goes first, by the first of them that differs. */
-type Place = readonly [number | string, number]
-
-const PLACES: Readonly<Record<TaskSortKey | 'completion', (task: Task) => Place>> = {
-  date: task => {
-    const date = getTaskDate(task)
-    return date ? [date.getTime(), 0] : [LAST, -activityTime(task)]
-  },
-  completion: task => [-(timeOf(task.completedAt) || activityTime(task)), 0],
-  priority: task => [-(PRIORITY_WEIGHTS[task.priority ?? 'none'] ?? 0), 0],
-  workspace: task => [task.workspace?.name ?? '', 0],
-  created: task => [-timeOf(task.createdAt), 0],
-}
-
 interface Placed {
   task: Task
-  place: Place
+  /** The smaller goes first, by the first of them that differs. */
+  place: readonly [number | string, number]
   createdAt: number
 }
 
-const placeBy = (rule: keyof typeof PLACES) => (task: Task) => ({
-  task,
-  place: PLACES[rule](task),
-  createdAt: timeOf(task.createdAt),
-})
+const placeBy = (place: (task: Task) => Placed['place']) =>
+  rememberForRecord((task): Placed => ({
+    task,
+    place: place(task),
+    createdAt: timeOf(task.createdAt),
+  }))
+
+const ORDERS = {
+  date: placeBy(task => {
+    const date = getTaskDate(task)
+    return date ? [date.getTime(), 0] : [LAST, -activityTime(task)]
+  }),
+  completion: placeBy(task => [-(timeOf(task.completedAt) || activityTime(task)), 0]),
+  priority: placeBy(task => [-(PRIORITY_WEIGHTS[task.priority ?? 'none'] ?? 0), 0]),
+  workspace: placeBy(task => [task.workspace?.name ?? '', 0]),
+  created: placeBy(task => [-timeOf(task.createdAt), 0]),
+}
 
 const compareValues = (a: number | string, b: number | string): number =>
-  typeof a === 'string' || typeof b === 'string' ? String(a).localeCompare(String(b)) : a - b
+  typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b))
 
 const comparePlaced = (a: Placed, b: Placed): number =>
   compareValues(a.place[0], b.place[0]) ||
@@ -180,10 +179,10 @@ const comparePlaced = (a: Placed, b: Placed): number =>
   Number(a.task.id > b.task.id) - Number(a.task.id < b.task.id)
 
 /** Completed tasks have an order of their own: the one that was ticked last comes first. */
-const completedRule = (key: TaskSortKey) => (key === 'date' ? 'completion' : key)
+const completedOrder = (key: TaskSortKey) => (key === 'date' ? 'completion' : key)
 
 export function compareTasks(key: TaskSortKey, a: Task, b: Task): number {
-  const place = placeBy(isTaskCompleted(a) && isTaskCompleted(b) ? completedRule(key) : key)
+  const place = ORDERS[isTaskCompleted(a) && isTaskCompleted(b) ? completedOrder(key) : key]
   return comparePlaced(place(a), place(b))
 }
 
@@ -192,12 +191,12 @@ export function compareTasks(key: TaskSortKey, a: Task, b: Task): number {
  * other and a mixed list would come out in neither.
  */
 export function sortTasks(tasks: readonly Task[], key: TaskSortKey): Task[] {
-  const sortBy = (rule: keyof typeof PLACES, completed: boolean) =>
+  const sortBy = (order: keyof typeof ORDERS, completed: boolean) =>
     tasks
       .filter(task => isTaskCompleted(task) === completed)
-      .map(placeBy(rule))
+      .map(ORDERS[order])
       .sort(comparePlaced)
-  return [...sortBy(key, false), ...sortBy(completedRule(key), true)].map(({task}) => task)
+  return [...sortBy(key, false), ...sortBy(completedOrder(key), true)].map(({task}) => task)
 }
 
 // Groups
