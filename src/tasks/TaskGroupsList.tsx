@@ -8,6 +8,7 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated'
+import {useTranslation} from '@/i18n/i18n'
 import {usePullToRefreshProps} from '@/ui/kit/pullToRefreshProps'
 import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {ListCell} from '@/ui/ListCell'
@@ -171,7 +172,8 @@ interface GroupHeaderProps {
 function GroupHeader({row, onToggle}: GroupHeaderProps) {
   const themed = useThemedStyles(rowStyles)
   const {muted} = useColors()
-  const {groupId, label, count, isFirst, isOpen, canFold} = row
+  const {groupId, count, isFirst, isOpen, canFold} = row
+  const label = useTranslation().t(`taskGroups.${groupId}`)
   const style = [styles.header, !isFirst && styles.nextHeader]
   const content = (
     <>

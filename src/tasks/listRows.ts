@@ -7,7 +7,6 @@ export type ListRow =
       kind: 'header'
       key: string
       groupId: TaskGroupId
-      label: string
       /** With the tasks that wait behind "Show more". */
       count: number
       isFirst: boolean
@@ -47,7 +46,7 @@ export function buildListRows(
   groups: readonly TaskGroup[],
   {expandedGroupIds, isCompletedOpen, areCompletedShown}: RowOptions,
 ): ListRow[] {
-  return groups.flatMap(({id, label, tasks}, index) => {
+  return groups.flatMap(({id, tasks}, index) => {
     const canFold = id === 'completed'
     const limit = expandedGroupIds.has(id) ? undefined : TASK_GROUP_LIMITS[id]
     const shown = canFold && !areCompletedShown ? [] : tasks.slice(0, limit)
@@ -56,7 +55,6 @@ export function buildListRows(
         kind: 'header',
         key: `header:${id}`,
         groupId: id,
-        label,
         count: tasks.length,
         isFirst: index === 0,
         isOpen: !canFold || isCompletedOpen,
