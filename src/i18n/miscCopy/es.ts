@@ -50,7 +50,7 @@ export const es: CopyShape<typeof ru> = {
     notificationsOff:
       'Las notificaciones están desactivadas: vuelve a la tarea más tarde para ver el resultado.',
     runsInBackground:
-      'Puedes cerrar esto: la ayuda sigue en marcha y una notificación te traerá de vuelta.',
+      'Puedes cerrar la ventana: la ayuda sigue en marcha y te avisaremos con una notificación.',
     temporaryError:
       'El servicio devolvió un error. La ayuda sigue en marcha: prueba a enviar de nuevo.',
     temporaryStartError:
@@ -93,7 +93,7 @@ export const es: CopyShape<typeof ru> = {
     processingAudio: 'Procesando el audio…',
     uploadingVideo: 'Subiendo el vídeo…',
     transcribingVideo: 'Transcribiendo el vídeo…',
-    closeFileError: 'Cerrar el error de subida del archivo',
+    closeFileError: 'Cerrar el mensaje de error de subida',
     remove: 'Quitar',
     done: 'Hecho',
     checklist: 'Lista de tareas',
@@ -110,8 +110,8 @@ export const es: CopyShape<typeof ru> = {
   },
   onboarding: {
     steps: {
-      ai_day_plan: 'Construye un plan del día con la IA',
-      ai_pm: 'Consigue una revisión del proyecto del PM automático',
+      ai_day_plan: 'Construye el plan del día con la IA',
+      ai_pm: 'Pide al PM automático una revisión del proyecto',
       ai_project: 'Crea tu primer proyecto con la IA',
       calendar_event: 'Añade un evento al calendario',
       call_recording: 'Graba tu primera reunión',

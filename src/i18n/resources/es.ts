@@ -82,7 +82,7 @@ export const es: SpanishTexts = {
   },
   today: {
     title: 'Hoy',
-    upcoming: 'Próximamente',
+    upcoming: 'Lo próximo',
   },
   taskEditor: {
     recurringDaily: 'Día',

@@ -14,7 +14,7 @@ export const es: CopyShape<typeof ru> = {
     noAccessToken: 'El servidor no devolvió un token de acceso',
     serverTimeoutLogin:
       'El servidor no respondió a tiempo. Comprueba la conexión e inicia sesión de nuevo.',
-    userLoadFailed: 'No se pudo cargar el usuario',
+    userLoadFailed: 'No se pudieron cargar los datos de la cuenta',
     serverTimeout: 'El servidor no respondió a tiempo. Comprueba la conexión e inténtalo de nuevo.',
     sessionRestoreFailed: 'No se pudo restaurar la sesión',
     unlockWith: method => `Desbloquear con ${method}`,
@@ -35,7 +35,7 @@ export const es: CopyShape<typeof ru> = {
     savedSessionRestoreFailed: 'No se pudo restaurar la sesión guardada',
   },
   eventPrep: {
-    consentRequired: 'Para preparar la llamada con la IA, permite el envío de datos a OpenAI.',
+    consentRequired: 'Para que la IA prepare la llamada, permite el envío de datos a OpenAI.',
     failed: 'No se pudo preparar la llamada. Inténtalo de nuevo.',
     call: 'Llamada',
     preparingA11y: 'Preparando la llamada',
@@ -66,7 +66,7 @@ export const es: CopyShape<typeof ru> = {
     computingWave: 'Calculando la onda de audio',
   },
   verifyEmail: {
-    verifyingTitle: 'Verificando tu correo...',
+    verifyingTitle: 'Verificando tu correo…',
     verifyingText: 'Espera un momento.',
     successTitle: 'Correo verificado',
     successText: 'Tu cuenta está verificada.',
@@ -187,7 +187,7 @@ export const es: CopyShape<typeof ru> = {
     finish: 'Finalizar la grabación',
   },
   callPreparation: {
-    invalid: 'El servidor devolvió una preparación de la llamada no válida.',
+    invalid: 'El servidor devolvió una preparación de la llamada con errores.',
     noBrief: 'El servidor no devolvió la preparación breve de la llamada.',
   },
   authCallback: {
@@ -198,7 +198,7 @@ export const es: CopyShape<typeof ru> = {
     'La entrada por voz no está disponible en esta build. Instala una build reciente de la app.',
   onboardingStepsMissing: 'El servidor no devolvió los pasos del tutorial. Inténtalo de nuevo.',
   callSummaryBrief: 'En resumen',
-  callNoteTimeout: 'La nota no se terminó de crear en dos minutos.',
+  callNoteTimeout: 'No se pudo crear la nota en dos minutos.',
   closeSettingsOutside: 'Cerrar los ajustes tocando fuera',
   voiceInputFailed: 'La entrada por voz no funcionó',
 }

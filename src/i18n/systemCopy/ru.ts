@@ -22,7 +22,7 @@ export const ru = {
     noAccessToken: 'Сервер не вернул токен доступа',
     serverTimeoutLogin:
       'Сервер не ответил вовремя. Проверьте подключение и попробуйте войти ещё раз.',
-    userLoadFailed: 'Не удалось загрузить пользователя',
+    userLoadFailed: 'Не удалось загрузить данные аккаунта',
     serverTimeout: 'Сервер не ответил вовремя. Проверьте подключение и попробуйте ещё раз.',
     sessionRestoreFailed: 'Не удалось восстановить сессию',
     unlockWith: (method: string) => `Разблокировать ${instrumental.get(method) ?? method}`,
@@ -40,11 +40,11 @@ export const ru = {
     savedSessionRestoreFailed: 'Не удалось восстановить сохранённую сессию',
   },
   eventPrep: {
-    consentRequired: 'Чтобы подготовить звонок с ИИ, разрешите передачу данных в OpenAI.',
-    failed: 'Не удалось подготовить звонок. Попробуйте ещё раз.',
+    consentRequired: 'Чтобы ИИ помог подготовиться к звонку, разрешите передачу данных в OpenAI.',
+    failed: 'Не удалось подготовиться к звонку. Попробуйте ещё раз.',
     call: 'Звонок',
-    preparingA11y: 'Готовим звонок',
-    preparing: 'Готовим…',
+    preparingA11y: 'Готовимся к звонку',
+    preparing: 'Готовимся…',
     retryA11y: 'Повторить подготовку к звонку',
     retry: 'Повторить',
     cancelA11y: 'Отменить подготовку к звонку',
@@ -71,12 +71,12 @@ export const ru = {
     computingWave: 'Рассчитываем волну',
   },
   verifyEmail: {
-    verifyingTitle: 'Проверяем вашу почту...',
+    verifyingTitle: 'Подтверждаем почту…',
     verifyingText: 'Это займёт пару секунд.',
     successTitle: 'Почта подтверждена',
     successText: 'Ваш аккаунт подтверждён.',
     invalidTitle: 'Некорректная ссылка',
-    invalidText: 'Ссылка неверна, или срок её действия истёк.',
+    invalidText: 'Ссылка неверна или устарела.',
     alreadyTitle: 'Почта уже подтверждена',
     alreadyText: 'Можно войти в аккаунт.',
     errorTitle: 'Что-то пошло не так',
@@ -191,7 +191,7 @@ export const ru = {
     finish: 'Завершить запись',
   },
   callPreparation: {
-    invalid: 'Сервер вернул некорректную подготовку к звонку.',
+    invalid: 'Сервер вернул подготовку к звонку с ошибкой.',
     noBrief: 'Сервер не вернул краткую подготовку к звонку.',
   },
   authCallback: {
@@ -202,7 +202,7 @@ export const ru = {
     'Голосовой ввод недоступен в этой сборке. Установите свежую сборку приложения.',
   onboardingStepsMissing: 'Сервер не вернул шаги обучения. Попробуйте ещё раз.',
   callSummaryBrief: 'Кратко',
-  callNoteTimeout: 'Заметка не создалась за две минуты.',
+  callNoteTimeout: 'Не удалось создать заметку за две минуты.',
   closeSettingsOutside: 'Закрыть настройки нажатием вне окна',
   voiceInputFailed: 'Голосовой ввод не сработал',
 }

@@ -8,12 +8,12 @@ export const es: CopyShape<typeof ru> = {
   groups: {
     account: 'Cuenta',
     access: 'Acceso',
-    language: 'Idioma de la aplicación',
+    language: 'Idioma de la app',
     security: 'Seguridad',
     data: 'Datos e IA',
   },
   rows: {
-    language: {title: 'Idioma de la aplicación'},
+    language: {title: 'Idioma de la app'},
     appearance: {title: 'Apariencia'},
     signOut: {title: 'Cerrar sesión'},
     signIn: {subtitle: 'Google, Apple, Telegram, correo y contraseña'},
@@ -43,7 +43,7 @@ export const es: CopyShape<typeof ru> = {
   biometric: {
     hint: biometric => `El desbloqueo con ${biometric} solo funciona en este dispositivo.`,
     title: biometric => `Desbloquear con ${biometric}`,
-    description: biometric => `Usa ${biometric} para desbloquear rápidamente la aplicación.`,
+    description: biometric => `Usa ${biometric} para desbloquear rápidamente la app.`,
     settings: 'Abrir los ajustes',
   },
   dataRows: {
