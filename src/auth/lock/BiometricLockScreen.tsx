@@ -1,0 +1,124 @@
+import {useState} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import {palettes} from '@/ui/theme/palettes'
+import type {BiometricUnlockError} from '../types'
+import {biometricCopy} from './biometricCopy'
+import {BiometricIcon} from './BiometricIcon'
+import {LockButton} from './LockButton'
+import {LockScreen} from './LockScreen'
+
+type Failure = Exclude<BiometricUnlockError, 'none'>
+
+interface LockProps {
+  label: string
+  loading: boolean
+  onUnlock: () => void
+  onLogout: () => Promise<void>
+  onOpenSettings: () => void
+}
+
+interface BiometricLockScreenProps extends LockProps {
+  visible: boolean
+  error: BiometricUnlockError
+}
+
+/** Always in the light tones of its picture, whatever the theme. */
+const colors = palettes.light
+
+/** Until the first prompt has been answered, the system's own window covers the app. */
+export const BiometricLockScreen = ({visible, error, ...props}: BiometricLockScreenProps) =>
+  visible && error !== 'none' ? <Locked error={error} {...props} /> : null
+
+function Locked({
+  error,
+  label,
+  loading,
+  onUnlock,
+  onLogout,
+  onOpenSettings,
+}: LockProps & {error: Failure}) {
+  const [isLeaving, setIsLeaving] = useState(false)
+  async function leave() {
+    setIsLeaving(true)
+    await onLogout()
+    setIsLeaving(false)
+  }
+
+  const signOut = biometricCopy.signOut
+  const faces = {
+    temporarilyUnavailable: {
+      title: biometricCopy.unavailableTitle(label),
+      text: biometricCopy.unavailableBody,
+      action: biometricCopy.tryAgain,
+      exit: biometricCopy.usePassword,
+    },
+    failed: {
+      // A finger that was not recognized is no face.
+      title:
+        label === 'Face ID' ? biometricCopy.faceFailedTitle : biometricCopy.authFailedTitle(label),
+      text: biometricCopy.faceFailedBody,
+      action: biometricCopy.tryAgain,
+      exit: signOut,
+    },
+    cancelled: {
+      title: biometricCopy.authFailedTitle(label),
+      text: biometricCopy.authFailedBody,
+      action: biometricCopy.retry,
+      exit: signOut,
+    },
+    notEnrolled: {
+      title: biometricCopy.notEnrolledTitle(label),
+      text: biometricCopy.notEnrolledBody(label),
+      action: biometricCopy.openSettings,
+      exit: signOut,
+    },
+  }
+  const {title, text, action, exit} = faces[error]
+  const isUnavailable = error === 'notEnrolled' || error === 'temporarilyUnavailable'
+  const busy = loading || isLeaving
+  return (
+    <LockScreen title={title} colors={colors} hasPicture>
+      <View style={styles.content}>
+        <BiometricIcon
+          compact
+          state={isUnavailable ? 'unavailable' : 'cancelled'}
+          palette={colors}
+        />
+        <Text accessibilityRole="header" style={styles.title}>
+          {title}
+        </Text>
+        <Text accessibilityLiveRegion="polite" style={styles.text}>
+          {text}
+        </Text>
+        <LockButton
+          label={action}
+          colors={colors}
+          disabled={busy}
+          loading={busy}
+          onPress={error === 'notEnrolled' ? onOpenSettings : onUnlock}
+        />
+        <LockButton
+          secondary
+          label={exit}
+          colors={colors}
+          disabled={busy}
+          onPress={() => void leave()}
+        />
+      </View>
+    </LockScreen>
+  )
+}
+
+const styles = StyleSheet.create({
+  content: {gap: 12, marginTop: 12},
+  title: {
+    marginTop: 4,
+    fontSize: 21,
+    lineHeight: 27,
+    fontWeight: '600',
+    textAlign: 'center',
+    color: colors.ink,
+  },
+  text: {marginBottom: 12, fontSize: 15, lineHeight: 21, textAlign: 'center', color: colors.muted},
+})

@@ -1,0 +1,65 @@
+import type {ReactNode} from 'react'
+import {Image, Modal, ScrollView, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {AIEmptyIcon} from '@/ui/marks/AIEmptyIcon'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+
+interface LockScreenProps {
+  title: string
+  colors: ThemePalette
+  /** The sign-in screen's picture lies behind. */
+  hasPicture: boolean
+  children: ReactNode
+}
+
+/**
+ * Covers the whole app, open sheets and alerts included. Draw it only while something is locked: a
+ * window that is made anew stands above everything that was open before. The back key does nothing.
+ */
+export function LockScreen({title, colors, hasPicture, children}: LockScreenProps) {
+  const insets = useSafeAreaInsets()
+  return (
+    <Modal statusBarTranslucent navigationBarTranslucent animationType="fade" aria-label={title}>
+      {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
+      <View
+        tabIndex={-1}
+        style={[styles.screen, {backgroundColor: hasPicture ? colors.cream : colors.background}]}
+      >
+        {hasPicture ? (
+          <Image
+            source={require('../../../assets/images/auth-bg-mobile.png') as number}
+            resizeMode="stretch"
+            style={styles.picture}
+            accessible={false}
+          />
+        ) : null}
+        <ScrollView
+          bounces={false}
+          showsVerticalScrollIndicator={false}
+          contentContainerStyle={[
+            styles.page,
+            {paddingTop: insets.top + 16, paddingBottom: insets.bottom + 16},
+          ]}
+        >
+          <View style={styles.column}>
+            <View style={styles.brand}>
+              <AIEmptyIcon size={92} />
+              <Text style={[styles.name, {color: colors.ink}]}>Tandeo</Text>
+            </View>
+            {children}
+          </View>
+        </ScrollView>
+      </View>
+    </Modal>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: {flex: 1, outlineWidth: 0},
+  picture: {position: 'absolute', top: 0, left: 0, width: '100%', height: '100%'},
+  page: {flexGrow: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 24},
+  column: {width: '100%', maxWidth: 430},
+  brand: {alignItems: 'center', marginBottom: 14},
+  name: {fontFamily: 'PlushTrialMedium', fontSize: 34, lineHeight: 42},
+})

@@ -1,0 +1,79 @@
+import type {ReactNode} from 'react'
+import {Modal, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+interface LockSheetProps {
+  maxWidth: number
+  /** A tap beside the sheet, and the back key. */
+  onClose: () => void
+  children: ReactNode
+  testID?: string
+  scrollTestID?: string
+}
+
+/**
+ * The sheet on which a lock is set up. Draw it only while it is open: a window that is made anew
+ * stands above everything that was open before.
+ */
+export function LockSheet({maxWidth, onClose, children, testID, scrollTestID}: LockSheetProps) {
+  const themed = useThemedStyles(sheetStyles)
+  const insets = useSafeAreaInsets()
+  return (
+    <Modal
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      onRequestClose={onClose}
+    >
+      {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
+      <View tabIndex={-1} style={[styles.window, {paddingTop: insets.top + 12}]}>
+        <Pressable
+          accessible={false}
+          importantForAccessibility="no"
+          focusable={false}
+          tabIndex={-1}
+          style={styles.backdrop}
+          onPress={onClose}
+        />
+        <View testID={testID} style={[themed.panel, {maxWidth}]}>
+          <ScrollView
+            testID={scrollTestID}
+            bounces={false}
+            keyboardShouldPersistTaps="handled"
+            showsVerticalScrollIndicator={false}
+            style={styles.scroll}
+            contentContainerStyle={{paddingBottom: insets.bottom + 16}}
+          >
+            {children}
+          </ScrollView>
+        </View>
+      </View>
+    </Modal>
+  )
+}
+
+const styles = StyleSheet.create({
+  window: {flex: 1, justifyContent: 'flex-end', alignItems: 'center', outlineWidth: 0},
+  backdrop: {
+    ...StyleSheet.absoluteFill,
+    backgroundColor: 'rgba(17, 24, 39, 0.42)',
+    cursor: 'auto',
+  },
+  // As high as its content, and no higher than the window.
+  scroll: {flexGrow: 0},
+})
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    panel: {
+      width: '100%',
+      flexShrink: 1,
+      borderTopLeftRadius: 28,
+      borderTopRightRadius: 28,
+      backgroundColor: colors.background,
+      overflow: 'hidden',
+    },
+  })

@@ -1,0 +1,102 @@
+import Check from 'lucide-react-native/icons/check'
+import Delete from 'lucide-react-native/icons/delete'
+import type {ReactNode} from 'react'
+import {Platform, Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {LOCK_ACCENT} from '../lock/LockButton'
+import {pinCopy} from './pinCopy'
+
+interface PinKeypadProps {
+  onDigit: (digit: string) => void
+  onBackspace: () => void
+  /** Left out while there is nothing to submit; its place stays empty. */
+  onSubmit?: () => void
+  filled?: boolean
+}
+
+export function PinKeypad({onDigit, onBackspace, onSubmit, filled = false}: PinKeypadProps) {
+  const colors = useColors()
+  const digitKey = (digit: string) => (
+    <Key key={digit} label={digit} filled={filled} onPress={() => onDigit(digit)}>
+      <Text style={[styles.digit, {color: colors.ink}]}>{digit}</Text>
+    </Key>
+  )
+  return (
+    <View style={styles.keypad}>
+      {['123', '456', '789'].map(row => (
+        <View key={row} style={styles.row}>
+          {Array.from(row, digitKey)}
+        </View>
+      ))}
+      <View style={styles.row}>
+        <Key label={pinCopy.delete} filled={filled} onPress={onBackspace}>
+          <Delete size={24} color={colors.ink} />
+        </Key>
+        {digitKey('0')}
+        {onSubmit ? (
+          <Key label={pinCopy.submit} filled={filled} onPress={onSubmit}>
+            <Check size={26} strokeWidth={2.5} color={LOCK_ACCENT} />
+          </Key>
+        ) : (
+          <View style={styles.cell} />
+        )}
+      </View>
+    </View>
+  )
+}
+
+/** A mouse leaves the focus where it is, or Enter would press the last key again. */
+const keepFocus = Platform.OS === 'web' && {
+  onMouseDown: (event: {preventDefault(): void}) => event.preventDefault(),
+}
+
+function Key({
+  label,
+  filled,
+  onPress,
+  children,
+}: {
+  label: string
+  filled: boolean
+  onPress: () => void
+  children: ReactNode
+}) {
+  const colors = useColors()
+  return (
+    <Pressable
+      {...keepFocus}
+      role="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+      style={({pressed}) => [
+        styles.cell,
+        styles.key,
+        filled && {backgroundColor: colors.surface, borderColor: colors.border},
+        pressed && {backgroundColor: colors.creamStrong},
+      ]}
+    >
+      {children}
+    </Pressable>
+  )
+}
+
+const GAP = 10
+const KEY_HEIGHT = 56
+
+/** What stands in the keypad's place is as high. */
+export const KEYPAD_HEIGHT = 4 * KEY_HEIGHT + 3 * GAP
+
+const styles = StyleSheet.create({
+  keypad: {width: '100%', maxWidth: 300, alignSelf: 'center', gap: GAP},
+  row: {flexDirection: 'row', gap: 14},
+  cell: {flex: 1, height: KEY_HEIGHT},
+  key: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: KEY_HEIGHT / 2,
+    borderWidth: 1,
+    borderColor: 'transparent',
+  },
+  digit: {fontSize: 25, lineHeight: 32, fontWeight: '500'},
+})

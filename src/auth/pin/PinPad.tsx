@@ -1,0 +1,99 @@
+import Lock from 'lucide-react-native/icons/lock'
+import {ActivityIndicator, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {LOCK_ACCENT} from '../lock/LockButton'
+import {PinDots} from './PinDots'
+import {canSubmitEntry} from './pinEntry'
+import {KEYPAD_HEIGHT, PinKeypad} from './PinKeypad'
+import {usePinKeys} from './usePinKeys'
+
+interface PinPadProps {
+  title: string
+  body: string
+  /** The text keeps the height of three lines, so that a longer one doesn't move the keypad. */
+  reservesBody?: boolean
+  entry: string
+  error: string | null
+  /** Changes with each try, so that the same error is announced again. */
+  attempt?: number
+  busy: boolean
+  /** On the lock screen, over its picture. */
+  onLock?: boolean
+  onDigit: (digit: string) => void
+  onBackspace: () => void
+  onSubmit: () => void
+}
+
+/** Where digits are typed: what for, how many there are, what went wrong, and the keys. */
+export function PinPad(props: PinPadProps) {
+  const {title, body, entry, error, busy, onLock = false} = props
+  const styles = useThemedStyles(padStyles)
+  const colors = useColors()
+  usePinKeys(props)
+  return (
+    <>
+      <View style={styles.badge}>
+        <Lock size={22} color={LOCK_ACCENT} />
+      </View>
+      <Text accessibilityRole="header" style={styles.title}>
+        {title}
+      </Text>
+      <Text style={[styles.body, props.reservesBody && styles.reservedBody]}>{body}</Text>
+      <PinDots count={entry.length} lockVariant={onLock} />
+      <View accessibilityLiveRegion="polite" style={styles.errorPlace}>
+        {error === null ? null : (
+          <Text key={props.attempt} style={styles.error}>
+            {error}
+          </Text>
+        )}
+      </View>
+      {busy ? (
+        <View style={styles.keypadPlace}>
+          <ActivityIndicator size="large" color={colors.muted} />
+        </View>
+      ) : (
+        <PinKeypad
+          filled={onLock}
+          onDigit={props.onDigit}
+          onBackspace={props.onBackspace}
+          onSubmit={canSubmitEntry(entry) ? props.onSubmit : undefined}
+        />
+      )}
+    </>
+  )
+}
+
+const padStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    badge: {
+      width: 48,
+      height: 48,
+      marginBottom: 10,
+      alignSelf: 'center',
+      alignItems: 'center',
+      justifyContent: 'center',
+      borderRadius: 24,
+      backgroundColor: colors.amberSoft,
+    },
+    title: {
+      fontSize: 22,
+      lineHeight: 28,
+      fontWeight: '600',
+      textAlign: 'center',
+      color: colors.ink,
+    },
+    body: {
+      marginTop: 6,
+      marginBottom: 18,
+      fontSize: 15,
+      lineHeight: 20,
+      textAlign: 'center',
+      color: colors.muted,
+    },
+    reservedBody: {minHeight: 60},
+    errorPlace: {minHeight: 38, marginVertical: 8, justifyContent: 'center'},
+    error: {fontSize: 14, lineHeight: 19, textAlign: 'center', color: colors.rose},
+    keypadPlace: {height: KEYPAD_HEIGHT, alignItems: 'center', justifyContent: 'center'},
+  })

@@ -1,0 +1,81 @@
+import {Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import type {PinSetupMode} from '../types'
+import {pinCopy} from './pinCopy'
+import {needsCurrentPin, offersSignIn, pinFormStep} from './pinEntry'
+import {PinPad} from './PinPad'
+import {usePinForm} from './usePinForm'
+
+export interface PinSetupFormProps {
+  /** `currentPin` only when the PIN is changed; to remove it, `pin` is the present one. */
+  onSetPin: (pin: string, currentPin?: string) => Promise<void>
+  onDismiss: () => Promise<void>
+  onReauthenticate?: () => void
+  mode?: PinSetupMode
+  /** Inside another page, which has margins of its own. */
+  embedded?: boolean
+}
+
+export function PinSetupForm({
+  onSetPin,
+  onDismiss,
+  onReauthenticate,
+  mode = 'setup',
+  embedded = false,
+}: PinSetupFormProps) {
+  const themed = useThemedStyles(formStyles)
+  const {form, send} = usePinForm({mode, onSetPin, onDismiss})
+  const busy = form.request !== null
+  const texts = {
+    disable: [pinCopy.disableTitle, pinCopy.disableBody],
+    current: [pinCopy.currentTitle, pinCopy.currentBody],
+    confirm: [pinCopy.confirmTitle, pinCopy.confirmBody],
+    setup: [pinCopy.setupTitle, pinCopy.setupBody],
+  } as const
+  const [title, body] = texts[pinFormStep(form)]
+  return (
+    <View testID="pin-setup-form" style={[styles.form, !embedded && styles.inSheet]}>
+      <PinPad
+        title={title}
+        body={body}
+        reservesBody={!embedded}
+        entry={form.entry}
+        error={form.error && pinCopy[form.error]}
+        busy={busy}
+        onDigit={digit => send({type: 'digit', digit})}
+        onBackspace={() => send({type: 'delete'})}
+        onSubmit={() => send({type: 'submit'})}
+      />
+      {onReauthenticate && offersSignIn(form) ? (
+        <Pressable role="button" disabled={busy} onPress={onReauthenticate} style={styles.button}>
+          <Text style={themed.link}>
+            {needsCurrentPin(form) && !form.error ? pinCopy.forgot : pinCopy.reauthenticate}
+          </Text>
+        </Pressable>
+      ) : null}
+      <Pressable
+        role="button"
+        disabled={busy}
+        onPress={() => send({type: 'dismiss'})}
+        style={styles.button}
+      >
+        <Text style={[themed.dismiss, busy && styles.faded]}>{pinCopy.notNow}</Text>
+      </Pressable>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  form: {width: '100%', maxWidth: 430, alignSelf: 'center'},
+  inSheet: {paddingTop: 24, paddingHorizontal: 24},
+  button: {minHeight: 44, paddingHorizontal: 16, alignSelf: 'center', justifyContent: 'center'},
+  faded: {opacity: 0.5},
+})
+
+const formStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    link: {fontSize: 15, fontWeight: '600', color: colors.ink, textDecorationLine: 'underline'},
+    dismiss: {fontSize: 15, fontWeight: '600', color: colors.muted},
+  })

@@ -1,0 +1,27 @@
+import {LockSheet} from '../lock/LockSheet'
+import type {PinSetupMode} from '../types'
+import {PinSetupForm, type PinSetupFormProps} from './PinSetupForm'
+
+interface PinSetupSheetProps extends Pick<
+  PinSetupFormProps,
+  'onSetPin' | 'onDismiss' | 'onReauthenticate'
+> {
+  visible: boolean
+  mode: PinSetupMode
+}
+
+export function PinSetupSheet({visible, mode, onDismiss, ...operations}: PinSetupSheetProps) {
+  if (!visible) return null
+  return (
+    <LockSheet
+      maxWidth={760}
+      testID="pin-setup-sheet"
+      scrollTestID="pin-setup-scroll"
+      // Where it fails, the sheet stays; the form's own button says why.
+      onClose={() => void onDismiss().catch(() => {})}
+    >
+      {/* Another mode begins with other steps. */}
+      <PinSetupForm key={mode} mode={mode} onDismiss={onDismiss} {...operations} />
+    </LockSheet>
+  )
+}

@@ -1,0 +1,56 @@
+import {useRef, useState} from 'react'
+import {canSubmitEntry, MAX_LENGTH} from './pinEntry'
+import {playPinHaptic} from './playPinHaptic'
+
+/** The digits on the lock screen, and the one operation that may run from there at a time. */
+export function usePinUnlock(loading: boolean, onUnlock: (pin: string) => Promise<boolean>) {
+  const [state, setState] = useState({entry: '', isRunning: false, attempt: 0})
+  // Two quick digits may both arrive before the first one has been drawn.
+  const latest = useRef(state)
+  function change(changes: Partial<typeof state>) {
+    latest.current = {...latest.current, ...changes}
+    setState(latest.current)
+  }
+  const isBusy = () => loading || latest.current.isRunning
+
+  async function run(work: () => Promise<unknown>) {
+    if (isBusy()) return
+    change({isRunning: true})
+    try {
+      await work()
+    } finally {
+      change({isRunning: false})
+    }
+  }
+
+  const unlock = () =>
+    run(async () => {
+      const isUnlocked = await onUnlock(latest.current.entry).catch(() => false)
+      playPinHaptic(isUnlocked ? 'success' : 'error')
+      if (!isUnlocked) change({entry: '', attempt: latest.current.attempt + 1})
+    })
+
+  function type(entry: string) {
+    playPinHaptic('key')
+    change({entry})
+  }
+
+  function pressDigit(digit: string) {
+    const {entry} = latest.current
+    if (isBusy() || entry.length >= MAX_LENGTH) return
+    type(entry + digit)
+    if (entry.length + 1 === MAX_LENGTH) void unlock()
+  }
+
+  function pressDelete() {
+    const {entry} = latest.current
+    if (!isBusy() && entry !== '') type(entry.slice(0, -1))
+  }
+
+  function pressSubmit() {
+    if (canSubmitEntry(latest.current.entry)) void unlock()
+  }
+
+  const {entry, attempt, isRunning} = state
+  return {entry, attempt, busy: loading || isRunning, run, pressDigit, pressDelete, pressSubmit}
+}
