@@ -181,7 +181,15 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 2,
   },
-  input: {flex: 1, minWidth: 0, height: 42, paddingHorizontal: 8, fontSize: 15, outlineWidth: 0},
+  input: {
+    flex: 1,
+    minWidth: 0,
+    height: 42,
+    paddingHorizontal: 8,
+    fontSize: 15,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   aiButton: {width: 32, height: 32, alignItems: 'center', justifyContent: 'center'},
   closeButton: {
     width: 32,

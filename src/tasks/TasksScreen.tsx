@@ -1,3 +1,136 @@
-import {UnbuiltScreen} from '@/ui/UnbuiltScreen'
+import {useLocalSearchParams, useRouter} from 'expo-router'
+import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
+import {StyleSheet, View} from 'react-native'
+import {SafeAreaView} from 'react-native-safe-area-context'
+import {useDataSelector} from '@/data/context'
+import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
+import {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {TaskGroupsList} from './TaskGroupsList'
+import {TasksEmptyState} from './TasksEmptyState'
+import {TasksHeader} from './TasksHeader'
+import {TasksSheets} from './TasksSheets'
+import {TasksTabs} from './TasksTabs'
+import {type TasksScreenModel, useTasksScreen} from './useTasksScreen'
 
-export const TasksScreen = () => <UnbuiltScreen />
+export function TasksScreen() {
+  const router = useRouter()
+  const params = useLocalSearchParams()
+  const model = useTasksScreen({
+    params,
+    clear: names => router.setParams(Object.fromEntries(names.map(name => [name, undefined]))),
+  })
+  return (
+    <SafeAreaView edges={['left', 'right']} style={styles.screen}>
+      <TaskList model={model} />
+      <TasksSheets model={model} />
+    </SafeAreaView>
+  )
+}
+
+function TaskList({model}: {model: TasksScreenModel}) {
+  const {state, list, edits} = model
+  const pullRefresh = usePullRefresh(list.refreshTasks)
+  return (
+    <TaskGroupsList
+      groups={list.isLoading ? [] : list.groups}
+      currentTab={state.tab}
+      collapsedGroupIds={state.collapsedGroupIds}
+      expandedGroupIds={state.expandedGroupIds}
+      workspaces={list.workspaces}
+      onToggleGroup={model.toggleGroup}
+      onExpandGroup={model.expandGroup}
+      onOpenTask={model.openTask}
+      onToggleTask={edits.toggle}
+      onDeleteTask={edits.remove}
+      onUpdateTaskPriority={edits.setPriority}
+      onUpdateTaskWorkspace={edits.setWorkspace}
+      onUpdateTaskAssignee={edits.setAssignee}
+      onUpdateTaskDate={edits.setDate}
+      header={<ListTop model={model} />}
+      placeholder={list.isLoading ? <Loading /> : <NoTasks model={model} />}
+      pullRefresh={list.isLoading ? undefined : pullRefresh}
+    />
+  )
+}
+
+const Loading = () => (
+  <View style={styles.loading}>
+    <TabLoadingState />
+  </View>
+)
+
+const NoTasks = ({model}: {model: TasksScreenModel}) => (
+  <TasksEmptyState
+    currentTab={model.state.tab}
+    hasActiveSearchOrFilters={model.list.isNarrowed}
+    onCreateTask={model.openNewTask}
+    onResetFilters={model.resetFilters}
+    onShowAll={() => model.selectTab('all')}
+  />
+)
+
+/** What stands above the tasks and scrolls away with them. */
+function ListTop({model}: {model: TasksScreenModel}) {
+  const {state, list} = model
+  const agents = useDataSelector(data => data.aiAgents)
+  return (
+    <View style={styles.top}>
+      <TasksHeader
+        search={{
+          isOpen: state.panel === 'search',
+          text: state.searchText,
+          onChangeText: model.typeSearch,
+          onClose: model.closeSearch,
+          onClear: model.clearSearch,
+          onOpenAiSearch: model.openAiSearch,
+        }}
+        hasFilters={list.hasFilters}
+        sort={state.sort}
+        agents={agents}
+        onOpenSearch={model.openSearch}
+        onOpenFilters={model.openFilters}
+        onOpenSort={model.openSort}
+      />
+      <TasksTabs counts={list.counts} currentTab={state.tab} onSelectTab={model.selectTab} />
+      <OnboardingChecklist />
+      {list.error && <ErrorBanner text={list.error} />}
+    </View>
+  )
+}
+
+function ErrorBanner({text}: {text: string}) {
+  const themed = useThemedStyles(bannerStyles)
+  const colors = useColors()
+  return (
+    <View role="alert" style={themed.banner}>
+      <TriangleAlert size={18} color={colors.amber} />
+      <Text numberOfLines={2} style={themed.text}>
+        {text}
+      </Text>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: {flex: 1},
+  top: {paddingBottom: 16, gap: 12, zIndex: 1},
+  loading: {height: 320},
+})
+
+const bannerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    banner: {
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+      borderRadius: radii.md,
+      backgroundColor: colors.amberSoft,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 10,
+    },
+    text: {flex: 1, fontSize: 13, lineHeight: 18, color: colors.text},
+  })
