@@ -29,7 +29,7 @@ test('a newcomer registers, confirms by the mail’s link and is in', async () =
   const link = world.mails().find(mail => mail.to === newcomer.email)?.link
   match(link ?? '', /\/verify-email\?token=/)
   await page.goto(link!)
-  await page.getByRole('tablist').waitFor()
+  await page.getByTestId('tab-grid').waitFor()
 })
 
 test('the app opens again without a connection, still signed in', async () => {
@@ -37,7 +37,7 @@ test('the app opens again without a connection, still signed in', async () => {
   await world.settled()
   await world.restart()
   const page = await world.open('/')
-  await page.getByRole('tablist').waitFor()
+  await page.getByTestId('tab-grid').waitFor()
   await world.setOffline(true)
   await page.getByRole('tab', {name: 'Задачи'}).click()
   await page.waitForURL('**/tasks')
