@@ -56,7 +56,7 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
 }
 
 const styles = StyleSheet.create({
-  screen: {flex: 1, outlineWidth: 0},
+  screen: {flex: 1, outlineStyle: 'solid', outlineWidth: 0},
   picture: {position: 'absolute', top: 0, left: 0, width: '100%', height: '100%'},
   page: {flexGrow: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 24},
   column: {width: '100%', maxWidth: 430},

@@ -56,7 +56,13 @@ export function LockSheet({maxWidth, onClose, children, testID, scrollTestID}: L
 }
 
 const styles = StyleSheet.create({
-  window: {flex: 1, justifyContent: 'flex-end', alignItems: 'center', outlineWidth: 0},
+  window: {
+    flex: 1,
+    justifyContent: 'flex-end',
+    alignItems: 'center',
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   backdrop: {
     ...StyleSheet.absoluteFill,
     backgroundColor: 'rgba(17, 24, 39, 0.42)',

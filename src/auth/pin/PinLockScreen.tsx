@@ -1,4 +1,4 @@
-import {Pressable, StyleSheet} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {LockScreen} from '../lock/LockScreen'
@@ -61,17 +61,24 @@ function Unlock({unlockError, loading, onUnlock, onLogout, ...props}: UnlockProp
         onBackspace={unlock.pressDelete}
         onSubmit={unlock.pressSubmit}
       />
-      {props.biometricEnabled
-        ? button(pinCopy.useFaceId(props.biometricLabel), colors.ink, props.onUnlockWithBiometrics)
-        : null}
-      {button(pinCopy.forgot, colors.ink, props.onReauthenticate)}
-      {/* The service is told first, which may take a while without a connection. */}
-      {button(pinCopy.signOut, colors.muted, () => void unlock.run(onLogout))}
+      <View style={styles.ways}>
+        {props.biometricEnabled
+          ? button(
+              pinCopy.useFaceId(props.biometricLabel),
+              colors.ink,
+              props.onUnlockWithBiometrics,
+            )
+          : null}
+        {button(pinCopy.forgot, colors.ink, props.onReauthenticate)}
+        {/* The service is told first, which may take a while without a connection. */}
+        {button(pinCopy.signOut, colors.muted, () => void unlock.run(onLogout))}
+      </View>
     </LockScreen>
   )
 }
 
 const styles = StyleSheet.create({
+  ways: {marginTop: 8},
   button: {
     minHeight: 40,
     paddingHorizontal: 16,

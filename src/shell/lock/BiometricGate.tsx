@@ -1,5 +1,6 @@
 import {usePathname} from 'expo-router'
 import type {ReactNode} from 'react'
+import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {BiometricLockScreen} from '@/auth/lock/BiometricLockScreen'
@@ -8,7 +9,9 @@ import {PinGate} from '@/auth/pin/PinGate'
 import {isPublicRoute} from '@/auth/postAuthRedirect'
 import {useFirstEntryPermissionFlow} from '@/onboarding/FirstEntryPermissionFlowProvider'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
+import {biometricName} from '@/settings/biometricName'
 import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
+import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {lockLayers} from './lockLayers'
 
 /** Lays the lock's screens over the app, which stays mounted and keeps its state beneath them. */
@@ -33,6 +36,7 @@ function LockLayers() {
     isSettingsOpen,
   })
 
+  const label = biometricName(auth.biometricLabel)
   // What went wrong stands in the session's state, which the screens show.
   const quietly = (work: () => Promise<unknown>) => () => void work().catch(() => {})
   const unlockWithBiometrics = quietly(auth.unlockWithBiometrics)
@@ -40,10 +44,11 @@ function LockLayers() {
   const logout = () => auth.logout().catch(() => {})
   return (
     <>
+      {auth.biometricUnlockRequired || auth.pinUnlockRequired ? <Cover /> : null}
       <BiometricSetupSheet
         visible={layers.biometricSetup}
         state={auth.biometricSetupState}
-        label={auth.biometricLabel}
+        label={label}
         loading={auth.isBiometricAuthenticating}
         onEnable={() => auth.enableBiometricUnlock().catch(() => false)}
         onAcknowledgeSuccess={auth.acknowledgeBiometricSetupSuccess}
@@ -53,7 +58,7 @@ function LockLayers() {
       <BiometricLockScreen
         visible={layers.biometricLock}
         error={auth.biometricUnlockError}
-        label={auth.biometricLabel}
+        label={label}
         loading={auth.isBiometricAuthenticating}
         onUnlock={unlockWithBiometrics}
         onLogout={logout}
@@ -66,7 +71,7 @@ function LockLayers() {
         unlockError={auth.pinUnlockError}
         loading={auth.isPinAuthenticating || auth.isBiometricAuthenticating}
         biometricEnabled={auth.biometricEnabled}
-        biometricLabel={auth.biometricLabel}
+        biometricLabel={label}
         onSetPin={auth.setPin}
         onDismissSetup={auth.dismissPinSetupPrompt}
         onUnlock={auth.unlockWithPin}
@@ -77,3 +82,13 @@ function LockLayers() {
     </>
   )
 }
+
+/**
+ * The system's biometric prompt leaves most of the screen free. Any route may lie beneath it, for
+ * example one that a notification has opened, and shows what the tabs show while they wait.
+ */
+const Cover = () => (
+  <View style={StyleSheet.absoluteFill}>
+    <TandeoLoader />
+  </View>
+)
