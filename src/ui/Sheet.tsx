@@ -1,4 +1,13 @@
-import {type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
+import {
+  type ComponentRef,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import {
   type DimensionValue,
   Modal,
@@ -25,6 +34,7 @@ import Animated, {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {scheduleOnRN} from 'react-native-worklets'
 import {useTranslation} from '@/i18n/i18n'
+import {takeFocus} from './holdFocus'
 import {IconButton} from './kit/IconButton'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
@@ -170,6 +180,7 @@ function SheetWindow({
   const {height: windowHeight} = useWindowDimensions()
   const lift = useKeyboardLift()
   const {drag, panHandlers} = useSwipeToClose(visible, windowHeight, onClose)
+  const window = useBorrowedFocus()
 
   const compact =
     contentPaddingBottom === 'compact' ||
@@ -215,7 +226,7 @@ function SheetWindow({
 
   return (
     // The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet.
-    <View tabIndex={-1} style={styles.window}>
+    <View ref={window} tabIndex={-1} style={styles.window}>
       <Animated.View style={[styles.tint, tintStyle]} />
       {/* The back key and the close button say the same to those who can't see the backdrop. */}
       <Pressable
@@ -262,6 +273,17 @@ function SheetWindow({
       {overlay}
     </View>
   )
+}
+
+function useBorrowedFocus() {
+  const window = useRef<ComponentRef<typeof View>>(null)
+  const giveBack = useRef(() => {})
+  useLayoutEffect(() => {
+    if (window.current) giveBack.current = takeFocus(window.current)
+  }, [])
+  // Later than the layout's end, when the window no longer holds the focus.
+  useEffect(() => () => giveBack.current(), [])
+  return window
 }
 
 function snapHeight(point: number | string, windowHeight: number): DimensionValue {
@@ -319,7 +341,7 @@ function useSwipeToClose(visible: boolean, windowHeight: number, onClose: () => 
 
 const styles = StyleSheet.create({
   fill: {flex: 1},
-  window: {flex: 1, justifyContent: 'flex-end', outlineWidth: 0},
+  window: {flex: 1, justifyContent: 'flex-end', outlineStyle: 'solid', outlineWidth: 0},
   tint: {
     ...StyleSheet.absoluteFill,
     backgroundColor: 'rgba(17, 24, 39, 0.36)',

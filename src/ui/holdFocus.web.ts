@@ -7,8 +7,25 @@ function bringBack(event: FocusEvent) {
   const layer = layers.at(-1)
   const target = event.target
   if (!layer || !(target instanceof Element) || layer.contains(target)) return
+  const dialog = target.closest<HTMLElement>('[aria-modal="true"]')
   // A modal window may stand above the sheet and keeps the focus itself.
-  if (!target.closest('[aria-modal="true"]')) layer.focus()
+  if (!dialog || layers.includes(dialog)) layer.focus({preventScroll: true})
+}
+
+const STOPS = 'a[href], button, input, select, textarea, iframe, [tabindex], [contenteditable]'
+
+/** Leads from the last control to the first, or the page below would scroll to a control of its own. */
+function goRound(event: KeyboardEvent) {
+  const layer = layers.at(-1)
+  const focused = document.activeElement
+  if (event.key !== 'Tab' || event.defaultPrevented || !layer?.contains(focused)) return
+  const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(
+    stop => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
+  )
+  const [first, last] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)]
+  if (focused !== last && !(focused === layer && (event.shiftKey || !first))) return
+  event.preventDefault()
+  first?.focus()
 }
 
 const dialogOf = (inside: ComponentRef<typeof View>) =>
@@ -16,6 +33,24 @@ const dialogOf = (inside: ComponentRef<typeof View>) =>
 
 export function nameDialog(inside: ComponentRef<typeof View>, title?: string) {
   if (title) dialogOf(inside)?.setAttribute('aria-label', title)
+}
+
+/** Without scrolling: a list may have moved that control far away, or made it another row's. */
+function giveBack(control: Element | null) {
+  if (control instanceof HTMLElement && document.contains(control)) {
+    control.focus({preventScroll: true})
+  }
+}
+
+/**
+ * Moves the keyboard's focus into a modal window before the window itself looks where it was, since it
+ * would scroll the page on its way back. Returns how to give it back.
+ */
+export function takeFocus(inside: ComponentRef<typeof View>): () => void {
+  const before = document.activeElement
+  const target = inside as unknown as HTMLElement
+  target.focus({preventScroll: true})
+  return () => giveBack(before)
 }
 
 /**
@@ -30,15 +65,19 @@ export function holdFocus(inside: ComponentRef<typeof View>): () => void {
   layer.setAttribute('aria-modal', 'true')
   layer.tabIndex = -1
   layer.style.outline = 'none'
-  if (layers.length === 0) document.addEventListener('focusin', bringBack)
+  if (layers.length === 0) {
+    document.addEventListener('focusin', bringBack)
+    document.addEventListener('keydown', goRound)
+  }
   layers.push(layer)
   if (!layer.contains(before)) layer.focus({preventScroll: true})
 
   return () => {
     layers.splice(layers.indexOf(layer), 1)
-    if (layers.length === 0) document.removeEventListener('focusin', bringBack)
-    if (before instanceof HTMLElement && document.contains(before)) {
-      before.focus({preventScroll: true})
+    if (layers.length === 0) {
+      document.removeEventListener('focusin', bringBack)
+      document.removeEventListener('keydown', goRound)
     }
+    giveBack(before)
   }
 }
