@@ -4,6 +4,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AIEmptyIcon} from '@/ui/marks/AIEmptyIcon'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
+import {useWindowFocus} from './useWindowFocus'
 
 interface LockScreenProps {
   title: string
@@ -19,10 +20,12 @@ interface LockScreenProps {
  */
 export function LockScreen({title, colors, hasPicture, children}: LockScreenProps) {
   const insets = useSafeAreaInsets()
+  const window = useWindowFocus()
   return (
     <Modal statusBarTranslucent navigationBarTranslucent animationType="fade" aria-label={title}>
       {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
       <View
+        ref={window}
         tabIndex={-1}
         style={[styles.screen, {backgroundColor: hasPicture ? colors.cream : colors.background}]}
       >

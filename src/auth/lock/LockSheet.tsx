@@ -3,6 +3,7 @@ import {Modal, Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useWindowFocus} from './useWindowFocus'
 
 interface LockSheetProps {
   maxWidth: number
@@ -20,6 +21,7 @@ interface LockSheetProps {
 export function LockSheet({maxWidth, onClose, children, testID, scrollTestID}: LockSheetProps) {
   const themed = useThemedStyles(sheetStyles)
   const insets = useSafeAreaInsets()
+  const window = useWindowFocus()
   return (
     <Modal
       transparent
@@ -29,7 +31,7 @@ export function LockSheet({maxWidth, onClose, children, testID, scrollTestID}: L
       onRequestClose={onClose}
     >
       {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
-      <View tabIndex={-1} style={[styles.window, {paddingTop: insets.top + 12}]}>
+      <View ref={window} tabIndex={-1} style={[styles.window, {paddingTop: insets.top + 12}]}>
         <Pressable
           accessible={false}
           importantForAccessibility="no"
