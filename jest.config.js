@@ -13,9 +13,9 @@ const shared = {
   modulePathIgnorePatterns: ['<rootDir>/android/', '<rootDir>/dist/'],
 }
 
-// The sheet package leaves its animations for the app's own compiler to prepare.
+// The sheet package leaves its animations, the list package its imports to the app's own compiler.
 const transformIgnorePatterns = phonePreset.transformIgnorePatterns.map(pattern =>
-  pattern.replace('(?!(', '(?!(@gorhom|'),
+  pattern.replace('(?!(', '(?!(@gorhom|@shopify|'),
 )
 
 module.exports = {

@@ -1,4 +1,3 @@
-import {FlashList} from '@shopify/flash-list'
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import {type ReactElement, type ReactNode, useLayoutEffect, useRef, useState} from 'react'
 import {Pressable, RefreshControl, StyleSheet, View} from 'react-native'
@@ -16,6 +15,7 @@ import {AnimatedChevron, COLLAPSE_TIMING} from '@/ui/small/AnimatedChevron'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {WindowedList} from '@/ui/WindowedList'
 import {TaskCardHost} from './card/TaskCardHost'
 import {TaskListCard, type TaskListCardProps} from './card/TaskListCard'
 import type {TaskGroupId, TaskTab} from './constants'
@@ -94,7 +94,7 @@ export function TaskGroupsList({
   }
   return (
     <TaskCardHost>
-      <FlashList
+      <WindowedList
         data={rows}
         renderItem={renderRow}
         keyExtractor={keyOf}

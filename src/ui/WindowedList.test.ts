@@ -1,0 +1,17 @@
+import {ConsecutiveNumbers} from '@shopify/flash-list/dist/recyclerview/helpers/ConsecutiveNumbers'
+import {RenderStackManager} from '@shopify/flash-list/dist/recyclerview/RenderStackManager'
+import './WindowedList'
+
+test('a row that was taken out leaves no view behind', () => {
+  const manager = new RenderStackManager()
+  const show = (rows: string, lastInView: number) => {
+    const typeOf = (index: number) => (rows[index]! < 'a' ? 'heading' : 'row')
+    const wanted = new ConsecutiveNumbers(0, lastInView)
+    manager.sync(index => rows[index]!, typeOf, wanted, rows.length)
+    const views = [...manager.getRenderStack().values()]
+    return views.map(({index, stableId}) => `${index}${stableId}`).sort()
+  }
+  show('AabcBde', 3)
+  show('abcBde', 5)
+  expect(show('bcBde', 0)).toEqual(['0b', '1c', '2B', '3d', '4e'])
+})
