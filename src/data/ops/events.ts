@@ -296,7 +296,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
         Boolean(seriesId || change.occurrenceAt || change.isVirtual || stored?.isVirtual)
       if (!isRepeating) return updateOrdinaryEvent(change, stored)
       if (!seriesId || !occurrenceAt) throw new Error(dataCopy.errors.eventOccurrenceMissing)
-      return updateOccurrence(change, stored, seriesId, occurrenceAt)
+      return repeats.whileChanging(updateOccurrence(change, stored, seriesId, occurrenceAt))
     },
 
     async updateEventSeries(givenSeriesId, input, recurring) {

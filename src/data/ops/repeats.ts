@@ -38,12 +38,24 @@ export interface Repeats<Item> {
   find: (id: string) => Item | undefined
   /** The service's id of the series, once it has one; fails without a connection to give it one. */
   confirmSeries: (seriesId: string) => Promise<string>
+  /** A delete waits for changes under way, since they may give its occurrence a record of its own. */
+  whileChanging: (change: Promise<Item>) => Promise<Item>
   /** Puts the service's record in the place of every copy of that occurrence. */
   putOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
   /** The rule without the occurrences deleted here, which the caller's copy may not know of yet. */
   leaveOutDeleted: (seriesId: string, rule: RecurringRule) => RecurringRule
   deleteOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
   deleteSeries: (item: Item, seriesId: string) => void
+}
+
+/** An occurrence that was deleted here. */
+interface Removed<Item> {
+  seriesId: string
+  occurrenceAt: string
+  /** The record that the service holds of it, when it has one. */
+  stored?: Item
+  /** Its series is told to leave it out. */
+  isLeftOut?: boolean
 }
 
 export function createRepeats<Item extends Task | CalendarEvent>(
@@ -90,14 +102,17 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   }
 
   // Every exclusion sends the whole rule, so each has to know those before it, and to follow them.
-  const leftOut = new Map<string, Set<string>>()
+  const removed = new Set<Removed<Item>>()
+  const changes = new Set<Promise<unknown>>()
   let latestExclusion: Promise<unknown> = Promise.resolve()
   let exclusionsUnderWay = 0
-  core.onReset(() => leftOut.clear())
+  core.onReset(() => removed.clear())
 
   const leaveOutDeleted: Repeats<Item>['leaveOutDeleted'] = (seriesId, rule) => {
-    const instants = leftOut.get(core.ids.resolve(seriesId))
-    return instants?.size
+    const instants = [...removed]
+      .filter(one => one.isLeftOut && core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId))
+      .map(({occurrenceAt}) => occurrenceAt)
+    return instants.length > 0
       ? {...rule, exDates: [...new Set([...(rule.exDates ?? []), ...instants])]}
       : rule
   }
@@ -110,29 +125,32 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     return id
   }
 
-  async function exclude(item: Item, localSeriesId: string, occurrenceAt: string) {
-    const seriesId = await confirmSeries(localSeriesId)
-    const instants = leftOut.get(seriesId) ?? new Set()
-    leftOut.set(seriesId, instants.add(occurrenceAt))
+  async function exclude(item: Item, gone: Removed<Item>) {
+    const {occurrenceAt} = gone
+    const seriesId = await confirmSeries(gone.seriesId)
+    await Promise.allSettled(changes)
+    gone.isLeftOut = true
+    const listed = itemsOf(core.get())
     // The series may have been changed since the occurrence was taken out of the list.
-    const current = itemsOf(core.get()).find(other => isOfSeries(other, seriesId) && getRule(other))
+    const current = listed.find(other => isOfSeries(other, seriesId) && getRule(other))
     const rule = leaveOutDeleted(seriesId, getRule(current ?? item)!)
     const patch = traits.buildExclusionPatch({...item, recurring: rule}, occurrenceAt)
+    const stored = [...listed, ...(gone.stored ? [gone.stored] : [])].filter(
+      other => other.isVirtual === false && isOccurrence(other, seriesId, occurrenceAt),
+    )
     try {
       await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch!)
-      if (item.isVirtual === false) await deleteStored(item.id)
+      for (const id of new Set(stored.map(other => other.id))) await deleteStored(id)
     } catch (error) {
       // The whole series was deleted elsewhere, and the occurrence with it.
-      if (isNotFoundError(error)) return
-      instants.delete(occurrenceAt)
-      throw error
+      if (!isNotFoundError(error)) throw error
     }
   }
 
-  function excludeInTurn(item: Item, seriesId: string, occurrenceAt: string) {
+  function excludeInTurn(item: Item, gone: Removed<Item>) {
     exclusionsUnderWay += 1
     const excluded = latestExclusion
-      .then(() => exclude(item, seriesId, occurrenceAt))
+      .then(() => exclude(item, gone))
       .finally(() => {
         exclusionsUnderWay -= 1
       })
@@ -164,17 +182,24 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       // Another device's later change has arrived before this answer.
       if (core.confirmed.isOutdated(kind, item.id, item.updatedAt)) return
       core.confirmed.add(kind, item.id, item.updatedAt)
+      for (const gone of removed) {
+        if (isOccurrence(item, gone.seriesId, gone.occurrenceAt)) gone.stored = item
+      }
+      const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
+      const {todayOverview} = core.get()
+      // It was deleted while the service was still answering.
+      if (![...itemsOf(core.get()), ...shownIn(todayOverview)].some(isThis)) return
       core.update(state => {
         let current = item
         const items = itemsOf(state).map(other => {
-          if (!isOccurrence(other, seriesId, occurrenceAt)) return other
+          if (!isThis(other)) return other
           current = {...other, ...item}
           // The reply says nothing of subtasks.
           if ('subtasks' in other) Object.assign(current, {subtasks: other.subtasks})
           return current
         })
         const overview = mapOverview(state.todayOverview, shown =>
-          shown.filter(other => !isOccurrence(other, seriesId, occurrenceAt)),
+          shown.filter(other => !isThis(other)),
         )
         return {...withItems(items), todayOverview: putBackInOverview(overview, [current])}
       })
@@ -182,6 +207,13 @@ export function createRepeats<Item extends Task | CalendarEvent>(
 
     confirmSeries,
     leaveOutDeleted,
+
+    whileChanging(change) {
+      changes.add(change)
+      const end = () => void changes.delete(change)
+      change.then(end, end)
+      return change
+    },
 
     deleteOccurrence(item, seriesId, occurrenceAt) {
       if (!traits.buildExclusionPatch(item, occurrenceAt)) {
@@ -191,6 +223,9 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
       const position = itemsOf(core.get()).findIndex(isThis)
       remove(isThis)
+      const gone: Removed<Item> = {seriesId, occurrenceAt}
+      if (item.isVirtual === false) gone.stored = item
+      removed.add(gone)
 
       core.modules.undo.scheduleUndoDelete({
         kind,
@@ -199,7 +234,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
         async commit() {
           const isCurrent = core.guard()
           try {
-            await excludeInTurn(item, seriesId, occurrenceAt)
+            await excludeInTurn(item, gone)
           } catch (error) {
             throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
           }
@@ -211,7 +246,8 @@ export function createRepeats<Item extends Task | CalendarEvent>(
           if (exclusionsUnderWay === 0) await traits.refresh().catch(() => {})
         },
         restore() {
-          const [current = item] = underCurrentSeries([item], seriesId)
+          removed.delete(gone)
+          const current = gone.stored ?? underCurrentSeries([item], seriesId)[0] ?? item
           core.update(state => {
             const items = itemsOf(state)
             return {

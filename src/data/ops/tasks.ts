@@ -492,7 +492,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       ) {
         throw new Error(dataCopy.errors.taskOccurrenceMissing)
       }
-      return updateOccurrence(change, stored, seriesId, occurrenceAt)
+      return repeats.whileChanging(updateOccurrence(change, stored, seriesId, occurrenceAt))
     },
 
     async toggleTaskDone(task) {
