@@ -13,16 +13,18 @@ export function GalleryScreen() {
   const {preference, setPreference} = useTheme()
   return (
     <Screen title="Gallery" subtitle="Pull down to refresh" {...usePullRefresh(reload)}>
-      <SegmentedControl
-        accessibilityLabel="Theme"
-        value={preference}
-        onChange={setPreference}
-        options={[
-          {value: 'light', label: 'Light'},
-          {value: 'dark', label: 'Dark'},
-          {value: 'system', label: 'System'},
-        ]}
-      />
+      <View style={styles.theme}>
+        <SegmentedControl
+          accessibilityLabel="Theme"
+          value={preference}
+          onChange={setPreference}
+          options={[
+            {value: 'light', label: 'Light'},
+            {value: 'dark', label: 'Dark'},
+            {value: 'system', label: 'System'},
+          ]}
+        />
+      </View>
       {gallerySections.map(({title, Section}) => (
         <View key={title} style={styles.section}>
           <SectionHeader title={title} />
@@ -33,4 +35,4 @@ export function GalleryScreen() {
   )
 }
 
-const styles = StyleSheet.create({section: {marginTop: 24}})
+const styles = StyleSheet.create({section: {marginTop: 24}, theme: {marginTop: 12}})

@@ -1,10 +1,13 @@
 import {StyleSheet, View} from 'react-native'
+import {AuthBanner} from '@/auth/AuthBanner'
+import {AuthContext, useAuth} from '@/auth/AuthProvider'
 import {Card} from '@/ui/kit/Card'
 import {EmptyState} from '@/ui/kit/EmptyState'
 import {Pill, type PillTone} from '@/ui/kit/Pill'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
 import {SectionHeader} from '@/ui/kit/SectionHeader'
+import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
@@ -12,9 +15,11 @@ const TONES: PillTone[] = ['neutral', 'blue', 'green', 'amber', 'rose', 'violet'
 
 export function CardsSection() {
   const colors = useColors()
+  const session = useAuth()
   return (
     <View>
       <ScriptTitle style={[styles.script, {color: colors.ink}]}>Сегодня, 22 декабря</ScriptTitle>
+      <UnderlinedTitle>Календарь</UnderlinedTitle>
       <SectionHeader
         title="Section"
         caption="With a caption and an action"
@@ -29,6 +34,9 @@ export function CardsSection() {
           <Pill label="no icon" />
         </View>
       </Card>
+      <AuthContext value={{...session, isAuthenticated: false}}>
+        <AuthBanner />
+      </AuthContext>
       <EmptyState title="Only a title" />
       <EmptyState
         icon="calendar-blank-outline"

@@ -79,7 +79,14 @@ export function SheetsSection() {
                 style={[styles.input, {color: colors.ink, borderColor: colors.border}]}
               />
               <Filler />
-              <PrimaryButton label="Hide by its owner" onPress={() => setOpen(undefined)} />
+              <View style={styles.section}>
+                <PrimaryButton
+                  label="Alert"
+                  variant="soft"
+                  onPress={() => showAlert('Above the sheet')}
+                />
+                <PrimaryButton label="Hide by its owner" onPress={() => setOpen(undefined)} />
+              </View>
             </Body>
           </BottomSheet>
         )
