@@ -24,6 +24,7 @@ import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
 import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
 import {applyGlobalFontFamily, RUBIK_REGULAR_FONT_FAMILY} from '@/ui/Text'
 import {ThemeProvider, useTheme} from '@/ui/theme/ThemeProvider'
+import {useSpaceBar} from '@/ui/useSpaceBar'
 import {AnalyticsIdentitySync} from './analytics/AnalyticsIdentitySync'
 import {AnalyticsProvider} from './analytics/AnalyticsProvider'
 import {AnalyticsScreenTracker} from './analytics/AnalyticsScreenTracker'
@@ -32,6 +33,7 @@ import {BiometricGate} from './lock/BiometricGate'
 
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()
+  useSpaceBar()
   if (!loaded && !loadError) return null
   // Without the fonts the app still starts, in the platform's own face.
   if (!loadError) applyGlobalFontFamily()

@@ -3,7 +3,6 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import ExternalLink from 'lucide-react-native/icons/external-link'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {spaceBarPresses} from '@/ui/spaceBarPresses'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -46,7 +45,6 @@ export function SettingsRow(props: SettingsRowProps) {
           aria-checked={selected}
           disabled={disabled}
           onPress={onPress}
-          {...(isOption && spaceBarPresses(onPress))}
           style={({pressed}) => [
             styles.main,
             pressed && styles.pressed,

@@ -1,5 +1,4 @@
 import {Pressable, StyleSheet, View} from 'react-native'
-import {spaceBarPresses} from '@/ui/spaceBarPresses'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 
@@ -18,7 +17,6 @@ export function SwitchLikeControl({
   accessibilityLabel,
 }: SwitchLikeControlProps) {
   const styles = useThemedStyles(switchStyles)
-  const toggle = () => onChange(!value)
   return (
     <Pressable
       accessibilityRole="switch"
@@ -26,8 +24,7 @@ export function SwitchLikeControl({
       aria-checked={value}
       disabled={disabled}
       hitSlop={10}
-      onPress={toggle}
-      {...(!disabled && spaceBarPresses(toggle))}
+      onPress={() => onChange(!value)}
       style={[styles.track, value && styles.trackOn, disabled && styles.disabled]}
     >
       <View style={[styles.thumb, value && styles.thumbOn]} />

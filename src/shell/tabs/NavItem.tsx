@@ -1,4 +1,4 @@
-import {Platform, Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {Text} from '@/ui/Text'
 import {useTheme} from '@/ui/theme/ThemeProvider'
@@ -36,7 +36,6 @@ export function NavItem({
     <Animated.View style={[styles.cell, pressedStyle]}>
       <Pressable
         {...pressHandlers}
-        {...spaceBarPresses(onPress)}
         role="tab"
         aria-label={label}
         aria-selected={isActive}
@@ -69,16 +68,6 @@ export function NavItem({
     </Animated.View>
   )
 }
-
-/** In the browser the space bar presses buttons only, and a tab is none. */
-const spaceBarPresses = (onPress: () => void) =>
-  Platform.OS === 'web' && {
-    onKeyDown: (event: {nativeEvent: {key: string}; preventDefault: () => void}) => {
-      if (event.nativeEvent.key !== ' ') return
-      event.preventDefault()
-      onPress()
-    },
-  }
 
 const styles = StyleSheet.create({
   cell: {flex: 1},
