@@ -83,6 +83,8 @@ export function PickerLayer({
         ref={backdrop}
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
+        // The keyboard has Escape; a screen-wide stop in its order would only be in the way.
+        tabIndex={-1}
         style={styles.backdrop}
         onPress={onClose}
       />

@@ -22,10 +22,10 @@ function goRound(event: KeyboardEvent) {
   const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(
     stop => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
   )
-  const [first, last] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)]
-  if (focused !== last && !(focused === layer && (event.shiftKey || !first))) return
+  const [edge, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+  if (focused !== edge && focused !== layer) return
   event.preventDefault()
-  first?.focus()
+  next?.focus()
 }
 
 const dialogOf = (inside: ComponentRef<typeof View>) =>
@@ -63,6 +63,10 @@ export function holdFocus(inside: ComponentRef<typeof View>): () => void {
   const before = document.activeElement
   layer.setAttribute('role', 'dialog')
   layer.setAttribute('aria-modal', 'true')
+  // Without a title of its own it is called as the button that opened it.
+  if (before?.matches('button, [role="button"]')) {
+    nameDialog(inside, before.getAttribute('aria-label') ?? before.textContent ?? '')
+  }
   layer.tabIndex = -1
   layer.style.outline = 'none'
   if (layers.length === 0) {
