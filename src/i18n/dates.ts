@@ -11,6 +11,7 @@ export type RelativeDayKey = (typeof RELATIVE_DAY_KEYS)[number]
 export const ACTIVITY_DAY_KEYS = ['today', 'yesterday', 'earlier'] as const
 export type ActivityDayKey = (typeof ACTIVITY_DAY_KEYS)[number]
 
+const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 
 const twoDigits = (part: number) => String(part).padStart(2, '0')
@@ -38,12 +39,33 @@ export function isBeforeToday(value: DateValue): boolean {
   return date !== null && startOfLocalDay(date) < startOfLocalDay(new Date())
 }
 
+/** What a text may show of a date. It is always the device's own clock, so there is no zone to name. */
+export type DateParts = Omit<Intl.DateTimeFormatOptions, 'timeStyle' | 'timeZone' | 'timeZoneName'>
+
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+/**
+ * Making a formatter costs far more than using it, so each is made once. A formatter also keeps the
+ * zone in which it was made, while the device travels on: so all of them write UTC, and get the clock
+ * on the wall as if it were that.
+ */
+function formatLocal(date: Date, parts: DateParts): string {
+  const locale = getDateTimeLocale()
+  const key = `${locale} ${JSON.stringify(parts)}`
+  let formatter = formatters.get(key)
+  if (!formatter) {
+    formatter = new Intl.DateTimeFormat(locale, {...parts, timeZone: 'UTC'})
+    formatters.set(key, formatter)
+  }
+  return formatter.format(date.getTime() - date.getTimezoneOffset() * MINUTE_MS)
+}
+
 export function formatDate(
   value: DateValue,
-  options: Intl.DateTimeFormatOptions = {day: 'numeric', month: 'short'},
+  parts: DateParts = {day: 'numeric', month: 'short'},
 ): string {
   const date = toDate(value)
-  return date ? new Intl.DateTimeFormat(getDateTimeLocale(), options).format(date) : ''
+  return date ? formatLocal(date, parts) : ''
 }
 
 export const formatTime = (value: DateValue): string =>
@@ -67,19 +89,17 @@ export function dateFromLocalInput(text: string, hour = 9, minute = 0): string {
 const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** January to December, as a heading names them. */
-export function monthLabels(): string[] {
-  const format = new Intl.DateTimeFormat(getDateTimeLocale(), {month: 'long'})
-  return Array.from({length: 12}, (_, month) => capitalize(format.format(new Date(2024, month, 1))))
-}
+export const monthLabels = (): string[] =>
+  Array.from({length: 12}, (_, month) =>
+    capitalize(formatLocal(new Date(2024, month, 1), {month: 'long'})),
+  )
 
 /** Monday to Sunday, short. */
-export function weekdayLabels(): string[] {
-  const format = new Intl.DateTimeFormat(getDateTimeLocale(), {weekday: 'short'})
+export const weekdayLabels = (): string[] =>
   // 1 January 2024 was a Monday.
-  return Array.from({length: 7}, (_, day) =>
-    capitalize(format.format(new Date(2024, 0, 1 + day)).replace('.', '')),
+  Array.from({length: 7}, (_, day) =>
+    capitalize(formatLocal(new Date(2024, 0, 1 + day), {weekday: 'short'}).replace('.', '')),
   )
-}
 
 const RELATIVE_DAYS: Partial<Record<number, RelativeDayKey>> = {
   0: 'today',
