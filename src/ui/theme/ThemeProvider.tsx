@@ -79,10 +79,25 @@ export const useIsDark = () => useTheme().mode === 'dark'
 
 export const useTaskCompletionColors = () => TASK_COMPLETION_PALETTES[useTheme().mode]
 
-/** Builds a screen's styles once per theme. Define the factory outside the component. */
-export function useThemedStyles<Styles>(
-  factory: (colors: ThemePalette, shadow: CardShadow) => Styles,
+type StyleFactory<Styles> = (colors: ThemePalette, shadow: CardShadow) => Styles
+
+const builtStyles = new WeakMap<StyleFactory<unknown>, Partial<Record<ThemeMode, unknown>>>()
+
+function stylesFor<Styles>(
+  factory: StyleFactory<Styles>,
+  {mode, colors, shadow}: ThemeContextValue,
 ): Styles {
-  const {colors, shadow} = useTheme()
-  return useMemo(() => factory(colors, shadow), [factory, colors, shadow])
+  let built = builtStyles.get(factory)
+  if (!built) {
+    built = {}
+    builtStyles.set(factory, built)
+  }
+  return (built[mode] ??= factory(colors, shadow)) as Styles
 }
+
+/**
+ * Builds a screen's styles once per theme, however many components draw with them: a list has hundreds
+ * of rows. Define the factory outside the component.
+ */
+export const useThemedStyles = <Styles,>(factory: StyleFactory<Styles>): Styles =>
+  stylesFor(factory, useTheme())
