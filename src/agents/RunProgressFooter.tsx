@@ -1,7 +1,7 @@
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {useEffect, useState} from 'react'
 import {Animated, Platform, Pressable, StyleSheet, View} from 'react-native'
-import type {TaskRun} from '@/data/types'
+import type {Task, TaskRun} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
@@ -130,9 +130,7 @@ export function AgentExecutionFooter({run, onPress}: AgentExecutionFooterProps) 
 }
 
 interface HelpExecutionFooterProps {
-  task: {
-    helpRun?: {id?: string; status?: unknown; publicMessage?: unknown; revision?: unknown} | null
-  }
+  task: Pick<Task, 'helpRun'>
   onPress: (helpRunId: string) => void
 }
 
@@ -151,7 +149,7 @@ export function HelpExecutionFooter({task: {helpRun}, onPress}: HelpExecutionFoo
       tone={look.tone}
       stage={getTaskHelpStage(status)}
       stageCount={TASK_HELP_STAGE_COUNT}
-      pulseKey={`${id}:${String(revision)}`}
+      pulseKey={`${id}:${revision}`}
       accessibilityLabel={miscCopy.helpTask.openRun(label)}
       onPress={() => onPress(id)}
     />

@@ -142,6 +142,15 @@ export interface TaskAgentRunSummary {
   inputRequestId: string | null
 }
 
+/** The latest help with a task, as the task itself carries it. */
+export interface TaskHelpRunSummary {
+  id: string
+  status?: string | null
+  publicMessage?: string | null
+  /** A higher one is a newer state. */
+  revision?: number | null
+}
+
 export interface Task extends SyncedRecord, RecurrenceFields {
   title: string
   description?: string | null
@@ -170,7 +179,7 @@ export interface Task extends SyncedRecord, RecurrenceFields {
   agentRunId?: string | null
   /** The run that works on the task now. */
   currentTaskRunId?: string | null
-  helpRun?: {id: string} | null
+  helpRun?: TaskHelpRunSummary | null
   /** Marks the tasks of the tutorial. */
   onboardingStepKey?: string | null
 }
