@@ -1,8 +1,7 @@
-import {useRef, useState, useSyncExternalStore, type ComponentRef, type Ref} from 'react'
+import {useState, useSyncExternalStore} from 'react'
 import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
+import Animated from 'react-native-reanimated'
 import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
-
-type ViewInstance = ComponentRef<typeof View>
 
 interface OpenAlert {
   id: number
@@ -57,27 +56,20 @@ export function AlertHost(look: AlertLook) {
 
 function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertLook}) {
   const stacked = alert.buttons.length > 2 || alert.buttons.some(({text}) => text.length > 18)
-  const initialFocus = useRef<ViewInstance>(null)
   const font = {fontFamily: look.fontFamily}
   return (
-    <Modal
-      transparent
-      animationType="fade"
-      onRequestClose={() => goBack(alert)}
-      onShow={() => initialFocus.current?.focus()}
-    >
-      <Pressable
-        accessible={false}
-        tabIndex={-1}
-        style={styles.backdrop}
-        onPress={() => alert.options.cancelable && close(alert, alert.options.onDismiss)}
+    // The modal's own animation would leave the keys to the sheet below until it has ended.
+    <Modal transparent animationType="none" onRequestClose={() => goBack(alert)}>
+      {/* Not a Pressable: the focus has to start on the first button. */}
+      <Animated.View
+        style={[styles.backdrop, fadeIn]}
+        onClick={() => alert.options.cancelable && close(alert, alert.options.onDismiss)}
       >
-        <Pressable
+        <View
           role="alertdialog"
           aria-label={alert.title}
-          tabIndex={-1}
           style={[styles.card, {backgroundColor: look.background, borderColor: look.border}]}
-          onPress={event => event.stopPropagation()}
+          onClick={event => event.stopPropagation()}
         >
           <Text style={[styles.title, font, {color: look.ink}]}>{alert.title}</Text>
           {alert.message ? (
@@ -87,26 +79,23 @@ function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertLook}) {
             {alert.buttons.map((button, at) => (
               <DialogButton
                 key={at}
-                ref={at === alert.buttons.length - 1 ? initialFocus : undefined}
                 button={button}
                 look={look}
                 onPress={() => close(alert, button.onPress)}
               />
             ))}
           </View>
-        </Pressable>
-      </Pressable>
+        </View>
+      </Animated.View>
     </Modal>
   )
 }
 
 function DialogButton({
-  ref,
   button,
   look,
   onPress,
 }: {
-  ref?: Ref<ViewInstance>
   button: AlertButton
   look: AlertLook
   onPress: () => void
@@ -120,7 +109,6 @@ function DialogButton({
         : look.accent
   return (
     <Pressable
-      ref={ref}
       role="button"
       onPress={onPress}
       onFocus={() => setFocused(true)}
@@ -134,6 +122,8 @@ function DialogButton({
     </Pressable>
   )
 }
+
+const fadeIn = {animationName: {from: {opacity: 0}}, animationDuration: 150} as const
 
 const styles = StyleSheet.create({
   backdrop: {

@@ -3,12 +3,14 @@ import type {View} from 'react-native'
 
 const layers: HTMLElement[] = []
 
-function bringBack(event: FocusEvent) {
+const MODAL = '[aria-modal="true"]'
+
+function bringBack() {
   const layer = layers.at(-1)
-  const target = event.target
-  if (!layer || !(target instanceof Element) || layer.contains(target)) return
-  const dialog = target.closest<HTMLElement>('[aria-modal="true"]')
-  // A modal window may stand above the sheet and keeps the focus itself.
+  const focused = document.activeElement
+  if (!layer || !focused || layer.contains(focused)) return
+  // A modal window may stand above the sheet and keeps the focus itself, in or just around its dialog.
+  const dialog = focused.closest<HTMLElement>(MODAL) ?? focused.querySelector<HTMLElement>(MODAL)
   if (!dialog || layers.includes(dialog)) layer.focus({preventScroll: true})
 }
 
