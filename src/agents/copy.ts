@@ -93,7 +93,7 @@ export const taskRunCopy = localizedCopy({
     cancelledByTimeoutBody:
       'Агент сутки ждал ответа на свой вопрос и остановился. Запустите его снова, когда будет время ответить.',
     cancelledByReassignTitle: 'Задача передана другому агенту',
-    cancelledByReassignBody: 'Прежнее выполнение закрыто, работает новый агент.',
+    cancelledByReassignBody: 'Прежнее выполнение закрыто, задачей занимается новый агент.',
     failedTitle: 'Не удалось выполнить задачу',
     failedBody: 'Агент остановился, не закончив работу. Его можно спокойно запустить ещё раз.',
     restart: 'Запустить ещё раз',
@@ -246,7 +246,7 @@ export const taskRunCopy = localizedCopy({
     cancelledByTimeoutBody:
       'El agente esperó un día la respuesta a su pregunta y se detuvo. Inícialo de nuevo cuando tengas tiempo para responder.',
     cancelledByReassignTitle: 'La tarea pasó a otro agente',
-    cancelledByReassignBody: 'La ejecución anterior está cerrada y trabaja un nuevo agente.',
+    cancelledByReassignBody: 'La ejecución anterior se ha cerrado y ahora trabaja otro agente.',
     failedTitle: 'No se pudo completar la tarea',
     failedBody:
       'El agente se detuvo antes de terminar. Puedes iniciar la ejecución de nuevo sin problema.',

@@ -71,7 +71,7 @@ export const dataCopy = localizedCopy({
       eventRecurringInvalid: 'Повтор события настроен неверно',
       taskSeriesMissing: 'Не удалось определить серию задач',
       eventSeriesMissing: 'Не удалось определить серию событий',
-      parentTaskMissing: 'Не удалось определить основную задачу',
+      parentTaskMissing: 'Не удалось определить родительскую задачу',
       subtaskTitleRequired: 'Введите название подзадачи',
       subtaskOnVirtual: 'К этому повторению задачи пока нельзя добавить подзадачу',
       taskOccurrenceMissing: 'Не удалось определить повторение задачи',
@@ -104,9 +104,9 @@ export const dataCopy = localizedCopy({
     conflict: {
       loadCloudFailed: 'Не удалось загрузить версию из облака',
       applyFailedTitle: 'Не удалось применить версию',
-      applyFailedBody: 'Правки на этом устройстве больше не доступны. Выберите версию из облака.',
+      applyFailedBody: 'Правки на этом устройстве больше недоступны. Выберите версию из облака.',
       saveCopyFailedTitle: 'Не удалось сохранить копию',
-      saveCopyFailedBody: 'Версия заметки с этого устройства больше не доступна.',
+      saveCopyFailedBody: 'Версия заметки с этого устройства больше недоступна.',
     },
   },
   en: {
