@@ -1,6 +1,7 @@
 import {useState, useSyncExternalStore} from 'react'
 import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
 import Animated from 'react-native-reanimated'
+import {whenUncovered} from './heldAlerts'
 import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
 
 interface OpenAlert {
@@ -28,7 +29,8 @@ function subscribe(listener: () => void) {
 export const showAlert: ShowAlert = (title, message, buttons, options = {}) => {
   lastId += 1
   const shown = buttons?.length ? buttons : [{text: 'OK'}]
-  replace([...open, {id: lastId, title, message, buttons: shown, options}])
+  const alert = {id: lastId, title, message, buttons: shown, options}
+  whenUncovered(() => replace([...open, alert]))
 }
 
 function close(alert: OpenAlert, then?: () => void) {

@@ -90,6 +90,8 @@ const dialogStyles = (colors: ThemePalette) =>
       maxWidth: 360,
       padding: 20,
       borderRadius: radii.xl,
+      borderWidth: StyleSheet.hairlineWidth,
+      borderColor: colors.border,
       backgroundColor: colors.background,
     },
     icon: {

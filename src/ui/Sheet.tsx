@@ -1,6 +1,7 @@
 import {
   type ComponentRef,
   type ReactNode,
+  use,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
@@ -34,6 +35,7 @@ import Animated, {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {scheduleOnRN} from 'react-native-worklets'
 import {useTranslation} from '@/i18n/i18n'
+import {AppCoveredContext} from './coveredApp'
 import {takeFocus} from './holdFocus'
 import {IconButton} from './kit/IconButton'
 import {Text} from './Text'
@@ -108,9 +110,12 @@ export function Sheet(props: SheetProps) {
  * Keeps the window until the panel has left. A close that is overtaken by a new opening turns round
  * where it stands and reports nothing.
  */
-function usePresentation(visible: boolean, animated: boolean, onDismiss?: () => void) {
+function usePresentation(wanted: boolean, animated: boolean, onDismiss?: () => void) {
+  const isCovered = use(AppCoveredContext)
+  const [shown, setShown] = useState(wanted && !isCovered)
+  // One that is open already lies beneath the lock and keeps what was typed into it.
+  const visible = wanted && (shown || !isCovered)
   const progress = useSharedValue(visible ? 1 : 0)
-  const [shown, setShown] = useState(visible)
   const [openings, setOpenings] = useState(0)
   const opened = useRef(visible)
   if (visible && !shown) {

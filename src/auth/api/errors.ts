@@ -39,6 +39,13 @@ export async function parseApiResponse(
   throw new ApiError(response.status, message, payload)
 }
 
+/** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
+export function getServiceMessage(error: unknown): string | null {
+  if (!(error instanceof ApiError) || !isRecord(error.payload)) return null
+  const {message} = error.payload
+  return typeof message === 'string' && message.trim() !== '' ? message.trim() : null
+}
+
 /** The service's own code of a failure, such as "VIDEO_HAS_NO_AUDIO". */
 export function getApiErrorCode(error: unknown): string | null {
   if (!(error instanceof ApiError) || !isRecord(error.payload)) return null

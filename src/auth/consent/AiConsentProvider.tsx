@@ -1,7 +1,9 @@
 import {type ReactNode, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {systemClock} from '@/platform/clock'
 import {keyValueStore} from '@/platform/keyValue'
+import {AppCoveredContext} from '@/ui/coveredApp'
 import {useAuth} from '../AuthProvider'
+import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {createAiConsent, readConsent} from './aiConsent'
 import {AiConsentPromptHost} from './AiConsentPromptHost'
 import {AiConsentContext} from './context'
@@ -9,7 +11,8 @@ import {AiConsentPromptContext} from './promptContext'
 import {VoiceDeclinedToast} from './VoiceDeclinedToast'
 
 export function AiConsentProvider({children}: {children: ReactNode}) {
-  const {apiFetch, isAuthenticated, user} = useAuth()
+  const auth = useAuth()
+  const {apiFetch, isAuthenticated, user} = auth
   const [consent] = useState(() => createAiConsent({keyValueStore, clock: systemClock}))
   const state = useSyncExternalStore(consent.subscribe, consent.get, consent.get)
   // Before the effects of whoever asks as soon as it is there.
@@ -27,7 +30,10 @@ export function AiConsentProvider({children}: {children: ReactNode}) {
         value={{prompt, saveError, hasAiConsent, isAiConsentSaving, ...consent.promptOperations}}
       >
         {children}
-        <AiConsentPromptHost target="root" />
+        {/* It stands outside the lock's gate. */}
+        <AppCoveredContext value={isUnlockRequired(auth)}>
+          <AiConsentPromptHost target="root" />
+        </AppCoveredContext>
       </AiConsentPromptContext>
       {voiceDeclinedAt !== null && (
         <VoiceDeclinedToast key={voiceDeclinedAt} onHide={consent.hideVoiceDeclined} />

@@ -1,5 +1,6 @@
 import {i18n} from '@/i18n/i18n'
 import type {Clock, KeyValueStore} from '@/platform/types'
+import {getServiceMessage} from '../api/errors'
 import type {AuthContextValue} from '../types'
 import {aiConsentCopyFor} from './aiConsentCopy'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
@@ -105,9 +106,8 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
           choice: {userId: owner, isGiven: typeof stored === 'boolean' ? stored : isGiven},
         })
     } catch (error) {
-      const message = error instanceof Error ? error.message : ''
       if (userId() === owner)
-        set({saveError: message || aiConsentCopyFor(i18n.language).saveFailed})
+        set({saveError: getServiceMessage(error) ?? aiConsentCopyFor(i18n.language).saveFailed})
       throw error
     }
   }

@@ -81,9 +81,10 @@ export function createBiometricLock(core: SessionCore) {
     }
   }
 
-  async function answerBiometricOffer() {
-    await keyValueStore.setItem(KEYS.biometricPromptDismissed, 'true')
+  /** Counts for this run even where the device can't keep it: an offer must always let go. */
+  function answerBiometricOffer() {
     core.set({biometricPromptDismissed: true})
+    return keyValueStore.setItem(KEYS.biometricPromptDismissed, 'true').catch(() => undefined)
   }
 
   const enableBiometricUnlock = singleFlight(
@@ -229,8 +230,8 @@ export function createBiometricLock(core: SessionCore) {
     openBiometricSettings: () => platform.links.openAppSettings(),
 
     async dismissBiometricSetupPrompt() {
-      await answerBiometricOffer()
       core.set({biometricSetupPromptVisible: false, biometricSetupState: 'offer'})
+      await answerBiometricOffer()
     },
 
     acknowledgeBiometricSetupSuccess() {

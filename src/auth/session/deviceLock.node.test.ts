@@ -326,6 +326,20 @@ describe('biometrics', () => {
     expect(session.get().biometricSetupPromptVisible).toBe(false)
     expect((await device.start()).get().biometricSetupPromptVisible).toBe(false)
   })
+
+  test('what is sent away goes, even where the device cannot keep that', async () => {
+    const {device, session} = await signedIn()
+    device.plain.failing.add(KEYS.biometricPromptDismissed).add(KEYS.pinPromptDismissed)
+    session.get().showPinSetupPrompt()
+    await session.get().dismissPinSetupPrompt()
+    await session.get().dismissBiometricSetupPrompt()
+    session.setPath('/tasks')
+    await settle()
+    expect(session.get()).toMatchObject({
+      pinSetupPromptVisible: false,
+      biometricSetupPromptVisible: false,
+    })
+  })
 })
 
 describe('locked', () => {

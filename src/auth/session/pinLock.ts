@@ -200,8 +200,9 @@ export function createPinLock(core: SessionCore) {
     },
 
     async dismissPinSetupPrompt() {
-      await keyValueStore.setItem(KEYS.pinPromptDismissed, 'true')
       core.set({pinPromptDismissed: true, pinSetupPromptVisible: false, pinSetupMode: 'setup'})
+      // Where the device can't keep it, the sheet goes all the same.
+      await keyValueStore.setItem(KEYS.pinPromptDismissed, 'true').catch(() => undefined)
     },
 
     reauthenticateForPin() {
@@ -210,6 +211,7 @@ export function createPinLock(core: SessionCore) {
         isPinReauthPending: true,
         pinUnlockRequired: false,
         biometricUnlockRequired: false,
+        biometricSetupPromptVisible: false,
         pinSetupPromptVisible: false,
       })
       platform.navigation.push('/auth')

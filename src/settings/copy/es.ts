@@ -43,7 +43,7 @@ export const es: CopyShape<typeof ru> = {
   biometric: {
     hint: biometric => `El desbloqueo con ${biometric} solo funciona en este dispositivo.`,
     title: biometric => `Desbloquear con ${biometric}`,
-    description: biometric => `Usa ${biometric} para desbloquear rápidamente la app.`,
+    description: biometric => `Desbloquea rápidamente la app con ${biometric}.`,
     settings: 'Abrir los ajustes',
   },
   dataRows: {

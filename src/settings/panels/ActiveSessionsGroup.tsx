@@ -60,6 +60,7 @@ export function ActiveSessionsGroup({
           key={session.id}
           icon={MonitorSmartphone}
           title={session.deviceName}
+          wrapTitle
           subtitle={describe(session)}
           disabled={endingId === session.id}
           right={

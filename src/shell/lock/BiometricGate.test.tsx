@@ -1,9 +1,13 @@
 import {render, screen} from '@testing-library/react-native'
-import {useEffect} from 'react'
+import {type ReactNode, useEffect} from 'react'
+import {Alert} from 'react-native'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
+import {showAlert} from '@/platform/alerts'
+import {Sheet} from '@/ui/Sheet'
+import {Text} from '@/ui/Text'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {BiometricGate} from './BiometricGate'
 
@@ -17,6 +21,19 @@ const lock: Partial<AuthContextValue> = {
   pinUnlockRequired: true,
 }
 
+const draw = (path: string, app: ReactNode, changes?: Partial<AuthContextValue>) => {
+  mockPath = path
+  return (
+    <ScreenFrame>
+      <AuthContext value={{...lock, ...changes} as AuthContextValue}>
+        <OnboardingProvider>
+          <BiometricGate>{app}</BiometricGate>
+        </OnboardingProvider>
+      </AuthContext>
+    </ScreenFrame>
+  )
+}
+
 test('the app keeps its state while the lock comes and goes; a public page has none', async () => {
   i18n.setLanguage('en')
   let mounts = 0
@@ -26,23 +43,32 @@ test('the app keeps its state while the lock comes and goes; a public page has n
     }, [])
     return null
   }
-  const draw = (path: string) => {
-    mockPath = path
-    return (
-      <ScreenFrame>
-        <AuthContext value={{...lock} as AuthContextValue}>
-          <OnboardingProvider>
-            <BiometricGate>
-              <App />
-            </BiometricGate>
-          </OnboardingProvider>
-        </AuthContext>
-      </ScreenFrame>
-    )
-  }
-  const {rerender} = await render(draw('/invite/anna'))
+  const {rerender} = await render(draw('/invite/anna', <App />))
   expect(screen.queryByText('Enter your PIN')).toBeNull()
-  await rerender(draw('/tasks'))
+  await rerender(draw('/tasks', <App />))
   expect(screen.getByText('Enter your PIN')).toBeTruthy()
   expect(mounts).toBe(1)
+})
+
+test.each([
+  ['the owner has opened the lock', true, ['Held']],
+  ['somebody has signed out there', false, []],
+])('nothing opens above the lock until %s', async (_case, isAuthenticated, alerts) => {
+  const shown: string[] = []
+  jest.spyOn(Alert, 'alert').mockImplementation(title => void shown.push(title))
+  const sheet = (
+    <Sheet visible onClose={() => {}}>
+      <Text>Buy milk</Text>
+    </Sheet>
+  )
+  const {rerender} = await render(draw('/activity', sheet))
+  showAlert('Held')
+  expect(screen.queryByText('Buy milk')).toBeNull()
+  expect(shown).toEqual([])
+
+  await rerender(draw('/activity', sheet, {pinUnlockRequired: false, isAuthenticated}))
+  expect(screen.getByText('Buy milk')).toBeTruthy()
+  expect(shown).toEqual(alerts)
+  showAlert('Next')
+  expect(shown.at(-1)).toBe('Next')
 })

@@ -1,25 +1,35 @@
 import {usePathname} from 'expo-router'
-import type {ReactNode} from 'react'
+import {type ReactNode, useLayoutEffect} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {BiometricLockScreen} from '@/auth/lock/BiometricLockScreen'
 import {BiometricSetupSheet} from '@/auth/lock/BiometricSetupSheet'
 import {PinGate} from '@/auth/pin/PinGate'
+import {isUnlockRequired} from '@/auth/lock/isUnlockRequired'
 import {isPublicRoute} from '@/auth/postAuthRedirect'
 import {useFirstEntryPermissionFlow} from '@/onboarding/FirstEntryPermissionFlowProvider'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
+import {holdAlerts, releaseAlerts} from '@/platform/heldAlerts'
 import {biometricName} from '@/settings/biometricName'
 import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
+import {AppCoveredContext} from '@/ui/coveredApp'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {lockLayers} from './lockLayers'
 
 /** Lays the lock's screens over the app, which stays mounted and keeps its state beneath them. */
 export function BiometricGate({children}: {children: ReactNode}) {
   const isPublic = isPublicRoute(usePathname())
+  const {isAuthenticated, ...lock} = useAuth()
+  const isCovered = !isPublic && isUnlockRequired(lock)
+  // Before the effects of what lies beneath, which may have something to say.
+  useLayoutEffect(() => {
+    if (isCovered) holdAlerts()
+    else releaseAlerts({areWanted: isAuthenticated})
+  }, [isCovered, isAuthenticated])
   return (
     <>
-      {children}
+      <AppCoveredContext value={isCovered}>{children}</AppCoveredContext>
       {isPublic ? null : <LockLayers />}
     </>
   )
@@ -44,7 +54,7 @@ function LockLayers() {
   const logout = () => auth.logout().catch(() => {})
   return (
     <>
-      {auth.biometricUnlockRequired || auth.pinUnlockRequired ? <Cover /> : null}
+      {isUnlockRequired(auth) ? <Cover /> : null}
       <BiometricSetupSheet
         visible={layers.biometricSetup}
         state={auth.biometricSetupState}
