@@ -41,19 +41,21 @@ function getCalendarTimeZone(): string | null {
   }
 }
 
+const spokenLanguage = (locales: readonly DeviceLocale[]): AppLocale =>
+  resolveAppLocale(locales.map(locale => locale.languageCode))
+
 /** The language of the device, as far as the app speaks it. */
-export const getAppLocale = (): AppLocale =>
-  resolveAppLocale(getLocalizationLocales().map(locale => locale.languageCode))
+export const getAppLocale = (): AppLocale => spokenLanguage(getLocalizationLocales())
 
 /** The language that requests name. It follows the device, whatever language the texts are in. */
 export const getApiLocale = getAppLocale
 
 /** The tag that dates and times are formatted with: the device's own, so that en-GB stays en-GB. */
 export function getDateTimeLocale(): string {
-  const language = getAppLocale()
-  const match = getLocalizationLocales().find(
-    locale => locale.languageCode?.toLowerCase() === language,
-  )
+  // Asked once: each date that is written comes here, and the phone answers slowly.
+  const locales = getLocalizationLocales()
+  const language = spokenLanguage(locales)
+  const match = locales.find(locale => locale.languageCode?.toLowerCase() === language)
   return match?.languageTag || DEFAULT_LANGUAGE_TAG[language]
 }
 
