@@ -1,11 +1,10 @@
 import {render, screen} from '@testing-library/react-native'
 import {type ReactNode, useEffect} from 'react'
-import {Alert} from 'react-native'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
-import {showAlert} from '@/platform/alerts'
+import {whenUncovered} from '@/platform/heldAlerts'
 import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
@@ -55,7 +54,7 @@ test.each([
   ['somebody has signed out there', false, []],
 ])('nothing opens above the lock until %s', async (_case, isAuthenticated, alerts) => {
   const shown: string[] = []
-  jest.spyOn(Alert, 'alert').mockImplementation(title => void shown.push(title))
+  const showAlert = (title: string) => whenUncovered(() => shown.push(title))
   const sheet = (
     <Sheet visible onClose={() => {}}>
       <Text>Buy milk</Text>
