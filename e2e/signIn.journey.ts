@@ -64,7 +64,7 @@ test('a mistyped password and an unconfirmed address are told apart', async () =
   await page.locator('input[type="password"]').fill(newcomer.password)
   await page.keyboard.press('Enter')
   await page.getByText('Почта не подтверждена').waitFor()
-  await page.getByRole('button', {name: 'Назад ко входу'}).click()
+  await page.getByRole('button', {name: 'Вернуться ко входу'}).click()
   await signIn(page)
   await other.close()
 })

@@ -74,6 +74,8 @@ export async function startWorld(options: WorldOptions = {}) {
       hasTouch: options.hasTouch ?? false,
       deviceScaleFactor: 2,
     })
+    // Functions that a test sends into the page arrive with calls to this helper of the compiler.
+    await opened.addInitScript('globalThis.__name = value => value')
     // What a person would no longer wait for is a failure.
     opened.setDefaultTimeout(15_000)
     opened.on('weberror', error => errors.push(String(error.error())))
@@ -134,6 +136,6 @@ export async function signIn(page: Page, account = demoAccount): Promise<void> {
 export async function openEmailForm(page: Page): Promise<void> {
   await page.getByRole('switch').setChecked(true)
   await page
-    .getByRole('button', {name: /^(Войти по почте|Sign in with email|Entrar con el correo)$/})
+    .getByRole('button', {name: /^(Войти по почте|Sign in with email|Iniciar sesión con el correo)$/})
     .click()
 }

@@ -12,10 +12,11 @@ export const authBrowser: AuthBrowser = {
     const steered =
       standIn<(url: string, redirectUrl: string) => Promise<AuthBrowserResult>>('authBrowser')
     if (steered) return steered(url, redirectUrl)
-    return new Promise(resolve => {
+    return new Promise((resolve, reject) => {
       const page = window.open(url, 'tandeo-auth', 'popup,width=480,height=720')
+      // Browsers open no window long after the press that asked for it.
       if (!page) {
-        resolve({type: 'cancel'})
+        reject(new Error())
         return
       }
       const finish = (result: AuthBrowserResult) => {

@@ -4,8 +4,11 @@ import * as Device from 'expo-device'
 import type {DeviceFacts} from './types'
 
 export const deviceFacts: DeviceFacts = {
-  appVersion: Application.nativeApplicationVersion,
-  appBuild: Application.nativeBuildVersion,
+  appVersion: Application.nativeApplicationVersion ?? Constants.expoConfig?.version ?? null,
+  appBuild:
+    Application.nativeBuildVersion ??
+    Constants.expoConfig?.android?.versionCode?.toString() ??
+    null,
   osVersion: Device.osVersion,
   deviceModel: Device.modelId ?? Device.modelName,
   devServerHost: Constants.expoConfig?.hostUri ?? null,

@@ -1,5 +1,5 @@
 import {useRouter} from 'expo-router'
-import {ActivityIndicator, Pressable, StyleSheet} from 'react-native'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {systemCopy} from '@/i18n/systemCopy'
 import {Text} from '@/ui/Text'
@@ -13,21 +13,23 @@ export function AuthCallbackScreen() {
   const router = useRouter()
   const colors = useColors()
   const styles = useThemedStyles(screenStyles)
+  const {finishing, failed} = systemCopy.authCallback
   return (
     <SafeAreaView style={styles.screen}>
       <ActivityIndicator size="large" color={colors.muted} />
-      <Text role="heading" style={styles.title}>
-        {lastAuthError ? systemCopy.authCallback.failed : systemCopy.authCallback.finishing}
-      </Text>
+      <View accessibilityLiveRegion="polite" style={styles.outcome}>
+        <Text role="heading" style={styles.title}>
+          {lastAuthError ? failed : finishing}
+        </Text>
+        {/* A failure without a reason of its own is worded like the title. */}
+        {lastAuthError && lastAuthError !== failed ? (
+          <Text style={styles.error}>{lastAuthError}</Text>
+        ) : null}
+      </View>
       {lastAuthError ? (
-        <>
-          <Text accessibilityLiveRegion="polite" style={styles.error}>
-            {lastAuthError}
-          </Text>
-          <Pressable role="link" hitSlop={12} onPress={() => router.replace('/auth')}>
-            <Text style={styles.link}>{systemCopy.verifyEmail.backToLogin}</Text>
-          </Pressable>
-        </>
+        <Pressable role="link" hitSlop={12} onPress={() => router.replace('/auth')}>
+          <Text style={styles.link}>{systemCopy.verifyEmail.backToLogin}</Text>
+        </Pressable>
       ) : null}
     </SafeAreaView>
   )
@@ -43,6 +45,7 @@ const screenStyles = (colors: ThemePalette) =>
       padding: 24,
       backgroundColor: colors.background,
     },
+    outcome: {alignItems: 'center', gap: 14},
     title: {
       marginTop: 6,
       fontSize: 20,

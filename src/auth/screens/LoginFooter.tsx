@@ -18,15 +18,13 @@ export function LoginFooter({accepted, error, locale, onAccept, openPolicy}: Log
   const notice = legalNotice[locale]
   return (
     <View testID="auth-legal-consent" style={styles.footer}>
-      {error ? (
-        <View
-          testID="auth-legal-consent-error"
-          accessibilityLiveRegion="polite"
-          style={styles.callout}
-        >
-          <Text style={styles.calloutText}>{notice.consentError}</Text>
-        </View>
-      ) : null}
+      <View accessibilityLiveRegion="polite">
+        {error ? (
+          <View testID="auth-legal-consent-error" style={styles.callout}>
+            <Text style={styles.calloutText}>{notice.consentError}</Text>
+          </View>
+        ) : null}
+      </View>
       <View style={styles.line}>
         <Text style={styles.notice}>
           {notice.prefix}

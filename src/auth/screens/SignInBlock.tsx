@@ -11,6 +11,7 @@ import {authCopy, EMAIL_FIELD} from './copy'
 import type {SignInError, SignInForm} from './useSignInForm'
 
 const colors = palettes.light
+const GAP = 14
 
 export function SignInBlock({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) {
   if (form.mode === 'options') return <OptionsView form={form} isDesktop={isDesktop} />
@@ -43,7 +44,7 @@ function OptionsView({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) 
         <View style={styles.dividerLine} />
       </View>
       <MainButton label={authCopy.emailSignIn} disabled={disabled} onPress={form.openEmailSignIn} />
-      {form.sessionError ? <ErrorLine>{form.sessionError}</ErrorLine> : null}
+      <Message text={form.sessionError} />
       {unavailable.length > 0 ? (
         <Text style={styles.notice}>
           {authCopy.notConfigured(
@@ -134,7 +135,7 @@ function CredentialsView({form}: {form: SignInForm}) {
           <Text style={styles.generatorText}>{authCopy.generatePassword}</Text>
         </Pressable>
       ) : null}
-      {form.error ? <ErrorLine>{errorText(form.error)}</ErrorLine> : null}
+      <Message text={form.error && errorText(form.error)} />
       <MainButton
         label={isNew ? authCopy.createAccountAction : authCopy.signIn}
         loading={form.isBusy}
@@ -149,11 +150,8 @@ function CredentialsView({form}: {form: SignInForm}) {
           onPress={form.switchForm}
         />
       </View>
-      <LinkButton
-        label={authCopy.backToLogin}
-        disabled={form.isBusy}
-        onPress={form.backToOptions}
-      />
+      {/* Also while a service that doesn't answer keeps the form busy. */}
+      <LinkButton label={authCopy.backToLogin} onPress={form.backToOptions} />
     </View>
   )
 }
@@ -173,12 +171,10 @@ function VerifyView({form}: {form: SignInForm}) {
           </Text>
         </View>
       ) : null}
-      {form.isEmailSent ? (
-        <Text accessibilityLiveRegion="polite" style={styles.notice}>
-          {authCopy.emailSent}
-        </Text>
-      ) : null}
-      {form.error ? <ErrorLine>{errorText(form.error)}</ErrorLine> : null}
+      <Message
+        text={form.isEmailSent ? authCopy.emailSent : form.error && errorText(form.error)}
+        isNotice={form.isEmailSent}
+      />
       <MainButton
         label={authCopy.resendEmail}
         loading={form.isResending}
@@ -220,10 +216,11 @@ const AuthField = ({label, end, ...input}: AuthFieldProps) => (
   </View>
 )
 
-const ErrorLine = ({children}: {children: string}) => (
-  <Text accessibilityLiveRegion="polite" style={styles.error}>
-    {children}
-  </Text>
+/** Its place is always there: a browser announces only what appears in one that it knows. */
+const Message = ({text, isNotice = false}: {text: string | null; isNotice?: boolean}) => (
+  <View accessibilityLiveRegion="polite" style={!text && styles.noMessage}>
+    {text ? <Text style={isNotice ? styles.notice : styles.error}>{text}</Text> : null}
+  </View>
 )
 
 interface ButtonProps {
@@ -260,7 +257,7 @@ const LinkButton = ({label, disabled, onPress}: ButtonProps) => (
 )
 
 const styles = StyleSheet.create({
-  block: {gap: 14},
+  block: {gap: GAP},
   row: {flexDirection: 'row', gap: 12},
   column: {gap: 12},
   divider: {flexDirection: 'row', alignItems: 'center', gap: 12},
@@ -310,6 +307,7 @@ const styles = StyleSheet.create({
   generator: {flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: 7},
   generatorText: {fontSize: 14, fontWeight: '500', color: colors.muted},
   error: {fontSize: 14, lineHeight: 19, textAlign: 'center', color: colors.rose},
+  noMessage: {marginTop: -GAP},
   notice: {fontSize: 14, lineHeight: 19, textAlign: 'center', color: colors.muted},
   switchLine: {flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center'},
   switchText: {fontSize: 14, lineHeight: 20, color: colors.muted},

@@ -13,6 +13,7 @@ const SIGN_OUT_STEP_MS = 5_000
 /** The ways in which a session ends. */
 export function createEnding(core: SessionCore) {
   const {platform, storage, steps} = core
+  let isSigningOut = false
 
   async function clearAccessToken({clearDeviceSession = true} = {}): Promise<void> {
     core.isSessionConfirmed = false
@@ -55,7 +56,8 @@ export function createEnding(core: SessionCore) {
 
   /** Ends the session that the service no longer accepts, unless it has been replaced already. */
   async function invalidateAuthSession(snapshot: AuthSession): Promise<boolean> {
-    if (!isCurrentAuthSession(snapshot, core.session())) return false
+    // The service refuses the session before it has answered the sign-out; that is no expiry.
+    if (isSigningOut || !isCurrentAuthSession(snapshot, core.session())) return false
     const marker = storage.writeMarker(KEYS.sessionInvalidated).catch(() => undefined)
     const isInsideSignIn = core.oauthStart?.previousSessionVersion === snapshot.version
     try {
@@ -88,6 +90,7 @@ export function createEnding(core: SessionCore) {
   }
 
   async function logout(): Promise<void> {
+    isSigningOut = true
     try {
       // First of all: from here on no start trusts this session, whatever fails below.
       await storage.writeMarker(KEYS.loggedOut)
@@ -95,6 +98,7 @@ export function createEnding(core: SessionCore) {
     } catch {
       // Signing out works without the service.
     }
+    isSigningOut = false
     try {
       await clearAccessToken()
     } finally {

@@ -200,6 +200,14 @@ export function createSignIn(core: SessionCore) {
     return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
   }
 
+  async function confirmAddress(token: string): Promise<void> {
+    const body = {token, authTransport: 'bearer'}
+    const {signIn} = await post('/auth/confirm/email', body, BEARER_TRANSPORT)
+    // The address is confirmed in any case, but no link takes the place of a signed-in session.
+    if (!isSignedIn()) await signIn()
+  }
+  const confirmations = new Map<string, Promise<void>>()
+
   const operations: Pick<
     AuthContextValue,
     | 'loginWithEmail'
@@ -230,11 +238,12 @@ export function createSignIn(core: SessionCore) {
       await post('/auth/resend-email-verification', {email})
     },
 
-    /** Confirms the address in any case, but no link takes the place of a signed-in session. */
-    async confirmEmail(token) {
-      const body = {token, authTransport: 'bearer'}
-      const {signIn} = await post('/auth/confirm/email', body, BEARER_TRANSPORT)
-      if (!isSignedIn()) await signIn()
+    /** A token works once, and its screen asks again when it is mounted anew for the new user. */
+    confirmEmail(token) {
+      const running =
+        confirmations.get(token) ?? confirmAddress(token).finally(() => confirmations.delete(token))
+      confirmations.set(token, running)
+      return running
     },
 
     async saveAccessToken(token, {verify = true} = {}) {
