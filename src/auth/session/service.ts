@@ -1,3 +1,4 @@
+import {ApiError, getServiceMessage} from '../api/errors'
 import type {AuthSession, UserProfile} from '../types'
 import type {SessionCore} from './core'
 import {getBearerAuthorization} from './record'
@@ -59,7 +60,14 @@ export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
   }
 }
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
+/**
+ * What a failure says in words for people: the service's or our own. A proxy's page and a "Failed to
+ * fetch" of the system are none, and give ''.
+ */
+export function messageOf(error: unknown): string {
+  if (error instanceof ApiError) return getServiceMessage(error) ?? ''
+  return error instanceof Error && !(error instanceof TypeError) ? error.message : ''
+}
 
 /** For work that nobody waits for and whose failures its own steps have already told. */
 export const inBackground = (work: Promise<unknown>): void => void work.catch(() => undefined)

@@ -31,7 +31,7 @@ const returning = (device: SessionDevice, query: string) => {
 
 describe('signing in', () => {
   test('a new user registers, confirms by the link in the mail and is taken into the app', async () => {
-    const {control, device} = setUp()
+    const {control, device, count} = setUp()
     const session = await device.start()
     expect(device.routes).toEqual(['/auth'])
     const email = 'new@example.com'
@@ -47,8 +47,11 @@ describe('signing in', () => {
 
     session.setPath('/verify-email')
     const token = new URL(control.mails({to: email})[0]!.link!).searchParams.get('token')!
-    await session.get().confirmEmail(token)
+    control.forgetRequests()
+    // The new user mounts the screen anew, and with it the question.
+    await Promise.all([session.get().confirmEmail(token), session.get().confirmEmail(token)])
     await settle()
+    expect(count('/auth/confirm/email')).toBe(1)
     expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
     expect(device.routes.at(-1)).toBe('/')
   })
@@ -249,6 +252,21 @@ describe('leaving', () => {
     expect(session.get().accessToken).toBeNull()
   })
 
+  test('a session that the service has ended before it answers the sign-out has not expired', async () => {
+    const {control, device, session} = await signedIn()
+    control.intercept({path: '/auth/logout', delayMs: 3000})
+    const isOut = session.get().logout()
+    await settle()
+    await expect(session.get().apiFetch('/users/me')).rejects.toThrow()
+    await settle()
+    expect(session.get().lastAuthError).toBeNull()
+    expect(device.routes).toEqual([])
+    await device.clock.advance(3000)
+    await isOut
+    expect(session.get()).toMatchObject({user: null, lastAuthError: null})
+    expect(device.routes).toContain('/auth')
+  })
+
   test('a token write that was cut off makes the next start a signed-out one', async () => {
     const {device} = await signedIn()
     device.plain.values.set(KEYS.sessionWritePending, '1')
@@ -354,6 +372,18 @@ describe('addresses that open the app', () => {
     await session.get().startOAuthLogin('google')
     expect(session.get()).toMatchObject({lastAuthError: 'Out of order', isBootstrapping: false})
   })
+})
+
+test.each([
+  ['the service’s own words', {status: 503, body: {message: 'Back at noon'}}, ' (Back at noon)'],
+  ['a page of something in between', {status: 502, body: '<html>Bad gateway</html>'}, ''],
+  ['no connection', {loses: 'request' as const}, ''],
+])('a sign-in that can’t begin says why in words for people: %s', async (_why, trouble, reason) => {
+  const {control, device} = setUp()
+  const session = await device.start()
+  control.intercept({path: '/auth/login/telegram/oidc/start', ...trouble})
+  await session.get().startOAuthLogin('telegram')
+  expect(session.get().lastAuthError).toBe(`Telegram: could not get the sign-in URL${reason}`)
 })
 
 describe('where the user is', () => {
