@@ -1,0 +1,156 @@
+/** What a person feels on the Tasks tab of an account with thousands of tasks, in Chromium. */
+import type {CDPSession, Locator, Page} from 'playwright-core'
+import {demoAccount} from '../../service/demo'
+import {signIn, startWorld, type World} from '../../e2e/world'
+
+const TASKS = 5000
+const ROUNDS = 7
+/** Our stand-in for a phone. */
+const SLOWED = 4
+
+const median = (values: number[]) =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+
+function fill(world: World) {
+  const now = Date.now()
+  for (let i = 0; i < TASKS; i++) {
+    const id = `00000000-0000-4000-8000-${String(i).padStart(12, '0')}`
+    world.service.control!.requestAs({
+      account: demoAccount.email,
+      method: 'PUT',
+      path: `/tasks/${id}`,
+      body: {
+        title: `Задача ${i}`,
+        priority: ['none', 'low', 'medium', 'high'][i % 4],
+        scheduledAt: new Date(now + ((i % 60) + 1) * 86_400_000).toISOString(),
+        scheduledHasTime: i % 3 === 0,
+        deadline: null,
+        deadlineHasTime: false,
+        durationMinutes: i % 5 === 0 ? 30 : null,
+        workspaceId: null,
+        updatedAt: null,
+      },
+    })
+  }
+}
+
+/** The longest gap between two frames while the list scrolls at full speed. */
+async function longestFrame(page: Page, client: CDPSession): Promise<number> {
+  await page.evaluate(() => {
+    const frames = {longest: 0, last: performance.now(), runs: true}
+    Object.assign(globalThis, {frames})
+    const next = (at: number) => {
+      frames.longest = Math.max(frames.longest, at - frames.last)
+      frames.last = at
+      if (frames.runs) requestAnimationFrame(next)
+    }
+    requestAnimationFrame(next)
+  })
+  const {width, height} = page.viewportSize()!
+  await client.send('Input.synthesizeScrollGesture', {
+    x: width / 2,
+    y: height / 2,
+    yDistance: -16_000,
+    speed: 6000,
+    gestureSourceType: 'mouse',
+  })
+  return page.evaluate(() => {
+    const {frames} = globalThis as unknown as {frames: {longest: number; runs: boolean}}
+    frames.runs = false
+    return frames.longest
+  })
+}
+
+/** From the press, by the event's own time, to the frame that shows its answer. */
+async function answerTime(page: Page, target: Locator, answered: string): Promise<number> {
+  const painted = page.evaluate(
+    condition =>
+      new Promise<number>(resolve => {
+        const isAnswered = new Function(`return ${condition}`) as () => boolean
+        addEventListener(
+          'pointerup',
+          event => {
+            const look = () => {
+              if (!isAnswered()) return void requestAnimationFrame(look)
+              // The message comes after the frame in which the condition held has been painted.
+              const channel = new MessageChannel()
+              channel.port1.onmessage = () => resolve(performance.now() - event.timeStamp)
+              channel.port2.postMessage(null)
+            }
+            requestAnimationFrame(look)
+          },
+          {once: true, capture: true},
+        )
+      }),
+    answered,
+  )
+  await target.click()
+  return painted
+}
+
+export async function benchTaskList() {
+  const world = await startWorld()
+  try {
+    fill(world)
+    const page = await world.open('/')
+    await signIn(page)
+    await page.getByRole('tab', {name: 'Задачи'}).click()
+    await page.getByRole('checkbox').first().waitFor()
+    await world.settled()
+    const client = await page.context().newCDPSession(page)
+
+    const frames: number[] = []
+    for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
+    console.log(
+      `Tasks tab with ${TASKS} tasks: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
+    )
+
+    await page.reload()
+    await page.getByRole('checkbox').first().waitFor()
+    await world.settled()
+    await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+    const times: Record<string, number[]> = {'a tick': [], 'a tab switch': [], 'an opened task': []}
+    for (let round = 0; round < ROUNDS; round++) {
+      const tabs = page.getByRole('tab', {name: /^(Сегодня|Предстоящие|Все): /})
+      const tab = tabs.nth(round % 2)
+      const name = await tab.getAttribute('aria-label')
+      times['a tab switch']!.push(
+        await answerTime(
+          page,
+          tab,
+          `document.querySelector('[aria-label="${name}"]').getAttribute('aria-selected') === 'true'`,
+        ),
+      )
+      await page.waitForTimeout(1500)
+
+      const box = page.getByRole('checkbox', {checked: false}).nth(1)
+      const task = await box.getAttribute('aria-label')
+      times['a tick']!.push(
+        await answerTime(
+          page,
+          box,
+          `document.querySelector('[aria-label="${task}"]')?.getAttribute('aria-checked') !== 'false'`,
+        ),
+      )
+      await page.waitForTimeout(2500)
+
+      const card = page.getByRole('button', {name: /^Открыть задачу: /}).nth(1)
+      times['an opened task']!.push(
+        await answerTime(
+          page,
+          card,
+          `document.querySelector('[aria-modal="true"], dialog') !== null`,
+        ),
+      )
+      await page.waitForTimeout(1500)
+      await page.keyboard.press('Escape')
+      await page.waitForTimeout(1500)
+    }
+    for (const [answer, taken] of Object.entries(times))
+      console.log(
+        `${answer}: ${median(taken).toFixed(0)} ms to the painted answer, processor slowed ${SLOWED} times (goal 100; worst ${Math.max(...taken).toFixed(0)})`,
+      )
+  } finally {
+    await world.close()
+  }
+}
