@@ -94,10 +94,16 @@ describe('signing in', () => {
 
 describe('staying in', () => {
   test('a hundred calls refused at once lead to one refresh and one repeat each', async () => {
-    const {control, session, count} = await signedIn()
-    control.intercept({path: '/user-settings', method: 'GET', status: 401, times: 100})
+    const {control, device, session, count} = await signedIn()
+    const refusal = {path: '/user-settings', method: 'GET', status: 401, times: 50}
+    control.intercept(refusal)
+    // These hear of it only when the others have a new token already.
+    control.intercept({...refusal, delayMs: 1000})
     const {apiFetch} = session.get()
-    const replies = await Promise.all(Array.from({length: 100}, () => apiFetch('/user-settings')))
+    const calls = Promise.all(Array.from({length: 100}, () => apiFetch('/user-settings')))
+    await settle()
+    await device.clock.advance(1000)
+    const replies = await calls
     expect(replies.every(reply => (reply as {lang: string}).lang === 'en')).toBe(true)
     expect(count(REFRESH)).toBe(1)
     expect(count('/user-settings')).toBe(200)
@@ -431,7 +437,7 @@ test('no token and no PIN reaches the plain store or the log, whatever happens',
   const logged: unknown[] = []
   for (const method of ['log', 'warn', 'error', 'info', 'debug'] as const)
     jest.spyOn(console, method).mockImplementation((...details) => void logged.push(details))
-  const {control, device, session, password} = await signedIn()
+  const {control, device, session, email, password, signIn} = await signedIn()
   const seen = new Set<string>()
   const remember = () => device.secure.written.forEach(secret => seen.add(secret))
   control.intercept({path: '/user-settings', status: 401})
@@ -447,14 +453,20 @@ test('no token and no PIN reaches the plain store or the log, whatever happens',
   await again.get().logout()
   await again
     .get()
-    .loginWithEmail(device.platform.apiUrl, password)
+    .loginWithEmail('nobody@example.com', password)
     .catch(() => undefined)
+  const {accessToken, deviceSessionToken} = signIn('boris@example.com')
+  returning(device, `access_token=${accessToken}&device_session_token=${deviceSessionToken}`)
+  await again.get().startOAuthLogin('google')
+  await again.get().logout()
+  await again.get().loginWithEmail(email, password)
   control.intercept({path: REFRESH, status: 401})
-  await device.start()
+  expect((await device.start()).get().lastAuthError).toBe(EXPIRED)
+  remember()
 
   const fingerprint = device.secure.values.get(KEYS.fingerprint)
   const secrets = [...seen, ...pins, password].filter(secret => secret !== fingerprint)
-  expect(secrets.length).toBeGreaterThan(6)
+  expect(secrets).toEqual(expect.arrayContaining([accessToken, deviceSessionToken]))
   // The device's keystore holds how to recognise a PIN, never the digits.
   expect(pins.filter(pin => device.secure.written.some(text => text.includes(pin)))).toEqual([])
   const open = JSON.stringify([device.plain.written, logged, device.warnings])
