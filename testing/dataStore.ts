@@ -119,7 +119,8 @@ export function createStoreWorld(options: TestServiceOptions = {}) {
       get outbox() {
         return store!.core.get().outbox
       },
-      async start(change: Partial<StoreDependencies> = {}) {
+      /** `mount` does what screens do at once: their effects run before the store's. */
+      async start(change: Partial<StoreDependencies> = {}, mount?: (store: DataStore) => void) {
         const own = {}
         life = own
         const write: KeyValueStore['setItem'] = (key, value) =>
@@ -129,6 +130,7 @@ export function createStoreWorld(options: TestServiceOptions = {}) {
           storage: {...storage, setItem: write},
           ...change,
         })
+        mount?.(store)
         store.start()
         await settle()
         return store

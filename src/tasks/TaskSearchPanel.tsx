@@ -73,13 +73,18 @@ function PresentPanel({
   return (
     <Animated.View
       onLayout={event => measure(event.nativeEvent.layout.width)}
-      style={[
-        styles.panel,
-        {backgroundColor: colors.background, pointerEvents: isOpen ? 'box-none' : 'none'},
-        style,
-      ]}
+      style={[styles.panel, {backgroundColor: colors.background}, style]}
     >
-      <View style={[styles.field, {backgroundColor: colors.cream, borderColor: colors.border}]}>
+      <View
+        style={[
+          styles.field,
+          {
+            backgroundColor: colors.cream,
+            borderColor: colors.border,
+            pointerEvents: isOpen ? 'auto' : 'none',
+          },
+        ]}
+      >
         <Search size={18} color={colors.muted} />
         <TextInput
           ref={field}
@@ -170,7 +175,7 @@ function useLeaving(isOpen: boolean, onLeft: () => void) {
 }
 
 const styles = StyleSheet.create({
-  panel: {position: 'absolute', inset: 0, paddingTop: 4, zIndex: 2},
+  panel: {position: 'absolute', inset: 0, paddingTop: 4, zIndex: 2, pointerEvents: 'box-none'},
   field: {
     height: 44,
     paddingLeft: 14,

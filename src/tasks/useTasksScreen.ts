@@ -98,9 +98,10 @@ function useTaskList(state: screen.TasksScreenState) {
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
   const isFirstFrame = useInitialTabLoading()
   useEffect(() => {
-    // The store itself says what went wrong.
+    // Nothing is read before the device's copy is there, so it is asked for again then. What goes wrong
+    // the store says itself.
     refreshTasks().catch(ignore)
-  }, [refreshTasks])
+  }, [refreshTasks, isStoreLoading])
   useEffect(() => {
     loadAccountAiAgents().catch(ignore)
   }, [loadAccountAiAgents])

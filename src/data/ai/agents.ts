@@ -18,6 +18,7 @@ import {applyOutboxToEntities} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
+import {whenReady} from '../store/whenReady'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 
 export interface AgentOperations {
@@ -45,6 +46,8 @@ const mapLists = (
 export function createAgentOperations(core: StoreCore): AgentOperations {
   const pending = new Map<string, Promise<AiAgent[]>>()
   let pendingAccount: Promise<AiAgent[]> | null = null
+  /** What was read before the device's copy is loaded would be lost with it. */
+  const storeReady = whenReady(core, () => Promise.resolve())
 
   const putFirst = (agent: AiAgent) =>
     core.update(({aiAgents}) => ({
@@ -70,6 +73,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
 
   const operations: AgentOperations = {
     async loadAccountAiAgents({force = false} = {}) {
+      await storeReady()
       const {aiAgents} = core.get()
       if (!force && aiAgents.length > 0) return aiAgents
       if (pendingAccount) return pendingAccount

@@ -165,6 +165,15 @@ test('a cancelled run frees its task', async () => {
   ])
 })
 
+test('a screen that asks for the agents before the store has started gets them', async () => {
+  const {device} = await start()
+  await device.data.createAiAgent(input)
+  device.kill()
+  await device.start({}, store => void store.get().loadAccountAiAgents())
+  await settle()
+  expect(device.data.aiAgents).toHaveLength(1)
+})
+
 test('agents are listed once, copied under one name in every language, changed and removed', async () => {
   const {world, device} = await start()
   const names = () => device.data.aiAgents.map(({name}: AiAgent) => name)

@@ -21,6 +21,7 @@ import {
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
+import {whenReady} from '../store/whenReady'
 import type {CalendarEvent, Note, Task, Workspace} from '../types'
 import {createListed, recordsIn} from './listed'
 
@@ -119,21 +120,6 @@ export function createRefresh(core: StoreCore): Refresh {
       latest[collection] = read
       return true
     }
-  }
-
-  /** Callers that come before the store is ready share one run, which starts as soon as it is. */
-  function whenReady(run: () => Promise<void>): () => Promise<void> {
-    let waiters: (() => void)[] = []
-    core.watch(
-      () => [core.isReady(), waiters.length],
-      () => {
-        if (!core.isReady() || waiters.length === 0) return
-        const taken = waiters
-        waiters = []
-        void run().finally(() => taken.forEach(resolve => resolve()))
-      },
-    )
-    return () => (core.isReady() ? run() : new Promise<void>(resolve => void waiters.push(resolve)))
   }
 
   async function loadAll() {
@@ -299,8 +285,8 @@ export function createRefresh(core: StoreCore): Refresh {
   })
 
   const refresh: Refresh = {
-    refreshAll: whenReady(loadAll),
-    refreshEvents: whenReady(loadEvents),
+    refreshAll: whenReady(core, loadAll),
+    refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
 
     async refreshTask(taskId) {
