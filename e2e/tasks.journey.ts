@@ -1,0 +1,101 @@
+import {deepEqual} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/')
+  await signIn(page)
+  await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
+})
+after(async () => {
+  deepEqual(world.errors, [])
+  await world.close()
+})
+
+const press = (name: string | RegExp) => page.getByRole('button', {name}).click()
+const dialog = () => page.getByRole('dialog')
+const nameField = () => dialog().getByLabel('Название задачи')
+
+/** Narrows the list to the task with that title. */
+async function find(title: string) {
+  await press('Открыть поиск задач')
+  await page.getByTestId('tasks-search-input').fill(title)
+  await page.getByRole('button', {name: title}).waitFor()
+}
+
+/** The field makes room for whatever is opened, but the list stays narrowed. */
+async function stopSearching() {
+  if (!(await page.getByTestId('tasks-search-input').isVisible()))
+    await press('Открыть поиск задач')
+  await press('Очистить поиск')
+}
+
+async function capture(title: string) {
+  await page.getByTestId('smart-capture-fab').click()
+  await nameField().fill(title)
+  await dialog().getByRole('button', {name: 'Создать'}).click()
+  await dialog().waitFor({state: 'detached'})
+}
+
+test('a thought is caught with two taps and gets its date in the list', async () => {
+  await capture('Купить молоко')
+  await find('Купить молоко')
+  await page.getByRole('heading', {name: 'Без даты: 1'}).waitFor()
+
+  await press(/^Выбрать дату задачи/)
+  await page.getByRole('button', {name: 'Завтра', exact: true}).click()
+  await page.getByText('Готово', {exact: true}).last().click()
+  await page.getByRole('heading', {name: 'Предстоящее: 1'}).waitFor()
+  await page.getByRole('button', {name: /^Выбрать дату задачи: Завтра/}).waitFor()
+})
+
+test('a ticked task moves to the completed ones', async () => {
+  await page.getByRole('checkbox', {name: /^Завершить задачу/}).click()
+  await press('Выполнено: 1')
+  await page.getByRole('checkbox', {name: /^Вернуть задачу/}).waitFor()
+  await stopSearching()
+})
+
+test('a deleted task comes back, and the service never hears of it', async () => {
+  await find('Купить корм Мурке')
+  await press('Купить корм Мурке')
+  await dialog().getByRole('button', {name: 'Удалить'}).click()
+  await page.getByText('Ничего не нашлось').waitFor()
+  await press('Вернуть')
+  await page.getByRole('button', {name: 'Купить корм Мурке'}).waitFor()
+  await stopSearching()
+  deepEqual(world.service.control!.requests({method: 'DELETE', path: '/tasks/*'}), [])
+})
+
+test('what was done without a connection is there after a restart and arrives once', async () => {
+  await world.settled()
+  await world.setOffline(true)
+  await capture('Заказать столик')
+  await find('Забрать посылку')
+  await press('Забрать посылку')
+  await nameField().fill('Забрать две посылки')
+  await dialog().getByRole('button', {name: 'Сохранить'}).click()
+  await dialog().waitFor({state: 'detached'})
+  const {control} = world.service
+  control!.forgetRequests()
+
+  await world.restart()
+  page = await world.open('/tasks')
+  for (const title of ['Заказать столик', 'Забрать две посылки']) {
+    await find(title)
+    await stopSearching()
+  }
+  await world.settled()
+  const writes = control!
+    .requests()
+    .filter(({method, path}) => method !== 'GET' && path.startsWith('/tasks'))
+    .map(({method, body}) => [method, (body as {title?: string}).title])
+  deepEqual(writes, [
+    ['PUT', 'Заказать столик'],
+    ['PATCH', 'Забрать две посылки'],
+  ])
+})
