@@ -103,6 +103,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
 
   // Every exclusion sends the whole rule, so each has to know those before it, and to follow them.
   const removed = new Set<Removed<Item>>()
+  const unchecked = new Set<Removed<Item>>()
   const changes = new Set<Promise<unknown>>()
   let latestExclusion: Promise<unknown> = Promise.resolve()
   let exclusionsUnderWay = 0
@@ -156,6 +157,22 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       })
     latestExclusion = excluded.catch(() => {})
     return excluded
+  }
+
+  /** The service's lists also tell of records that came of a change whose answer got lost. */
+  async function checkExclusions() {
+    const isCurrent = core.guard()
+    const checked = [...unchecked]
+    unchecked.clear()
+    await traits.refresh().catch(() => {})
+    if (!isCurrent()) return
+    const isLeft = (item: Item) =>
+      item.isVirtual === false &&
+      checked.some(({seriesId, occurrenceAt}) => isOccurrence(item, seriesId, occurrenceAt))
+    const left = itemsOf(core.get()).filter(isLeft)
+    if (left.length === 0) return
+    remove(isLeft)
+    for (const {id} of left) await deleteStored(id).catch(() => {})
   }
 
   async function deleteStored(id: string) {
@@ -236,14 +253,17 @@ export function createRepeats<Item extends Task | CalendarEvent>(
           try {
             await excludeInTurn(item, gone)
           } catch (error) {
+            // The whole series was deleted here before the service knew it.
+            if (core.get().localSeriesTombstones[kind].seriesIds.includes(seriesId)) return
             throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
           }
           if (!isCurrent()) return
           core.confirmed.add(kind, item.id)
           // A list read meanwhile may have brought it back.
           remove(isThis)
+          unchecked.add(gone)
           // The service still lists the occurrences whose turn comes next.
-          if (exclusionsUnderWay === 0) await traits.refresh().catch(() => {})
+          if (exclusionsUnderWay === 0) await checkExclusions()
         },
         restore() {
           removed.delete(gone)

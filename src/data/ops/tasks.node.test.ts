@@ -125,6 +125,19 @@ describe('a series', () => {
     expect(daysOn(world)).toEqual([10, 13])
   })
 
+  test('an occurrence deleted while it was being changed leaves nothing behind', async () => {
+    const {world, device} = await startWithSeries()
+    const path = '/tasks/series/*/occurrences/*'
+    world.control.intercept({method: 'PATCH', path, delayMs: 7000})
+    const changing = device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
+    await settle()
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
+    await world.clock.advance(10_000)
+    await changing
+    expect(daysHere(device)).toEqual([10, 12, 13])
+    expect(onService(world)).toEqual([])
+  })
+
   test('a change of the whole series keeps deleted occurrences out', async () => {
     const {world, device, series} = await startWithSeries()
     const opened = occurrence(device, 10)
