@@ -211,7 +211,7 @@ function SheetWindow({
         <View
           style={styles.handleArea}
           testID={testID && `${testID}-drag-handle`}
-          {...(swipeToClose && closingHandleProps(t('common.close'), onClose))}
+          {...(swipeToClose && screenReaderHandle(t('common.close'), onClose))}
         >
           <View style={themed.handle} />
         </View>
@@ -303,8 +303,9 @@ function bodyPadding(wanted: SheetProps['contentPaddingBottom'], bottomInset: nu
   return wanted === 'compact' ? Math.max(bottomInset + 8, 16) : Math.max(bottomInset + 18, 28)
 }
 
-/** A screen reader closes by the handle what others swipe away. */
-function closingHandleProps(label: string, onClose: () => void): ViewProps {
+/** A screen reader closes by the handle what others swipe away. In the browser it has Escape. */
+function screenReaderHandle(label: string, onClose: () => void): ViewProps {
+  if (Platform.OS === 'web') return {}
   return {
     accessible: true,
     accessibilityRole: 'button',
