@@ -22,7 +22,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
-import Animated, {interpolate, useAnimatedStyle} from 'react-native-reanimated'
+import Animated, {Easing, interpolate, useAnimatedStyle} from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {holdFocus, nameDialog} from './holdFocus'
@@ -79,6 +79,12 @@ export interface BottomSheetProps {
 }
 
 const MAX_WIDTH = 760
+
+/**
+ * As on Android. The browser's own motion goes on unseen for half a second, in which the backdrop takes
+ * every press.
+ */
+const MOTION = {duration: 250, easing: Easing.out(Easing.exp)}
 
 /**
  * A sheet that can be dragged, over the package's modal. It is drawn by the host near the root, so its
@@ -173,6 +179,7 @@ export function BottomSheet({
       enableDynamicSizing={!snapPoints}
       maxDynamicContentSize={maxHeight}
       topInset={insets.top}
+      animationConfigs={MOTION}
       onAnimate={presenter.moved}
       onChange={presenter.moved}
       onDismiss={presenter.dismissed}
@@ -192,7 +199,11 @@ export function BottomSheet({
       backgroundComponent={renderBackground}
       handleComponent={handle === undefined ? renderHandle : handle}
       footerComponent={footer}
-      backgroundStyle={[styles.background, {backgroundColor: colors.background}, backgroundStyle]}
+      backgroundStyle={[
+        styles.background,
+        {backgroundColor: colors.background, borderColor: colors.border},
+        backgroundStyle,
+      ]}
       style={{marginHorizontal: Math.max(0, (width - MAX_WIDTH) / 2)}}
     >
       {children}
@@ -274,7 +285,13 @@ function Background({style, title}: BottomSheetBackgroundProps & {title?: string
 const styles = StyleSheet.create({
   backdrop: {cursor: 'auto'},
   tint: {backgroundColor: '#000000'},
-  background: {borderTopLeftRadius: 28, borderTopRightRadius: 28},
+  // On a dark screen only the edge tells the sheet from what it covers.
+  background: {
+    borderTopLeftRadius: 28,
+    borderTopRightRadius: 28,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderBottomWidth: 0,
+  },
   untouchable: {pointerEvents: 'none'},
   handle: {height: 24, alignItems: 'center', justifyContent: 'center'},
   bar: {width: 40, height: 4, borderRadius: 999},
