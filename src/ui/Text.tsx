@@ -17,6 +17,9 @@ export const Text = ({style, ...rest}: ComponentProps<typeof PlainText>) => (
   <PlainText {...rest} style={[defaultStyle, style]} />
 )
 
+/** A browser rings a text field at every press, not just for the keyboard: in black it would shout. */
+const CALM_RING = {outlineColor: '#c47a11'}
+
 export const TextInput = ({style, ...rest}: ComponentProps<typeof PlainTextInput>) => (
-  <PlainTextInput {...rest} style={[defaultStyle, style]} />
+  <PlainTextInput {...rest} style={[defaultStyle, CALM_RING, style]} />
 )

@@ -11,7 +11,8 @@ function bringBack() {
   if (!layer || !focused || layer.contains(focused)) return
   // A modal window may stand above the sheet and keeps the focus itself, in or just around its dialog.
   const dialog = focused.closest<HTMLElement>(MODAL) ?? focused.querySelector<HTMLElement>(MODAL)
-  if (!dialog || layers.includes(dialog)) layer.focus({preventScroll: true})
+  const isAbove = dialog && !layers.includes(dialog) && !dialog.contains(layer)
+  if (!isAbove) layer.focus({preventScroll: true})
 }
 
 const STOPS = 'a[href], button, input, select, textarea, iframe, [tabindex], [contenteditable]'

@@ -1,0 +1,70 @@
+import {deepEqual, equal} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/')
+  await signIn(page)
+})
+after(async () => {
+  deepEqual(world.errors, [])
+  await world.close()
+})
+
+const sheets = () => page.locator('[aria-modal="true"]')
+const isFocusInside = () =>
+  page.evaluate(() => document.activeElement?.closest('[aria-modal="true"]') !== null)
+const nameOfFocused = () =>
+  page.evaluate(() => {
+    const focused = document.activeElement
+    return focused?.getAttribute('aria-label') ?? focused?.textContent
+  })
+
+test('the keys go round in the notification center until Escape closes it', async () => {
+  await page.getByRole('button', {name: /^Уведомления/}).press('Space')
+  await page.getByRole('button', {name: /^Открыть центр уведомлений/}).press('Enter')
+  const readAll = 'Прочитать все уведомления'
+  await page.getByRole('button', {name: readAll}).waitFor()
+  await page.waitForTimeout(500)
+
+  await page.keyboard.press('Tab')
+  equal(await nameOfFocused(), readAll)
+  await page.keyboard.press('Shift+Tab')
+  equal(await isFocusInside(), true)
+  await page.keyboard.press('Tab')
+  equal(await nameOfFocused(), readAll)
+  await page.keyboard.press('Escape')
+  await sheets().waitFor({state: 'detached'})
+})
+
+test('Escape closes what is on top: an alert, a picker, and then their editor', async () => {
+  await page.getByTestId('smart-capture-fab').press('Enter')
+  await page.getByRole('button', {name: 'Повтор'}).press('Enter')
+  const day = page.getByRole('tab', {name: 'День'})
+  await day.press('Space')
+  await page.getByRole('button', {name: 'Убрать повтор'}).waitFor()
+  await page.keyboard.press('Escape')
+  await day.waitFor({state: 'detached'})
+
+  const reminder = page.getByRole('button', {name: 'Напомнить'})
+  await reminder.press('Enter')
+  const alert = page.getByRole('alertdialog', {name: 'Сначала укажите время'})
+  await alert.waitFor()
+  equal(await nameOfFocused(), 'OK')
+  // At once: the alert has the keys before it has faded in.
+  await page.keyboard.press('Escape')
+  await alert.waitFor({state: 'detached'})
+  equal(await nameOfFocused(), 'Напомнить')
+  await page.keyboard.press('Escape')
+  await sheets().waitFor({state: 'detached'})
+})
+
+test('the space bar presses a tab', async () => {
+  const tab = page.getByTestId('tab-grid').getByRole('tab', {name: 'Заметки'})
+  await tab.press('Space')
+  equal(await tab.getAttribute('aria-selected'), 'true')
+})
