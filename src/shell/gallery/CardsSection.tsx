@@ -19,7 +19,9 @@ export function CardsSection() {
   return (
     <View>
       <ScriptTitle style={[styles.script, {color: colors.ink}]}>Сегодня, 22 декабря</ScriptTitle>
-      <UnderlinedTitle>Календарь</UnderlinedTitle>
+      <View style={styles.row}>
+        <UnderlinedTitle>Календарь</UnderlinedTitle>
+      </View>
       <SectionHeader
         title="Section"
         caption="With a caption and an action"
@@ -50,5 +52,6 @@ export function CardsSection() {
 
 const styles = StyleSheet.create({
   script: {fontFamily: 'CaveatRegular', fontSize: 46, lineHeight: 54},
+  row: {flexDirection: 'row'},
   pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginTop: 12},
 })

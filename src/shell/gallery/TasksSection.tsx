@@ -1,3 +1,4 @@
+import Check from 'lucide-react-native/icons/check'
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {Card} from '@/ui/kit/Card'
@@ -59,6 +60,7 @@ export function TasksSection() {
             done && {backgroundColor: completion.accent, borderColor: completion.accent},
           ]}
         >
+          {done && <Check size={16} strokeWidth={3} color={completion.check} />}
           {completing && (
             <TaskCompletionAnimation
               size={24}
@@ -77,5 +79,12 @@ export function TasksSection() {
 
 const styles = StyleSheet.create({
   row: {flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 48},
-  box: {width: 24, height: 24, borderRadius: 12, borderWidth: 1.5},
+  box: {
+    width: 24,
+    height: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 12,
+    borderWidth: 1.5,
+  },
 })
