@@ -1,0 +1,60 @@
+/** What a device shows and what the service has, as texts that can be compared. */
+import type {CalendarEvent, RecordKind} from '@/data/types'
+import {getEventOccurrencesRangePath, getEventsRangePath} from '@/data/recurrence/events'
+import {getTaskOccurrencesRangePath} from '@/data/recurrence/tasks'
+import {type Device, flatten, type World} from './device'
+import {nameOf, type Values} from './ledger'
+
+type View = ReadonlyMap<string, string>
+
+const SHOWN: Record<RecordKind, readonly string[]> = {
+  task: ['title', 'completedAt', 'workspaceId', 'parentId', 'seriesId', 'priority'],
+  note: ['title', 'text', 'workspaceId', 'eventId', 'pinned'],
+  event: ['title', 'location', 'workspaceId', 'seriesId'],
+  workspace: ['id', 'name', 'icon'],
+}
+
+function viewOf(lists: Record<RecordKind, readonly unknown[]>): View {
+  const view = new Map<string, string>()
+  for (const kind of Object.keys(SHOWN) as RecordKind[]) {
+    for (const record of lists[kind] as Values[]) {
+      const shown = SHOWN[kind].map(field => `${field}: ${JSON.stringify(record[field] || null)}`)
+      view.set(`${kind} ${nameOf(kind, record)}`, shown.join(', '))
+    }
+  }
+  return view
+}
+
+export const viewOfDevice = ({data}: Device) =>
+  viewOf({
+    task: flatten(data.tasks),
+    note: data.notes,
+    event: data.events,
+    workspace: data.workspaces,
+  })
+
+export function viewOfService({request}: World, now: number) {
+  const list = (path: string) => request<unknown[]>('GET', path)
+  return viewOf({
+    task: [...list('/tasks'), ...list(getTaskOccurrencesRangePath(now))],
+    note: list('/notes'),
+    event: [...list(getEventsRangePath(now)), ...list(getEventOccurrencesRangePath(now))],
+    workspace: list('/workspaces'),
+  })
+}
+
+export function compareViews(device: View, service: View): string[] {
+  const differences: string[] = []
+  for (const [name, there] of service) {
+    const here = device.get(name)
+    if (here === undefined) differences.push(`lacks ${name} (${there})`)
+    else if (here !== there) differences.push(`shows ${name} with ${here} instead of ${there}`)
+  }
+  for (const [name, here] of device) {
+    if (!service.has(name)) differences.push(`still shows ${name} (${here})`)
+  }
+  return differences
+}
+
+export const unsettled = (events: readonly CalendarEvent[]) =>
+  events.filter(({sync}) => sync && sync.status !== 'synced')

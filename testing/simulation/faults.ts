@@ -1,0 +1,56 @@
+import {createRandom} from '../dataStore'
+
+/** What can be broken on purpose. */
+export const FAULTS = {
+  lostRequest: 'a request never arrives',
+  lostReply: 'the service carries a request out, but its reply is lost',
+  lateReply: 'a reply comes up to 30 s late, after younger ones',
+  outage: 'the service answers 500 or 503 for up to two minutes',
+  sameNote: 'both devices change a note while they can’t reach the service',
+  kill: 'the app is killed while it waits or writes',
+  cut: 'the network is cut for a moment, in one direction or both, or for days',
+  undoneDelete: 'a delete is undone after the queue has been sent',
+  offlineProject: 'a project with tasks, subtasks, a note and a series is made offline',
+} as const
+
+export type Fault = keyof typeof FAULTS
+
+const names = Object.keys(FAULTS) as Fault[]
+
+/** A random number source of its own for each place that needs one, so that one doesn't shift another. */
+export function randomFor(seed: number, ...place: number[]) {
+  let mixed = seed | 0
+  for (const part of place) mixed = Math.imul(mixed ^ part, 0x9e3779b1) ^ (mixed >>> 15)
+  return createRandom(mixed)
+}
+
+/** Each run goes without a random half of the faults, so that rare mixtures occur. */
+export function chooseFaults(seed: number): ReadonlySet<Fault> {
+  const random = randomFor(seed, 1)
+  const shuffled = names
+    .map(name => ({name, at: random()}))
+    .toSorted((one, other) => one.at - other.at)
+  const count = Math.floor(names.length / 2) + (random() < 0.5 ? 1 : 0)
+  return new Set(shuffled.slice(0, count).map(({name}) => name))
+}
+
+const MINUTE = 60_000
+
+export interface Span {
+  from: number
+  to: number
+}
+
+const isWithin = (spans: readonly Span[], time: number) =>
+  spans.some(({from, to}) => from <= time && time < to)
+
+/** When the service fails: once in five minutes, for up to two. */
+export function planOutages(seed: number, from: number, to: number) {
+  const random = randomFor(seed, 2)
+  const outages: Span[] = []
+  for (let start = from; start < to; start += 5 * MINUTE) {
+    const at = start + random() * 3 * MINUTE
+    outages.push({from: at, to: at + random() * 2 * MINUTE})
+  }
+  return (time: number) => isWithin(outages, time)
+}

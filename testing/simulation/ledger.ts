@@ -1,0 +1,195 @@
+/**
+ * What people did, what the service made of it and what the devices showed: the books that a simulated
+ * run is checked against. Every value is written only once, so a value tells who wrote it, where and when.
+ */
+import type {RecordKind} from '@/data/types'
+
+export type Values = Record<string, unknown>
+
+/** The fields that people write into, by kind of record. */
+export const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
+  task: ['title', 'completedAt'],
+  note: ['title', 'text'],
+  event: ['title', 'location'],
+  workspace: ['name', 'icon'],
+}
+
+/**
+ * A record's name in the books. Events and projects get their ids from the service, occurrences even
+ * several in turn, so those are told by a label that nobody changes.
+ */
+export function nameOf(kind: RecordKind, record: Values): string {
+  if (kind === 'workspace') return String(record.goal)
+  const label = String(record.description)
+  if (record.seriesId && record.occurrenceAt) {
+    return `${label} ${new Date(String(record.occurrenceAt)).toISOString()}`
+  }
+  return kind === 'event' ? label : String(record.id)
+}
+
+/** The series that an occurrence belongs to; any other record is its own. */
+const wholeOf = (name: string) => name.replace(/ \d{4}-\d\d-\d\dT[\d:.]+Z$/, '')
+
+interface Change {
+  order: number
+  device: string
+  name: string
+  field: string
+  value: string
+  at: number
+  /** The device has promised to keep it; otherwise it may or may not have been made. */
+  isCertain: boolean
+}
+
+/** What was typed this short before a kill may be lost. */
+export const UNSAVED_MS = 100
+
+export function createLedger(now: () => number) {
+  const problems: string[] = []
+  const changes: Change[] = []
+  const byValue = new Map<string, Change>()
+  /** By record and field, in the order in which the service took them. */
+  const accepted = new Map<string, {value: unknown; device: string}[]>()
+  const highestAccepted = new Map<string, number>()
+  const highestShown = new Map<string, number>()
+  /** By record, the devices on which it was deleted. */
+  const deletedHere = new Map<string, Set<string>>()
+  const deletedThere = new Set<string>()
+  let count = 0
+
+  const report = (problem: string) => {
+    if (!problems.includes(problem)) problems.push(problem)
+  }
+  const placeOf = ({name, field}: Pick<Change, 'name' | 'field'>) => `${name} / ${field}`
+  const isDeletedHere = (name: string) =>
+    [name, wholeOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
+  const isDeleted = (name: string) =>
+    isDeletedHere(name) || [name, wholeOf(name)].some(one => deletedThere.has(one))
+
+  return {
+    problems,
+    report,
+    now,
+
+    /** A value that nobody has used. */
+    newValue: (what: string) => `${what} ${(count += 1)}`,
+
+    /** Notes a person's change. `isCertain` is false while only the service can make it. */
+    change(device: string, name: string, fields: Values, isCertain = true): Change[] {
+      const made = Object.entries(fields).map(([field, value]) => ({
+        order: (count += 1),
+        device,
+        name,
+        field,
+        value: String(value),
+        at: now(),
+        isCertain,
+      }))
+      // A copy says the same as its original, and a tick taken away says nothing.
+      for (const one of made) {
+        const key = `${one.field} ${one.value}`
+        if (one.value !== 'null' && !byValue.has(key)) byValue.set(key, one)
+      }
+      changes.push(...made)
+      return made
+    },
+
+    /** The person has chosen to give up what this device hadn't sent yet. */
+    giveUp(device: string, name: string) {
+      for (const change of changes) {
+        if (change.device !== device || change.name !== name) continue
+        change.isCertain = false
+        highestShown.delete(`${device}: ${placeOf(change)}`)
+      }
+    },
+
+    delete(device: string, names: readonly string[]) {
+      for (const name of names) {
+        deletedHere.set(name, (deletedHere.get(name) ?? new Set()).add(device))
+      }
+    },
+    undoDelete(device: string, names: readonly string[]) {
+      for (const name of names) deletedHere.get(name)?.delete(device)
+    },
+
+    /** What was done on the device just before may not have reached its storage. */
+    killed(device: string) {
+      for (const change of changes) {
+        if (change.device !== device || change.at <= now() - UNSAVED_MS) continue
+        change.isCertain = false
+        const shown = `${device}: ${placeOf(change)}`
+        const kept = changes.filter(
+          one => one.isCertain && `${one.device}: ${placeOf(one)}` === shown,
+        )
+        highestShown.set(shown, kept.at(-1)?.order ?? 0)
+      }
+    },
+
+    /** The service holds these values of the record now, because of a request from that device. */
+    accept(device: string, name: string, fields: readonly string[], record: Values) {
+      for (const field of fields) {
+        const value = record[field]
+        const place = placeOf({name, field})
+        const taken = accepted.get(place) ?? []
+        if (taken.at(-1)?.value === value) continue
+        accepted.set(place, [...taken, {value, device}])
+        const change = byValue.get(`${field} ${String(value)}`)
+        if (!change && /^\w+ \d+$/.test(String(value))) {
+          report(`The books don’t know “${String(value)}”, which ${device} sent`)
+        }
+        if (change?.name !== name) continue
+        if (change.device !== device) {
+          report(
+            `R1: ${device} brought “${String(value)}” back, which ${change.device} had written`,
+          )
+        }
+        const own = `${device}: ${place}`
+        const highest = highestAccepted.get(own) ?? 0
+        if (change.order < highest)
+          report(`R3: ${device} sent “${String(value)}” after a newer one`)
+        highestAccepted.set(own, Math.max(highest, change.order))
+      }
+    },
+    deletedOnService: (name: string) => void deletedThere.add(name),
+    isDeletedHere,
+
+    /** A device shows this record. */
+    show(device: string, kind: RecordKind, record: Values) {
+      const name = nameOf(kind, record)
+      for (const field of WRITTEN_FIELDS[kind]) {
+        const change = byValue.get(`${field} ${String(record[field])}`)
+        if (!change || change.device !== device) continue
+        const place = `${device}: ${name} / ${field}`
+        const highest = highestShown.get(place) ?? 0
+        if (change.order < highest) {
+          report(`R5: ${device} shows “${change.value}” again, its older ${field} of ${name}`)
+        }
+        // What may not have been kept can go again.
+        if (change.isCertain) highestShown.set(place, Math.max(highest, change.order))
+      }
+    },
+
+    /** Every change was taken by the service, unless a newer one of the same device took its place. */
+    checkNothingLost() {
+      const places = new Map<string, Change[]>()
+      for (const change of changes) {
+        const place = `${change.device}: ${placeOf(change)}`
+        places.set(place, [...(places.get(place) ?? []), change])
+      }
+      for (const made of places.values()) {
+        const last = made.findLast(({isCertain}) => isCertain)
+        if (!last || isDeleted(last.name)) continue
+        const taken = accepted.get(placeOf(last)) ?? []
+        const isTaken = made.some(
+          change =>
+            change.order >= last.order && taken.some(({value}) => String(value) === change.value),
+        )
+        if (!isTaken) {
+          report(`R1: ${last.device} lost “${last.value}”, its ${last.field} of ${last.name}`)
+        }
+      }
+    },
+  }
+}
+
+export type Ledger = ReturnType<typeof createLedger>

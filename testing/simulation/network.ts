@@ -1,0 +1,80 @@
+/** The way from one device to the service, with everything that can go wrong on it. */
+import {ConnectionLost} from '../../service/failure'
+import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
+import {type Fault, randomFor} from './faults'
+
+type Direction = 'in' | 'out' | 'both'
+
+export interface NetworkSurroundings {
+  /** Decides this device's faults. */
+  seed: number
+  now: () => number
+  has: (fault: Fault) => boolean
+  isOutage: () => boolean
+  /** Lets the service carry the request out. */
+  carryOut: (request: ServiceRequest) => ServiceReply
+}
+
+const LONGEST_DELAY_MS = 30_000
+
+export function createNetwork(service: Service, surroundings: NetworkSurroundings) {
+  const {seed, now, has} = surroundings
+  const connections = new Set<() => void>()
+  let cut: Direction | null = null
+  let momentOfLast = 0
+  let countInMoment = 0
+
+  /** The same request at the same time meets the same fate, whatever happened before it. */
+  const nextRandom = () => {
+    countInMoment = momentOfLast === now() ? countInMoment + 1 : 0
+    momentOfLast = now()
+    return randomFor(seed, momentOfLast % 2 ** 31, countInMoment)
+  }
+
+  const reached: Service = {
+    ...service,
+    handle(request) {
+      const random = nextRandom()
+      const usual = 20 + Math.floor(random() * 200)
+      const fate = random()
+      const late = Math.floor(random() * LONGEST_DELAY_MS)
+      if (cut === 'out' || cut === 'both' || (has('lostRequest') && fate < 0.1)) {
+        throw new ConnectionLost(late / 3)
+      }
+      if (surroundings.isOutage()) {
+        const status = random() < 0.5 ? 500 : 503
+        return {status, body: {message: 'Out of order'}, delayMs: usual}
+      }
+      const reply = surroundings.carryOut(request)
+      if (cut === 'in' || (has('lostReply') && fate >= 0.1 && fate < 0.2)) {
+        throw new ConnectionLost(late / 3)
+      }
+      return {...reply, delayMs: has('lateReply') && fate >= 0.8 ? late : usual}
+    },
+    connect(auth, deliver, onEnd = () => {}) {
+      if (cut || surroundings.isOutage()) throw new Error('websocket error')
+      const connection = service.connect(auth, deliver, onEnd)
+      connections.add(onEnd)
+      return {
+        emit: connection.emit,
+        disconnect() {
+          connections.delete(onEnd)
+          connection.disconnect()
+        },
+      }
+    },
+  }
+  return {
+    reached,
+    get isCut() {
+      return cut !== null
+    },
+    cut(direction: Direction) {
+      cut = direction
+      for (const end of connections) end()
+    },
+    heal: () => void (cut = null),
+  }
+}
+
+export type Network = ReturnType<typeof createNetwork>

@@ -1,0 +1,94 @@
+/** Stands beside the service and writes down what each request did to the account's records. */
+import type {TestDevice} from '../../service/testing'
+import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
+import type {RecordKind} from '@/data/types'
+import {type Ledger, nameOf, type Values, WRITTEN_FIELDS} from './ledger'
+
+interface RecordEvent {
+  entityType: RecordKind
+  entityId: string
+  tombstone: boolean
+  payload: Values
+}
+
+const REFERENCES = ['workspaceId', 'parentId', 'eventId', 'noteId'] as const
+
+export function createObserver(service: Service, account: TestDevice, ledger: Ledger) {
+  /** Each record's name by its id; a series has one too. */
+  const names = new Map<string, string>()
+  /** The id that a labelled thing got. */
+  const idsByName = new Map<string, string>()
+  let device = ''
+
+  function register(id: string, name: string) {
+    const known = idsByName.get(name)
+    if (known && known !== id) ledger.report(`R2: the service has ${name} twice`)
+    idsByName.set(name, id)
+    names.set(id, name)
+  }
+
+  service.connect({...account, fingerprint: 'observer'}, (event, payload) => {
+    if (event !== 'sync:event') return
+    const {entityType: kind, entityId: id, tombstone, payload: record} = payload as RecordEvent
+    if (tombstone) {
+      const name = names.get(id)
+      if (name) ledger.deletedOnService(name)
+      return
+    }
+    const name = nameOf(kind, record)
+    register(id, name)
+    ledger.accept(device, name, WRITTEN_FIELDS[kind], record)
+  })
+
+  function checkRequest({method, path, headers, body}: ServiceRequest, token: string) {
+    const call = `${method} ${path}`
+    if (headers.authorization !== `Bearer ${token}`) {
+      ledger.report(`R7: ${device} sent ${call} with a foreign token`)
+    }
+    if (method === 'GET') return
+    if (path.includes('local-') || JSON.stringify(body ?? null).includes('"local-')) {
+      ledger.report(`R3: ${device} sent a temporary id in ${call} ${JSON.stringify(body)}`)
+    }
+    for (const reference of REFERENCES) {
+      const id = (body as Values | undefined)?.[reference]
+      if (typeof id === 'string' && !names.has(id)) {
+        ledger.report(`R3: ${device} sent ${call} before the ${reference} that it names`)
+      }
+    }
+    const name = names.get(path.split('/').at(-1)!)
+    if (method === 'DELETE' && name && !ledger.isDeletedHere(name)) {
+      ledger.report(`R1: ${device} deleted ${name}, which nobody had asked for`)
+    }
+  }
+
+  /** A series is no record of its own on the devices, so that nothing is announced. */
+  function noteSeries({method, path}: ServiceRequest, {body}: ServiceReply) {
+    const [, , , seriesId, isOccurrence] = path.split('/')
+    if (method === 'DELETE') ledger.deletedOnService(names.get(seriesId!)!)
+    else if (!isOccurrence) {
+      const series = body as Values
+      const name = String(series.description)
+      register(String(series.id), name)
+      ledger.accept(device, name, ['title'], series)
+    }
+  }
+
+  return {
+    nameOfId: (id: string) => names.get(id),
+    /** Lets the service answer a request of that device, which has to carry its own token. */
+    carryOut(from: string, token: string, request: ServiceRequest): ServiceReply {
+      device = from
+      checkRequest(request, token)
+      const reply = service.handle(request)
+      if (reply.status === 400 || reply.status === 403) {
+        ledger.report(`R1: ${device} was refused ${request.method} ${request.path}`)
+      }
+      if (reply.status < 300 && request.method !== 'GET' && /^\/\w+\/series/.test(request.path)) {
+        noteSeries(request, reply)
+      }
+      return reply
+    },
+  }
+}
+
+export type Observer = ReturnType<typeof createObserver>

@@ -1,0 +1,418 @@
+/** What people do with the app. Each operation says in a few words what it was. */
+import type {CalendarEvent, Note, RecordKind, RecurringRule, Task, Workspace} from '@/data/types'
+import {type Device, flatten} from './device'
+import {type Ledger, nameOf, type Values} from './ledger'
+
+export type Random = () => number
+
+interface Scene {
+  device: Device
+  random: Random
+  ledger: Ledger
+}
+
+type Operation = (scene: Scene) => Promise<string>
+
+const ZONE = 'Europe/Berlin'
+const DAY = 24 * 60 * 60_000
+
+export const pick = <Item>(items: readonly Item[], random: Random): Item | undefined =>
+  items[Math.floor(random() * items.length)]
+
+/** One of the operations, as often as its share says. */
+export function choose(shares: readonly (readonly [number, Operation])[], random: Random) {
+  let left = random() * shares.reduce((sum, [share]) => sum + share, 0)
+  for (const [share, operation] of shares) {
+    left -= share
+    if (left < 0) return operation
+  }
+  return shares[0]![1]
+}
+
+const isOrdinary = (record: Task | CalendarEvent) => !record.seriesId && !record.isVirtual
+const ordinaryTasks = ({data}: Device) => flatten(data.tasks).filter(isOrdinary)
+const ordinaryEvents = ({data}: Device) => data.events.filter(isOrdinary)
+
+const somePlace = ({device, random}: Scene, share = 0.4) =>
+  random() < share ? pick(device.data.workspaces, random)?.id : undefined
+
+function remember(device: Device, kind: RecordKind, id: string) {
+  device.opened = [...device.opened.slice(-9), {kind, id}]
+}
+
+// Creating
+
+const createTask: Operation = async scene => {
+  const {device, ledger} = scene
+  const title = ledger.newValue('task')
+  const task = (await device.data.createTask({title, workspaceId: somePlace(scene)})) as Task
+  ledger.change(device.name, task.id, {title})
+  remember(device, 'task', task.id)
+  return `creates ${title}`
+}
+
+const createSubtask: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const parent = pick(ordinaryTasks(device), random)
+  if (!parent) return createTask(scene)
+  const title = ledger.newValue('subtask')
+  const task = await device.data.createSubtask(parent.id, {title})
+  ledger.change(device.name, task.id, {title})
+  remember(device, 'task', task.id)
+  return `creates ${title} below ${parent.title}`
+}
+
+const createNote: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const fields = {title: ledger.newValue('note'), text: ledger.newValue('text')}
+  const event = random() < 0.3 ? pick(ordinaryEvents(device), random) : undefined
+  const note = await device.data.createNote({
+    ...fields,
+    workspaceId: somePlace(scene),
+    ...(event && {eventId: event.id}),
+  })
+  ledger.change(device.name, note.id, fields)
+  remember(device, 'note', note.id)
+  return `creates ${fields.title}`
+}
+
+const createEvent: Operation = async scene => {
+  const {device, ledger} = scene
+  const fields = {title: ledger.newValue('event'), location: ledger.newValue('place')}
+  const description = ledger.newValue('label')
+  ledger.change(device.name, description, fields)
+  const event = await device.data.createEvent({
+    ...fields,
+    description,
+    date: new Date(ledger.now()).toISOString(),
+    start: '10:00',
+    end: '11:00',
+    workspaceId: somePlace(scene),
+  })
+  remember(device, 'event', event.id)
+  return `creates ${fields.title}`
+}
+
+const createWorkspace: Operation = async ({device, ledger}) => {
+  const fields = {name: ledger.newValue('project'), icon: ledger.newValue('icon')}
+  const goal = ledger.newValue('label')
+  ledger.change(device.name, goal, fields)
+  const workspace = await device.data.createWorkspace({...fields, goal})
+  remember(device, 'workspace', workspace.id)
+  return `creates ${fields.name}`
+}
+
+const CREATES = [
+  [35, createTask],
+  [20, createSubtask],
+  [20, createNote],
+  [15, createEvent],
+  [10, createWorkspace],
+] as const
+
+// Changing
+
+/** A record to change; now and then that of a screen that was opened when the record was new. */
+function someRecord<Item extends {id: string}>(
+  {device, random}: Scene,
+  kind: RecordKind,
+  records: readonly Item[],
+): [id: string, record: Item] | undefined {
+  const open = pick(
+    device.opened.filter(one => one.kind === kind),
+    random,
+  )
+  const shown = open && random() < 0.3 ? device.find(kind, open.id) : undefined
+  if (shown) return [open!.id, shown as unknown as Item]
+  const record = pick(records, random)
+  return record && [record.id, record]
+}
+
+const editTask: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const found = someRecord(scene, 'task', ordinaryTasks(device))
+  if (!found) return createTask(scene)
+  const [id, task] = found
+  const what = random()
+  if (what < 0.15) {
+    const workspaceId = somePlace(scene, 0.7) ?? null
+    await device.data.updateTask({id, workspaceId})
+    return `moves ${task.title} to ${workspaceId}`
+  }
+  const change =
+    what < 0.65
+      ? {title: ledger.newValue('task')}
+      : {completedAt: task.completedAt ? null : new Date(ledger.now()).toISOString()}
+  ledger.change(device.name, nameOf('task', task as unknown as Values), change)
+  await device.data.updateTask({id, ...change})
+  return `changes ${task.title} to ${JSON.stringify(change)}`
+}
+
+const editNote: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const found = someRecord(scene, 'note', device.data.notes)
+  if (!found) return createNote(scene)
+  const [id, note] = found
+  const what = random()
+  if (what < 0.2) {
+    await device.data.updateNote({id, pinned: !note.pinned})
+    return `pins ${note.title}`
+  }
+  const change = what < 0.7 ? {text: ledger.newValue('text')} : {title: ledger.newValue('note')}
+  ledger.change(device.name, note.id, change)
+  await device.data.updateNote({id, ...change})
+  return `changes ${note.title} to ${JSON.stringify(change)}`
+}
+
+const editEvent: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const found = someRecord(scene, 'event', ordinaryEvents(device))
+  if (!found) return createEvent(scene)
+  const [id, event] = found
+  const change =
+    random() < 0.6 ? {title: ledger.newValue('event')} : {location: ledger.newValue('place')}
+  ledger.change(device.name, nameOf('event', event as unknown as Values), change)
+  await device.data.updateEvent({id, ...change})
+  return `changes ${event.title} to ${JSON.stringify(change)}`
+}
+
+const editWorkspace: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const found = someRecord(scene, 'workspace', device.data.workspaces)
+  if (!found) return createWorkspace(scene)
+  const [id, workspace] = found
+  const change =
+    random() < 0.6 ? {name: ledger.newValue('project')} : {icon: ledger.newValue('icon')}
+  ledger.change(device.name, nameOf('workspace', workspace as unknown as Values), change)
+  await device.data.updateWorkspace({id, ...change})
+  return `changes ${workspace.name} to ${JSON.stringify(change)}`
+}
+
+const EDITS = [
+  [45, editTask],
+  [30, editNote],
+  [15, editEvent],
+  [10, editWorkspace],
+] as const
+
+// Deleting
+
+const deleteSomething: Operation = async scene => {
+  const {device, random} = scene
+  const {data} = device
+  const kind = choose4(random)
+  if (kind === 'task') {
+    const task = pick(ordinaryTasks(device), random)
+    if (!task) return 'finds nothing to delete'
+    device.noteDelete([task.id, ...flatten(task.subtasks ?? []).map(({id}) => id)])
+    await data.deleteTask(task.id)
+    return `deletes ${task.title}`
+  }
+  const records: Record<
+    Exclude<RecordKind, 'task'>,
+    readonly (Note | CalendarEvent | Workspace)[]
+  > = {note: data.notes, event: ordinaryEvents(device), workspace: data.workspaces}
+  const record = pick(records[kind], random)
+  if (!record) return 'finds nothing to delete'
+  const name = nameOf(kind, record as unknown as Values)
+  device.noteDelete([name])
+  if (kind === 'note') await data.deleteNote(record.id)
+  if (kind === 'event') await data.deleteEvent(record.id)
+  if (kind === 'workspace') await data.deleteWorkspace(record.id)
+  return `deletes ${name}`
+}
+
+function choose4(random: Random): RecordKind {
+  const at = random()
+  return at < 0.5 ? 'task' : at < 0.75 ? 'note' : at < 0.92 ? 'event' : 'workspace'
+}
+
+// Repeating
+
+function someRule({ledger, random}: Scene): RecurringRule {
+  const day = new Date(ledger.now() + Math.floor(random() * 3) * DAY).toISOString().slice(0, 10)
+  return {
+    rrule: `FREQ=DAILY;COUNT=${2 + Math.floor(random() * 4)}`,
+    dtstart: `${day}T11:00:00`,
+    timezone: ZONE,
+    exDates: [],
+  }
+}
+
+const createSeries: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const recurring = someRule(scene)
+  const description = ledger.newValue('label')
+  const scheduledAt = `${recurring.dtstart.slice(0, 10)}T10:00:00.000Z`
+  const isTask = random() < 0.5
+  const title = ledger.newValue(isTask ? 'task' : 'event')
+  ledger.change(device.name, description, {title})
+  const fields = {title, description, recurring, workspaceId: somePlace(scene)}
+  if (isTask) await device.data.createTask({...fields, scheduledAt, scheduledHasTime: true})
+  else {
+    await device.data.createEvent({...fields, date: scheduledAt, start: '11:00', end: '12:00'})
+  }
+  return `creates the series ${title}`
+}
+
+/** The service has to agree, and until then nothing is promised. */
+function askService(
+  {device, ledger}: Scene,
+  name: string,
+  change: Values,
+  ask: () => Promise<unknown>,
+) {
+  const made = ledger.change(device.name, name, change, false)
+  void ask().then(
+    () => made.forEach(one => (one.isCertain = true)),
+    () => {},
+  )
+}
+
+const changeSeries: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const {data} = device
+  const isTask = random() < 0.5
+  const kind = isTask ? 'task' : 'event'
+  const occurrences: readonly (Task | CalendarEvent)[] = isTask ? data.tasks : data.events
+  const occurrence = pick(
+    occurrences.filter(({seriesId}) => seriesId),
+    random,
+  )
+  if (!occurrence) return createSeries(scene)
+  const {id, title} = occurrence
+  const name = nameOf(kind, occurrence as unknown as Values)
+  const label = String(occurrence.description)
+  const what = random()
+  if (what < 0.5) {
+    const change = {title: ledger.newValue(kind)}
+    askService(scene, name, change, () =>
+      isTask ? data.updateTask({id, ...change}) : data.updateEvent({id, ...change}),
+    )
+    return `changes one ${title} to ${change.title}`
+  }
+  const rule = occurrence.recurring
+  if (what < 0.7 && rule) {
+    const change = {title: ledger.newValue(kind)}
+    askService(scene, label, change, () =>
+      isTask
+        ? data.updateTaskSeries(occurrence.seriesId!, change, rule)
+        : data.updateEventSeries(occurrence.seriesId!, change, rule),
+    )
+    return `changes all ${title} to ${change.title}`
+  }
+  const scope = what < 0.87 ? 'occurrence' : 'series'
+  device.noteDelete([scope === 'series' ? label : name])
+  await (isTask ? data.deleteTask(id, {scope}) : data.deleteEvent(id, {scope}))
+  return `deletes ${scope} ${name}`
+}
+
+// The app itself
+
+const switchApp: Operation = async ({device, random}) => {
+  const isGoing = random() < 0.4
+  device.app.setAppState(isGoing ? 'background' : 'active')
+  return isGoing ? 'leaves the app' : 'comes back to the app'
+}
+
+const refresh: Operation = async ({device, random}) => {
+  const what = pick(['refreshAll', 'refreshTasks', 'refreshEvents'] as const, random)!
+  void device.data[what]()
+  return what
+}
+
+/** Opens the conflict of a note, or answers it once both versions are there. */
+const answerConflict: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const {core, data} = device
+  const {conflict, outbox} = core.get()
+  if (!conflict) {
+    const item = outbox.find(one => one.conflict)
+    if (!item) return refresh(scene)
+    data.openSyncConflict('note', item.localId)
+    return `opens the conflict of ${item.localId}`
+  }
+  const {entityId, remote} = conflict
+  const choice = random()
+  if (!remote) {
+    core.modules.conflict.retrySyncConflictLoad()
+    return 'waits for the other version'
+  }
+  if (choice < 0.4) {
+    void core.modules.conflict.keepLocalVersion()
+    return `keeps its version of ${entityId}`
+  }
+  ledger.giveUp(device.name, entityId)
+  if (choice < 0.7) {
+    core.modules.conflict.takeRemoteVersion()
+    return `takes the other version of ${entityId}`
+  }
+  const before = new Set(data.notes.map(({id}) => id))
+  await core.modules.conflict.saveLocalCopy()
+  const copy = device.data.notes.find(({id}) => !before.has(id))
+  if (copy) ledger.change(device.name, copy.id, {title: copy.title, text: copy.text})
+  return `saves its version of ${entityId} as ${copy?.id}`
+}
+
+const OPERATIONS = [
+  [30, (scene: Scene) => choose(CREATES, scene.random)(scene)],
+  [45, (scene: Scene) => choose(EDITS, scene.random)(scene)],
+  [10, deleteSomething],
+  [5, (scene: Scene) => (scene.random() < 0.4 ? createSeries : changeSeries)(scene)],
+  [4, switchApp],
+  [3, refresh],
+  [3, answerConflict],
+] as const
+
+export const operate: Operation = scene => choose(OPERATIONS, scene.random)(scene)
+
+// Situations that chance alone brings about too rarely
+
+/** Both devices change one note before either hears of the other. */
+export async function changeSameNote(devices: readonly Device[], random: Random, ledger: Ledger) {
+  const [one, other] = devices
+  const note = pick(
+    one!.data.notes.filter(({id}) => other!.find('note', id)),
+    random,
+  )
+  if (!note) return 'have no note in common'
+  for (const device of devices) {
+    const text = ledger.newValue('text')
+    ledger.change(device.name, note.id, {text})
+    await device.data.updateNote({id: note.id, text})
+  }
+  return `change ${note.title} at once`
+}
+
+export async function createProjectOffline(device: Device, random: Random, ledger: Ledger) {
+  const scene = {device, random, ledger}
+  await createWorkspace(scene)
+  const workspaceId = device.opened.at(-1)!.id
+  const inside: Scene = {...scene, random: () => 0.1}
+  const title = ledger.newValue('task')
+  const task = (await device.data.createTask({title, workspaceId})) as Task
+  ledger.change(device.name, task.id, {title})
+  const below = ledger.newValue('subtask')
+  const subtask = await device.data.createSubtask(task.id, {title: below})
+  ledger.change(device.name, subtask.id, {title: below})
+  await createEvent(scene)
+  const eventId = device.opened.at(-1)!.id
+  const fields = {title: ledger.newValue('note'), text: ledger.newValue('text')}
+  const note = await device.data.createNote({...fields, workspaceId, eventId})
+  ledger.change(device.name, note.id, fields)
+  await createSeries(inside)
+  return `makes a whole project, ${title} in it`
+}
+
+/** The queue is sent while a delete can still be undone, and then it is undone. */
+export async function changeAndDelete(device: Device, random: Random, ledger: Ledger) {
+  const note = pick(device.data.notes, random)
+  if (!note) return 'finds nothing to delete'
+  const title = ledger.newValue('note')
+  ledger.change(device.name, note.id, {title})
+  await device.data.updateNote({id: note.id, title})
+  device.noteDelete([note.id])
+  await device.data.deleteNote(note.id)
+  device.app.setAppState('active')
+  return `renames ${note.title} to ${title} and deletes it`
+}

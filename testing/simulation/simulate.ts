@@ -1,0 +1,211 @@
+/**
+ * Two devices of one account and the service, in one process and on one clock. The seed decides what
+ * people do, what breaks and when, so a run that fails can be repeated.
+ */
+import {createHash} from 'node:crypto'
+import type {DataStore} from '@/data/store/createDataStore'
+import {createStoreWorld} from '../dataStore'
+import {compareViews, viewOfDevice, viewOfService} from './compare'
+import {createDevice, type Device} from './device'
+import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
+import {createLedger} from './ledger'
+import {createObserver} from './observer'
+import {
+  changeAndDelete,
+  changeSameNote,
+  createProjectOffline,
+  operate,
+  type Random,
+} from './operations'
+
+export interface SimulationOptions {
+  operations?: number
+  /** Operations that are left out, by number; everything else stays where it is. */
+  without?: ReadonlySet<number>
+  /** Puts a bug into each store. */
+  plant?: (store: DataStore) => void
+}
+
+export interface Run {
+  seed: number
+  faults: Fault[]
+  /** What didn't hold, with the rule that says so. Empty when all is well. */
+  problems: string[]
+  /** What happened, in order. */
+  trace: string[]
+  /** The same for two runs in which exactly the same happened. */
+  digest: string
+}
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+const DAY = 24 * 60 * MINUTE
+const LONGEST_RETRY_MS = 11 * MINUTE
+
+/** People do several things within a few seconds, and then nothing for minutes. */
+function pauseAfter(random: Random) {
+  const kind = random()
+  if (kind < 0.6) return 1 + random() * 2 * SECOND
+  if (kind < 0.9) return 2 * SECOND + random() * MINUTE
+  return MINUTE + random() * 11 * MINUTE
+}
+
+export async function simulate(
+  seed: number,
+  {operations = 300, without = new Set(), plant}: SimulationOptions = {},
+): Promise<Run> {
+  const world = createStoreWorld({seed: `simulation ${seed}`, accessTokenLifetimeMs: 365 * DAY})
+  const {clock} = world
+  const start = clock.now()
+  const faults = chooseFaults(seed)
+  const trace: string[] = []
+  const log = (line: string) => {
+    trace.push(`${new Date(clock.now()).toISOString().slice(5, 23)} ${line}`)
+  }
+  const ledger = createLedger(clock.now)
+  const observer = createObserver(world.service, world, ledger)
+  const isOutageAt = planOutages(seed, start, start + DAY)
+  let isHealed = false
+  const surroundings = {
+    world,
+    ledger,
+    observer,
+    log,
+    plant,
+    has: (fault: Fault) => !isHealed && faults.has(fault),
+    isOutage: () => !isHealed && faults.has('outage') && isOutageAt(clock.now()),
+  }
+  const join = (name: string, number: number) =>
+    createDevice(name, {
+      ...surroundings,
+      account: world.signIn(world.email, name),
+      seed: seed * 8 + number,
+    })
+  const devices = [join('phone', 1), join('tablet', 2)]
+
+  const check = () => devices.forEach(device => device.check())
+  const pass = (ms: number) => clock.advance(Math.floor(ms), check)
+  const hasProblem = () => ledger.problems.length > 0
+
+  async function restart(device: Device, random: Random) {
+    await pass(random() < 0.5 ? random() * 60 : 0)
+    for (let count = random() * 100; count > 0; count -= 1) await Promise.resolve()
+    log(`${device.name} is killed`)
+    device.kill()
+    await pass(random() < 0.7 ? random() * 5 * SECOND : random() * 10 * MINUTE)
+    log(`${device.name} starts`)
+    await device.start()
+    check()
+  }
+
+  async function cutFor(device: Device, ms: number, random: Random) {
+    const direction = (['in', 'out', 'both'] as const)[Math.floor(random() * 3)]!
+    log(`${device.name} is cut off (${direction}) for ${Math.round(ms)} ms`)
+    device.network.cut(direction)
+    clock.setTimeout(() => device.network.heal(), ms)
+  }
+
+  async function perform(number: number) {
+    const random = randomFor(seed, 4, number)
+    const device = devices[random() < 0.5 ? 0 : 1]!
+    const chance = random()
+    const happens = (fault: Fault, share: number) => faults.has(fault) && random() < share
+
+    if (!without.has(number)) {
+      if (happens('cut', 0.1)) await cutFor(device, random() * 10 * SECOND, random)
+      let done: string
+      if (happens('sameNote', 0.025)) {
+        for (const one of devices) one.network.cut('both')
+        done = await changeSameNote(devices, random, ledger)
+        await pass(random() * MINUTE)
+        for (const one of devices) one.network.heal()
+      } else if (happens('undoneDelete', 0.015)) {
+        done = await changeAndDelete(device, random, ledger)
+        await pass(random() * 4 * SECOND)
+        device.undoDelete()
+      } else if (happens('offlineProject', 0.003)) {
+        device.network.cut('both')
+        done = await createProjectOffline(device, random, ledger)
+        await pass(random() * 5 * MINUTE)
+        device.network.heal()
+      } else {
+        done = await operate({device, random, ledger}).catch(
+          (error: unknown) => `is refused: ${error instanceof Error ? error.message : error}`,
+        )
+      }
+      log(`${number} ${device.name} ${done}`)
+      check()
+      if (device.core.get().pendingDelete && chance < 0.1) {
+        await pass(random() * 4 * SECOND)
+        if (device.undoDelete()) log(`${device.name} takes the delete back`)
+      }
+      if (happens('kill', 1 / 40)) await restart(device, random)
+    }
+    await pass(pauseAfter(randomFor(seed, 5, number)))
+  }
+
+  async function answerAllConflicts(random: Random) {
+    for (let round = 0; round < 40; round += 1) {
+      const open = devices.filter(({core}) => core.get().outbox.some(item => item.conflict))
+      if (open.length === 0) return
+      for (const device of open) {
+        const {conflict, outbox} = device.core.get()
+        if (!conflict?.remote) {
+          device.data.openSyncConflict('note', outbox.find(item => item.conflict)!.localId)
+        } else if (random() < 0.5) void device.core.modules.conflict.keepLocalVersion()
+        else {
+          ledger.giveUp(device.name, conflict.entityId)
+          device.core.modules.conflict.takeRemoteVersion()
+        }
+      }
+      await pass(MINUTE)
+    }
+    ledger.report('R1: a conflict can’t be settled')
+  }
+
+  async function finish() {
+    isHealed = true
+    for (const device of devices) {
+      device.network.heal()
+      device.app.setAppState('active')
+    }
+    log('everything works again')
+    await pass(3 * SECOND + LONGEST_RETRY_MS)
+    for (const {name, core} of devices) {
+      const {outbox} = core.get()
+      for (const item of outbox) {
+        // What is typed on after a conflict waits with it.
+        if (outbox.some(({conflict, localId}) => conflict && localId === item.localId)) continue
+        ledger.report(`R6: ${name} still waits to ${item.operation} ${item.localId}: ${item.error}`)
+      }
+    }
+    await answerAllConflicts(randomFor(seed, 6))
+    await pass(MINUTE)
+    ledger.checkNothingLost()
+
+    const newcomer = join('new device', 3)
+    await newcomer.start()
+    await pass(MINUTE)
+    const service = viewOfService(world, clock.now())
+    for (const device of [...devices, newcomer]) {
+      for (const difference of compareViews(viewOfDevice(device), service)) {
+        ledger.report(`R4: ${device.name} ${difference}`)
+      }
+    }
+    newcomer.kill()
+  }
+
+  for (const device of devices) await device.start()
+  await pass(SECOND)
+  for (let number = 0; number < operations && !hasProblem(); number += 1) await perform(number)
+  if (!hasProblem()) await finish()
+  for (const device of devices) device.kill()
+  world.service.close()
+  return {
+    seed,
+    faults: [...faults],
+    problems: ledger.problems,
+    trace,
+    digest: createHash('sha1').update(trace.join('\n')).digest('hex'),
+  }
+}
