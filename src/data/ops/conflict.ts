@@ -4,7 +4,7 @@ import {mapOverviewTasks, restoreEventToOverview, restoreTaskToOverview} from '.
 import {toServerUpdatedAt} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
-import {hasValidRemoteEntityId, isConflictError} from '../outbox/send'
+import {hasValidRemoteEntityId, isConflictError, isNotFoundError} from '../outbox/send'
 import {
   normalizeEventRecurrenceMetadata,
   normalizeTaskRecurrenceMetadata,
@@ -62,8 +62,22 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
         kind === 'task' ? normalizeTaskRecurrenceMetadata(reply as Task) : (reply as Note)
       settle({remote, error: null})
     } catch (error) {
-      settle({error: messageOf(error, dataCopy.conflict.loadCloudFailed)})
+      if (isCurrent() && isOpenFor(opened) && isNotFoundError(error)) endWithoutRival(opened)
+      else settle({error: messageOf(error, dataCopy.conflict.loadCloudFailed)})
     }
+  }
+
+  /** The other version was deleted, so there is nothing left to choose from: this one is sent. */
+  function endWithoutRival(conflict: Pick<SyncConflict, 'kind' | 'entityId'>) {
+    core.update(({outbox}) => ({
+      conflict: null,
+      outbox: outbox.map(item =>
+        isSameRecord(item, {kind: conflict.kind, localId: conflict.entityId})
+          ? {...item, conflict: false, error: null, nextAttemptAt: null}
+          : item,
+      ),
+    }))
+    void modules.flush.flushOutbox()
   }
 
   /** The cloud's version becomes the store's. */

@@ -22,13 +22,9 @@ import {
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
-import {
-  filterLocallyDeletedEventSeries,
-  filterLocallyDeletedTaskSeries,
-  isLocallyDeletedEventSeries,
-  isLocallyDeletedTaskSeries,
-} from '../recurrence/tombstones'
+import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import {createListed} from '../sync/listed'
 import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task, Workspace} from '../types'
 import {applyNoteOutbox, applyOutboxToEntities, getUuidOutboxProjectionPayload} from './project'
 import {getOutboxStatus, isSeriesKind, remapWorkspaceReferencesInOutbox} from './queue'
@@ -180,20 +176,25 @@ export function createWriteResults(core: StoreCore): WriteResults {
 
   function applyCreatedEvent(item: OutboxItem, reply: CalendarEvent) {
     const event = normalizeEventRecurrenceMetadata(reply)
+    const laterItems = core.modules.outbox.getLaterOutboxItems(item)
     const isGone =
-      isDeleted(item, core.modules.outbox.getLaterOutboxItems(item)) ||
+      isDeleted(item, laterItems) ||
       isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
     if (!isGone) {
       core.update(({events, todayOverview}) => {
         const local = events.find(({id}) => id === item.localId)
+        const [changed] = applyOutboxToEntities(
+          'event',
+          [{...local, ...event, id: item.localId}],
+          laterItems,
+          core.nowIso(),
+        )
+        const current = {...changed!, id: event.id}
         return {
-          events: [
-            ...events.filter(({id}) => id !== item.localId && id !== event.id),
-            core.withSynced({...local, ...event}),
-          ],
+          events: [...events.filter(({id}) => id !== item.localId && id !== event.id), current],
           todayOverview: restoreEventToOverview(
             mapOverviewEvents(todayOverview, list => list.filter(({id}) => id !== item.localId)),
-            event,
+            current,
             today(),
           ),
         }
@@ -305,7 +306,10 @@ export function createWriteResults(core: StoreCore): WriteResults {
    * The lists as the service has them now. One that couldn't be read stays as this device holds it,
    * with the occurrences made here moved over to the confirmed series.
    */
-  function applyTaskSeries(item: OutboxItem, {series, tasks, occurrences}: TaskSeriesSyncResult) {
+  function applyTaskSeries(
+    item: OutboxItem,
+    {series, mark, tasks, occurrences}: TaskSeriesSyncResult,
+  ) {
     const rule = queuedRule(item)
     if (!rule) return
     replaceSeriesId(item, series.id)
@@ -317,21 +321,10 @@ export function createWriteResults(core: StoreCore): WriteResults {
         series.id!,
         confirmedRule(series, rule),
       )
-      const read = mergeTasksWithOccurrences(
+      const kept = createListed(core, mark).tasks(
+        {...state, outbox: queueWithout(item)},
         tasks ?? others.filter(task => !isTaskSeriesOccurrence(task)),
         occurrences ?? [...others.filter(isTaskSeriesOccurrence), ...made],
-      )
-      const next = tasks?.length || occurrences?.length ? read : [...others, ...made]
-      const projected = applyOutboxToEntities('task', next, queueWithout(item), core.nowIso())
-      const kept = canonicalizeTaskHierarchy(
-        withoutPendingDelete(
-          'task',
-          filterLocallyDeletedTaskSeries(
-            projected.map(normalizeTaskRecurrenceMetadata),
-            state.localSeriesTombstones,
-          ),
-          state.pendingDelete,
-        ),
       )
       return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
     })
@@ -339,7 +332,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
 
   function applyEventSeries(
     item: OutboxItem,
-    {series, events, occurrences}: EventSeriesSyncResult,
+    {series, mark, events, occurrences}: EventSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -352,18 +345,10 @@ export function createWriteResults(core: StoreCore): WriteResults {
         series.id!,
         confirmedRule(series, rule),
       )
-      const read = mergeEventsWithOccurrences(
+      const kept = createListed(core, mark).events(
+        {...state, outbox: queueWithout(item)},
         events ?? others.filter(event => !isEventSeriesOccurrence(event)),
         occurrences ?? [...others.filter(isEventSeriesOccurrence), ...made],
-      )
-      const next = events?.length || occurrences?.length ? read : [...others, ...made]
-      const kept = withoutPendingDelete(
-        'event',
-        filterLocallyDeletedEventSeries(
-          applyOutboxToEntities('event', next, queueWithout(item), core.nowIso()),
-          state.localSeriesTombstones,
-        ),
-        state.pendingDelete,
       )
       return {events: kept, todayOverview: rebuildTodayOverview(state, {events: kept}, today())}
     })

@@ -25,6 +25,7 @@ import {
   isConflictError,
   isEventSeriesSyncResult,
   isNotFoundError,
+  isRefusal,
   isTaskSeriesSyncResult,
 } from './send'
 
@@ -257,6 +258,14 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       needsReview,
       isConflict ? getConflictRetryDelayMs(item.attempts + 1) : null,
     )
+    if (isRefusal(error) && item.wasSent) {
+      // Nothing came of it, so the create may change again before it is sent anew.
+      core.update(({outbox}) => ({
+        outbox: outbox.map(queued =>
+          queued.id === item.id ? {...queued, wasSent: false} : queued,
+        ),
+      }))
+    }
     if (needsReview && item.operation === 'create') {
       // The note is there, so whatever the user chooses is a change of it.
       core.update(({outbox}) => ({

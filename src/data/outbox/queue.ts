@@ -66,6 +66,19 @@ export const isCreatedByKey = ({kind, operation}: Pick<OutboxItem, 'kind' | 'ope
 export const hasQueuedNoteContent = ({payload = {}}: Pick<OutboxItem, 'payload'>) =>
   'content' in payload || 'text' in payload
 
+/**
+ * Text typed for a note that was deleted elsewhere brings the note back, so the note stays here with
+ * all that it holds until the text has been sent.
+ */
+export const isKeptByTypedText = (outbox: readonly OutboxItem[], noteId: string) =>
+  outbox.some(
+    item =>
+      item.kind === 'note' &&
+      item.localId === noteId &&
+      item.operation !== 'delete' &&
+      hasQueuedNoteContent(item),
+  )
+
 export const getOutboxStatus = ({
   conflict,
   error,

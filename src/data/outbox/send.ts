@@ -36,6 +36,8 @@ export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 export interface TaskSeriesSyncResult {
   kind: 'taskSeries'
   series: CreatedSeries
+  /** The moment of `core.confirmed` after which the lists were read. */
+  mark: number
   tasks: Task[] | null
   occurrences: Task[] | null
 }
@@ -43,6 +45,7 @@ export interface TaskSeriesSyncResult {
 export interface EventSeriesSyncResult {
   kind: 'eventSeries'
   series: CreatedSeries
+  mark: number
   events: CalendarEvent[] | null
   occurrences: CalendarEvent[] | null
 }
@@ -76,6 +79,10 @@ export const isConflictError = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status === 409
 export const isNotFoundError = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status === 404
+
+/** The service has looked at the request and didn't carry it out. */
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
 
 export function getOutboxErrorMessage(error: unknown): string {
   if (isConflictError(error)) return dataCopy.sync.conflict
@@ -211,22 +218,24 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
     const series = await send('POST', '/tasks/series', body, idempotencyHeaders(item.id))
+    const mark = core.confirmed.mark()
     const [tasks, occurrences] = await Promise.all([
       readList<Task>('/tasks'),
       readList<Task>(getTaskOccurrencesRangePath(core.now())),
     ])
-    return {kind: 'taskSeries', series: series as CreatedSeries, tasks, occurrences}
+    return {kind: 'taskSeries', series: series as CreatedSeries, mark, tasks, occurrences}
   }
 
   async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
     const series = await send('POST', '/events/series', body, idempotencyHeaders(item.id))
+    const mark = core.confirmed.mark()
     const [events, occurrences] = await Promise.all([
       readList<CalendarEvent>(getEventsRangePath(core.now())),
       readList<CalendarEvent>(getEventOccurrencesRangePath(core.now())),
     ])
-    return {kind: 'eventSeries', series: series as CreatedSeries, events, occurrences}
+    return {kind: 'eventSeries', series: series as CreatedSeries, mark, events, occurrences}
   }
 
   const COLLECTIONS = {

@@ -13,8 +13,9 @@ import {
 } from '../model/overview'
 import {withoutPendingDelete} from '../model/removal'
 import {applyOutboxToEntities} from '../outbox/project'
-import {isCreatedByKey} from '../outbox/queue'
+import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
+import {getTaskRecurringValue} from '../recurrence/rules'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import {
   filterLocallyDeletedEventSeries,
@@ -28,6 +29,7 @@ import type {
   Note,
   OutboxItem,
   RecordKind,
+  RecurringRule,
   SyncedRecord,
   Task,
   TodayOverview,
@@ -65,22 +67,39 @@ export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => 
   return (reply.every(isRecord) ? reply : reply.filter(isRecord)) as Item[]
 }
 
+/** Two of one kind that share none of these are two different things. */
+const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location', 'start'] as const
+
 /**
- * Whether the service's record seems to be one that was made here, sent, and not confirmed: it would
- * stand beside the one that is shown already, under another id.
+ * Whether the service's record could be one that was made here, sent, and not confirmed, or an
+ * occurrence of such a series: it would stand beside the one that is shown already, under another id.
+ * Others may have changed it by now, so it needn't say the same throughout.
  */
 export const isUnconfirmedCreate = (
   outbox: readonly OutboxItem[],
-  kind: 'event' | 'workspace',
+  kind: RecordKind,
   record: object,
+  held: readonly {id: string}[],
 ): boolean => {
-  const name = kind === 'event' ? 'title' : 'name'
+  const rule = kind === 'task' || kind === 'event' ? getTaskRecurringValue(record) : null
+  const isSameRule = ({payload = {}}: OutboxItem) => {
+    const {recurrence} = (payload.seriesPayload ?? {}) as {recurrence?: RecurringRule}
+    return rule?.rrule === recurrence?.rrule && rule?.dtstart === recurrence?.dtstart
+  }
+  const isAlike = ({localId, payload}: OutboxItem) => {
+    const made = {...payload, ...held.find(({id}) => id === localId)} as Record<string, unknown>
+    const read = record as Record<string, unknown>
+    return TELLING_FIELDS.some(
+      field => made[field] && (made[field] === read[field] || payload?.[field] === read[field]),
+    )
+  }
   return outbox.some(
     item =>
-      item.kind === kind &&
       isCreatedByKey(item) &&
       item.wasSent &&
-      item.payload?.[name] === (record as Record<string, unknown>)[name],
+      (rule
+        ? item.kind === `${kind}Series` && isSameRule(item)
+        : item.kind === kind && isAlike(item)),
   )
 }
 
@@ -162,12 +181,13 @@ export function createListed(core: StoreCore, mark: number): Listed {
     read: Item[],
     held: readonly Item[],
   ): Item[] {
-    if (kind !== 'event' && kind !== 'workspace') return read
-    if (!outbox.some(item => item.kind === kind && item.wasSent)) return read
+    if (!outbox.some(({wasSent}) => wasSent)) return read
     const known = new Set(held.map(({id}) => id))
     return read.filter(record => {
-      if (known.has(record.id) || !isUnconfirmedCreate(outbox, kind, record)) return true
-      core.modules.snapshots.holdBack(kind, record)
+      if (known.has(record.id) || !isUnconfirmedCreate(outbox, kind, record, held)) return true
+      // Once a series is confirmed, its rule gives these again.
+      const isGenerated = (record as Partial<Task>).isVirtual
+      if (!isGenerated) core.modules.snapshots.holdBack(kind, record)
       return false
     })
   }
@@ -216,16 +236,24 @@ export function createListed(core: StoreCore, mark: number): Listed {
           state.localSeriesTombstones,
         ),
       ),
-    notes: (state, read) =>
-      settle<Note & {subtasks?: never}>(
+    notes(state, read) {
+      const ids = new Set(read.map(({id}) => id))
+      const typed = state.notes.filter(
+        ({id}) => !ids.has(id) && isKeptByTypedText(state.outbox, id),
+      )
+      return settle<Note & {subtasks?: never}>(
         'note',
         state,
         preserveCachedSharedNotes(
-          protectCachedCallNoteCollection(getCanonicalSnapshotNotes({notes: read}), state.notes),
+          protectCachedCallNoteCollection(
+            getCanonicalSnapshotNotes({notes: [...read, ...typed]}),
+            state.notes,
+          ),
           state.notes,
         ),
         state.notes,
-      ),
+      )
+    },
     workspaces: (state, read) =>
       sameList(
         state.workspaces,

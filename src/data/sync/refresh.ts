@@ -26,6 +26,7 @@ import type {CalendarEvent, Note, Task, Workspace} from '../types'
 import {createListed, recordsIn} from './listed'
 
 const FALLBACK_DELAY_MS = 3000
+const OCCURRENCES_RETRY_MS = 15_000
 
 export interface Refresh extends Pick<
   DataOperations,
@@ -336,6 +337,12 @@ export function createRefresh(core: StoreCore): Refresh {
         core.request(getEventOccurrencesRangePath(core.now())),
       ])
       if (own !== occurrenceRefreshes || !isCurrent()) return
+      if (tasks.status === 'rejected' || events.status === 'rejected') {
+        // The service tells only once that a series has changed.
+        core.later(OCCURRENCES_RETRY_MS, () => {
+          if (own === occurrenceRefreshes) void refresh.refreshRecurringOccurrences()
+        })
+      }
       const listed = createListed(core, mark)
       core.update(state => {
         const lists = {

@@ -19,7 +19,7 @@ import {
   replaceTaskInTaskTree,
 } from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
-import {isCreatedByKey, isSameRecord} from '../outbox/queue'
+import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
 import {
   isEventSeriesOccurrence,
   isTaskSeriesOccurrence,
@@ -199,9 +199,13 @@ export function createSnapshots(core: StoreCore): Snapshots {
       const isDeleting =
         pendingDelete?.kind === 'task' ||
         outbox.some(item => item.kind === 'task' && item.operation === 'delete')
-      return isDeleting && isId(payload.parentId) && !findIn(lists, 'task', payload.parentId)
+      if (isDeleting && isId(payload.parentId) && !findIn(lists, 'task', payload.parentId)) {
+        return true
+      }
     }
-    return isUnconfirmedCreate(outbox, kind, payload)
+    const isWaiting = waiting.some(earlier => readChange(earlier).id === id)
+    const held = kind === 'task' ? lists.tasks : kind === 'event' ? lists.events : lists.workspaces
+    return isWaiting || isUnconfirmedCreate(outbox, kind, payload, held)
   }
 
   function putRecord(lists: Lists, kind: RecordKind, id: string, payload: Fields): Lists {
@@ -285,7 +289,9 @@ export function createSnapshots(core: StoreCore): Snapshots {
     if (!isDelete) return putRecord(lists, kind, id, payload)
     core.confirmed.learn(kind, id)
     reported.add(`${kind}:${id}`)
-    return removeRecord(lists, kind, id)
+    return kind === 'note' && isKeptByTypedText(core.get().outbox, id)
+      ? lists
+      : removeRecord(lists, kind, id)
   }
 
   /** Each change builds on what the one before it left, and all of them are shown at once. */
