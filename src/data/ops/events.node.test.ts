@@ -53,6 +53,15 @@ describe('an event made here', () => {
     expect(device.data.events).toEqual([])
   })
 
+  test('that was deleted while its editor was open is not shown again by what was saved', async () => {
+    const {device} = await startDevice()
+    const {id} = await device.data.createEvent(race)
+    await device.data.deleteEvent(id)
+    await device.data.updateEvent({id, date: '2025-03-10', start: '12:00'})
+    expect(device.data.events).toEqual([])
+    expect(device.data.todayOverview.events.eventToday).toEqual([])
+  })
+
   test('shows the project that it was moved to', async () => {
     const {device} = await startDevice()
     device.store.core.update({workspaces: [{id: 'w', name: 'Boat'}]})

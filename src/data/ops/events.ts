@@ -120,7 +120,8 @@ export function createEventOperations(core: StoreCore): EventOperations {
     )
     core.update(({events, todayOverview}) => ({
       events: events.map(one => (one.id === id ? {...one, ...event} : one)),
-      todayOverview: restoreEventToOverview(todayOverview, event, today()),
+      // A change alone is no event to show.
+      ...(stored && {todayOverview: restoreEventToOverview(todayOverview, event, today())}),
     }))
     core.modules.outbox.enqueueChange('event', 'update', id, {payload, serverUpdatedAt})
     return event

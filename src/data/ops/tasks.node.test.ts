@@ -103,6 +103,21 @@ describe('a series', () => {
     expect(occurrence(device, 10)).toMatchObject({isVirtual: true, status: 'today'})
   })
 
+  test('two changes of one occurrence at the same time are both kept', async () => {
+    const {world, device} = await startWithSeries()
+    const opened = occurrence(device, 11)
+    const path = '/tasks/series/*/occurrences/*'
+    world.control.intercept({method: 'PATCH', path, delayMs: 1000})
+    const changes = [
+      device.data.updateTask({id: opened.id, title: 'Jump'}),
+      device.data.toggleTaskDone(opened),
+    ]
+    await world.clock.advance(1000)
+    await Promise.all(changes)
+    expect(onService(world)).toMatchObject([{title: 'Jump', status: 'completed'}])
+    expect(occurrence(device, 11)).toMatchObject({title: 'Jump', status: 'completed'})
+  })
+
   test('the reminders of a moved occurrence move along', async () => {
     const {world, device} = await startWithSeries()
     await device.data.updateTask({
@@ -232,6 +247,23 @@ test("a project made offline with tasks and subtasks arrives in order, under the
   ])
   expect(device.outbox).toEqual([])
   expect(JSON.stringify(requestsOf(world))).not.toContain('local-')
+})
+
+test('a tick that waits to be sent outlasts a new list', async () => {
+  const {world, device} = await startDevice()
+  await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
+  for (const [status, dueToday] of [
+    ['completed', 0],
+    ['today', 1],
+  ] as const) {
+    await world.clock.advance(15_000)
+    world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 500, times: 2})
+    await device.data.toggleTaskDone(findTask(device, 'Milk'))
+    await settle()
+    await device.data.refreshAll()
+    expect(findTask(device, 'Milk')).toMatchObject({status, sync: {status: 'failed'}})
+    expect(device.data.todayOverview.tasks.dueToday).toHaveLength(dueToday)
+  }
 })
 
 test('a subtask waits for its task, which waits for its project', async () => {

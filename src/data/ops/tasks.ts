@@ -306,7 +306,8 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
     const merged = {...core.ids.resolveIn(stored), ...change}
     const occurrence = await patchTask(
       getTaskOccurrencePatchPath(seriesId, occurrenceAt),
-      buildTaskOccurrencePatch(merged),
+      // Only the change: what this device holds besides may be older than what the service has.
+      buildTaskOccurrencePatch(change),
     )
 
     const place = touchesWorkspace(change) && {workspaceId: workspaceIdOf(change)}

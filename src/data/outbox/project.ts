@@ -17,11 +17,18 @@ export function getOutboxProjectionPayload(item: OutboxItem): Payload {
   return payload
 }
 
-export const getUuidOutboxProjectionPayload = (item: OutboxItem): Payload => ({
-  ...getOutboxProjectionPayload(item),
-  updatedAt: item.updatedAt,
-  ...(item.serverUpdatedAt !== undefined && {serverUpdatedAt: item.serverUpdatedAt}),
-})
+export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
+  const payload = getOutboxProjectionPayload(item)
+  const {completedAt, status} = payload
+  return {
+    ...payload,
+    // The status is never sent, so the service's copy still has the one from before the change.
+    ...(item.kind === 'task' &&
+      completedAt !== undefined && {status: completedAt ? 'completed' : (status ?? 'today')}),
+    updatedAt: item.updatedAt,
+    ...(item.serverUpdatedAt !== undefined && {serverUpdatedAt: item.serverUpdatedAt}),
+  }
+}
 
 /** A change alone makes a record only when it holds what the record can't be shown without. */
 const canStandAlone = (item: OutboxItem) =>
