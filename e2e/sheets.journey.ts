@@ -1,6 +1,6 @@
 import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
-import type {Page} from 'playwright-core'
+import type {Locator, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from './world'
 
 let world: World
@@ -16,27 +16,20 @@ after(async () => {
 })
 
 const sheets = () => page.locator('[aria-modal="true"]')
-const isFocusInside = () =>
-  page.evaluate(() => document.activeElement?.closest('[aria-modal="true"]') !== null)
-const nameOfFocused = () =>
-  page.evaluate(() => {
-    const focused = document.activeElement
-    return focused?.getAttribute('aria-label') ?? focused?.textContent
-  })
+const focused = (control: Locator) => control.and(page.locator(':focus')).waitFor()
 
 test('the keys go round in the notification center until Escape closes it', async () => {
   await page.getByRole('button', {name: /^Уведомления/}).press('Space')
   await page.getByRole('button', {name: /^Открыть центр уведомлений/}).press('Enter')
-  const readAll = 'Прочитать все уведомления'
-  await page.getByRole('button', {name: readAll}).waitFor()
-  await page.waitForTimeout(500)
+  await focused(sheets())
 
+  const first = page.getByRole('button', {name: 'Прочитать все уведомления'})
   await page.keyboard.press('Tab')
-  equal(await nameOfFocused(), readAll)
+  await focused(first)
   await page.keyboard.press('Shift+Tab')
-  equal(await isFocusInside(), true)
+  await focused(sheets().getByRole('button', {name: /^Открыть: /}))
   await page.keyboard.press('Tab')
-  equal(await nameOfFocused(), readAll)
+  await focused(first)
   await page.keyboard.press('Escape')
   await sheets().waitFor({state: 'detached'})
 })
@@ -53,12 +46,10 @@ test('Escape closes what is on top: an alert, a picker, and then their editor', 
   const reminder = page.getByRole('button', {name: 'Напомнить'})
   await reminder.press('Enter')
   const alert = page.getByRole('alertdialog', {name: 'Сначала укажите время'})
-  await alert.waitFor()
-  equal(await nameOfFocused(), 'OK')
-  // At once: the alert has the keys before it has faded in.
+  await focused(alert.getByRole('button'))
   await page.keyboard.press('Escape')
   await alert.waitFor({state: 'detached'})
-  equal(await nameOfFocused(), 'Напомнить')
+  await focused(reminder)
   await page.keyboard.press('Escape')
   await sheets().waitFor({state: 'detached'})
 })
