@@ -1,6 +1,7 @@
 import CircleAlert from 'lucide-react-native/icons/circle-alert'
 import Loader from 'lucide-react-native/icons/loader'
 import MonitorSmartphone from 'lucide-react-native/icons/monitor-smartphone'
+import {useWindowDimensions, View} from 'react-native'
 import {formatDate} from '@/i18n/dates'
 import {showAlert} from '@/platform/alerts'
 import {Text} from '@/ui/Text'
@@ -29,6 +30,8 @@ export function ActiveSessionsGroup({
   endSession,
 }: ReturnType<typeof useActiveSessions>) {
   const colors = useColors()
+  // On a phone the button's text takes two lines, so that the device's name isn't broken up.
+  const buttonWidth = useWindowDimensions().width < 480 ? 132 : undefined
   const {security} = settingsCopy
 
   function confirmEnding({id, deviceName}: ActiveSession) {
@@ -67,13 +70,15 @@ export function ActiveSessionsGroup({
             session.isCurrent ? (
               <Text style={{fontSize: 13, color: colors.muted}}>{security.currentDevice}</Text>
             ) : (
-              <SettingsActionButton
-                secondary
-                danger
-                label={security.signOutDevice}
-                loading={endingId === session.id}
-                onPress={() => confirmEnding(session)}
-              />
+              <View style={{maxWidth: buttonWidth}}>
+                <SettingsActionButton
+                  secondary
+                  danger
+                  label={security.signOutDevice}
+                  loading={endingId === session.id}
+                  onPress={() => confirmEnding(session)}
+                />
+              </View>
             )
           }
         />
