@@ -1,5 +1,6 @@
-import {deepEqual, match} from 'node:assert/strict'
+import {deepEqual, equal, match} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
 import {openEmailForm, signIn, startWorld, type World} from './world'
 
 let world: World
@@ -7,8 +8,8 @@ before(async () => {
   world = await startWorld()
 })
 after(async () => {
-  deepEqual(world.errors, [])
   await world.close()
+  deepEqual(world.errors, [])
 })
 
 const newcomer = {email: 'olga@example.com', password: 'пароль-2026'}
@@ -38,10 +39,92 @@ test('the app opens again without a connection, still signed in', async () => {
   await world.restart()
   const page = await world.open('/')
   await page.getByTestId('tab-grid').waitFor()
+  await world.settled()
   await world.setOffline(true)
   await page.getByRole('tab', {name: 'Задачи'}).click()
   await page.waitForURL('**/tasks')
   await world.setOffline(false)
+})
+
+/** Signs out through the settings. */
+async function signOut(page: Page) {
+  await page.getByTestId('tab-grid').waitFor()
+  await world.settled()
+  await page.goto(`${world.appOrigin}/settings`)
+  await page.getByText('Выйти из аккаунта').click()
+  await page.getByRole('button', {name: 'Выйти', exact: true}).click()
+  await page.waitForURL('**/auth')
+}
+
+/** Presses a provider's button; its page opens in a window of its own. */
+async function openProvider(page: Page, name: string) {
+  const opened = page.waitForEvent('popup')
+  await page.getByRole('button', {name}).click()
+  return opened
+}
+
+test('signing out holds, however late the service answers', async () => {
+  const page = await world.open('/')
+  world.service.control!.intercept({path: '/auth/logout', delayMs: 2000})
+  await signOut(page)
+  await page.getByRole('switch').waitFor()
+  equal(await page.getByText('Сессия истекла').count(), 0)
+  await page.goto(`${world.appOrigin}/tasks`)
+  await page.waitForURL('**/auth')
+  await page.getByRole('switch').waitFor()
+})
+
+test('Google and Telegram sign in; closing or refusing their page leads back', async () => {
+  const page = await world.open('/')
+  await page.getByRole('switch').setChecked(true)
+  await (await openProvider(page, 'Войти через Google')).close()
+  const refused = await openProvider(page, 'Войти через Google')
+  await refused.getByRole('button', {name: 'Отмена'}).click()
+  await page.getByText('(вход отменён)').waitFor()
+
+  const google = await openProvider(page, 'Войти через Google')
+  await google.getByLabel('Электронная почта').fill('gleb@example.com')
+  await google.getByRole('button', {name: 'Войти'}).click()
+  await page.getByTestId('tab-grid').waitFor()
+
+  // A link from a stranger, into somebody else's account.
+  await page.goto(`${world.appOrigin}/auth-callback?access_token=a.b.c`)
+  await signOut(page)
+  await page.getByRole('switch').setChecked(true)
+  const telegram = await openProvider(page, 'Войти через Telegram')
+  await telegram.getByLabel('Имя пользователя').fill('gleb')
+  await telegram.getByRole('button', {name: 'Войти'}).click()
+  await page.getByTestId('tab-grid').waitFor()
+})
+
+test('no token and no password lies in the open', async () => {
+  const page = await world.open('/')
+  await page.getByTestId('tab-grid').waitFor()
+  await world.settled()
+  const {'tandeo-secrets': secrets = [], ...open} = await page.evaluate(async () => {
+    const done = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>(resolve => (request.onsuccess = () => resolve(request.result)))
+    const found: Record<string, unknown[]> = {
+      page: [JSON.stringify(localStorage), JSON.stringify(sessionStorage)],
+    }
+    for (const {name = ''} of await indexedDB.databases()) {
+      const database = await done(indexedDB.open(name))
+      const stores = [...database.objectStoreNames]
+      found[name] = await Promise.all(
+        stores.map(store => done(database.transaction(store).objectStore(store).getAll())),
+      )
+    }
+    return found
+  })
+  const fingerprint = /^[0-9a-f-]{36}$/
+  const tokens = (secrets.flat() as string[]).filter(secret => !fingerprint.test(secret))
+  equal(tokens.length, 2)
+  const everything = JSON.stringify([open, world.logged])
+  match(everything, /gleb/)
+  deepEqual(
+    [newcomer.password, ...tokens].filter(secret => everything.includes(secret)),
+    [],
+  )
 })
 
 test('a mistyped password and an unconfirmed address are told apart', async () => {

@@ -58,6 +58,7 @@ export async function startWorld(options: WorldOptions = {}) {
   serviceOrigin = `http://localhost:${await listen(apiServer, 0)}`
 
   const errors: string[] = []
+  const logged: string[] = []
   let context = await launch()
 
   /** The same profile each time, so that what the app stored is there after a restart. */
@@ -79,6 +80,7 @@ export async function startWorld(options: WorldOptions = {}) {
     // What a person would no longer wait for is a failure.
     opened.setDefaultTimeout(15_000)
     opened.on('weberror', error => errors.push(String(error.error())))
+    opened.on('console', message => logged.push(message.text()))
     return opened
   }
 
@@ -89,6 +91,8 @@ export async function startWorld(options: WorldOptions = {}) {
     serviceOrigin,
     /** What the app threw and nobody caught. */
     errors,
+    /** Everything written to the browser's console. */
+    logged,
     async open(path = '/'): Promise<Page> {
       const page = context.pages()[0] ?? (await context.newPage())
       await page.goto(appOrigin + path)
@@ -136,6 +140,8 @@ export async function signIn(page: Page, account = demoAccount): Promise<void> {
 export async function openEmailForm(page: Page): Promise<void> {
   await page.getByRole('switch').setChecked(true)
   await page
-    .getByRole('button', {name: /^(Войти по почте|Sign in with email|Iniciar sesión con el correo)$/})
+    .getByRole('button', {
+      name: /^(Войти по почте|Sign in with email|Iniciar sesión con el correo)$/,
+    })
     .click()
 }

@@ -1,4 +1,7 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons'
 import {FontDisplay, type FontFamilyDefinition, useFonts} from 'expo-font'
+import {useEffect} from 'react'
 
 const rubik = require('../../assets/fonts/Rubik-VariableFont_wght.ttf')
 
@@ -19,5 +22,11 @@ const families = [
   family('PlushTrialMedium', require('../../assets/fonts/Plush-Trial-Medium.otf'), oneCut),
 ]
 
+/** Left alone, icons fetch their face when the first one is drawn: without a connection perhaps. */
+const loadIcons = () => Promise.allSettled([Ionicons.loadFont(), MaterialCommunityIcons.loadFont()])
+
 /** Registers the app's faces and says whether they are there, or why not. */
-export const useAppFonts = (): [loaded: boolean, error: Error | null] => useFonts(families)
+export function useAppFonts(): [loaded: boolean, error: Error | null] {
+  useEffect(() => void loadIcons(), [])
+  return useFonts(families)
+}
