@@ -165,3 +165,6 @@ export interface SystemBarsProps {
   /** Shown behind the app's own views. */
   background: string
 }
+
+/** Tells a browser, and with it a screen reader, in which language the texts are. */
+export type SetPageLanguage = (language: string) => void
