@@ -610,6 +610,8 @@ export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
 export interface PendingUndoDelete {
   kind: RecordKind
   entityId: string
+  /** What goes besides: the other occurrences of a series, whatever ids they have by now. */
+  isGone?: (record: Task | CalendarEvent) => boolean
   message: string
   /** Carries the delete out; ends with "restore" when the records are to come back after all. */
   commit: () => Promise<unknown>

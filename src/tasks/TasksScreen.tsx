@@ -9,6 +9,7 @@ import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {countFilters} from './screenState'
 import {TaskGroupsList} from './TaskGroupsList'
 import {TasksEmptyState} from './TasksEmptyState'
 import {TasksHeader} from './TasksHeader'
@@ -32,14 +33,15 @@ export function TasksScreen() {
 }
 
 function TaskList({model}: {model: TasksScreenModel}) {
-  const {state, list, edits} = model
+  const {list, edits} = model
+  const {shown} = list
   const pullRefresh = usePullRefresh(list.refreshTasks)
   return (
     <TaskGroupsList
       groups={list.isLoading ? [] : list.groups}
-      currentTab={state.tab}
-      collapsedGroupIds={state.collapsedGroupIds}
-      expandedGroupIds={state.expandedGroupIds}
+      currentTab={shown.tab}
+      collapsedGroupIds={shown.collapsedGroupIds}
+      expandedGroupIds={shown.expandedGroupIds}
       workspaces={list.workspaces}
       onToggleGroup={model.toggleGroup}
       onExpandGroup={model.expandGroup}
@@ -65,7 +67,7 @@ const Loading = () => (
 
 const NoTasks = ({model}: {model: TasksScreenModel}) => (
   <TasksEmptyState
-    currentTab={model.state.tab}
+    currentTab={model.list.shown.tab}
     hasActiveSearchOrFilters={model.list.isNarrowed}
     onCreateTask={model.openNewTask}
     onResetFilters={model.resetFilters}
@@ -88,7 +90,7 @@ function ListTop({model}: {model: TasksScreenModel}) {
           onClear: model.clearSearch,
           onOpenAiSearch: model.openAiSearch,
         }}
-        hasFilters={list.hasFilters}
+        hasFilters={countFilters(state.filters) > 0}
         sort={state.sort}
         agents={agents}
         onOpenSearch={model.openSearch}

@@ -1,4 +1,4 @@
-import {addDays, isSameDay, safeDate, startOfDay} from '@/calendar/dates'
+import {addDays, safeDate, startOfDay} from '@/calendar/dates'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {getNumericDayText} from './dateTexts'
@@ -31,10 +31,19 @@ export {addDays, startOfDay}
 
 export const endOfDay = (date: Date): Date => new Date(addDays(startOfDay(date), 1).getTime() - 1)
 
-export const isToday = (date: Date, now = new Date()): boolean => isSameDay(date, now)
+/** A list asks thousands of times about one moment's day. */
+let lastDay = {moment: Number.NaN, start: 0, end: 0}
 
-export const isTomorrow = (date: Date, now = new Date()): boolean =>
-  isSameDay(date, addDays(now, 1))
+export function isToday(date: Date, now = new Date()): boolean {
+  const moment = now.getTime()
+  if (moment !== lastDay.moment) {
+    const start = startOfDay(now)
+    lastDay = {moment, start: start.getTime(), end: addDays(start, 1).getTime()}
+  }
+  return date.getTime() >= lastDay.start && date.getTime() < lastDay.end
+}
+
+export const isTomorrow = (date: Date, now = new Date()): boolean => isToday(date, addDays(now, 1))
 
 export const isPast = (date: Date, now = new Date()): boolean => date < now
 
@@ -84,12 +93,16 @@ export function getTaskTabMatch(task: Task, tab: TaskTab, now = new Date()): boo
 }
 
 /** Where a repeating task fills the list, its series counts once. */
-export function getTaskTabCount(tasks: readonly Task[], tab: TaskTab): number {
-  const now = new Date()
-  const shown = tasks.filter(task => getTaskTabMatch(task, tab, now))
-  if (tab === 'today' || tab === 'completed') return shown.length
-  return new Set(shown.map(({id, seriesId}) => (seriesId ? `series:${seriesId}` : `task:${id}`)))
-    .size
+export function getTaskTabCount(tasks: readonly Task[], tab: TaskTab, now = new Date()): number {
+  const countsSeries = tab === 'all' || tab === 'upcoming'
+  const seriesIds = new Set<string>()
+  let count = 0
+  for (const task of tasks) {
+    if (!getTaskTabMatch(task, tab, now)) continue
+    if (countsSeries && task.seriesId) seriesIds.add(task.seriesId)
+    else count += 1
+  }
+  return count + seriesIds.size
 }
 
 // Search and filters
@@ -218,8 +231,7 @@ function groupOf(task: Task, now: Date): TaskGroupId {
 }
 
 /** The groups that have tasks, each in the order of the list. */
-export function groupTasksByDate(tasks: readonly Task[]): TaskGroup[] {
-  const now = new Date()
+export function groupTasksByDate(tasks: readonly Task[], now = new Date()): TaskGroup[] {
   const groups = new Map<TaskGroupId, Task[]>(GROUP_IDS.map(id => [id, []]))
   for (const task of tasks) groups.get(groupOf(task, now))!.push(task)
   return GROUP_IDS.map(id => ({

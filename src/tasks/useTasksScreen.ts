@@ -1,4 +1,4 @@
-import {useEffect, useState} from 'react'
+import {useDeferredValue, useEffect, useMemo, useState} from 'react'
 import {taskRunCopy} from '@/agents/copy'
 import {useDataSelector} from '@/data/context'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
@@ -106,33 +106,38 @@ function useTaskList(state: screen.TasksScreenState) {
     loadAccountAiAgents().catch(ignore)
   }, [loadAccountAiAgents])
 
-  const {tab, sort, searchText, filters} = state
+  // The tab and the letter that were pressed show at once; the list follows when it is drawn.
+  const shown = useDeferredValue(state)
+  const {tab, sort, searchText, filters} = shown
   const today = useToday()
-  const tasks = storedTasks.filter(task => !isOnboardingTask(task))
-  const workspacesById = mapWorkspaces(workspaces, tasks)
-  // Sorted before it is narrowed, so that another tab or letter costs no sorting.
-  const sorted = sortTasks(tasks, sort)
-  const listed = listTasks(sorted, {tab, searchText, filters, workspacesById, now: today})
-  const filterCount = screen.countFilters(filters)
+  // Each step remembers for itself, because with thousands of tasks a tick or another tab should cost
+  // only what it changes. Sorting comes before the choice of tasks, so that typing needs none.
+  const tasks = useMemo(() => storedTasks.filter(task => !isOnboardingTask(task)), [storedTasks])
+  const counts = useMemo(() => countTabs(tasks, today), [tasks, today])
+  const workspacesById = useMemo(() => mapWorkspaces(workspaces, tasks), [workspaces, tasks])
+  const sorted = useMemo(() => sortTasks(tasks, sort), [tasks, sort])
+  const groups = useMemo(() => {
+    const query = {tab, searchText, filters, workspacesById, now: today}
+    return groupTasksByDate(listTasks(sorted, query), today)
+  }, [sorted, tab, searchText, filters, workspacesById, today])
   return {
+    shown,
     storedTasks,
     tasks,
     workspaces,
     error,
     refreshTasks,
     isLoading: isFirstFrame || (isStoreLoading && storedTasks.length === 0),
-    counts: countTabs(tasks),
-    groups: groupTasksByDate(listed),
-    hasFilters: filterCount > 0,
-    isNarrowed: filterCount > 0 || searchText.trim() !== '',
+    counts,
+    groups,
+    isNarrowed: screen.countFilters(filters) > 0 || searchText.trim() !== '',
   }
 }
 
-const countTabs = (tasks: readonly Task[]) =>
-  Object.fromEntries(TASK_TABS.map(({value}) => [value, getTaskTabCount(tasks, value)])) as Record<
-    TaskTab,
-    number
-  >
+const countTabs = (tasks: readonly Task[], today: Date) =>
+  Object.fromEntries(
+    TASK_TABS.map(({value}) => [value, getTaskTabCount(tasks, value, today)]),
+  ) as Record<TaskTab, number>
 
 /** What is done with a task on the screen. A row has nobody waiting, so its failures are told here. */
 function useTaskEdits() {

@@ -21,5 +21,10 @@ export const Text = ({style, ...rest}: ComponentProps<typeof PlainText>) => (
 const CALM_RING = {outlineColor: '#c47a11'}
 
 export const TextInput = ({style, ...rest}: ComponentProps<typeof PlainTextInput>) => (
-  <PlainTextInput {...rest} style={[defaultStyle, CALM_RING, style]} />
+  <PlainTextInput
+    {...rest}
+    // The browser's component knows only this older name for staying in the field at Enter.
+    {...(rest.submitBehavior === 'submit' && {blurOnSubmit: false})}
+    style={[defaultStyle, CALM_RING, style]}
+  />
 )

@@ -1,8 +1,4 @@
-export interface PinKeys {
-  onDigit: (digit: string) => void
-  onBackspace: () => void
-  onSubmit: () => void
-}
+import type {PinKeys} from './pinKeys'
 
 /** A phone has the keypad on the screen. */
 export const usePinKeys = (_keys: PinKeys) => {}

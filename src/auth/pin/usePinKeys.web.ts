@@ -1,6 +1,6 @@
 import {useEffect} from 'react'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import type {PinKeys} from './usePinKeys'
+import type {PinKeys} from './pinKeys'
 
 type Listener = (event: KeyboardEvent) => void
 

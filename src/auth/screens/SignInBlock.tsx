@@ -104,6 +104,7 @@ function CredentialsView({form}: {form: SignInForm}) {
         autoComplete={isNew ? 'new-password' : 'current-password'}
         textContentType={isNew ? 'newPassword' : 'password'}
         returnKeyType="go"
+        submitBehavior="submit"
         onSubmitEditing={() => form.canSubmit && form.submit()}
         end={
           <Pressable

@@ -48,11 +48,15 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
   let pendingAccount: Promise<AiAgent[]> | null = null
   /** What was read before the device's copy is loaded would be lost with it. */
   const storeReady = whenReady(core, () => Promise.resolve())
+  /** Agents made, changed or removed here: a list that was read before doesn't know of it. */
+  let writes = 0
 
-  const putFirst = (agent: AiAgent) =>
+  const putFirst = (agent: AiAgent) => {
+    writes += 1
     core.update(({aiAgents}) => ({
       aiAgents: [agent, ...aiAgents.filter(({id}) => id !== agent.id)],
     }))
+  }
 
   /** A task that the service hasn't seen yet has to reach it before an agent can take it. */
   async function sendTaskFirst(taskId: string) {
@@ -78,9 +82,12 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
       if (!force && aiAgents.length > 0) return aiAgents
       if (pendingAccount) return pendingAccount
       const isCurrent = core.guard()
-      const read = async () => {
+      const read = async (): Promise<AiAgent[]> => {
+        const before = writes
         const agents = await getAiAgents(core.request)
-        if (isCurrent()) core.update({aiAgents: agents}, true)
+        if (!isCurrent()) return agents
+        if (before !== writes) return read()
+        core.update({aiAgents: agents}, true)
         return agents
       }
       const own = read().finally(() => {
@@ -93,6 +100,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
     async loadAiAgents(givenId) {
       const workspaceId = givenId.trim()
       if (!workspaceId) return []
+      await storeReady()
       const known = core.get().aiAgentsByWorkspace[workspaceId] ?? pending.get(workspaceId)
       if (known) return known
       const isCurrent = core.guard()
@@ -148,6 +156,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
       core.requireAuthenticated()
       const agent = await patchAiAgent(core.request, agentId, input)
       if (!agent) throw new Error(agentErrorCopy.updatedMissing)
+      writes += 1
       const replace = (agents: AiAgent[]) =>
         agents.map(other => (other.id === agentId ? agent : other))
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({
@@ -176,6 +185,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
     async deleteAiAgent(agentId) {
       core.requireAuthenticated()
       await deleteAiAgentRequest(core.request, agentId)
+      writes += 1
       const remove = (agents: AiAgent[]) => agents.filter(({id}) => id !== agentId)
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({
         aiAgents: remove(aiAgents),
@@ -206,7 +216,9 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
         normalizeTaskRecurrenceMetadata({...held, ...assigned, id: taskId} as Task)
       const task = overlay(found)
       if (!isCurrent()) return {task, run}
-      core.confirmed.add('task', taskId, assigned.updatedAt)
+      // Without a time it would be taken for a delete.
+      if (assigned.updatedAt) core.confirmed.add('task', taskId, assigned.updatedAt)
+      else core.confirmed.learn('task', taskId)
       core.update(({tasks, todayOverview, outbox}) => {
         const own = outbox.filter(item => isSameRecord(item, {kind: 'task', localId: taskId}))
         // What was changed meanwhile and still waits stays visible.

@@ -14,9 +14,9 @@ export interface AiChat {
 
 export function createAiChat(core: StoreCore): AiChat {
   return {
-    async sendAiChat({text, requestId}) {
+    async sendAiChat(request) {
       await core.requireAiConsent()
-      return core.modules.realtime.emitAiAck('ai:chat:send', {requestId, text})
+      return core.modules.realtime.emitAiAck('ai:chat:send', request)
     },
     async deleteAiChat(sessionId) {
       await core.modules.realtime.emitAiAck('ai:chat:delete', {sessionId})

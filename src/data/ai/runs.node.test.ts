@@ -165,12 +165,35 @@ test('a cancelled run frees its task', async () => {
   ])
 })
 
-test('a screen that asks for the agents before the store has started gets them', async () => {
-  const {device} = await start()
+test('a screen that asks for agents and runs before the store has started gets them', async () => {
+  const {world, device} = await start()
   await device.data.createAiAgent(input)
   device.kill()
-  await device.start({}, store => void store.get().loadAccountAiAgents())
+  world.control.intercept({
+    path: '/task-runs/r1',
+    times: 9,
+    status: 200,
+    body: {id: 'r1', taskId: 't1', status: 'WORKING', sequence: 3},
+  })
+  await device.start({}, store => {
+    const data = store.get()
+    void data.loadAccountAiAgents()
+    void data.loadAiAgents('w1').catch(() => {})
+    void data.hydrateTaskRun('r1')
+  })
   await settle()
+  expect(device.data.aiAgents).toHaveLength(1)
+  expect(device.data.taskRunsById.r1).toMatchObject({sequence: 3})
+})
+
+test('an agent made while the list was being read stays in it', async () => {
+  const {world, device} = await start()
+  world.control.intercept({method: 'GET', path: '/ai-agents', delayMs: 1000})
+  const reading = device.data.loadAccountAiAgents()
+  await settle()
+  await device.data.createAiAgent(input)
+  await world.clock.advance(2000)
+  expect(await reading).toHaveLength(1)
   expect(device.data.aiAgents).toHaveLength(1)
 })
 

@@ -10,6 +10,7 @@ import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isNotFoundError} from '../outbox/send'
 import type {StoreCore} from '../store/core'
+import {whenReady} from '../store/whenReady'
 import type {Task, TaskAgentRunSummary, TaskRun, TaskRunInputPayload} from '../types'
 
 interface UpsertOptions {
@@ -83,6 +84,8 @@ export function createTaskRuns(core: StoreCore): TaskRuns {
   const finished = new Set<string>()
   /** Runs that the service doesn't know, although tasks name them. */
   const missing = new Set<string>()
+  /** A run that a notification names is asked for before the device's copy has been read. */
+  const storeReady = whenReady(core, () => Promise.resolve())
   const cached = (runId: string): TaskRun | undefined => core.get().taskRunsById[runId]
 
   const runs: TaskRuns = {
@@ -118,8 +121,9 @@ export function createTaskRuns(core: StoreCore): TaskRuns {
       if (!runId) return Promise.resolve(null)
       const reading = pending.get(runId)
       if (reading) return reading
-      const isCurrent = core.guard()
       const read = async () => {
+        await storeReady()
+        const isCurrent = core.guard()
         const run = await getTaskRun(core.request, runId, taskId ?? cached(runId)?.taskId)
         if (!run) core.deps.capture('task run detail unreadable', {run_id: runId})
         if (isCurrent()) runs.upsertTaskRun(run)

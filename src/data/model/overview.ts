@@ -201,17 +201,15 @@ export function restoreEventToOverview(
     : cleared
 }
 
-/** Leaves out the record whose delete can still be undone. */
+/** Leaves out the records whose delete can still be undone. */
 export function filterPendingOverview(
   overview: TodayOverview,
-  pending: Pick<PendingUndoDelete, 'kind' | 'entityId'> | null | undefined,
+  pending: Pick<PendingUndoDelete, 'kind' | 'entityId' | 'isGone'> | null | undefined,
 ): TodayOverview {
-  if (pending?.kind === 'task') {
-    return mapOverviewTasks(overview, list => without(list, pending.entityId))
-  }
-  return pending?.kind === 'event'
-    ? mapOverviewEvents(overview, list => without(list, pending.entityId))
-    : overview
+  const keep = <Item extends Task | CalendarEvent>(list: Item[]) =>
+    list.filter(record => record.id !== pending?.entityId && !pending?.isGone?.(record))
+  if (pending?.kind === 'task') return mapOverviewTasks(overview, keep)
+  return pending?.kind === 'event' ? mapOverviewEvents(overview, keep) : overview
 }
 
 /** Tidies the task lists of an overview that came from the service. */

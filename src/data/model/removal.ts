@@ -46,14 +46,19 @@ export function removeFromOverview(
     : mapOverviewEvents(overview, events => events.filter(({id}) => !ids.includes(id)))
 }
 
-/** What the service listed, without the record whose delete the user can still undo. */
+/** What the service listed, without the records whose delete the user can still undo. */
 export function withoutPendingDelete<Item extends {id: string}>(
   kind: RecordKind,
   records: Item[],
-  pending: Pick<PendingUndoDelete, 'kind' | 'entityId'> | null,
+  pending: Pick<PendingUndoDelete, 'kind' | 'entityId' | 'isGone'> | null | undefined,
 ): Item[] {
   if (pending?.kind !== kind) return records
+  const {entityId, isGone} = pending
+  const gone = new Set([entityId])
+  if (isGone) {
+    for (const record of records as unknown as Task[]) if (isGone(record)) gone.add(record.id)
+  }
   return kind === 'task'
-    ? (removeFromTaskTree(records as unknown as Task[], [pending.entityId]) as unknown as Item[])
-    : records.filter(({id}) => id !== pending.entityId)
+    ? (removeFromTaskTree(records as unknown as Task[], gone) as unknown as Item[])
+    : records.filter(({id}) => !gone.has(id))
 }

@@ -58,6 +58,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
     }
     try {
       const reply = await core.request(`${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
+      if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
       const remote =
         kind === 'task' ? normalizeTaskRecurrenceMetadata(reply as Task) : (reply as Note)
       settle({remote, error: null})
@@ -83,6 +84,8 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
   /** The cloud's version becomes the store's. */
   function takeRecord({kind, entityId, remote}: SyncConflict) {
     const now = new Date(core.now())
+    // A list that was read before must not bring the older one back.
+    core.confirmed.learn(kind, entityId, toServerUpdatedAt(remote?.updatedAt))
     if (kind === 'task') {
       const task = core.withSynced({...(remote as Task), id: entityId})
       core.update(({tasks, todayOverview}) => {
@@ -210,8 +213,11 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
         removeItems(queuedUpdates(conflict))
         takeRecord(conflict)
         core.update({conflict: null})
-      } catch {
+      } catch (error) {
         // Nothing has changed: the sheet stays open on both versions.
+        if (isCurrent() && isOpenFor(conflict)) {
+          core.update({conflict: {...conflict, error: messageOf(error, dataCopy.errors.tryAgain)}})
+        }
       } finally {
         if (isCurrent()) core.update({isResolvingConflict: false})
       }

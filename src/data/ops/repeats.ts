@@ -247,6 +247,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       core.modules.undo.scheduleUndoDelete({
         kind,
         entityId: item.id,
+        isGone: record => isThis(record as Item),
         message: dataCopy.toasts.repeatDeleted,
         async commit() {
           const isCurrent = core.guard()
@@ -296,6 +297,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       core.modules.undo.scheduleUndoDelete({
         kind,
         entityId: item.id,
+        isGone: record => isGone(record as Item),
         message: dataCopy.toasts.allOccurrencesDeleted,
         async commit() {
           const id = core.ids.resolve(seriesId)

@@ -168,6 +168,44 @@ describe('a series', () => {
     expect(first!.scheduledAt).toBe('2025-03-10T16:00:00.000Z')
   })
 
+  test('an answer that got lost on its way is asked for again', async () => {
+    const {world, device, alerts} = await startWithSeries()
+    const loseAnswer = (method: string, path: string) =>
+      world.control.intercept({method, path, loses: 'reply'})
+    loseAnswer('PATCH', '/tasks/series/*/occurrences/*')
+    await device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
+    expect(onService(world)).toMatchObject([{id: occurrence(device, 11).id, title: 'Jump'}])
+    loseAnswer('PATCH', '/tasks/series/*')
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
+    await world.clock.advance(5000)
+    expect(daysOn(world)).toEqual([10, 12, 13])
+    loseAnswer('DELETE', '/tasks/series/*')
+    await device.data.deleteTask(occurrence(device, 12).id, {scope: 'series'})
+    await world.clock.advance(5000)
+    expect(daysHere(device)).toEqual([])
+    expect(alerts).toEqual([])
+  })
+
+  test.each(['occurrence', 'series'] as const)(
+    'a deleted %s stays away while the service confirms the series and sends its lists',
+    async scope => {
+      const {world, device} = await startDevice()
+      world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
+      await device.data.createTask(stretch)
+      await settle()
+      await device.data.deleteTask(occurrence(device, 10).id, {scope})
+      const left = scope === 'series' ? [] : [11, 12, 13]
+      await world.clock.advance(1000)
+      expect(daysHere(device)).toEqual(left)
+      await device.data.refreshAll()
+      expect(daysHere(device)).toEqual(left)
+      expect(device.data.todayOverview.tasks.dueToday).toEqual([])
+      device.store.core.modules.undo.undoPendingDelete()
+      expect(daysHere(device)).toEqual([10, 11, 12, 13])
+      expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
+    },
+  )
+
   test('a repeat that could not be deleted is back, with the reason', async () => {
     const {world, device, alerts} = await startWithSeries()
     world.control.intercept({method: 'PATCH', path: '/tasks/series/*', status: 500})

@@ -7,9 +7,7 @@ export const UNDO_DELETE_TIMEOUT_MS = 5000
 
 export interface UndoDeletes {
   /** Starts the window; a delete that was already waiting is carried out now. */
-  scheduleUndoDelete: (
-    pending: Pick<PendingUndoDelete, 'kind' | 'entityId' | 'message' | 'commit' | 'restore'>,
-  ) => void
+  scheduleUndoDelete: (pending: Omit<PendingUndoDelete, 'token' | 'cancelTimer'>) => void
   commitPendingDelete: (pending: PendingUndoDelete) => void
   undoPendingDelete: () => void
 }

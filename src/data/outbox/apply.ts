@@ -7,9 +7,7 @@ import {
   rebuildTodayOverview,
   restoreEventToOverview,
 } from '../model/overview'
-import {withoutPendingDelete} from '../model/removal'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {
   retagLocalEventSeriesOccurrences,
   retagLocalTaskSeriesOccurrences,
@@ -21,7 +19,6 @@ import {
   normalizeEventRecurrenceMetadata,
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
-import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import {createListed} from '../sync/listed'

@@ -19,6 +19,7 @@
  *  - take time, chance, timers and ids from the core only.
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
+import {ApiError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
@@ -195,7 +196,10 @@ export interface StoreCore {
   ) => Item & {sync: SyncState}
   withSynced: <Item extends {updatedAt?: string | null}>(record: Item) => Item & {sync: SyncState}
 
-  /** The only way to the service. Its value is unchecked. */
+  /**
+   * The only way to the service. Its value is unchecked. It throws what the service says as an
+   * `ApiError`; every other failure is worded for the user.
+   */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
   requireAuthenticated: () => void
   /** Throws when the user may only look at this workspace. */
@@ -203,6 +207,13 @@ export interface StoreCore {
   /** Asks for AI consent; throws when it is declined. */
   requireAiConsent: () => Promise<void>
 }
+
+/**
+ * A phone that changes networks may wait for a reply that never comes, and everything queued with it.
+ * Lists may be long, writes are short.
+ */
+const READ_LIMIT_MS = 180_000
+const WRITE_LIMIT_MS = 60_000
 
 const AI_CONSENT_DATA = 'выбранного текста и контекста'
 
@@ -423,11 +434,18 @@ export function createCore(deps: StoreDependencies): StoreCore {
     withSynced: record => withSynced(record, core.nowIso()),
 
     async request(path, options) {
+      const limit = new AbortController()
+      const ms = (options?.method ?? 'GET') === 'GET' ? READ_LIMIT_MS : WRITE_LIMIT_MS
+      const stopLimit = core.later(ms, () => limit.abort())
       try {
-        return await session.apiFetch(path, options)
+        return await session.apiFetch(path, {...options, signal: limit.signal})
       } catch (error) {
         if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
-        throw error
+        if (error instanceof ApiError) throw error
+        // What the network and the session throw is made for developers.
+        throw new Error(dataCopy.socket.noConnection, {cause: error})
+      } finally {
+        stopLimit()
       }
     },
     requireAuthenticated() {

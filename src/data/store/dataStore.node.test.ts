@@ -1,6 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
 import {getAccountCacheKey, getUnreadableCacheKey} from '../cache/persist'
+import {dataCopy} from '../copy'
 import type {Task} from '../types'
 
 type World = ReturnType<typeof createStoreWorld>
@@ -85,4 +86,20 @@ test('an unreadable document is set aside before the next one replaces it', asyn
   await settle()
   expect(phone.storage.values.get(getUnreadableCacheKey(world.userId))).toBe('{"tasks": [')
   expect(JSON.parse(phone.storage.values.get(key)!)).toMatchObject({tasks: [], outbox: []})
+})
+
+test('a reply that never comes holds nothing back for good', async () => {
+  const world = createStoreWorld()
+  const phone = world.addDevice()
+  await phone.start()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', loses: 'request', delayMs: 86_400_000})
+  await phone.data.createTask({title: 'Milk'})
+  await world.clock.advance(60_000)
+  expect(phone.data.tasks[0]!.sync).toMatchObject({
+    status: 'failed',
+    message: dataCopy.socket.noConnection,
+  })
+  await world.clock.advance(15_000)
+  expect(titles(onService(world))).toEqual(['Milk'])
+  expect(phone.outbox).toEqual([])
 })

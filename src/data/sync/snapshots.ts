@@ -193,7 +193,12 @@ export function createSnapshots(core: StoreCore): Snapshots {
    */
   function hasToWait(lists: Lists, kind: RecordKind, id: string, payload: Fields): boolean {
     const {pendingDelete, outbox} = core.get()
-    if (pendingDelete?.kind === kind && pendingDelete.entityId === id) return true
+    if (
+      pendingDelete?.kind === kind &&
+      (pendingDelete.entityId === id || pendingDelete.isGone?.(payload as unknown as Task))
+    ) {
+      return true
+    }
     if (kind === 'note' || findIn(lists, kind, id)) return false
     if (kind === 'task') {
       const isDeleting =
@@ -309,7 +314,12 @@ export function createSnapshots(core: StoreCore): Snapshots {
       }
     })
     for (const change of changes) {
-      const {id, payload} = readChange(change)
+      const {kind, id, isDelete, payload} = readChange(change)
+      const {conflict} = core.get()
+      if (isDelete && conflict?.kind === kind && conflict.entityId === id) {
+        // One of the two versions that the user is choosing from has gone.
+        core.modules.conflict.retrySyncConflictLoad()
+      }
       core.modules.runs.upsertTaskRun(getTaskRunFromSyncPayload(payload, {taskId: id || null}))
     }
     if (plain.length < changes.length) void core.modules.refresh.refreshAll()

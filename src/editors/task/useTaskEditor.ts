@@ -24,7 +24,10 @@ export type TaskEditor = ReturnType<typeof useTaskEditor>
 const ignore = () => {}
 
 /** Tells the user why something failed; the editor stays open with all that was typed. */
-export async function attempt(action: () => Promise<unknown>, title: 'saveFailed' | 'deleteFailed') {
+export async function attempt(
+  action: () => Promise<unknown>,
+  title: 'saveFailed' | 'deleteFailed',
+) {
   try {
     await action()
   } catch (error) {

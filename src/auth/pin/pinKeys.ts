@@ -1,0 +1,5 @@
+export interface PinKeys {
+  onDigit: (digit: string) => void
+  onBackspace: () => void
+  onSubmit: () => void
+}
