@@ -55,6 +55,8 @@ export function createLedger(now: () => number) {
   /** By record, the devices on which it was deleted. */
   const deletedHere = new Map<string, Set<string>>()
   const deletedThere = new Set<string>()
+  /** Values that somebody has chosen again, by field and value. */
+  const chosen = new Set<string>()
   let count = 0
 
   const report = (problem: string) => {
@@ -103,6 +105,11 @@ export function createLedger(now: () => number) {
       }
     },
 
+    /** Of two versions the person has taken the one with these values, old ones among them. */
+    chooseAgain(record: Values) {
+      for (const field of WRITTEN_FIELDS.note) chosen.add(`${field} ${String(record[field])}`)
+    },
+
     delete(device: string, names: readonly string[]) {
       for (const name of names) {
         deletedHere.set(name, (deletedHere.get(name) ?? new Set()).add(device))
@@ -133,11 +140,13 @@ export function createLedger(now: () => number) {
         const taken = accepted.get(place) ?? []
         if (taken.at(-1)?.value === value) continue
         accepted.set(place, [...taken, {value, device}])
-        const change = byValue.get(`${field} ${String(value)}`)
+        const key = `${field} ${String(value)}`
+        const change = byValue.get(key)
         if (!change && /^\w+ \d+$/.test(String(value))) {
           report(`The books don’t know “${String(value)}”, which ${device} sent`)
         }
-        if (change?.name !== name) continue
+        // Whoever changes a deleted record brings it back as they know it.
+        if (change?.name !== name || chosen.has(key) || deletedThere.has(name)) continue
         if (change.device !== device) {
           report(
             `R1: ${device} brought “${String(value)}” back, which ${change.device} had written`,
@@ -156,9 +165,11 @@ export function createLedger(now: () => number) {
     /** A device shows this record. */
     show(device: string, kind: RecordKind, record: Values) {
       const name = nameOf(kind, record)
+      if (deletedThere.has(name)) return
       for (const field of WRITTEN_FIELDS[kind]) {
-        const change = byValue.get(`${field} ${String(record[field])}`)
-        if (!change || change.device !== device) continue
+        const key = `${field} ${String(record[field])}`
+        const change = byValue.get(key)
+        if (!change || change.device !== device || chosen.has(key)) continue
         const place = `${device}: ${name} / ${field}`
         const highest = highestShown.get(place) ?? 0
         if (change.order < highest) {

@@ -321,6 +321,12 @@ const refresh: Operation = async ({device, random}) => {
   return what
 }
 
+export function keepOwnVersion({core, find}: Device, ledger: Ledger) {
+  const {entityId} = core.get().conflict!
+  ledger.chooseAgain(find('note', entityId)!)
+  void core.modules.conflict.keepLocalVersion()
+}
+
 /** Opens the conflict of a note, or answers it once both versions are there. */
 const answerConflict: Operation = async scene => {
   const {device, ledger, random} = scene
@@ -334,16 +340,20 @@ const answerConflict: Operation = async scene => {
   }
   const {entityId, remote} = conflict
   const choice = random()
+  if (choice < 0.2) {
+    core.modules.conflict.closeSyncConflict()
+    return `leaves the conflict of ${entityId} for later`
+  }
   if (!remote) {
     core.modules.conflict.retrySyncConflictLoad()
     return 'waits for the other version'
   }
-  if (choice < 0.4) {
-    void core.modules.conflict.keepLocalVersion()
+  if (choice < 0.5) {
+    keepOwnVersion(device, ledger)
     return `keeps its version of ${entityId}`
   }
   ledger.giveUp(device.name, entityId)
-  if (choice < 0.7) {
+  if (choice < 0.75) {
     core.modules.conflict.takeRemoteVersion()
     return `takes the other version of ${entityId}`
   }
@@ -364,7 +374,12 @@ const OPERATIONS = [
   [3, answerConflict],
 ] as const
 
-export const operate: Operation = scene => choose(OPERATIONS, scene.random)(scene)
+export const operate: Operation = scene => {
+  const {conflict} = scene.device.core.get()
+  // The sheet with the two versions lies over everything.
+  const isAsked = conflict && scene.device.find(conflict.kind, conflict.entityId)
+  return isAsked ? answerConflict(scene) : choose(OPERATIONS, scene.random)(scene)
+}
 
 // Situations that chance alone brings about too rarely
 

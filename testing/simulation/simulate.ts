@@ -14,6 +14,7 @@ import {
   changeAndDelete,
   changeSameNote,
   createProjectOffline,
+  keepOwnVersion,
   operate,
   type Random,
 } from './operations'
@@ -152,7 +153,7 @@ export async function simulate(
         const {conflict, outbox} = device.core.get()
         if (!conflict?.remote) {
           device.data.openSyncConflict('note', outbox.find(item => item.conflict)!.localId)
-        } else if (random() < 0.5) void device.core.modules.conflict.keepLocalVersion()
+        } else if (random() < 0.5) keepOwnVersion(device, ledger)
         else {
           ledger.giveUp(device.name, conflict.entityId)
           device.core.modules.conflict.takeRemoteVersion()
