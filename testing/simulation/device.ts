@@ -37,7 +37,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
   const random = randomFor(seed, 3)
   const network = createNetwork(world.service, {
     seed,
-    now: clock.now,
+    now: () => clock.now(),
     has: surroundings.has,
     isOutage: surroundings.isOutage,
     carryOut(request) {

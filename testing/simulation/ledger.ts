@@ -22,7 +22,7 @@ export function nameOf(kind: RecordKind, record: Values): string {
   if (kind === 'workspace') return String(record.goal)
   const label = String(record.description)
   if (record.seriesId && record.occurrenceAt) {
-    return `${label} ${new Date(String(record.occurrenceAt)).toISOString()}`
+    return `${label} ${new Date(record.occurrenceAt as string).toISOString()}`
   }
   return kind === 'event' ? label : String(record.id)
 }

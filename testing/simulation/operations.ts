@@ -321,9 +321,10 @@ const refresh: Operation = async ({device, random}) => {
   return what
 }
 
-export function keepOwnVersion({core, find}: Device, ledger: Ledger) {
+export function keepOwnVersion(device: Device, ledger: Ledger) {
+  const {core} = device
   const {entityId} = core.get().conflict!
-  ledger.chooseAgain(find('note', entityId)!)
+  ledger.chooseAgain(device.find('note', entityId)!)
   void core.modules.conflict.keepLocalVersion()
 }
 

@@ -63,7 +63,7 @@ export async function simulate(
   const log = (line: string) => {
     trace.push(`${new Date(clock.now()).toISOString().slice(5, 23)} ${line}`)
   }
-  const ledger = createLedger(clock.now)
+  const ledger = createLedger(() => clock.now())
   const observer = createObserver(world.service, world, ledger)
   const isOutageAt = planOutages(seed, start, start + DAY)
   let isHealed = false
@@ -131,7 +131,7 @@ export async function simulate(
         device.network.heal()
       } else {
         done = await operate({device, random, ledger}).catch(
-          (error: unknown) => `is refused: ${error instanceof Error ? error.message : error}`,
+          (error: unknown) => `is refused: ${String(error)}`,
         )
       }
       log(`${number} ${device.name} ${done}`)
