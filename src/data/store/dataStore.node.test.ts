@@ -93,6 +93,8 @@ test('a reply that never comes holds nothing back for good', async () => {
   const phone = world.addDevice()
   await phone.start()
   world.control.intercept({method: 'PUT', path: '/tasks/*', loses: 'request', delayMs: 86_400_000})
+  // Between two of the queue's regular attempts, so that the next one doesn't follow at once.
+  await world.clock.advance(1000)
   await phone.data.createTask({title: 'Milk'})
   await world.clock.advance(60_000)
   expect(phone.data.tasks[0]!.sync).toMatchObject({
