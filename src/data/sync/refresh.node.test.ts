@@ -75,13 +75,17 @@ test.each([
 })
 
 test('without a network everything stays, and the reason is told in words', async () => {
-  const {device, put} = await start()
+  const {world, device, put} = await start()
   put(1, 'Milk')
   await device.data.refreshAll()
   device.setOnline(false)
   await device.data.refreshAll()
   expect(titles(device.data.tasks)).toEqual(['Milk'])
   expect(device.data.error).toBe(dataCopy.errors.partialLoad)
+  device.setOnline(true)
+  world.control.intercept({path: '/tasks', status: 502, body: '<h1>Bad gateway</h1>'})
+  await device.data.refreshTasks()
+  expect(device.data.error).toBe(dataCopy.errors.tasksLoadFailed)
 })
 
 test('calls that come before the store is ready share one refresh', async () => {

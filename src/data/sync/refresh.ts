@@ -1,4 +1,4 @@
-import {ApiError} from '@/auth/api/errors'
+import {getServiceMessage} from '@/auth/api/errors'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
@@ -53,10 +53,6 @@ export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
 type Reply = PromiseSettledResult<unknown>
 
 const replyOf = (reply: Reply) => (reply.status === 'fulfilled' ? reply.value : undefined)
-
-/** The service's words; what the network throws is made for developers. */
-const messageOf = (reason: unknown, otherwise: string) =>
-  reason instanceof ApiError && reason.message ? reason.message : otherwise
 
 /** The first of the values that names a day; times of day don't. */
 const dayOf = (...values: unknown[]) =>
@@ -147,7 +143,8 @@ export function createRefresh(core: StoreCore): Refresh {
       core.update({error: null}, true)
       await readEverything(isCurrent)
     } catch (error) {
-      if (isCurrent()) core.update({error: messageOf(error, dataCopy.errors.loadFailed)}, true)
+      if (isCurrent())
+        core.update({error: getServiceMessage(error) ?? dataCopy.errors.loadFailed}, true)
     }
     if (isCurrent()) core.update({isLoading: false}, true)
   }
@@ -209,7 +206,7 @@ export function createRefresh(core: StoreCore): Refresh {
           listed.todayOverview({...state, ...lists}, replyOf(overview)) ??
           rebuildTodayOverview(state, lists, today()),
         ...(plan.status === 'fulfilled' && {todayPlan: extractTodayPlan(plan.value)}),
-        error: failed ? messageOf(failed.reason, dataCopy.errors.partialLoad) : null,
+        error: failed ? (getServiceMessage(failed.reason) ?? dataCopy.errors.partialLoad) : null,
       }
     })
   }
@@ -240,7 +237,7 @@ export function createRefresh(core: StoreCore): Refresh {
       }))
     } catch (error) {
       if (isCurrent()) {
-        core.update({error: messageOf(error, dataCopy.errors.eventsLoadFailed)}, true)
+        core.update({error: getServiceMessage(error) ?? dataCopy.errors.eventsLoadFailed}, true)
       }
     }
   }
@@ -273,7 +270,7 @@ export function createRefresh(core: StoreCore): Refresh {
       }
     } catch (error) {
       if (isCurrent()) {
-        core.update({error: messageOf(error, dataCopy.errors.tasksLoadFailed)}, true)
+        core.update({error: getServiceMessage(error) ?? dataCopy.errors.tasksLoadFailed}, true)
       }
     }
     if (isCurrent()) core.update({isLoading: false}, true)
