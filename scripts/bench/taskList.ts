@@ -61,18 +61,25 @@ async function longestFrame(page: Page, client: CDPSession): Promise<number> {
   })
 }
 
+/** What the page shows as soon as it has answered. */
+interface Answer {
+  selector: string
+  /** When the answer is that something has gone. */
+  isGone?: boolean
+}
+
 /** From the press, by the event's own time, to the frame that shows its answer. */
-async function answerTime(page: Page, target: Locator, answered: string): Promise<number> {
+async function answerTime(page: Page, target: Locator, answer: Answer): Promise<number> {
   const painted = page.evaluate(
-    condition =>
+    ({selector, isGone = false}) =>
       new Promise<number>(resolve => {
-        const isAnswered = new Function(`return ${condition}`) as () => boolean
         addEventListener(
           'pointerup',
           event => {
             const look = () => {
-              if (!isAnswered()) return void requestAnimationFrame(look)
-              // The message comes after the frame in which the condition held has been painted.
+              if ((document.querySelector(selector) === null) !== isGone)
+                return void requestAnimationFrame(look)
+              // The message comes after the frame in which the answer stood has been painted.
               const channel = new MessageChannel()
               channel.port1.onmessage = () => resolve(performance.now() - event.timeStamp)
               channel.port2.postMessage(null)
@@ -82,7 +89,7 @@ async function answerTime(page: Page, target: Locator, answered: string): Promis
           {once: true, capture: true},
         )
       }),
-    answered,
+    answer,
   )
   await target.click()
   return painted
@@ -115,32 +122,23 @@ export async function benchTaskList() {
       const tab = tabs.nth(round % 2)
       const name = await tab.getAttribute('aria-label')
       times['a tab switch']!.push(
-        await answerTime(
-          page,
-          tab,
-          `document.querySelector('[aria-label="${name}"]').getAttribute('aria-selected') === 'true'`,
-        ),
+        await answerTime(page, tab, {selector: `[aria-label="${name}"][aria-selected="true"]`}),
       )
       await page.waitForTimeout(1500)
 
       const box = page.getByRole('checkbox', {checked: false}).nth(1)
       const task = await box.getAttribute('aria-label')
       times['a tick']!.push(
-        await answerTime(
-          page,
-          box,
-          `document.querySelector('[aria-label="${task}"]')?.getAttribute('aria-checked') !== 'false'`,
-        ),
+        await answerTime(page, box, {
+          selector: `[aria-label="${task}"][aria-checked="false"]`,
+          isGone: true,
+        }),
       )
       await page.waitForTimeout(2500)
 
       const card = page.getByRole('button', {name: /^Открыть задачу: /}).nth(1)
       times['an opened task']!.push(
-        await answerTime(
-          page,
-          card,
-          `document.querySelector('[aria-modal="true"], dialog') !== null`,
-        ),
+        await answerTime(page, card, {selector: '[aria-modal="true"], dialog'}),
       )
       await page.waitForTimeout(1500)
       await page.keyboard.press('Escape')
