@@ -107,7 +107,7 @@ const defaultSettings = {
   emailNotificationsEnabled: false,
   weekStartsOn: 'monday',
   timeFormat: '24h',
-  workingDays: ['monday', 'tuesday', 'wednesday', 'thursday', 'friday'],
+  workingDays: ['mon', 'tue', 'wed', 'thu', 'fri'],
   workTimeStart: '09:00',
   workTimeEnd: '18:00',
   breakEnabled: false,

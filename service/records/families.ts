@@ -1,4 +1,5 @@
 import type {Family} from '../types'
+import {accountDeletion} from './accountDeletion'
 import {agents} from './agents'
 import {changesSchema} from './changes'
 import {chats} from './chats'
@@ -33,4 +34,5 @@ export const recordFamilies: readonly Family[] = [
   smartSearch,
   trash,
   sync,
+  accountDeletion,
 ]

@@ -1,3 +1,7 @@
+import {mkdtempSync, rmSync} from 'node:fs'
+import {tmpdir} from 'node:os'
+import {join} from 'node:path'
+import {DatabaseSync} from 'node:sqlite'
 import {createTestService, type TestDevice} from '../testing'
 
 type Fields = Record<string, unknown>
@@ -5,9 +9,9 @@ type Fields = Record<string, unknown>
 const TODAY = Date.parse('2026-03-10T08:00:00.000Z')
 const berlin = {'x-timezone': 'Europe/Berlin'}
 
-function startService(startsAt = TODAY) {
+function startService(startsAt = TODAY, databasePath = ':memory:') {
   let now = startsAt
-  const service = createTestService({now: () => now})
+  const service = createTestService({now: () => now, databasePath})
   return {
     ...service,
     passTime: (ms: number) => void (now += ms),
@@ -103,6 +107,43 @@ describe('projects', () => {
     expect(request('GET', '/workspaces/trash')).toMatchObject([{id, title: 'Ремонт'}])
     request('POST', `/workspaces/${id}/restore`)
     expect(titles(request('GET', '/tasks'))).toEqual(['Плитка', 'Затирка'])
+  })
+
+  test('a deleted account leaves nothing of its own, and takes nothing from others', () => {
+    const folder = mkdtempSync(join(tmpdir(), 'tandeo-records-'))
+    const service = startService(TODAY, join(folder, 'service.db'))
+    const newProject = (name: string) =>
+      service.request<{id: string}>('POST', '/workspaces', {name}).id
+    const shared = newProject('Ремонт')
+    const former = newProject('Дача')
+    const own = newProject('Дневник')
+    const editor = service.join(shared, 'editor')
+    service.join(former, 'viewer')
+    for (const [id, workspaceId] of Object.entries({t1: shared, t2: former, t3: own, t4: null})) {
+      service.request('PUT', `/tasks/${id}`, task(id, {workspaceId}))
+    }
+    service.request('POST', `/workspace-sharing/access/${own}/invites`, {email: 'x@example.com'})
+
+    expect(service.call('DELETE', '/account').status).toBe(400)
+    service.request('DELETE', '/account', {confirmation: 'DELETE_ACCOUNT'})
+    expect(service.call('GET', '/tasks').status).toBe(401)
+    expect(titles(editor.request('GET', '/tasks'))).toEqual(['t1'])
+    expect(editor.request('GET', '/workspaces')).toMatchObject([
+      {id: shared, userId: editor.userId, members: [{userId: editor.userId, role: 'owner'}]},
+    ])
+
+    service.service.close()
+    const db = new DatabaseSync(join(folder, 'service.db'))
+    const traces = db
+      .prepare(`SELECT name FROM sqlite_schema WHERE type = 'table'`)
+      .all()
+      .filter(({name}) => {
+        const rows = JSON.stringify(db.prepare(`SELECT * FROM "${String(name)}"`).all())
+        return [service.userId, service.email, own].some(trace => rows.includes(trace))
+      })
+    db.close()
+    rmSync(folder, {recursive: true})
+    expect(traces).toEqual([])
   })
 })
 
