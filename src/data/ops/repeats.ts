@@ -2,8 +2,9 @@
  * What repeating tasks and repeating events have in common. Their occurrences and series are changed on
  * the service directly; only a series that was made here waits in the queue like any new record.
  */
+import {ApiError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {isLocalId} from '../model/syncState'
+import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {readVirtualId} from '../recurrence/expand'
 import {seriesPath} from '../recurrence/payloads'
@@ -56,6 +57,8 @@ interface Removed<Item> {
   stored?: Item
   /** Its series is told to leave it out. */
   isLeftOut?: boolean
+  /** The service's time from which on the series leaves it out. */
+  leftOutAt?: string
 }
 
 export function createRepeats<Item extends Task | CalendarEvent>(
@@ -103,7 +106,6 @@ export function createRepeats<Item extends Task | CalendarEvent>(
 
   // Every exclusion sends the whole rule, so each has to know those before it, and to follow them.
   const removed = new Set<Removed<Item>>()
-  const unchecked = new Set<Removed<Item>>()
   const changes = new Set<Promise<unknown>>()
   let latestExclusion: Promise<unknown> = Promise.resolve()
   let exclusionsUnderWay = 0
@@ -140,7 +142,9 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       other => other.isVirtual === false && isOccurrence(other, seriesId, occurrenceAt),
     )
     try {
-      await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch!)
+      const reply = await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch!)
+      const {updatedAt} = (reply ?? {}) as {updatedAt?: unknown}
+      gone.leftOutAt = toServerUpdatedAt(updatedAt) ?? core.nowIso()
       for (const id of new Set(stored.map(other => other.id))) await deleteStored(id)
     } catch (error) {
       // The whole series was deleted elsewhere, and the occurrence with it.
@@ -159,20 +163,29 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     return excluded
   }
 
-  /** The service's lists also tell of records that came of a change whose answer got lost. */
-  async function checkExclusions() {
-    const isCurrent = core.guard()
-    const checked = [...unchecked]
-    unchecked.clear()
-    await traits.refresh().catch(() => {})
-    if (!isCurrent()) return
-    const isLeft = (item: Item) =>
-      item.isVirtual === false &&
-      checked.some(({seriesId, occurrenceAt}) => isOccurrence(item, seriesId, occurrenceAt))
+  /** A record that came of a change whose answer got lost is known only once a list brings it. */
+  function deleteLeftRecords() {
+    if (removed.size === 0) return
+    const isLeft = (item: Item) => {
+      if (item.isVirtual !== false) return false
+      const changedAt = Date.parse(getEntityServerUpdatedAt(item) ?? '')
+      return [...removed].some(
+        ({seriesId, occurrenceAt, leftOutAt}) =>
+          // Whoever changed it later wants it to be there.
+          changedAt < Date.parse(leftOutAt ?? '') && isOccurrence(item, seriesId, occurrenceAt),
+      )
+    }
     const left = itemsOf(core.get()).filter(isLeft)
     if (left.length === 0) return
     remove(isLeft)
-    for (const {id} of left) await deleteStored(id).catch(() => {})
+    for (const {id} of left) deleteStored(id).catch(() => {})
+  }
+  core.watch(() => [itemsOf(core.get())], deleteLeftRecords)
+
+  /** Perhaps only the answer got lost, and what is back on the screen is gone on the service. */
+  function checkAfter(failure: unknown) {
+    if (failure instanceof ApiError) return
+    core.later(0, () => void core.modules.refresh.refreshRecurringOccurrences())
   }
 
   async function deleteStored(id: string) {
@@ -256,15 +269,15 @@ export function createRepeats<Item extends Task | CalendarEvent>(
           } catch (error) {
             // The whole series was deleted here before the service knew it.
             if (core.get().localSeriesTombstones[kind].seriesIds.includes(seriesId)) return
+            checkAfter(error)
             throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
           }
           if (!isCurrent()) return
           core.confirmed.add(kind, item.id)
           // A list read meanwhile may have brought it back.
           remove(isThis)
-          unchecked.add(gone)
           // The service still lists the occurrences whose turn comes next.
-          if (exclusionsUnderWay === 0) await checkExclusions()
+          if (exclusionsUnderWay === 0) await traits.refresh().catch(() => {})
         },
         restore() {
           removed.delete(gone)
@@ -315,8 +328,10 @@ export function createRepeats<Item extends Task | CalendarEvent>(
             promptMissingLocalCopy: traits.promptMissingSeries,
             refresh: traits.refresh,
             logFailure: () => {},
-            createFailure: error =>
-              new Error(traits.seriesNotDeleted(getDeleteFailureDetails(error))),
+            createFailure(error) {
+              checkAfter(error)
+              return new Error(traits.seriesNotDeleted(getDeleteFailureDetails(error)))
+            },
           })
           if (outcome === 'deletedLocally' && isCurrent()) forget(id)
           return outcome

@@ -186,6 +186,31 @@ describe('a series', () => {
     expect(alerts).toEqual([])
   })
 
+  test('what the service did although it never said so shows before long', async () => {
+    const {world, device, alerts} = await startWithSeries()
+    for (const event of ['sync:event', 'app:snapshot']) {
+      world.control.withholdEvents({event, times: 99})
+    }
+    const loseAnswers = (method: string, path: string) =>
+      world.control.intercept({method, path, loses: 'reply', times: 2})
+    loseAnswers('PATCH', '/tasks/series/*/occurrences/*')
+    const changing = device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
+    await expect(changing).rejects.toThrow(dataCopy.socket.noConnection)
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
+    world.control.intercept({method: 'GET', path: '/tasks', status: 500})
+    await world.clock.advance(5000)
+    await device.data.refreshAll()
+    await settle()
+    expect(daysHere(device)).toEqual([10, 12, 13])
+    expect(onService(world)).toEqual([])
+
+    loseAnswers('DELETE', '/tasks/series/*')
+    await device.data.deleteTask(occurrence(device, 12).id, {scope: 'series'})
+    await world.clock.advance(5000)
+    expect(alerts).toHaveLength(1)
+    expect(daysHere(device)).toEqual([])
+  })
+
   test.each(['occurrence', 'series'] as const)(
     'a deleted %s stays away while the service confirms the series and sends its lists',
     async scope => {
