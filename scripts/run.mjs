@@ -1,7 +1,7 @@
 // Begins `npm start`, `npm run dev` and `npm test` on a fresh clone. Needs no package and runs on
 // Node 20: it installs what is missing and then calls `node` by name, which finds the newer Node that
 // the packages bring.
-import {spawnSync} from 'node:child_process'
+import {spawn, spawnSync} from 'node:child_process'
 import {statSync} from 'node:fs'
 import {dirname, join} from 'node:path'
 import {fileURLToPath} from 'node:url'
@@ -40,7 +40,7 @@ if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json'
 const [script, ...args] = process.argv.slice(2)
 const bin = join(root, 'node_modules', '.bin')
 const PATH = `${bin}${process.platform === 'win32' ? ';' : ':'}${process.env.PATH}`
-const run = spawnSync(
+const child = spawn(
   'node',
   [
     '--disable-warning=ExperimentalWarning',
@@ -55,4 +55,6 @@ const run = spawnSync(
     env: {...process.env, PATH, EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1'},
   },
 )
-process.exit(run.status ?? 1)
+// Whoever ends this process means what it began, and gets the prompt back when that has ended.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+child.on('exit', code => process.exit(code === null ? 1 : code))

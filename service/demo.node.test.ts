@@ -23,8 +23,9 @@ test.each([
     origin: 'http://service.test',
   }
   ensureDemoAccount({...surroundings, timeZone})
-  // The next start finds it there.
-  ensureDemoAccount({...surroundings, timeZone})
+  // The next start finds it there, and may ask for another password.
+  const password = 'another password'
+  ensureDemoAccount({...surroundings, timeZone, password})
   const service = createService(surroundings)
   const send = (method: string, path: string, body?: unknown, headers = {}) =>
     service.handle({
@@ -34,7 +35,9 @@ test.each([
       headers: {'x-timezone': timeZone, ...headers},
       body,
     }).body
-  const {accessToken} = send('POST', '/auth/login/email', demoAccount) as {accessToken: string}
+  const {accessToken} = send('POST', '/auth/login/email', {...demoAccount, password}) as {
+    accessToken: string
+  }
   const read = <Body = Fields[]>(path: string) =>
     send('GET', path, undefined, {authorization: `Bearer ${accessToken}`}) as Body
 

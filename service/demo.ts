@@ -4,8 +4,10 @@ import {createService} from './core'
 import * as life from './demoLife'
 import {families} from './families'
 import {type NewNotification, notify} from './notifications'
+import {hashPassword, isPassword} from './passwords'
 import {addChat, type NewChat} from './records/chats'
 import {addDays, clockTime, DAY, instantOf, isoOf, localDay, MINUTE} from './records/time'
+import {randomToken} from './tokens'
 import type {Family, Mail, ServiceOptions} from './types'
 
 export const demoAccount = {
@@ -41,6 +43,20 @@ const behindTheScenes: Family = {
       method: 'POST',
       path: '/demo/chats',
       handle: context => addChat(context, context.request.body as NewChat),
+    },
+    {
+      method: 'POST',
+      path: '/demo/password',
+      isPublic: true,
+      handle({db, randomBytes, request}) {
+        const {email, password} = request.body as {email: string; password: string}
+        const user = db.prepare('SELECT passwordHash FROM users WHERE email = ?').get(email)
+        if (isPassword(password, String(user?.passwordHash))) return
+        db.prepare('UPDATE users SET passwordHash = ? WHERE email = ?').run(
+          hashPassword(password, randomBytes),
+          email,
+        )
+      },
     },
   ],
 }
@@ -114,8 +130,11 @@ function writeDemo({
     at === undefined ? null : isoOf(momentOf(at))
   const goTo = (moment: number) => void (clock = Math.min(moment, startedAt))
 
-  function signUp(account: {name: string; email: string}): {request: Request; userId: string} {
-    asNobody('POST', '/auth/register/email', {...account, password})
+  function signUp(account: {name: string; email: string; password: string}): {
+    request: Request
+    userId: string
+  } {
+    asNobody('POST', '/auth/register/email', account)
     const link = mails.findLast(({to}) => to === account.email)?.link ?? ''
     const token = URL.parse(link)?.searchParams.get('token')
     const session = asNobody<{accessToken: string; user: Created}>('POST', '/auth/confirm/email', {
@@ -137,7 +156,11 @@ function writeDemo({
       request('PATCH', '/onboarding/first-entry', {version: 1, step, status})
     }
     const friends = Object.fromEntries(
-      Object.entries(life.friends).map(([key, friend]) => [key, signUp(friend)]),
+      Object.entries(life.friends).map(([key, friend]) => [
+        key,
+        // Nobody signs in as them.
+        signUp({...friend, password: randomToken(options.randomBytes)}),
+      ]),
     ) as Record<life.FriendKey, ReturnType<typeof signUp>>
 
     const projectIds = Object.fromEntries(
@@ -356,12 +379,14 @@ function writeDemo({
 
   try {
     goTo(startedAt - 30 * DAY)
-    const {request} = signUp(demoAccount)
+    const {request} = signUp({...demoAccount, password})
     fill(request)
     request('POST', '/auth/logout')
   } catch (error) {
     if (!(error instanceof Error && error.message.includes('/auth/register/email: 409')))
       throw error
+    // It's there already; what is printed at the start has to open it.
+    asNobody('POST', '/demo/password', {email: demoAccount.email, password})
   } finally {
     service.close()
   }

@@ -10,6 +10,7 @@
  * TANDEO_WEB_PORT         4011
  * TANDEO_WEB_ORIGIN       where the app's pages are when they are served elsewhere, for links in mails
  * TANDEO_DEMO             1 makes an account to try things out with
+ * TANDEO_DEMO_PASSWORD    its password
  */
 import {randomBytes} from 'node:crypto'
 import {mkdirSync} from 'node:fs'
@@ -19,6 +20,7 @@ import {createAdaptorServer} from '@hono/node-server'
 import {createService} from './core'
 import {demoAccount, ensureDemoAccount} from './demo'
 import {createHttpApp} from './http'
+import {listen} from './listen'
 import {attachSockets} from './sockets'
 import {createWebApp} from './web'
 
@@ -31,23 +33,10 @@ const hasWeb = env.TANDEO_WEB === '1' || Boolean(env.TANDEO_WEB_DIR)
 const origin = `http://localhost:${port}`
 const webOrigin = env.TANDEO_WEB_ORIGIN || `http://localhost:${webPort}`
 
-function stop(line: string): never {
-  console.error(line)
+const demoPassword = env.TANDEO_DEMO_PASSWORD || demoAccount.password
+if (demoPassword.length < 8) {
+  console.error('TANDEO_DEMO_PASSWORD needs at least 8 characters.')
   process.exit(1)
-}
-
-function listen(server: Server, onPort: number, setting: string) {
-  return new Promise<void>(done => {
-    server.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') {
-        stop(
-          `Port ${onPort} is taken. End the program that uses it, or choose another one with ${setting}.`,
-        )
-      }
-      stop(`Port ${onPort} on ${host} can’t be used (${error.code ?? error.message}).`)
-    })
-    server.listen(onPort, host, done)
-  })
 }
 
 mkdirSync(dataFolder, {recursive: true, mode: 0o700})
@@ -57,7 +46,7 @@ const surroundings = {
   randomBytes,
   origin,
 }
-if (env.TANDEO_DEMO === '1') ensureDemoAccount(surroundings)
+if (env.TANDEO_DEMO === '1') ensureDemoAccount({...surroundings, password: demoPassword})
 const service = createService({
   ...surroundings,
   webOrigin,
@@ -68,17 +57,17 @@ const service = createService({
 const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
 const sockets = attachSockets(service, server)
 const servers = [server]
-await listen(server, port, 'TANDEO_SERVICE_PORT')
+await listen(server, port, host, 'TANDEO_SERVICE_PORT')
 if (hasWeb) {
   const folder = resolve(env.TANDEO_WEB_DIR || 'dist/web')
   const webServer = createAdaptorServer({fetch: createWebApp(folder, origin).fetch}) as Server
   servers.push(webServer)
-  await listen(webServer, webPort, 'TANDEO_WEB_PORT')
+  await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
 }
 
 console.log(hasWeb ? `Tandeo is ready: ${webOrigin}` : `The service is ready: ${origin}`)
 if (env.TANDEO_DEMO === '1') {
-  console.log(`Sign in as ${demoAccount.email} with the password ${demoAccount.password}`)
+  console.log(`Sign in as ${demoAccount.email} with the password ${demoPassword}`)
 }
 console.log('Ctrl-C ends it.')
 

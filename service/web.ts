@@ -6,25 +6,33 @@ import {Hono} from 'hono'
 
 const YEAR_S = 365 * 24 * 60 * 60
 
-/** `apiUrl` is where this build's page finds the service, whatever ports they were given. */
-export function createWebApp(folder: string, apiUrl: string) {
+/**
+ * `serviceUrl` tells the page where it finds the service, whatever ports they were given. Another
+ * device reaches both under this machine's name or address.
+ */
+export function createWebApp(folder: string, serviceUrl: string) {
   const app = new Hono()
-  const page = () =>
-    readFileSync(join(folder, 'index.html'), 'utf8').replace(
+  const page = (pageUrl: string) => {
+    const apiUrl = new URL(serviceUrl)
+    apiUrl.hostname = new URL(pageUrl).hostname
+    return readFileSync(join(folder, 'index.html'), 'utf8').replace(
       '<head>',
-      () => `<head><script>tandeoApiUrl = ${JSON.stringify(apiUrl)}</script>`,
+      () => `<head><script>tandeoApiUrl = ${JSON.stringify(apiUrl.origin)}</script>`,
     )
+  }
   app.use(async (context, next) => {
     await next()
     // The build names these files by their content.
     const isLasting = context.req.path.startsWith('/_expo/static/')
     context.header('cache-control', isLasting ? `max-age=${YEAR_S}, immutable` : 'no-cache')
   })
-  app.get('/', context => context.html(page()))
+  app.get('/', context => context.html(page(context.req.url)))
   app.use(serveStatic({root: folder}))
   // A missing script or picture must not be answered with the page.
   app.get('*', (context, next) =>
-    context.req.header('accept')?.includes('text/html') ? context.html(page()) : next(),
+    context.req.header('accept')?.includes('text/html')
+      ? context.html(page(context.req.url))
+      : next(),
   )
   return app
 }

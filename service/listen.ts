@@ -1,0 +1,16 @@
+import type {Server} from 'node:http'
+
+/** Ends the process with one line that says what to do when the port can't be had. */
+export function listen(server: Server, port: number, host: string, setting: string) {
+  return new Promise<void>(done => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      console.error(
+        error.code === 'EADDRINUSE'
+          ? `Port ${port} is taken. End the program that uses it, or choose another one with ${setting}.`
+          : `Port ${port} on ${host} can’t be used (${error.code ?? error.message}).`,
+      )
+      process.exit(1)
+    })
+    server.listen(port, host, done)
+  })
+}
