@@ -34,6 +34,8 @@ export function SyncConflictSheet({
       visible={conflict !== null}
       title={t('sync.conflictTitle')}
       snapPoints={['72%']}
+      // The cloud version comes a moment later, and the sheet must not jump for it.
+      fillSnapPoint
       onClose={() => {
         if (!isResolving) onClose()
       }}
@@ -91,6 +93,7 @@ function Versions({
               label={t('common.retry')}
               disabled={isResolving}
               onPress={onRetry}
+              style={styles.retry}
             />
           )}
         </View>
@@ -198,4 +201,5 @@ const createStyles = (colors: ThemePalette) =>
       backgroundColor: colors.roseSoft,
     },
     errorText: {fontSize: 14, lineHeight: 20, color: colors.rose},
+    retry: {borderColor: colors.rose},
   })

@@ -10,6 +10,7 @@ import {PickersSection} from './PickersSection'
 import {SheetsSection} from './SheetsSection'
 import {TaskRowSection} from './TaskRowSection'
 import {TasksSection} from './TasksSection'
+import {VersionsSection} from './VersionsSection'
 
 /** Whoever adds a shared component adds its section here. */
 export const gallerySections: {title: string; Section: ComponentType}[] = [
@@ -23,5 +24,6 @@ export const gallerySections: {title: string; Section: ComponentType}[] = [
   {title: 'Consent', Section: ConsentSection},
   {title: 'Rows and tasks', Section: TasksSection},
   {title: 'Parts of a task row', Section: TaskRowSection},
+  {title: 'Two versions, and a delete', Section: VersionsSection},
   {title: 'Marks and loaders', Section: MarksSection},
 ]
