@@ -57,6 +57,21 @@ test('a note leaves its project', async () => {
 })
 
 describe('a deleted note', () => {
+  test('with a change that waits stays away while another note is confirmed', async () => {
+    const {world, device, id, here, undo} = await startWithNote()
+    const other = await device.data.createNote({title: 'Ship'})
+    await world.clock.advance(15_000)
+    world.control.intercept({method: 'PUT', path: '/notes/*', delayMs: 1000})
+    await device.data.updateNote({id: other.id, pinned: true})
+    await settle()
+    await device.data.updateNote({id, title: 'Raft'})
+    await device.data.deleteNote(id)
+    await world.clock.advance(1000)
+    expect(here()).toBeUndefined()
+    undo.undoPendingDelete()
+    expect(here()).toMatchObject({title: 'Raft', text: 'Boat\nWith two sails'})
+  })
+
   test('comes back, or is deleted on the service after the window', async () => {
     const {world, device, id, inCloud, here, undo} = await startWithNote()
     await device.data.deleteNote(id)

@@ -22,9 +22,23 @@ import {
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import {createListed} from '../sync/listed'
-import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task, Workspace} from '../types'
-import {applyNoteOutbox, applyOutboxToEntities, getUuidOutboxProjectionPayload} from './project'
-import {getOutboxStatus, isSeriesKind, remapWorkspaceReferencesInOutbox} from './queue'
+import type {
+  CalendarEvent,
+  Note,
+  OutboxItem,
+  RecordKind,
+  RecurringRule,
+  SyncedRecord,
+  Task,
+  Workspace,
+} from '../types'
+import {applyOutboxToEntities, getUuidOutboxProjectionPayload} from './project'
+import {
+  getOutboxStatus,
+  isSameRecord,
+  isSeriesKind,
+  remapWorkspaceReferencesInOutbox,
+} from './queue'
 import {
   isEventSeriesSyncResult,
   isTaskSeriesSyncResult,
@@ -62,6 +76,18 @@ function queuedRule(item: OutboxItem): RecurringRule | null {
 export function createWriteResults(core: StoreCore): WriteResults {
   const today = () => new Date(core.now())
   const queueWithout = (item: OutboxItem) => core.get().outbox.filter(({id}) => id !== item.id)
+  /** The record under its other changes, which still wait; nothing when one of them deletes it. */
+  const withQueued = <Item extends SyncedRecord>(
+    kind: RecordKind,
+    item: OutboxItem,
+    record: Item,
+  ): Item | undefined =>
+    applyOutboxToEntities(
+      kind,
+      [record],
+      queueWithout(item).filter(other => isSameRecord(other, {kind, localId: record.id})),
+      core.nowIso(),
+    )[0]
   /** Deleted here since, for good or still with a chance to undo. */
   const isDeleted = ({kind, localId}: OutboxItem, laterItems: readonly OutboxItem[]) => {
     const pending = core.get().pendingDelete
@@ -113,13 +139,11 @@ export function createWriteResults(core: StoreCore): WriteResults {
       if (item.kind === 'event') applyUpdatedEvent(item, reply as CalendarEvent)
       if (item.kind === 'workspace') {
         core.update(({workspaces}) => ({
-          workspaces: applyOutboxToEntities(
-            'workspace',
-            workspaces.map(one =>
-              one.id === item.localId ? {...one, ...(reply as Workspace), id: one.id} : one,
-            ),
-            queueWithout(item),
-            core.nowIso(),
+          workspaces: workspaces.map(one =>
+            one.id === item.localId
+              ? (withQueued('workspace', item, {...one, ...(reply as Workspace), id: one.id}) ??
+                one)
+              : one,
           ),
         }))
       }
@@ -148,26 +172,19 @@ export function createWriteResults(core: StoreCore): WriteResults {
 
   function applyCreatedNote(item: OutboxItem, reply: Note) {
     if (isDeleted(item, core.modules.outbox.getLaterOutboxItems(item))) return
+    const current = withQueued('note', item, reply)
     core.update(({notes}) => ({
-      notes: applyNoteOutbox(
-        [...notes.filter(({id}) => id !== item.localId), reply],
-        queueWithout(item),
-        core.nowIso(),
-      ),
+      notes: [...notes.filter(({id}) => id !== item.localId), ...(current ? [current] : [])],
     }))
   }
 
   function applyUpdatedNote(item: OutboxItem, reply: Note) {
     core.update(({notes}) => ({
-      notes: applyNoteOutbox(
-        notes.map(note =>
-          note.id === item.localId
-            ? protectCachedCallNoteContent(note, {...note, ...reply, id: item.localId})
-            : note,
-        ),
-        queueWithout(item),
-        core.nowIso(),
-      ),
+      notes: notes.map(note => {
+        if (note.id !== item.localId) return note
+        const confirmed = protectCachedCallNoteContent(note, {...note, ...reply, id: note.id})
+        return withQueued('note', item, confirmed) ?? note
+      }),
     }))
   }
 
@@ -265,12 +282,19 @@ export function createWriteResults(core: StoreCore): WriteResults {
       return {
         workspaces: isGone
           ? others
-          : applyOutboxToEntities(
-              'workspace',
-              [...others, {...local, ...reply}],
-              queue.filter(({id}) => id !== item.id),
-              core.nowIso(),
-            ),
+          : [
+              ...others,
+              ...applyOutboxToEntities(
+                'workspace',
+                [{...local, ...reply}],
+                queue.filter(
+                  queued =>
+                    queued.id !== item.id &&
+                    isSameRecord(queued, {kind: 'workspace', localId: reply.id}),
+                ),
+                core.nowIso(),
+              ),
+            ],
         tasks: moveTasks(tasks),
         notes: canonicalizeNoteCollection(notes.map(move)),
         events: events.map(move),
