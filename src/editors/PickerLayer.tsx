@@ -34,8 +34,7 @@ const SHADOW = 8
 
 /**
  * One picker over everything else of its window, beside the control that opened it. Mount it to open
- * the picker. Inside a native modal the back key reaches the modal alone: its close request has to
- * close the picker first.
+ * the picker.
  */
 export function PickerLayer({
   anchor,

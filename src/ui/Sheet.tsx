@@ -11,7 +11,6 @@ import {
 } from 'react'
 import {
   type DimensionValue,
-  Modal,
   PanResponder,
   Platform,
   Pressable,
@@ -38,6 +37,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {AppCoveredContext} from './coveredApp'
 import {takeFocus} from './holdFocus'
 import {IconButton} from './kit/IconButton'
+import {ModalWindow} from './ModalWindow'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
@@ -87,7 +87,7 @@ export function Sheet(props: SheetProps) {
   const {windowKey, presented, progress} = usePresentation(visible, animatedPresentation, onDismiss)
   if (!presented && animatedPresentation) return null
   return (
-    <Modal
+    <ModalWindow
       key={windowKey}
       aria-label={title}
       visible={presented}
@@ -102,7 +102,7 @@ export function Sheet(props: SheetProps) {
       <GestureHandlerRootView style={styles.fill}>
         <SheetWindow {...props} progress={animatedPresentation ? progress : undefined} />
       </GestureHandlerRootView>
-    </Modal>
+    </ModalWindow>
   )
 }
 

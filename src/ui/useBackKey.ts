@@ -1,16 +1,13 @@
-import {useEffect} from 'react'
-import {BackHandler} from 'react-native'
+import {createContext, use, useEffect} from 'react'
+import {deviceBackKey} from './backKey'
 import {useLatestCallback} from './useLatestCallback'
+
+/** Where the key comes from: a modal window keeps it from the rest of the app. */
+export const BackKeyContext = createContext(deviceBackKey)
 
 /** While active, the back key does this and nothing else. The one that became active last comes first. */
 export function useBackKey(active: boolean, onBack: () => void) {
   const back = useLatestCallback(onBack)
-  useEffect(() => {
-    if (!active) return
-    const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
-      back()
-      return true
-    })
-    return () => subscription.remove()
-  }, [active, back])
+  const listen = use(BackKeyContext)
+  useEffect(() => (active ? listen(back) : undefined), [active, back, listen])
 }

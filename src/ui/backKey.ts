@@ -1,0 +1,10 @@
+import {BackHandler} from 'react-native'
+import type {BackKeySource} from './backKeys'
+
+export const deviceBackKey: BackKeySource = onBack => {
+  const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
+    onBack()
+    return true
+  })
+  return () => subscription.remove()
+}

@@ -1,0 +1,14 @@
+import {type BackKeySource, createBackKeys} from './backKeys'
+
+const keys = createBackKeys()
+
+const onKey = (event: KeyboardEvent) => {
+  if (event.key === 'Escape') keys.press()
+}
+
+/** Escape is the browser's back key. */
+export const deviceBackKey: BackKeySource = onBack => {
+  // On the window, because an open modal takes the key at the document. Twice is as good as once.
+  window.addEventListener('keyup', onKey)
+  return keys.add(onBack)
+}
