@@ -297,7 +297,9 @@ export function createEventOperations(core: StoreCore): EventOperations {
         Boolean(seriesId || change.occurrenceAt || change.isVirtual || stored?.isVirtual)
       if (!isRepeating) return updateOrdinaryEvent(change, stored)
       if (!seriesId || !occurrenceAt) throw new Error(dataCopy.errors.eventOccurrenceMissing)
-      return repeats.whileChanging(updateOccurrence(change, stored, seriesId, occurrenceAt))
+      return repeats.inTurn(seriesId, () =>
+        updateOccurrence(change, stored, seriesId, occurrenceAt),
+      )
     },
 
     async updateEventSeries(givenSeriesId, input, recurring) {
@@ -305,15 +307,13 @@ export function createEventOperations(core: StoreCore): EventOperations {
       if (!givenSeriesId) throw new Error(dataCopy.errors.eventSeriesMissing)
       if (!isValidRecurring(recurring)) throw new Error(dataCopy.errors.eventRecurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
-      const seriesId = await repeats.confirmSeries(givenSeriesId)
-      const change = core.ids.resolveIn(withoutAbsent(input))
-      const rule = repeats.leaveOutDeleted(seriesId, recurring)
-      const reply = await sendNow(
-        core,
-        'PATCH',
-        getEventSeriesPatchPath(seriesId),
-        buildEventSeriesPatchPayload(change, rule),
-      )
+      const reply = await repeats.inTurn(givenSeriesId, async () => {
+        const seriesId = await repeats.confirmSeries(givenSeriesId)
+        const change = core.ids.resolveIn(withoutAbsent(input))
+        const rule = repeats.leaveOutDeleted(seriesId, recurring)
+        const body = buildEventSeriesPatchPayload(change, rule)
+        return sendNow(core, 'PATCH', getEventSeriesPatchPath(seriesId), body)
+      })
       await core.modules.refresh.refreshEvents()
       return reply
     },

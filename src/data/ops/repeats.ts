@@ -39,8 +39,12 @@ export interface Repeats<Item> {
   find: (id: string) => Item | undefined
   /** The service's id of the series, once it has one; fails without a connection to give it one. */
   confirmSeries: (seriesId: string) => Promise<string>
-  /** A delete waits for changes under way, since they may give its occurrence a record of its own. */
-  whileChanging: (change: Promise<Item>) => Promise<Item>
+  /**
+   * What this device sends of one series goes one after the other: an answer that got lost is asked for
+   * again, and would put an older change over a newer one. A delete needs the record that a change
+   * before it may have given its occurrence.
+   */
+  inTurn: <Result>(seriesId: string, send: () => Promise<Result>) => Promise<Result>
   /** Puts the service's record in the place of every copy of that occurrence. */
   putOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
   /** The rule without the occurrences deleted here, which the caller's copy may not know of yet. */
@@ -104,10 +108,9 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     return items.reduce((shown, item) => traits.restoreToOverview(shown, item, now), overview)
   }
 
-  // Every exclusion sends the whole rule, so each has to know those before it, and to follow them.
+  // Every exclusion sends the whole rule, so each has to know those before it.
   const removed = new Set<Removed<Item>>()
-  const changes = new Set<Promise<unknown>>()
-  let latestExclusion: Promise<unknown> = Promise.resolve()
+  const underWay = new Set<{seriesId: string; end: Promise<unknown>}>()
   let exclusionsUnderWay = 0
   core.onReset(() => removed.clear())
 
@@ -128,10 +131,25 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     return id
   }
 
+  const inTurn: Repeats<Item>['inTurn'] = (seriesId, send) => {
+    const isCurrent = core.guard()
+    const earlier = [...underWay].filter(
+      one => core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId),
+    )
+    const result = Promise.allSettled(earlier.map(({end}) => end)).then(() => {
+      if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
+      return send()
+    })
+    const own = {seriesId, end: result}
+    underWay.add(own)
+    const leave = () => void underWay.delete(own)
+    result.then(leave, leave)
+    return result
+  }
+
   async function exclude(item: Item, gone: Removed<Item>) {
     const {occurrenceAt} = gone
     const seriesId = await confirmSeries(gone.seriesId)
-    await Promise.allSettled(changes)
     gone.isLeftOut = true
     const listed = itemsOf(core.get())
     // The series may have been changed since the occurrence was taken out of the list.
@@ -154,13 +172,9 @@ export function createRepeats<Item extends Task | CalendarEvent>(
 
   function excludeInTurn(item: Item, gone: Removed<Item>) {
     exclusionsUnderWay += 1
-    const excluded = latestExclusion
-      .then(() => exclude(item, gone))
-      .finally(() => {
-        exclusionsUnderWay -= 1
-      })
-    latestExclusion = excluded.catch(() => {})
-    return excluded
+    return inTurn(gone.seriesId, () => exclude(item, gone)).finally(() => {
+      exclusionsUnderWay -= 1
+    })
   }
 
   /** A record that came of a change whose answer got lost is known only once a list brings it. */
@@ -238,12 +252,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     confirmSeries,
     leaveOutDeleted,
 
-    whileChanging(change) {
-      changes.add(change)
-      const end = () => void changes.delete(change)
-      change.then(end, end)
-      return change
-    },
+    inTurn,
 
     deleteOccurrence(item, seriesId, occurrenceAt) {
       if (!traits.buildExclusionPatch(item, occurrenceAt)) {

@@ -493,7 +493,9 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       ) {
         throw new Error(dataCopy.errors.taskOccurrenceMissing)
       }
-      return repeats.whileChanging(updateOccurrence(change, stored, seriesId, occurrenceAt))
+      return repeats.inTurn(seriesId, () =>
+        updateOccurrence(change, stored, seriesId, occurrenceAt),
+      )
     },
 
     async toggleTaskDone(task) {
@@ -511,11 +513,13 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       if (!givenSeriesId) throw new Error(dataCopy.errors.taskSeriesMissing)
       if (!isValidRecurring(recurring)) throw new Error(dataCopy.errors.taskRecurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
-      const seriesId = await repeats.confirmSeries(givenSeriesId)
-      const change = asSeriesInput(core.ids.resolveIn(readInput(input)))
-      const rule = repeats.leaveOutDeleted(seriesId, recurring)
-      const body = buildTaskSeriesPatchPayload(change, rule)
-      const reply = await sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), body)
+      const reply = await repeats.inTurn(givenSeriesId, async () => {
+        const seriesId = await repeats.confirmSeries(givenSeriesId)
+        const change = asSeriesInput(core.ids.resolveIn(readInput(input)))
+        const rule = repeats.leaveOutDeleted(seriesId, recurring)
+        const body = buildTaskSeriesPatchPayload(change, rule)
+        return sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), body)
+      })
       await core.modules.refresh.refreshTasks()
       return reply
     },

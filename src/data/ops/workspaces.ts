@@ -80,7 +80,7 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
     for (const {id, updatedAt} of initialTasks) core.confirmed.add('task', id, updatedAt)
     for (const {id, updatedAt} of calendarEvents) core.confirmed.add('event', id, updatedAt)
     for (const {id, updatedAt} of notes) core.confirmed.add('note', id, updatedAt)
-    core.confirmed.add('workspace', workspace.id)
+    core.confirmed.add('workspace', workspace.id, workspace.updatedAt)
     core.update(state => ({
       workspaces: [workspace, ...state.workspaces.filter(({id}) => id !== workspace.id)],
       ...(initialTasks.length > 0 && {

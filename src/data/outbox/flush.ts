@@ -77,6 +77,8 @@ export function hasUnresolvedLocalWorkspaceReference(
   return isLocalWorkspaceId(references.workspaceId) || isLocalWorkspaceId(series?.workspaceId)
 }
 
+const versionOf = (reply: unknown) => getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
+
 export function createOutboxFlush(core: StoreCore): OutboxFlush {
   let running: Promise<void> | null = null
   const {modules} = core
@@ -147,8 +149,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       results.applyUpdateResult(item, reply)
     }
     const id = (item.operation === 'create' && replyId) || item.localId
-    const version =
-      item.operation === 'delete' ? null : getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
+    const version = item.operation === 'delete' ? null : versionOf(reply)
     outbox.rebaseQueuedUpdates({...item, localId: id}, version)
     const last = core
       .get()
@@ -189,12 +190,15 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     } else if (item.operation === 'create') {
       if (!hasValidRemoteEntityId(result)) throw new Error(dataCopy.errors.createNotConfirmed)
       results.applyCreateResult(item, result)
-      core.confirmed.add('workspace', result.id)
+      core.confirmed.add('workspace', result.id, versionOf(result))
     } else {
       if (item.operation === 'update' && hasValidRemoteEntityId(result)) {
         results.applyUpdateResult(item, result)
       }
-      if (item.kind === 'workspace') core.confirmed.add('workspace', item.localId)
+      if (item.kind === 'workspace') {
+        const version = item.operation === 'delete' ? null : versionOf(result)
+        core.confirmed.add('workspace', item.localId, version)
+      }
     }
     outbox.removeOutboxItem(item.id)
   }
