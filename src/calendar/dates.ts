@@ -1,5 +1,4 @@
 import {formatDate, formatTime, startOfLocalDay, toLocalDateInput} from '@/i18n/dates'
-import {getDateTimeLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /**
@@ -114,7 +113,7 @@ export function getTimeInput(value: unknown, fallback = '09:00'): string {
 export const normalizeTimeInput = getTimeInput
 
 export const shortWeekday = (date: Date): string =>
-  new Intl.DateTimeFormat(getDateTimeLocale(), {weekday: 'short'}).format(date).replace('.', '')
+  formatDate(date, {weekday: 'short'}).replace('.', '')
 
 export interface EventTimes {
   allDay?: boolean

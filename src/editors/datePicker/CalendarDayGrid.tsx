@@ -1,8 +1,7 @@
 import {useEffect, useRef, type ComponentRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {getDateKey, isSameDay, isSameMonth} from '@/calendar/dates'
+import {formatDate, getDateKey, isSameDay, isSameMonth} from '@/calendar/dates'
 import {useTranslation} from '@/i18n/i18n'
-import {getDateTimeLocale} from '@/i18n/locale'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -44,8 +43,6 @@ export function CalendarDayGrid({
   onAdjust,
   focus,
 }: CalendarDayGridProps) {
-  // One for all the cells: it is slow to make.
-  const fullDate = new Intl.DateTimeFormat(getDateTimeLocale(), {day: 'numeric', month: 'long'})
   const weeks = Array.from({length: days.length / CALENDAR_GRID_COLUMNS}, (_, week) =>
     days.slice(week * CALENDAR_GRID_COLUMNS, (week + 1) * CALENDAR_GRID_COLUMNS),
   )
@@ -57,7 +54,7 @@ export function CalendarDayGrid({
             <CalendarDay
               key={getDateKey(day)}
               day={day}
-              name={fullDate.format(day)}
+              name={formatDate(day, {day: 'numeric', month: 'long'})}
               outside={!isSameMonth(day, month)}
               past={day < today}
               isToday={isSameDay(day, today)}

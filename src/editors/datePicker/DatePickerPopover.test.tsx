@@ -58,6 +58,12 @@ describe('a single day', () => {
     expect(onSelectDate).toHaveBeenCalledWith(day(12), false)
   })
 
+  test('a day before the minimum takes its time along to it', async () => {
+    await show({selectedDate: day(2, 18), minimumDate: day(12), showTime: true})
+    await press('Save the selected date and time')
+    expect(onSelectDate).toHaveBeenCalledWith(day(12, 18), true)
+  })
+
   test('day and time are taken together by Done', async () => {
     await show({selectedDate: day(12), showTime: true})
     await press('Add time')

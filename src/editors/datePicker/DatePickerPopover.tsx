@@ -4,7 +4,7 @@ import {GestureHandlerRootView} from 'react-native-gesture-handler'
 import {minuteOfDay, startOfDay} from '@/calendar/dates'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pickerCard} from '../pickerCard'
-import {clampDay, isDatePickerDateDisabled} from './dateRange'
+import {moveDateToLocalCalendarDay} from '../recurrenceUi'
 import {DayPickerContent} from './DayPickerContent'
 import {RangePickerContent} from './RangePickerContent'
 
@@ -63,7 +63,9 @@ export function DatePickerPopover({
         />
       ) : (
         <DayPickerContent
-          date={isDatePickerDateDisabled(date, minimumDay) ? clampDay(date, minimumDay) : date}
+          date={
+            minimumDay && date < minimumDay ? moveDateToLocalCalendarDay(date, minimumDay) : date
+          }
           hasTime={selectedHasTime ?? minuteOfDay(date) > 0}
           showTime={showTime}
           today={today}
