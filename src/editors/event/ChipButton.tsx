@@ -48,7 +48,10 @@ export function ChipButton({
         ...(filled && {boxShadow: '0 1px 3px rgba(17, 24, 39, 0.1)'}),
       }}
       accessibilityRole={accessibilityRole}
-      accessibilityState={{...accessibilityState, disabled}}
+      aria-selected={accessibilityState?.selected}
+      aria-checked={accessibilityState?.checked}
+      aria-expanded={accessibilityState?.expanded}
+      aria-busy={accessibilityState?.busy}
       accessibilityLabel={accessibilityLabel}
       disabled={disabled}
     />
