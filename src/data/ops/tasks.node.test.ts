@@ -2,7 +2,7 @@ import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
-import type {Task, TaskSeriesSummary, Workspace} from '../types'
+import {type Task, type TaskSeriesSummary, TaskStatus, type Workspace} from '../types'
 
 type World = ReturnType<typeof createStoreWorld>
 type Device = ReturnType<World['addDevice']>
@@ -116,6 +116,17 @@ describe('a series', () => {
     await Promise.all(changes)
     expect(onService(world)).toMatchObject([{title: 'Jump', status: 'completed'}])
     expect(occurrence(device, 11)).toMatchObject({title: 'Jump', status: 'completed'})
+  })
+
+  test('a change whose answer got lost does not come back over the next one', async () => {
+    const {world, device} = await startWithSeries()
+    const path = '/tasks/series/*/occurrences/*'
+    world.control.intercept({method: 'PATCH', path, loses: 'reply', delayMs: 5000})
+    const {id} = occurrence(device, 11)
+    const changes = ['Jump', 'Run'].map(title => device.data.updateTask({id, title}))
+    await world.clock.advance(6000)
+    await Promise.all(changes)
+    expect(onService(world)).toMatchObject([{title: 'Run'}])
   })
 
   test('the reminders of a moved occurrence move along', async () => {
@@ -327,6 +338,20 @@ test('a tick that waits to be sent outlasts a new list', async () => {
     expect(findTask(device, 'Milk')).toMatchObject({status, sync: {status: 'failed'}})
     expect(device.data.todayOverview.tasks.dueToday).toHaveLength(dueToday)
   }
+})
+
+test('a new task that waits to be sent outlasts a new list whole', async () => {
+  const {world, device} = await startDevice()
+  await device.data.createWorkspace({name: 'Boat'})
+  await settle()
+  const {id: workspaceId} = device.data.workspaces[0]!
+  world.control.intercept({method: 'PUT', path: '/tasks/*', status: 500, times: 2})
+  await device.data.createTask({title: 'Sails', status: TaskStatus.Today, workspaceId})
+  await settle()
+  const before = findTask(device, 'Sails')
+  await device.data.refreshAll()
+  expect(findTask(device, 'Sails')).toEqual(before)
+  expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
 })
 
 test('a subtask waits for its task, which waits for its project', async () => {

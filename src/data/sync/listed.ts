@@ -192,6 +192,23 @@ export function createListed(core: StoreCore, mark: number): Listed {
     })
   }
 
+  /** A record that waits to be created has more to it here than its queued change says. */
+  function withMadeHere<Item extends SyncedRecord & {subtasks?: Item[]}>(
+    kind: RecordKind,
+    {outbox}: StoreState,
+    read: Item[],
+    held: readonly Item[],
+  ): Item[] {
+    const made = new Set<string>()
+    for (const item of outbox) {
+      if (item.kind === kind && item.operation === 'create') made.add(item.localId)
+    }
+    if (made.size === 0) return read
+    for (const {id} of read) made.delete(id)
+    const missing = held.filter(({id}) => made.has(id))
+    return [...read, ...missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))]
+  }
+
   function settle<Item extends SyncedRecord & {subtasks?: Item[]}>(
     kind: RecordKind,
     state: StoreState,
@@ -202,7 +219,12 @@ export function createListed(core: StoreCore, mark: number): Listed {
     const shown = withoutUnconfirmed(kind, state, kept, held)
     return withoutPendingDelete(
       kind,
-      applyOutboxToEntities(kind, shown, state.outbox, core.nowIso()),
+      applyOutboxToEntities(
+        kind,
+        withMadeHere(kind, state, shown, held),
+        state.outbox,
+        core.nowIso(),
+      ),
       state.pendingDelete,
     )
   }
