@@ -1,4 +1,4 @@
-import {useDeferredValue, useEffect, useMemo, useState} from 'react'
+import {useEffect, useMemo, useState} from 'react'
 import {taskRunCopy} from '@/agents/copy'
 import {useDataSelector} from '@/data/context'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
@@ -8,6 +8,7 @@ import {attempt} from '@/editors/task/useTaskEditor'
 import type {TaskEditorPayload} from '@/editors/types'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {useAfterPaint} from '@/ui/useAfterPaint'
 import {TASK_TABS, type TaskSortKey, type TaskTab} from './constants'
 import {tasksScreenCopy} from './copy'
 import {listTasks, mapWorkspaces} from './listedTasks'
@@ -107,7 +108,7 @@ function useTaskList(state: screen.TasksScreenState) {
   }, [loadAccountAiAgents])
 
   // The tab and the letter that were pressed show at once; the list follows when it is drawn.
-  const shown = useDeferredValue(state)
+  const shown = useAfterPaint(state)
   const {tab, sort, searchText, filters} = shown
   const today = useToday()
   // Each step remembers for itself, because with thousands of tasks a tick or another tab should cost
