@@ -17,6 +17,7 @@ env.TANDEO_WEB_ORIGIN ??= `http://localhost:${appPort}`
 env.TANDEO_DEMO ??= '1'
 await import('../service/main')
 
+console.log(`The app, as soon as it is built: http://localhost:${appPort}`)
 const bundler = spawn('expo', ['start', '--port', appPort], {
   cwd: root,
   stdio: 'inherit',
