@@ -120,6 +120,23 @@ test('a list that was read before a write was confirmed does not take it back', 
   expect(titles(device.data.tasks)).toEqual(['Made', 'New'])
 })
 
+test('a project renamed twice here does not go back to its first new name', async () => {
+  const {world, device} = await start()
+  const payload = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
+  const {id} = payload
+  device.store.core.modules.snapshots.applySyncEvent({entityType: 'workspace', payload})
+  await world.clock.advance(1000)
+  await device.data.updateWorkspace({id, name: 'Ship'})
+  await world.clock.advance(1000)
+  world.control.intercept({method: 'GET', path: '/workspaces', delayMs: 10_000})
+  const refreshing = device.data.refreshAll()
+  await settle()
+  await device.data.updateWorkspace({id, name: 'Yacht'})
+  await world.clock.advance(10_000)
+  await refreshing
+  expect(device.data.workspaces).toMatchObject([{name: 'Yacht'}])
+})
+
 test('an answer that was overtaken by a newer one is dropped', async () => {
   const {world, device, put} = await start()
   put(1, 'Old')
