@@ -1,6 +1,8 @@
+import {type ComponentRef, useEffect, useRef} from 'react'
 import {
   Image,
   KeyboardAvoidingView,
+  Platform,
   ScrollView,
   StyleSheet,
   useWindowDimensions,
@@ -21,6 +23,9 @@ const TABLET_WIDTH = 768
 /** Lets the brand's words stand as high as the sign-in block beside them. */
 const DESKTOP_BRAND_SIZE = 536.5853658536586
 
+/** A browser takes every scroll for a drag, its own to the field just pressed too, and would leave the field. */
+const KEYBOARD_DISMISSAL = Platform.OS === 'web' ? 'none' : 'on-drag'
+
 const pictures = {
   desktop: require('../../../assets/images/auth-bg.png') as number,
   tablet: require('../../../assets/images/auth-bg-tablet.png') as number,
@@ -34,6 +39,13 @@ export function AuthScreen() {
   const locale = getAppLocale()
   const isDesktop = width >= DESKTOP_WIDTH
   const picture = isDesktop ? 'desktop' : width >= TABLET_WIDTH ? 'tablet' : 'phone'
+
+  // On a low screen the brand gives way, or the button and what a message says would lie under the footer.
+  const page = useRef<ComponentRef<typeof ScrollView>>(null)
+  useEffect(() => {
+    if (form.mode !== 'options') page.current?.scrollToEnd({animated: false})
+  }, [form.mode, form.error, form.isEmailSent])
+
   return (
     <View style={styles.screen}>
       <Image
@@ -45,8 +57,9 @@ export function AuthScreen() {
       <SafeAreaView style={styles.fill}>
         <KeyboardAvoidingView behavior="padding" style={styles.fill}>
           <ScrollView
+            ref={page}
             bounces={false}
-            keyboardDismissMode="on-drag"
+            keyboardDismissMode={KEYBOARD_DISMISSAL}
             keyboardShouldPersistTaps="handled"
             contentContainerStyle={[styles.page, isDesktop && styles.pageDesktop]}
           >

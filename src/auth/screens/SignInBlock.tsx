@@ -201,21 +201,26 @@ interface AuthFieldProps extends ComponentProps<typeof TextInput> {
   end?: ReactNode
 }
 
-const AuthField = ({label, end, ...input}: AuthFieldProps) => (
-  <View>
-    <Text style={styles.fieldLabel}>{label}</Text>
-    <View style={styles.field}>
-      <TextInput
-        {...input}
-        accessibilityLabel={label}
-        placeholder={label}
-        placeholderTextColor={colors.faint}
-        style={styles.input}
-      />
-      {end}
+function AuthField({label, end, ...input}: AuthFieldProps) {
+  const [isFocused, setFocused] = useState(false)
+  return (
+    <View>
+      <Text style={styles.fieldLabel}>{label}</Text>
+      <View style={[styles.field, isFocused && styles.fieldFocused]}>
+        <TextInput
+          {...input}
+          accessibilityLabel={label}
+          placeholder={label}
+          placeholderTextColor={colors.faint}
+          onFocus={() => setFocused(true)}
+          onBlur={() => setFocused(false)}
+          style={styles.input}
+        />
+        {end}
+      </View>
     </View>
-  </View>
-)
+  )
+}
 
 /** Its place is always there: a browser announces only what appears in one that it knows. */
 const Message = ({text, isNotice = false}: {text: string | null; isNotice?: boolean}) => (
@@ -296,7 +301,11 @@ const styles = StyleSheet.create({
     borderColor: colors.border,
     backgroundColor: colors.surface,
   },
+  // Around the whole field, the button at its end included; a browser would ring the text alone.
+  fieldFocused: {outlineStyle: 'solid', outlineWidth: 2, outlineColor: colors.amber},
   input: {
+    outlineStyle: 'solid',
+    outlineWidth: 0,
     flex: 1,
     minWidth: 0,
     height: '100%',
