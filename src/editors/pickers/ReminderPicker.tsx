@@ -314,10 +314,11 @@ function RelativeReminder({kind, unit, onChangeUnit, isPossible, onSave}: Relati
 
 const styles = StyleSheet.create({
   tab: {
-    flex: 1,
-    minWidth: 0,
+    // The last label needs more than a third.
+    flexGrow: 1,
+    flexShrink: 1,
     height: 32,
-    paddingHorizontal: 2,
+    paddingHorizontal: 4,
     borderRadius: 9,
     alignItems: 'center',
     justifyContent: 'center',
