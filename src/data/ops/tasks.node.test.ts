@@ -179,6 +179,20 @@ describe('a series', () => {
     expect(first!.scheduledAt).toBe('2025-03-10T16:00:00.000Z')
   })
 
+  test('a change of one series outlasts the older lists that another one was made with', async () => {
+    const {world, device, series} = await startWithSeries()
+    const rule = occurrence(device, 10).recurring!
+    const path = '/tasks/series/occurrences'
+    world.control.intercept({method: 'GET', path, delayMs: 5000})
+    await device.data.createTask({...stretch, title: 'Run'})
+    await settle()
+    await device.data.updateTaskSeries(series.id, {title: 'Jump'}, rule)
+    const titles = () => device.data.tasks.map(({title}) => title).sort()
+    const [jumps, runs] = ['Jump', 'Run'].map(title => Array<string>(4).fill(title))
+    await world.clock.advance(5000)
+    expect(titles()).toEqual([...jumps!, ...runs!])
+  })
+
   test('an answer that got lost on its way is asked for again', async () => {
     const {world, device, alerts} = await startWithSeries()
     const loseAnswer = (method: string, path: string) =>

@@ -324,12 +324,12 @@ export function createWriteResults(core: StoreCore): WriteResults {
   }
 
   /**
-   * The lists as the service has them now. One that couldn't be read stays as this device holds it,
-   * with the occurrences made here moved over to the confirmed series.
+   * The lists as the service has them now. One that couldn't be read, or was read again meanwhile, stays
+   * as this device holds it, with the occurrences made here moved over to the confirmed series.
    */
   function applyTaskSeries(
     item: OutboxItem,
-    {series, mark, tasks, occurrences}: TaskSeriesSyncResult,
+    {series, mark, isNewest, tasks, occurrences}: TaskSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -344,8 +344,10 @@ export function createWriteResults(core: StoreCore): WriteResults {
       )
       const kept = createListed(core, mark).tasks(
         {...state, outbox: queueWithout(item)},
-        tasks ?? others.filter(task => !isTaskSeriesOccurrence(task)),
-        occurrences ?? [...others.filter(isTaskSeriesOccurrence), ...made],
+        tasks && isNewest('tasks') ? tasks : others.filter(task => !isTaskSeriesOccurrence(task)),
+        occurrences && isNewest('taskOccurrences')
+          ? occurrences
+          : [...made, ...others.filter(isTaskSeriesOccurrence)],
       )
       return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
     })
@@ -353,7 +355,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
 
   function applyEventSeries(
     item: OutboxItem,
-    {series, mark, events, occurrences}: EventSeriesSyncResult,
+    {series, mark, isNewest, events, occurrences}: EventSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -368,8 +370,12 @@ export function createWriteResults(core: StoreCore): WriteResults {
       )
       const kept = createListed(core, mark).events(
         {...state, outbox: queueWithout(item)},
-        events ?? others.filter(event => !isEventSeriesOccurrence(event)),
-        occurrences ?? [...others.filter(isEventSeriesOccurrence), ...made],
+        events && isNewest('events')
+          ? events
+          : others.filter(event => !isEventSeriesOccurrence(event)),
+        occurrences && isNewest('eventOccurrences')
+          ? occurrences
+          : [...made, ...others.filter(isEventSeriesOccurrence)],
       )
       return {events: kept, todayOverview: rebuildTodayOverview(state, {events: kept}, today())}
     })

@@ -24,6 +24,7 @@ import {
   getCreatedTaskSeriesResponseIdentity,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import type {Refresh} from '../sync/refresh'
 import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent} from './queue'
 
@@ -38,6 +39,7 @@ export interface TaskSeriesSyncResult {
   series: CreatedSeries
   /** The moment of `core.confirmed` after which the lists were read. */
   mark: number
+  isNewest: ReturnType<Refresh['beginRead']>
   tasks: Task[] | null
   occurrences: Task[] | null
 }
@@ -46,6 +48,7 @@ export interface EventSeriesSyncResult {
   kind: 'eventSeries'
   series: CreatedSeries
   mark: number
+  isNewest: ReturnType<Refresh['beginRead']>
   events: CalendarEvent[] | null
   occurrences: CalendarEvent[] | null
 }
@@ -219,11 +222,12 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
     const series = await send('POST', '/tasks/series', body, idempotencyHeaders(item.id))
     const mark = core.confirmed.mark()
+    const isNewest = core.modules.refresh.beginRead()
     const [tasks, occurrences] = await Promise.all([
       readList<Task>('/tasks'),
       readList<Task>(getTaskOccurrencesRangePath(core.now())),
     ])
-    return {kind: 'taskSeries', series: series as CreatedSeries, mark, tasks, occurrences}
+    return {kind: 'taskSeries', series: series as CreatedSeries, mark, isNewest, tasks, occurrences}
   }
 
   async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
@@ -231,11 +235,19 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
     const series = await send('POST', '/events/series', body, idempotencyHeaders(item.id))
     const mark = core.confirmed.mark()
+    const isNewest = core.modules.refresh.beginRead()
     const [events, occurrences] = await Promise.all([
       readList<CalendarEvent>(getEventsRangePath(core.now())),
       readList<CalendarEvent>(getEventOccurrencesRangePath(core.now())),
     ])
-    return {kind: 'eventSeries', series: series as CreatedSeries, mark, events, occurrences}
+    return {
+      kind: 'eventSeries',
+      series: series as CreatedSeries,
+      mark,
+      isNewest,
+      events,
+      occurrences,
+    }
   }
 
   const COLLECTIONS = {

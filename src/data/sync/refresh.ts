@@ -28,10 +28,20 @@ import {createListed, recordsIn} from './listed'
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
 
+export type ListedCollection =
+  | 'tasks'
+  | 'taskOccurrences'
+  | 'notes'
+  | 'events'
+  | 'eventOccurrences'
+  | 'workspaces'
+
 export interface Refresh extends Pick<
   DataOperations,
   'refreshAll' | 'refreshEvents' | 'refreshTasks' | 'refreshTask'
 > {
+  /** Note this before asking the service for lists. It then says which of them are still the newest. */
+  beginRead: () => (collection: ListedCollection) => boolean
   /** What a snapshot of the account leaves out. */
   refreshRecurringOccurrences: () => Promise<void>
   refreshWorkspaceMembers: () => Promise<void>
@@ -101,7 +111,7 @@ export function createRefresh(core: StoreCore): Refresh {
 
   // Answers may overtake one another. An older one must not replace what a newer one has brought.
   let reads = 0
-  const latest = {
+  const latest: Record<ListedCollection, number> = {
     tasks: 0,
     taskOccurrences: 0,
     notes: 0,
@@ -112,7 +122,7 @@ export function createRefresh(core: StoreCore): Refresh {
   const beginRead = () => {
     reads += 1
     const read = reads
-    return (collection: keyof typeof latest) => {
+    return (collection: ListedCollection) => {
       if (read < latest[collection]) return false
       latest[collection] = read
       return true
@@ -169,7 +179,7 @@ export function createRefresh(core: StoreCore): Refresh {
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
       replies
-    const has = (reply: Reply, collection: keyof typeof latest) =>
+    const has = (reply: Reply, collection: ListedCollection) =>
       reply.status === 'fulfilled' && isNewest(collection)
     const failed = [tasks, taskOccurrences, notes, events, workspaces, overview].find(
       reply => reply.status === 'rejected',
@@ -286,6 +296,7 @@ export function createRefresh(core: StoreCore): Refresh {
     refreshAll: whenReady(core, loadAll),
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
+    beginRead,
 
     async refreshTask(taskId) {
       core.requireAuthenticated()
