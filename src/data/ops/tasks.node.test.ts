@@ -182,8 +182,9 @@ describe('a series', () => {
   test('a change of one series outlasts the older lists that another one was made with', async () => {
     const {world, device, series} = await startWithSeries()
     const rule = occurrence(device, 10).recurring!
+    // The realtime connection makes the device read them too.
     const path = '/tasks/series/occurrences'
-    world.control.intercept({method: 'GET', path, delayMs: 5000})
+    world.control.intercept({method: 'GET', path, delayMs: 5000, times: 2})
     await device.data.createTask({...stretch, title: 'Run'})
     await settle()
     await device.data.updateTaskSeries(series.id, {title: 'Jump'}, rule)
