@@ -192,9 +192,9 @@ export function createAccountCache(core: StoreCore): AccountCache {
         ...(Object.fromEntries(
           PERSISTED.map(name => [name, state[name]]),
         ) as unknown as PersistedStoreState),
-        // What is being deleted stands in no list. Should the app end before that is settled, the record
-        // is still there, and only a device without a position is sent everything again.
-        cursor: state.pendingDelete ? null : state.cursor,
+        // What is being deleted or held back stands in no list. Should the app end before that is
+        // settled, only a device without a position is sent everything again.
+        cursor: state.pendingDelete || core.modules.snapshots.isHoldingBack() ? null : state.cursor,
       }
       await storage.setItem(key, JSON.stringify(document))
       written = revision

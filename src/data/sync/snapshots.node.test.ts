@@ -237,6 +237,22 @@ test('after a kill within the undo time the record is back, because the service 
   expect(titles(device.data.tasks)).toEqual(['Milk'])
 })
 
+test('a kill loses nothing that was held back because it looks like a record made here', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const lunch = {title: 'Lunch', date: TODAY, start: '12:00', end: '13:00'}
+  world.control.intercept({method: 'POST', path: '/events', loses: 'reply', delayMs: 5000})
+  await device.data.createEvent(lunch)
+  await settle()
+  world.request('POST', '/events', {...lunch, location: 'Theirs'})
+  await settle()
+  device.kill()
+  await device.start()
+  await world.clock.advance(20_000)
+  expect(device.data.events).toHaveLength(2)
+})
+
 test('a workspace snapshot brings the project and what stands in it', async () => {
   const {device, applyWorkspaceSnapshot} = await start({
     tasks: [task('a'), task('b')],

@@ -82,6 +82,8 @@ export interface Snapshots {
   storeCursor: (cursor: unknown) => void
   /** Keeps a record of a list until what hides it is settled. */
   holdBack: (kind: RecordKind, record: SyncedRecord) => void
+  /** Whether something that the service has sent stands in no list yet. */
+  isHoldingBack: () => boolean
   /** Whatever the realtime connection brings from now on was read later than this moment. */
   markConnection: () => void
 }
@@ -347,6 +349,11 @@ export function createSnapshots(core: StoreCore): Snapshots {
     storeCursor,
     holdBack: (kind, record) =>
       void waiting.push({entityType: kind, entityId: record.id, payload: record}),
+    isHoldingBack: () =>
+      waiting.some(change => {
+        const {kind, id} = readChange(change)
+        return kind && !findIn(core.get(), kind, id)
+      }),
     markConnection() {
       connectionMark = core.confirmed.mark()
       reported.clear()
