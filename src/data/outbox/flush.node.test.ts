@@ -5,7 +5,7 @@ import {withSynced} from '../model/syncState'
 import {buildLocalTaskSeriesOccurrences} from '../recurrence/expand'
 import {buildTaskSeriesPayload, getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {addLocalSeriesTombstone} from '../recurrence/tombstones'
-import type {CalendarEvent, Note, Task, Workspace} from '../types'
+import {type CalendarEvent, type Note, type Task, TaskPriority, type Workspace} from '../types'
 import {getConflictRetryDelayMs} from './flush'
 
 type World = ReturnType<typeof createStoreWorld>
@@ -264,6 +264,25 @@ test('a task whose project was deleted elsewhere is kept, outside of it', async 
   await world.clock.advance(15_000)
   expect(world.request<Task[]>('GET', '/tasks')).toMatchObject([
     {title: 'Sails', workspaceId: null},
+  ])
+})
+
+test('what can never be changed about a project or a task does not hold back what is added to it', async () => {
+  const {world, device} = await startDevice()
+  await device.data.createWorkspace({name: 'Boat'})
+  const task = (await device.data.createTask({title: 'Sails'})) as Task
+  await world.clock.advance(15_000)
+  const [{id: workspaceId}] = device.data.workspaces as [Workspace]
+  world.control.intercept({method: 'PATCH', path: '/**', status: 400, times: 99})
+  await device.data.updateWorkspace({id: workspaceId, name: 'Ship'})
+  await device.data.updateTask({id: task.id, priority: TaskPriority.High})
+  await device.data.createTask({title: 'Oars', workspaceId})
+  await device.data.createSubtask(task.id, {title: 'Sew'})
+  await world.clock.advance(30_000)
+  expect(world.request<Task[]>('GET', '/tasks')).toMatchObject([
+    {title: 'Sails'},
+    {title: 'Oars', workspaceId},
+    {title: 'Sew', parentId: task.id},
   ])
 })
 

@@ -59,15 +59,19 @@ export function isOutboxItemCoolingDown(item: OutboxItem, now: number): boolean 
 /** What the change's request would name: its own fields, over those of the record it sends along. */
 type References = {workspaceId?: unknown; parentId?: unknown; eventId?: unknown}
 
-/** Something that failed or waits keeps back what builds on it. */
+/**
+ * Something that failed or waits keeps back later changes of its record, and what is added to a record
+ * that doesn't exist yet. A change that is always refused must not keep back what is added.
+ */
 export const isOutboxItemBlockedByFailure = (
   item: OutboxItem,
   blocker: OutboxItem,
   references: References = item.payload ?? {},
 ): boolean =>
   isSameRecord(item, blocker) ||
-  (blocker.kind === 'workspace' && references.workspaceId === blocker.localId) ||
-  (blocker.kind === 'task' && references.parentId === blocker.localId)
+  (blocker.operation === 'create' &&
+    ((blocker.kind === 'workspace' && references.workspaceId === blocker.localId) ||
+      (blocker.kind === 'task' && references.parentId === blocker.localId)))
 
 export function hasUnresolvedLocalWorkspaceReference(
   {payload}: OutboxItem,
