@@ -53,6 +53,21 @@ test('a thought is caught with two taps and gets its date in the list', async ()
   await page.getByRole('button', {name: /^Выбрать дату задачи: Завтра/}).waitFor()
 })
 
+test('a swipe with the mouse opens the actions, not what it began on', async () => {
+  const date = await page.getByRole('button', {name: /^Выбрать дату задачи/}).boundingBox()
+  const y = date!.y + date!.height / 2
+  await page.mouse.move(date!.x + 10, y)
+  await page.mouse.down()
+  await page.mouse.move(20, y, {steps: 10})
+  await page.mouse.up()
+  await press('Подзадачи')
+  await page.getByRole('button', {name: 'Создать подзадачу'}).click({trial: true})
+  await page.mouse.click(180, 20)
+  await dialog().waitFor({state: 'detached'})
+  // The focus comes back to the action that was pressed, and must not open the row again.
+  await page.getByRole('checkbox', {name: /^Завершить задачу/}).click({trial: true})
+})
+
 test('a ticked task moves to the completed ones', async () => {
   await page.getByRole('checkbox', {name: /^Завершить задачу/}).click()
   await press('Выполнено: 1')

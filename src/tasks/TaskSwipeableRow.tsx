@@ -2,7 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import Flag from 'lucide-react-native/icons/flag'
 import ListChecks from 'lucide-react-native/icons/list-checks'
 import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
-import {StyleSheet, View} from 'react-native'
+import {type FocusEvent, StyleSheet, View} from 'react-native'
 import Swipeable, {
   SwipeDirection,
   type SwipeableMethods,
@@ -11,6 +11,7 @@ import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-n
 import {measureAnchor} from '@/editors/measureAnchor'
 import type {AnchorRect} from '@/editors/types'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {dropClickOfDrag, isKeyboardFocus} from '@/ui/rowGestures'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -98,7 +99,11 @@ export function TaskSwipeableRow({
         overshootLeft={false}
         overshootRight={false}
         containerStyle={styles.row}
-        onSwipeableOpenStartDrag={() => setUncovered(true)}
+        onSwipeableOpenStartDrag={() => {
+          dropClickOfDrag()
+          setUncovered(true)
+        }}
+        onSwipeableCloseStartDrag={dropClickOfDrag}
         // The direction is the finger's: a swipe to the right uncovers the left pane.
         onSwipeableWillOpen={direction => {
           if (direction === SwipeDirection.RIGHT) return complete()
@@ -131,7 +136,8 @@ export function TaskSwipeableRow({
                   progress={progress}
                   uncovered={uncovered}
                   deleteOnly={deleteOnly}
-                  onFocus={() => {
+                  onFocus={event => {
+                    if (!isKeyboardFocus(event)) return
                     setUncovered(true)
                     keyboard.onFocus()
                   }}
@@ -210,7 +216,7 @@ interface ActionsProps {
   progress: SharedValue<number>
   uncovered: boolean
   deleteOnly: boolean
-  onFocus: () => void
+  onFocus: (event: FocusEvent) => void
   onBlur: () => void
   onDelete: () => void
   onOpenPriority: (anchor: AnchorRect | null) => void

@@ -1,9 +1,10 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import {type ReactNode, useRef} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {type FocusEvent, Pressable, StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {IoniconName} from './kit/IconButton'
 import {Text} from './Text'
+import {dropClickOfDrag, isKeyboardFocus} from './rowGestures'
 import {radii, type ThemePalette} from './theme/palettes'
 import {useColors} from './theme/ThemeProvider'
 
@@ -36,9 +37,11 @@ export function SwipeableRow({children, leftActions, rightActions}: SwipeableRow
                 key={action.label}
                 action={action}
                 // Reached with the keyboard, an action would otherwise stay under the row.
-                onFocus={() =>
-                  side === 'left' ? row.current?.openLeft() : row.current?.openRight()
-                }
+                onFocus={event => {
+                  if (!isKeyboardFocus(event)) return
+                  if (side === 'left') row.current?.openLeft()
+                  else row.current?.openRight()
+                }}
                 onBlur={() => row.current?.close()}
                 onPress={() => {
                   row.current?.close()
@@ -58,6 +61,8 @@ export function SwipeableRow({children, leftActions, rightActions}: SwipeableRow
       rightThreshold={42}
       overshootLeft={false}
       overshootRight={false}
+      onSwipeableOpenStartDrag={dropClickOfDrag}
+      onSwipeableCloseStartDrag={dropClickOfDrag}
       renderLeftActions={pane(leftActions, 'left')}
       renderRightActions={pane(rightActions, 'right')}
     >
@@ -69,7 +74,7 @@ export function SwipeableRow({children, leftActions, rightActions}: SwipeableRow
 interface ActionButtonProps {
   action: SwipeAction
   onPress: () => void
-  onFocus: () => void
+  onFocus: (event: FocusEvent) => void
   onBlur: () => void
 }
 

@@ -98,7 +98,7 @@ const glowStyle = (color: string) =>
 interface MobileSwipeDeleteActionProps extends SwipeRevealProps {
   accessibilityLabel: string
   onPress: () => void
-  onFocus?: () => void
+  onFocus?: PressableProps['onFocus']
   onBlur?: () => void
 }
 

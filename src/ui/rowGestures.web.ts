@@ -1,0 +1,20 @@
+import type {FocusEvent} from 'react-native'
+
+/**
+ * A mouse that lets go after a swipe clicks the control on which the swipe began. Call it while
+ * dragging: that one click is dropped.
+ */
+export function dropClickOfDrag() {
+  const untilNextPress = new AbortController()
+  const options = {capture: true, signal: untilNextPress.signal}
+  const drop = (event: MouseEvent) => {
+    // A key clicks as well, but with no mouse button.
+    if (event.detail > 0) event.stopPropagation()
+  }
+  document.addEventListener('click', drop, options)
+  document.addEventListener('pointerdown', () => untilNextPress.abort(), options)
+}
+
+/** False when the focus comes by a press, or back after one from a sheet that has closed. */
+export const isKeyboardFocus = ({target}: FocusEvent): boolean =>
+  (target as unknown as HTMLElement).matches(':focus-visible')
