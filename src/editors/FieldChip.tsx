@@ -31,7 +31,13 @@ export function FieldChip({
       accessibilityLabel={label}
       hitSlop={{top: 4, bottom: 4}}
       {...rest}
-      style={({pressed}) => [themed.chip, {maxWidth}, look, pressed && styles.pressed]}
+      style={({pressed}) => [
+        themed.chip,
+        {maxWidth},
+        look,
+        pressed && styles.pressed,
+        rest.disabled && styles.disabled,
+      ]}
     >
       {isValidElement<{color?: string}>(icon) ? cloneElement(icon, {color: iconColor}) : icon}
       <Text numberOfLines={1} style={[styles.label, {color: labelColor}]}>
@@ -43,6 +49,7 @@ export function FieldChip({
 
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
+  disabled: {opacity: 0.55},
   label: {flexShrink: 1, fontSize: 13, fontWeight: '500'},
 })
 

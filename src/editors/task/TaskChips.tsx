@@ -173,7 +173,14 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
         ) : assigneeId ? (
           <TaskAssigneeAvatar key={assigneeId} user={assignee} fallback={assigneeId} size={22} />
         ) : (
-          <TaskAssigneeAddIcon members={members} agents={agents} currentUserId={userId} size={16} />
+          <View style={styles.addIcon}>
+            <TaskAssigneeAddIcon
+              members={members}
+              agents={agents}
+              currentUserId={userId}
+              size={16}
+            />
+          </View>
         )
       }
       label={label}
@@ -203,4 +210,6 @@ const styles = StyleSheet.create({
   // The row scrolls up to the panel's edges.
   row: {marginHorizontal: -16, flexGrow: 0},
   chips: {paddingHorizontal: 16, gap: 8},
+  // The agents' picture has wide empty margins, which may lie under its neighbours.
+  addIcon: {width: 18, height: 18, alignItems: 'center', justifyContent: 'center'},
 })

@@ -148,7 +148,7 @@ export function useTaskEditor({
         }
       : null
 
-  const completion = useCompletion(opening, isCompleted, async () => {
+  const completion = useCompletion({visible, opening, isCompleted}, async () => {
     if (!saved || !onComplete) return
     await onComplete(saved)
     closeThis()
@@ -176,7 +176,7 @@ export function useTaskEditor({
     repeatAccess,
     /** The service can't make a series of a task that it has. */
     canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
-    isCompleted,
+    isCompleted: isCompleted || completion.isTicked,
     isSaving: working === 'save',
     isDeleting: working === 'delete',
     save,
@@ -264,9 +264,19 @@ function useStoredReminders(
   }, [missingFor, opening, apiFetch, read])
 }
 
+interface CompletionSource {
+  visible: boolean
+  opening: number
+  isCompleted: boolean
+}
+
 /** Ticking shows its animation first; unticking doesn't wait. */
-function useCompletion(opening: number, isCompleted: boolean, toggle: () => Promise<void>) {
+function useCompletion(
+  {visible, opening, isCompleted}: CompletionSource,
+  toggle: () => Promise<void>,
+) {
   const [animatingIn, setAnimatingIn] = useState<number | null>(null)
+  const [tickedIn, setTickedIn] = useState<number | null>(null)
   const isRunning = useRef(false)
   const run = () => {
     if (isRunning.current) return
@@ -274,11 +284,16 @@ function useCompletion(opening: number, isCompleted: boolean, toggle: () => Prom
     const end = () => {
       isRunning.current = false
     }
-    toggle().then(end, end)
+    toggle().then(end, () => {
+      end()
+      setTickedIn(null)
+    })
   }
   const isAnimating = animatingIn === opening
   return {
     isAnimating,
+    /** The tick stays while the task is being completed and while the sheet then leaves. */
+    isTicked: tickedIn !== null && tickedIn === (visible ? opening : opening - 1),
     start: () => {
       if (isRunning.current || isAnimating) return
       if (shouldAnimateTaskCompletion(isCompleted)) setAnimatingIn(opening)
@@ -287,7 +302,9 @@ function useCompletion(opening: number, isCompleted: boolean, toggle: () => Prom
     finish: () => {
       setAnimatingIn(null)
       // Another device may have ticked it meanwhile; toggling would untick it.
-      if (!isCompleted) run()
+      if (isCompleted) return
+      setTickedIn(opening)
+      run()
     },
   }
 }

@@ -31,10 +31,18 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     },
     box: {borderRadius: 6, borderWidth: 1},
 
-    middle: {flex: 1, alignSelf: 'stretch', minWidth: 0, marginLeft: -8},
-    titleBlock: {flexGrow: 1, justifyContent: 'center', paddingVertical: 8, gap: 8},
+    middle: {flex: 1, alignSelf: 'stretch', minWidth: 0, marginLeft: -14},
+    titleBlock: {
+      flexGrow: 1,
+      justifyContent: 'center',
+      paddingVertical: 8,
+      // Between the text and the ring that shows the keyboard's focus.
+      paddingLeft: 6,
+      borderRadius: 10,
+      gap: 8,
+    },
     tightTitleBlock: {gap: 4},
-    sync: {paddingBottom: 8},
+    sync: {paddingLeft: 6, paddingBottom: 8},
     title: {fontSize: 14, lineHeight: 18, fontWeight: '500', color: colors.ink},
     completedTitle: {
       color: completion.completedTitle,
