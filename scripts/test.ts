@@ -3,6 +3,7 @@ import {findChromium, installChromium} from '../e2e/chromium'
 import {androidBundle, androidProject} from './androidChecks'
 import {buildWeb, run, webFolder} from './webBuild'
 import {describeSize} from './bundleSize'
+import {runKnownSeeds} from '../testing/simulation/runSeeds'
 
 interface Step {
   name: string
@@ -34,6 +35,7 @@ const steps: Step[] = [
     weight: 3,
     run: () => run('jest', ['--selectProjects', 'engines', '--maxWorkers=3']),
   },
+  {name: 'two devices', weight: 4, run: () => runKnownSeeds(4)},
   {
     name: 'cases',
     weight: 3,

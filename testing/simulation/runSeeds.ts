@@ -1,8 +1,10 @@
 /** Runs seeds on several cores at once, each core in a process of its own. */
 import {type ChildProcess, fork} from 'node:child_process'
+import {readFileSync} from 'node:fs'
 import {cpus} from 'node:os'
 import {join} from 'node:path'
 import type {Run} from './simulate'
+import type {Order} from './worker'
 
 /** Long past what the slowest run takes. */
 const LIMIT_MS = 120_000
@@ -30,18 +32,34 @@ const broken = (seed: number, problem: string): Run => ({
   digest: '',
 })
 
-function ask(worker: ChildProcess, seed: number) {
+function ask(worker: ChildProcess, order: Order) {
   return new Promise<Run>(resolve => {
     const finish = (run: Run) => {
       clearTimeout(timer)
       worker.removeAllListeners()
       resolve(run)
     }
-    const timer = setTimeout(() => finish(broken(seed, 'It does not end')), LIMIT_MS)
+    const timer = setTimeout(() => finish(broken(order.seed, 'It does not end')), LIMIT_MS)
     worker.once('message', message => finish(message as Run))
-    worker.once('exit', code => finish(broken(seed, `Its process ended with ${code}`)))
-    worker.send(seed)
+    worker.once('exit', code => finish(broken(order.seed, `Its process ended with ${code}`)))
+    worker.send(order)
   })
+}
+
+function createRunner() {
+  let worker: ChildProcess | undefined
+  const stop = () => {
+    worker?.kill('SIGKILL')
+    worker = undefined
+  }
+  return {
+    stop,
+    async run(order: Order): Promise<Run> {
+      const run = await ask((worker ??= startWorker()), order)
+      if (!run.digest) stop()
+      return run
+    },
+  }
 }
 
 /** Calls `onRun` with each run as it ends, in any order. */
@@ -52,15 +70,61 @@ export async function runSeeds(
 ): Promise<void> {
   const waiting = [...seeds]
   const work = async () => {
-    let worker = startWorker()
+    const runner = createRunner()
     for (let seed = waiting.shift(); seed !== undefined; seed = waiting.shift()) {
-      const run = await ask(worker, seed)
-      onRun(run)
-      if (run.digest) continue
-      worker.kill('SIGKILL')
-      worker = startWorker()
+      onRun(await runner.run({seed}))
     }
-    worker.kill()
+    runner.stop()
   }
   await Promise.all(Array.from({length: Math.min(cores, seeds.length)}, work))
 }
+
+/** The same seeds every time, and each that has ever failed. */
+export async function runKnownSeeds(cores: number): Promise<{ok: boolean; output: string}> {
+  const everFailed = JSON.parse(
+    readFileSync(join(folder, 'simulation/seeds.json'), 'utf8'),
+  ) as number[]
+  const first = Array.from({length: 300}, (_, at) => at + 1)
+  const failed: Run[] = []
+  await runSeeds(
+    [...new Set([...everFailed, ...first])],
+    run => {
+      if (run.problems.length > 0) failed.push(run)
+    },
+    cores,
+  )
+  const output = failed.map(run => `Seed ${run.seed}: ${run.problems.join('; ')}`)
+  if (failed[0]) output.push(describeRun(await shorten(failed[0])))
+  return {ok: failed.length === 0, output: output.join('\n')}
+}
+
+/** What went wrong, whatever it happened to. */
+const kindOf = ({problems}: Run) => problems[0]?.replace(/“.*”|[\da-f-]{36}|\d+/g, '').slice(0, 30)
+
+/** Leaves out operations for as long as the same still goes wrong, and returns the shortest run. */
+export async function shorten(failed: Run): Promise<Run> {
+  const runner = createRunner()
+  const numbers = failed.trace.map(line => Number(/^\S+ (\d+) /.exec(line)?.[1] ?? -1))
+  const operations = Math.max(...numbers) + 2
+  let shortest = failed
+  let without: number[] = []
+  for (let size = 64; size >= 1; size /= 2) {
+    const left = Array.from({length: operations}, (_, number) => number).filter(
+      number => !without.includes(number),
+    )
+    for (let at = 0; at < left.length; at += size) {
+      const fewer = [...without, ...left.slice(at, at + size)]
+      const run = await runner.run({seed: failed.seed, operations, without: fewer})
+      if (kindOf(run) !== kindOf(failed)) continue
+      shortest = run
+      without = fewer
+    }
+  }
+  runner.stop()
+  return shortest
+}
+
+export const describeRun = ({seed, faults, problems, trace}: Run) =>
+  [`Seed ${seed}, with ${faults.join(', ')}:`, ...trace, ...problems.map(one => `✗ ${one}`)].join(
+    '\n',
+  )

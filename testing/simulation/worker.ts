@@ -1,8 +1,14 @@
 /** A process that runs one seed after the other, as runSeeds.ts asks for them. */
-import {simulate} from './simulate'
+import {simulate, type SimulationOptions} from './simulate'
 
-process.on('message', seed => {
-  void simulate(seed as number).then(
+export interface Order extends Pick<SimulationOptions, 'operations'> {
+  seed: number
+  /** Operations that are left out, by number. */
+  without?: readonly number[]
+}
+
+process.on('message', ({seed, operations, without}: Order) => {
+  void simulate(seed, {operations, without: new Set(without)}).then(
     run => process.send!(run),
     (error: unknown) => {
       console.error(error)

@@ -1,0 +1,46 @@
+/**
+ * Two devices with everything that can break: `npm run simulate` tries 1000 new seeds,
+ * `npm run simulate 5000` as many as it says, and `npm run simulate seed 17` tells what happens in one.
+ */
+import {randomInt} from 'node:crypto'
+import {describeRun, runSeeds, shorten} from '../testing/simulation/runSeeds'
+import type {Run} from '../testing/simulation/simulate'
+
+const SHOWN = 5
+const [first = '1000', second] = process.argv.slice(2)
+
+async function tryOne(seed: number) {
+  const failed: Run[] = []
+  await runSeeds([seed], run => {
+    console.log(describeRun(run))
+    if (run.problems.length > 0) failed.push(run)
+  })
+  if (!failed[0]) return console.log('Nothing went wrong.')
+  console.log('\nThe shortest way there:')
+  console.log(describeRun(await shorten(failed[0])))
+  process.exitCode = 1
+}
+
+async function tryNew(count: number) {
+  const start = randomInt(2 ** 31 - count)
+  const seeds = Array.from({length: count}, (_, at) => start + at)
+  const failed: Run[] = []
+  let done = 0
+  await runSeeds(seeds, run => {
+    done += 1
+    if (done % 500 === 0) console.log(`${done} of ${count}`)
+    if (run.problems.length === 0) return
+    failed.push(run)
+    console.log(`✗ seed ${run.seed}: ${run.problems[0]}`)
+  })
+  for (const run of failed.slice(0, SHOWN)) console.log(`\n${describeRun(await shorten(run))}`)
+  console.log(`\n${count - failed.length} seeds passed, ${failed.length} failed`)
+  if (failed.length === 0) return
+  console.log(
+    `Mend the cause, and add them to testing/simulation/seeds.json: ${failed.map(({seed}) => seed).join(', ')}`,
+  )
+  process.exitCode = 1
+}
+
+if (first === 'seed') await tryOne(Number(second))
+else await tryNew(Number(first))
