@@ -98,7 +98,8 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
   )
 }
 
-const TAB_BAR_HEIGHT = 88
+/** With the round button that rises out of it, and some air. */
+const TAB_BAR_HEIGHT = 108
 
 const createStyles = (colors: ThemePalette, shadow: CardShadow) =>
   StyleSheet.create({

@@ -81,5 +81,5 @@ export function VersionsSection() {
 const styles = StyleSheet.create({
   section: {gap: 8},
   // The toast stands above the tab bar of whatever it lies in.
-  screen: {height: 180},
+  screen: {height: 190},
 })
