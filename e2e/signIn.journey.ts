@@ -1,4 +1,4 @@
-import {deepEqual, equal, match} from 'node:assert/strict'
+import {deepEqual, equal, match, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {openEmailForm, signIn, startWorld, type World} from './world'
@@ -38,12 +38,16 @@ test('the app opens again without a connection, still signed in', async () => {
   await world.settled()
   await world.restart()
   const page = await world.open('/')
+  // The page itself comes from this machine, as the app does on a phone.
+  await page.context().route(`${world.serviceOrigin}/**`, route => route.abort())
+  await page.reload()
   await page.getByTestId('tab-grid').waitFor()
   await world.settled()
   await world.setOffline(true)
   await page.getByRole('tab', {name: 'Задачи'}).click()
   await page.waitForURL('**/tasks')
   await world.setOffline(false)
+  await page.context().unrouteAll()
 })
 
 /** Signs out through the settings. */
@@ -128,13 +132,17 @@ test('no token and no password lies in the open', async () => {
 })
 
 test('a mistyped password and an unconfirmed address are told apart', async () => {
-  const other = await startWorld()
+  const other = await startWorld({width: 360, height: 640})
   const page = await other.open('/')
   await openEmailForm(page)
   await page.getByLabel('Email').fill('demo@tandeo.app')
   await page.locator('input[type="password"]').fill('wrong password 1')
   await page.keyboard.press('Enter')
   await page.getByText('Не удалось войти. Проверьте почту и пароль.').waitFor()
+  // On a low screen too, the way on stays in sight above the terms.
+  const back = await page.getByRole('button', {name: 'Вернуться ко входу'}).boundingBox()
+  const terms = await page.getByTestId('auth-legal-consent').boundingBox()
+  ok(back!.y + back!.height <= terms!.y)
 
   other.service.handle({
     method: 'POST',

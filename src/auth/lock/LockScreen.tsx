@@ -1,4 +1,4 @@
-import type {ReactNode} from 'react'
+import {type ComponentRef, type ReactNode, useRef} from 'react'
 import {Image, Modal, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AIEmptyIcon} from '@/ui/marks/AIEmptyIcon'
@@ -21,6 +21,7 @@ interface LockScreenProps {
 export function LockScreen({title, colors, hasPicture, children}: LockScreenProps) {
   const insets = useSafeAreaInsets()
   const window = useWindowFocus()
+  const page = useRef<ComponentRef<typeof ScrollView>>(null)
   return (
     <Modal statusBarTranslucent navigationBarTranslucent animationType="fade" aria-label={title}>
       {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
@@ -38,6 +39,9 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
           />
         ) : null}
         <ScrollView
+          ref={page}
+          // On a low screen the brand gives way, not the keys and the ways out below them.
+          onContentSizeChange={() => page.current?.scrollToEnd({animated: false})}
           bounces={false}
           showsVerticalScrollIndicator={false}
           contentContainerStyle={[
