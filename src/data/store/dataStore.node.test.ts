@@ -64,6 +64,20 @@ test('an edit made before the device has been read is not lost to what it held',
   expect(titles(phone.data.tasks)).toEqual(['Bread', 'Milk'])
 })
 
+test('whoever signs in again after a forgotten PIN finds everything', async () => {
+  const world = createStoreWorld()
+  const phone = world.addDevice()
+  await phone.start()
+  await phone.data.createTask({title: 'Milk'})
+  await settle()
+  phone.store.core.setSession({...phone.facts, isAuthenticated: false})
+  await settle()
+  expect(phone.data).toMatchObject({tasks: [], isLoading: false})
+  phone.store.core.setSession(phone.facts)
+  await settle()
+  expect(titles(phone.data.tasks)).toEqual(['Milk'])
+})
+
 test('only the record that changed becomes another object', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()

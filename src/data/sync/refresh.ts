@@ -105,6 +105,7 @@ export function createRefresh(core: StoreCore): Refresh {
   let sharingRequests = 0
   let hasSnapshot = false
   let hasFallenBack = false
+  let isEmptied = false
 
   const canFollowUp = () => core.isReady() && core.session().isAuthenticated
   const today = () => new Date(core.now())
@@ -129,11 +130,17 @@ export function createRefresh(core: StoreCore): Refresh {
     }
   }
 
+  /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
+  function empty(lists: Partial<StoreState>) {
+    isEmptied = true
+    core.update({...lists, cursor: null})
+  }
+
   async function loadAll() {
     const isCurrent = core.guard()
     occurrenceRefreshes += 1
     if (!core.session().isAuthenticated) {
-      core.update({
+      empty({
         tasks: [],
         notes: [],
         events: [],
@@ -224,7 +231,7 @@ export function createRefresh(core: StoreCore): Refresh {
   async function loadEvents() {
     const isCurrent = core.guard()
     if (!core.session().isAuthenticated) {
-      core.update({events: []})
+      empty({events: []})
       return
     }
     const mark = core.confirmed.mark()
@@ -256,7 +263,7 @@ export function createRefresh(core: StoreCore): Refresh {
     if (!core.isReady()) return
     const isCurrent = core.guard()
     if (!core.session().isAuthenticated) {
-      core.update({tasks: [], isLoading: false, error: null})
+      empty({tasks: [], isLoading: false, error: null})
       return
     }
     core.update({error: null}, true)
@@ -425,6 +432,11 @@ export function createRefresh(core: StoreCore): Refresh {
     () => {
       if (!core.isReady()) return undefined
       if (core.session().isAuthenticated) {
+        if (isEmptied) {
+          isEmptied = false
+          hasFallenBack = false
+          core.update({isLoading: true}, true)
+        }
         return core.later(FALLBACK_DELAY_MS, refresh.requestFallbackRefresh)
       }
       refresh.requestFallbackRefresh()
