@@ -1,4 +1,5 @@
 import AlertCircle from 'lucide-react-native/icons/circle-alert'
+import {useState} from 'react'
 import {ActivityIndicator, StyleSheet, View} from 'react-native'
 import {formatDate, formatTime, toDate} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
@@ -29,6 +30,9 @@ export function SyncConflictSheet({
   ...actions
 }: SyncConflictSheetProps) {
   const {t} = useTranslation()
+  // The sheet goes with what it showed.
+  const [shown, setShown] = useState(conflict)
+  if (conflict && conflict !== shown) setShown(conflict)
   return (
     <Sheet
       visible={conflict !== null}
@@ -40,7 +44,7 @@ export function SyncConflictSheet({
         if (!isResolving) onClose()
       }}
     >
-      {conflict && <Versions conflict={conflict} isResolving={isResolving} {...actions} />}
+      {shown && <Versions conflict={shown} isResolving={isResolving} {...actions} />}
     </Sheet>
   )
 }

@@ -1,0 +1,44 @@
+import {fireEvent, render, screen} from '@testing-library/react-native'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import type {Note, SyncConflict} from '../types'
+import {SyncConflictSheet} from './SyncConflictSheet'
+
+const local = {id: 'n', title: 'Plan', text: 'Canoe'} as Note
+const loaded: SyncConflict = {
+  kind: 'note',
+  entityId: 'n',
+  remote: {...local, text: 'Ship'},
+  loading: false,
+  error: null,
+}
+
+test('each choice is offered once there is something to choose from, a copy only of a note', async () => {
+  const chosen: string[] = []
+  const sheet = (conflict: SyncConflict) => (
+    <SyncConflictSheet
+      conflict={{...conflict, local}}
+      isResolving={false}
+      onClose={() => {}}
+      onRetry={() => {}}
+      onKeepLocal={() => chosen.push('mine')}
+      onUseRemote={() => chosen.push('cloud')}
+      onSaveLocalCopy={() => chosen.push('copy')}
+    />
+  )
+  const pressAll = async () => {
+    for (const label of ['Use my version', 'Use the cloud version', 'Keep my copy']) {
+      const button = screen.queryByText(label)
+      if (button) await fireEvent.press(button)
+    }
+    return chosen.splice(0)
+  }
+  const view = await render(sheet({...loaded, remote: null, loading: true}), {
+    wrapper: ScreenFrame,
+  })
+  expect(await pressAll()).toEqual([])
+  await view.rerender(sheet(loaded))
+  expect(screen.getByText('Ship')).toBeTruthy()
+  expect(await pressAll()).toEqual(['mine', 'cloud', 'copy'])
+  await view.rerender(sheet({...loaded, kind: 'task'}))
+  expect(await pressAll()).toEqual(['mine', 'cloud'])
+})
