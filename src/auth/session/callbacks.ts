@@ -53,8 +53,16 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
   const handledAuthCodes = new Set<string>()
   const handledTelegramLinkUrls = new Set<string>()
   const arrived: string[] = []
+  /** Whose page was opened last; after a restart nobody knows. */
+  let lastProvider: OAuthProvider | null = null
 
   const fail = (lastAuthError: string) => core.set({lastAuthError})
+
+  /** Whoever chose Google must not read about Telegram. */
+  const refusalText = (error: string) =>
+    lastProvider === null || lastProvider === 'telegram'
+      ? systemCopy.auth.telegramCallbackFailed(error)
+      : systemCopy.auth.loginFinishFailed
 
   async function wasStartedHere(): Promise<boolean> {
     const startedAt = Number(await storage.keyValueStore.getItem(KEYS.providerSignInStarted))
@@ -73,7 +81,7 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
     if (credential !== '') handledAuthCodes.add(credential)
     try {
       if (!(await wasStartedHere())) throw new Error(systemCopy.auth.loginFinishFailed)
-      if (error !== null) throw new Error(systemCopy.auth.telegramCallbackFailed(error))
+      if (error !== null) throw new Error(refusalText(error))
       if (code !== null) await signIn.exchangeAuthCode(code)
       else if (token !== null) await signIn.loginWithCallbackToken(token, deviceSessionToken)
       else throw new Error(systemCopy.auth.telegramCallbackMissing)
@@ -120,6 +128,7 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
   async function startOAuthLogin(provider: OAuthProvider): Promise<void> {
     const start = {previousSessionVersion: core.session().version}
     core.oauthStart = start
+    lastProvider = provider
     core.set({lastAuthError: null})
     let hasTelegramAddress = false
     try {

@@ -392,6 +392,30 @@ test.each([
   expect(session.get().lastAuthError).toBe(`Telegram: could not get the sign-in URL${reason}`)
 })
 
+test.each([
+  ['google', 'Could not complete sign-in'],
+  ['telegram', 'Telegram: sign-in did not complete after authorization (access_denied)'],
+] as const)(
+  'a sign-in refused on the page of %s names no other provider',
+  async (provider, text) => {
+    const {device} = setUp()
+    const session = await device.start()
+    returning(device, 'error=access_denied')
+    await session.get().startOAuthLogin(provider)
+    expect(session.get().lastAuthError).toBe(text)
+  },
+)
+
+test('a service that never answers lets go of the sign-in form', async () => {
+  const {control, device} = setUp()
+  const session = await device.start()
+  control.intercept({path: '/auth/login/email', delayMs: 86_400_000})
+  const signingIn = session.get().loginWithEmail('anna@example.com', 'long enough')
+  const refused = expect(signingIn).rejects.toThrow(TypeError)
+  await device.clock.advance(60_000)
+  await refused
+})
+
 describe('where the user is', () => {
   test.each([
     ['/tasks', ['/auth']],

@@ -7,6 +7,9 @@ import {canApplyTrustedDeviceRefresh, isCurrentAuthSession} from './record'
 import {REQUEST_LIMIT_MS, callService, readSessionReply, readUserProfile} from './service'
 import {KEYS} from './storage'
 
+/** The form waits for the reply: a silent service must not keep its buttons shut for good. */
+const SIGN_IN_LIMIT_MS = 60_000
+
 const BEARER_TRANSPORT = {'x-auth-transport': 'bearer'}
 
 interface Tokens {
@@ -195,9 +198,18 @@ export function createSignIn(core: SessionCore) {
   /** Sends a sign-in request and returns how to sign in with its reply. */
   async function post(path: string, body: Record<string, unknown>, headers = {}) {
     await steps.whenHydrated()
-    const response = await callService(core, path, {method: 'POST', body, headers})
-    const reply = await parseApiResponse(response)
-    return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
+    const limit = core.startTimeLimit(SIGN_IN_LIMIT_MS)
+    try {
+      const {signal} = limit
+      const response = await callService(core, path, {method: 'POST', body, headers, signal})
+      const reply = await parseApiResponse(response)
+      return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
+    } catch (error) {
+      // Told like any other failure of the connection.
+      throw limit.hasPassed() ? new TypeError('No answer') : error
+    } finally {
+      limit.stop()
+    }
   }
 
   async function confirmAddress(token: string): Promise<void> {
