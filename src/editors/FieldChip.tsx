@@ -31,13 +31,8 @@ export function FieldChip({
       accessibilityLabel={label}
       hitSlop={{top: 4, bottom: 4}}
       {...rest}
-      style={({pressed}) => [
-        themed.chip,
-        {maxWidth},
-        look,
-        pressed && styles.pressed,
-        rest.disabled && styles.disabled,
-      ]}
+      // What can't be changed here still has to be read: a disabled chip keeps its look.
+      style={({pressed}) => [themed.chip, {maxWidth}, look, pressed && styles.pressed]}
     >
       {isValidElement<{color?: string}>(icon) ? cloneElement(icon, {color: iconColor}) : icon}
       <Text numberOfLines={1} style={[styles.label, {color: labelColor}]}>
@@ -49,7 +44,6 @@ export function FieldChip({
 
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
-  disabled: {opacity: 0.55},
   label: {flexShrink: 1, fontSize: 13, fontWeight: '500'},
 })
 
