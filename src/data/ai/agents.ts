@@ -46,6 +46,9 @@ const mapLists = (
 export function createAgentOperations(core: StoreCore): AgentOperations {
   const pending = new Map<string, Promise<AiAgent[]>>()
   let pendingAccount: Promise<AiAgent[]> | null = null
+  /** Lists that were read whole. Others hold only the agents that were met one by one. */
+  let isAccountRead = false
+  const workspacesRead = new Set<string>()
   /** What was read before the device's copy is loaded would be lost with it. */
   const storeReady = whenReady(core, () => Promise.resolve())
   /** Agents made, changed or removed here: a list that was read before doesn't know of it. */
@@ -79,7 +82,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
     async loadAccountAiAgents({force = false} = {}) {
       await storeReady()
       const {aiAgents} = core.get()
-      if (!force && aiAgents.length > 0) return aiAgents
+      if (!force && isAccountRead && aiAgents.length > 0) return aiAgents
       if (pendingAccount) return pendingAccount
       const isCurrent = core.guard()
       const read = async (): Promise<AiAgent[]> => {
@@ -87,6 +90,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
         const agents = await getAiAgents(core.request)
         if (!isCurrent()) return agents
         if (before !== writes) return read()
+        isAccountRead = true
         core.update({aiAgents: agents}, true)
         return agents
       }
@@ -101,12 +105,15 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
       const workspaceId = givenId.trim()
       if (!workspaceId) return []
       await storeReady()
-      const known = core.get().aiAgentsByWorkspace[workspaceId] ?? pending.get(workspaceId)
-      if (known) return known
+      const known = core.get().aiAgentsByWorkspace[workspaceId]
+      if (known && workspacesRead.has(workspaceId)) return known
+      const reading = pending.get(workspaceId)
+      if (reading) return reading
       const isCurrent = core.guard()
       const read = async () => {
         const agents = await getWorkspaceAiAgents(core.request, workspaceId)
         if (isCurrent()) {
+          workspacesRead.add(workspaceId)
           core.update(
             ({aiAgentsByWorkspace}) => ({
               aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: agents},
@@ -126,6 +133,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
     async loadAiAgent(givenId) {
       const agentId = givenId.trim()
       if (!agentId) return null
+      await storeReady()
       const known = core.get().aiAgents.find(({id}) => id === agentId)
       if (known) return known
       const isCurrent = core.guard()
@@ -255,6 +263,8 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
   core.onReset(() => {
     pending.clear()
     pendingAccount = null
+    isAccountRead = false
+    workspacesRead.clear()
   })
   return operations
 }

@@ -201,6 +201,7 @@ test('agents are listed once, copied under one name in every language, changed a
   const {world, device} = await start()
   const names = () => device.data.aiAgents.map(({name}: AiAgent) => name)
   await device.data.createAiAgent(input)
+  await device.data.loadAccountAiAgents()
   world.control.forgetRequests()
   const [writer] = await device.data.loadAccountAiAgents()
   expect(world.control.requests()).toEqual([])
@@ -212,6 +213,24 @@ test('agents are listed once, copied under one name in every language, changed a
   expect(names()).toEqual(['Writer — копия'])
   world.control.intercept({path: '/ai-agents/*', status: 200, body: {}})
   await expect(device.data.duplicateAiAgent('unknown')).rejects.toThrow(agentErrorCopy.notFound)
+})
+
+test('an agent that was met alone does not stand for all of them', async () => {
+  const {world, device} = await start()
+  const {id} = await device.data.createAiAgent(input)
+  await device.data.createAiAgent(input)
+  const {id: workspaceId} = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
+  world.request('POST', `/ai-agents/${id}/workspaces/${workspaceId}`)
+  device.kill()
+  const session = {...device.facts, hasAiConsent: true, requestAiConsent: async () => true}
+  await device.start({session})
+  const other = world.request<AiAgent[]>('GET', '/ai-agents').find(agent => agent.id !== id)!
+  await device.data.loadAiAgent(other.id)
+  const task = (await device.data.createTask({title: 'Report', workspaceId})) as Task
+  await device.data.assignTaskAgent(task.id, other.id)
+  expect(device.data.aiAgentsByWorkspace[workspaceId]).toHaveLength(1)
+  expect(await device.data.loadAccountAiAgents()).toHaveLength(2)
+  expect(await device.data.loadAiAgents(workspaceId)).toHaveLength(2)
 })
 
 test('nothing goes to an agent without a session or consent', async () => {
