@@ -38,7 +38,7 @@ export function SettingsScreen({
   onRequestAiConsent,
 }: SettingsScreenProps) {
   const auth = useAuth()
-  const {settings, user, isFirstLoad, isSaving, loadFailure, patchSettings} = useAccountSettings()
+  const {user, isFirstLoad, isSaving, loadFailure, patchSettings} = useAccountSettings()
   const signOut = useSignOut(onBeforeSessionExit)
   const [requested, openPanel] = useState(initialPanel)
   const colors = useColors()
@@ -49,7 +49,7 @@ export function SettingsScreen({
   const panels: Partial<Record<SettingsPanelId, {title: string; content: ReactNode}>> = {
     language: {
       title: settingsCopy.rows.language.title,
-      content: <LanguagePanel settings={settings} patchSettings={patchSettings} />,
+      content: <LanguagePanel patchSettings={patchSettings} />,
     },
     appearance: {title: settingsCopy.rows.appearance.title, content: <AppearancePanel />},
     security: {
@@ -98,9 +98,7 @@ export function SettingsScreen({
           />
         )}
         {auth.isAuthenticated ? (
-          (panel?.content ?? (
-            <SettingsOverview settings={settings} onOpenPanel={openPanel} onSignOut={signOut.ask} />
-          ))
+          (panel?.content ?? <SettingsOverview onOpenPanel={openPanel} onSignOut={signOut.ask} />)
         ) : (
           <SignedOutGroup onSignIn={auth.startLogin} />
         )}

@@ -3,24 +3,24 @@ import Globe from 'lucide-react-native/icons/globe'
 import LogOut from 'lucide-react-native/icons/log-out'
 import Moon from 'lucide-react-native/icons/moon'
 import ShieldCheck from 'lucide-react-native/icons/shield-check'
+import {useTranslation} from '@/i18n/i18n'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 import {APPEARANCE_OPTIONS, SETTINGS_LANGUAGE_OPTIONS} from '../options'
 import type {SettingsPanelId} from '../types'
-import type {UserSettings} from '../userSettings'
 
 interface SettingsOverviewProps {
-  settings: UserSettings
   onOpenPanel: (panel: SettingsPanelId) => void
   onSignOut: () => void
 }
 
-export function SettingsOverview({settings, onOpenPanel, onSignOut}: SettingsOverviewProps) {
+export function SettingsOverview({onOpenPanel, onSignOut}: SettingsOverviewProps) {
   const {preference} = useTheme()
   const {groups, rows, misc} = settingsCopy
-  const language = SETTINGS_LANGUAGE_OPTIONS.find(({value}) => value === settings.lang)
+  const {resolvedLanguage} = useTranslation()
+  const language = SETTINGS_LANGUAGE_OPTIONS.find(({value}) => value === resolvedLanguage)
   const appearance = APPEARANCE_OPTIONS.find(({value}) => value === preference)
   return (
     <>
@@ -28,7 +28,7 @@ export function SettingsOverview({settings, onOpenPanel, onSignOut}: SettingsOve
         <SettingsRow
           icon={Globe}
           title={rows.language.title}
-          value={language?.label ?? settings.lang}
+          value={language?.label ?? resolvedLanguage}
           onPress={() => onOpenPanel('language')}
         />
         <SettingsRow
