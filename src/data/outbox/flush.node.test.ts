@@ -286,6 +286,24 @@ test('what can never be changed about a project or a task does not hold back wha
   ])
 })
 
+test('a task can be deleted although the service refuses it or its subtask', async () => {
+  const {world, device} = await startDevice()
+  const task = (await device.data.createTask({title: 'Sails'})) as Task
+  await world.clock.advance(15_000)
+  world.control.intercept({method: 'PUT', path: '/tasks/*', status: 400, times: 99})
+  const {id} = await device.data.createSubtask(task.id, {title: 'Sew'})
+  await device.data.createSubtask(id, {title: 'Buy thread'})
+  const oars = (await device.data.createTask({title: 'Oars'})) as Task
+  await device.data.createSubtask(oars.id, {title: 'Varnish'})
+  await world.clock.advance(15_000)
+  await device.data.deleteTask(task.id)
+  await device.data.deleteTask(oars.id)
+  await world.clock.advance(30_000)
+  expect(world.request('GET', '/tasks')).toEqual([])
+  expect(device.data.tasks).toEqual([])
+  expect(device.outbox).toEqual([])
+})
+
 test('the wait after refusals doubles up to ten minutes', () => {
   expect([1, 2, 3, 6, 9].map(getConflictRetryDelayMs)).toEqual([
     30_000, 60_000, 120_000, 600_000, 600_000,

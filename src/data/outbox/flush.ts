@@ -129,6 +129,27 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       .some(earlier => earlier.kind === 'task' && earlier.payload?.parentId === item.localId)
   }
 
+  /**
+   * Whether nobody will see this change any more, since its record was deleted after it, or the task that
+   * it belongs to. Refusing it must not keep the delete back. `dropped` are records that were never made.
+   */
+  function isPointless(item: OutboxItem, dropped: ReadonlySet<unknown>): boolean {
+    const {kind, operation, localId} = item
+    const {outbox} = core.get()
+    const isDeletedLater = (id: unknown) =>
+      outbox
+        .slice(outbox.indexOf(item) + 1)
+        .some(later => later.kind === kind && later.operation === 'delete' && later.localId === id)
+    if (operation === 'update') return isDeletedLater(localId)
+    // Only the answer to such a create tells what has to be deleted.
+    if (operation === 'delete' || item.wasSent) return false
+    const parentId = kind === 'task' && getReferences(item).parentId
+    if (parentId && dropped.has(parentId)) return true
+    return (
+      item.attempts > 0 && (isDeletedLater(localId) || (!!parentId && isDeletedLater(parentId)))
+    )
+  }
+
   async function send(item: OutboxItem) {
     if (isCreatedByKey(item) && !item.wasSent) {
       core.update(({outbox}) => ({
@@ -367,15 +388,13 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     const isCurrent = core.guard()
     const blockers: OutboxItem[] = []
     const held: OutboxItem[] = []
+    const dropped = new Set<unknown>()
     for (const {id} of core.get().outbox) {
       if (!isCurrent() || !canSend()) return
       const item = find(id)
       if (!item) continue
-      if (
-        item.operation === 'update' &&
-        modules.outbox.getLaterOutboxItems(item).some(({operation}) => operation === 'delete')
-      ) {
-        // Nobody will see this change any more, and refusing it must not keep the delete back.
+      if (isPointless(item, dropped)) {
+        if (item.operation === 'create') dropped.add(item.localId)
         modules.outbox.removeOutboxItem(id)
         continue
       }
