@@ -226,7 +226,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
       if (!isCurrent()) return {task, run}
       // Without a time it would be taken for a delete.
       if (assigned.updatedAt) core.confirmed.add('task', taskId, assigned.updatedAt)
-      else core.confirmed.learn('task', taskId)
+      else core.confirmed.learn('task', taskId, null)
       core.update(({tasks, todayOverview, outbox}) => {
         const own = outbox.filter(item => isSameRecord(item, {kind: 'task', localId: taskId}))
         // What was changed meanwhile and still waits stays visible.

@@ -310,6 +310,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       const listed = itemsOf(state).filter(isGone)
       const shown = shownIn(state.todayOverview).filter(isGone)
       const ids = [...new Set([item, ...listed, ...shown].map(({id}) => id))]
+      const mark = core.confirmed.mark()
       remove(isGone)
 
       function forget(id: string) {
@@ -346,12 +347,14 @@ export function createRepeats<Item extends Task | CalendarEvent>(
           return outcome
         },
         restore() {
-          const back = underCurrentSeries(listed, seriesId)
+          // The service may have told that some are gone, and only its answer got lost.
+          const isThere = ({id}: Item) => !core.confirmed.isGoneSince(kind, id, mark)
+          const back = underCurrentSeries(listed, seriesId).filter(isThere)
           const known = new Set(itemsOf(core.get()).map(traits.getIdentity))
           const missing = back.filter(one => !known.has(traits.getIdentity(one)))
           core.update(current => {
             const items = [...itemsOf(current), ...missing]
-            const also = underCurrentSeries(shown, seriesId)
+            const also = underCurrentSeries(shown, seriesId).filter(isThere)
             return {
               ...withItems(items),
               todayOverview: putBackInOverview(current.todayOverview, [

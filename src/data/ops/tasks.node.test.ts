@@ -237,6 +237,27 @@ describe('a series', () => {
     expect(daysHere(device)).toEqual([])
   })
 
+  test.each(['here, and the answers got lost', 'elsewhere, and the news got lost'])(
+    'an occurrence that was changed goes with its series: deleted %s',
+    async where => {
+      const {world, device, series} = await startWithSeries()
+      await device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
+      if (where.startsWith('here')) {
+        const path = '/tasks/series/*'
+        world.control.intercept({method: 'DELETE', path, loses: 'reply', times: 2})
+        await device.data.deleteTask(occurrence(device, 12).id, {scope: 'series'})
+        await world.clock.advance(5000)
+      } else {
+        world.control.withholdEvents({event: 'sync:event', times: 9})
+        const path = `/tasks/series/${device.store.core.ids.resolve(series.id)}`
+        world.request('DELETE', path)
+        device.store.core.modules.snapshots.applyAppSnapshot({tasks: onService(world)})
+        await settle()
+      }
+      expect(device.data.tasks).toEqual([])
+    },
+  )
+
   test.each(['occurrence', 'series'] as const)(
     'a deleted %s stays away while the service confirms the series and sends its lists',
     async scope => {

@@ -12,7 +12,7 @@ export interface ConfirmedWrites {
   mark: () => number
   /** A delete has no time. */
   add: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
-  /** The same for a change that was made elsewhere. */
+  /** The same for a change that was made elsewhere; only a delete goes without the last argument. */
   learn: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
   /** The service's time of the newest version that came from here. */
   versionOf: (kind: RecordKind, id: string) => string | null
@@ -20,6 +20,8 @@ export interface ConfirmedWrites {
   isOutdated: (kind: RecordKind, id: string, serverUpdatedAt: unknown) => boolean
   /** Whether the newest write of this device after the mark was a delete, as far as is known. */
   isDeletedSince: (kind: RecordKind, id: string, mark: number) => boolean
+  /** Whether anybody has deleted it after the mark, as far as is known. */
+  isGoneSince: (kind: RecordKind, id: string, mark: number) => boolean
   /** The list read since `mark`, with the records changed meanwhile as this device holds them. */
   keep: <Item extends {id: string; updatedAt?: string | null}>(
     kind: RecordKind,
@@ -42,6 +44,7 @@ export function createConfirmedWrites(): ConfirmedWrites {
   const versions = new Map<string, string>()
   const newest = new Map<string, number>()
   const deletes = new Map<string, number>()
+  const gone = new Map<string, number>()
 
   const confirmed: ConfirmedWrites = {
     mark: () => count,
@@ -49,6 +52,7 @@ export function createConfirmedWrites(): ConfirmedWrites {
     isOutdated: (kind, id, serverUpdatedAt) =>
       timeOf(serverUpdatedAt) < (newest.get(`${kind}:${id}`) ?? Number.NaN),
     isDeletedSince: (kind, id, mark) => (deletes.get(`${kind}:${id}`) ?? 0) > mark,
+    isGoneSince: (kind, id, mark) => (gone.get(`${kind}:${id}`) ?? 0) > mark,
     add(kind, id, serverUpdatedAt) {
       const key = `${kind}:${id}`
       confirmed.learn(kind, id, serverUpdatedAt)
@@ -62,6 +66,8 @@ export function createConfirmedWrites(): ConfirmedWrites {
       if (time > (newest.get(key) ?? -Infinity)) newest.set(key, time)
       count += 1
       changes[kind].set(id, count)
+      if (serverUpdatedAt === undefined) gone.set(key, count)
+      else gone.delete(key)
     },
     keep(kind, read, held, mark) {
       const changed = new Set<string>()

@@ -200,7 +200,7 @@ export function createRefresh(core: StoreCore): Refresh {
             recordsIn(replyOf(tasks)),
             Array.isArray(replyOf(taskOccurrences)) && isNewest('taskOccurrences')
               ? recordsIn(replyOf(taskOccurrences))
-              : state.tasks.filter(isTaskSeriesOccurrence),
+              : state.tasks.filter(isGeneratedTaskOccurrence),
           ),
         }),
         ...(has(notes, 'notes') && {notes: listed.notes(state, recordsIn(replyOf(notes)))}),
@@ -210,7 +210,7 @@ export function createRefresh(core: StoreCore): Refresh {
             [...eventsBeyond(window, state.events), ...recordsIn<CalendarEvent>(replyOf(events))],
             Array.isArray(replyOf(eventOccurrences)) && isNewest('eventOccurrences')
               ? recordsIn(replyOf(eventOccurrences))
-              : state.events.filter(isEventSeriesOccurrence),
+              : state.events.filter(isGeneratedEventOccurrence),
           ),
         }),
         ...(has(workspaces, 'workspaces') && {
@@ -249,7 +249,7 @@ export function createRefresh(core: StoreCore): Refresh {
           [...eventsBeyond(calendarWindow(now), state.events), ...recordsIn<CalendarEvent>(events)],
           isNewest('eventOccurrences')
             ? recordsIn(occurrences)
-            : state.events.filter(isEventSeriesOccurrence),
+            : state.events.filter(isGeneratedEventOccurrence),
         ),
       }))
     } catch (error) {
@@ -281,7 +281,7 @@ export function createRefresh(core: StoreCore): Refresh {
             recordsIn(tasks),
             isNewest('taskOccurrences')
               ? recordsIn(occurrences)
-              : state.tasks.filter(isTaskSeriesOccurrence),
+              : state.tasks.filter(isGeneratedTaskOccurrence),
           ),
         }))
       }

@@ -21,8 +21,6 @@ import {
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
 import {
-  isEventSeriesOccurrence,
-  isTaskSeriesOccurrence,
   normalizeEventRecurrenceMetadata,
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
@@ -40,6 +38,7 @@ import type {
   WorkspaceMember,
 } from '../types'
 import {createListed, isUnconfirmedCreate, recordsIn} from './listed'
+import {isGeneratedEventOccurrence, isGeneratedTaskOccurrence} from './refresh'
 
 /** One change of one record, as the service announces it. */
 export interface SyncChange {
@@ -368,7 +367,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
             tasks: listed.tasks(
               state,
               recordsIn(tasks),
-              state.tasks.filter(isTaskSeriesOccurrence),
+              state.tasks.filter(isGeneratedTaskOccurrence),
             ),
           }),
           ...(Array.isArray(notes) && {notes: listed.notes(state, recordsIn(notes))}),
@@ -376,7 +375,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
             events: listed.events(
               state,
               recordsIn(events),
-              state.events.filter(isEventSeriesOccurrence),
+              state.events.filter(isGeneratedEventOccurrence),
             ),
           }),
           ...(Array.isArray(workspaces) && {
