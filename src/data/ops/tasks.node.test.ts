@@ -249,9 +249,10 @@ describe('a series', () => {
         await world.clock.advance(5000)
       } else {
         world.control.withholdEvents({event: 'sync:event', times: 9})
-        const path = `/tasks/series/${device.store.core.ids.resolve(series.id)}`
-        world.request('DELETE', path)
-        device.store.core.modules.snapshots.applyAppSnapshot({tasks: onService(world)})
+        const {ids, modules} = device.store.core
+        world.request('DELETE', `/tasks/series/${ids.resolve(series.id)}`)
+        modules.snapshots.markConnection()
+        modules.snapshots.applyAppSnapshot({tasks: onService(world)})
         await settle()
       }
       expect(device.data.tasks).toEqual([])
