@@ -203,11 +203,12 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   }
 
   async function deleteStored(id: string) {
+    const mark = core.confirmed.mark()
     try {
       await sendNow(core, 'DELETE', `/${collection}/${encodeURIComponent(id)}`)
     } catch (error) {
-      // Already gone is what was asked for.
-      if (!isNotFoundError(error)) throw error
+      // Already gone is what was asked for; the connection may have said so where the answer got lost.
+      if (!isNotFoundError(error) && !core.confirmed.isGoneSince(kind, id, mark)) throw error
     }
   }
 
@@ -261,6 +262,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       }
       const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
       const position = itemsOf(core.get()).findIndex(isThis)
+      const mark = core.confirmed.mark()
       remove(isThis)
       const gone: Removed<Item> = {seriesId, occurrenceAt}
       if (item.isVirtual === false) gone.stored = item
@@ -291,6 +293,8 @@ export function createRepeats<Item extends Task | CalendarEvent>(
         restore() {
           removed.delete(gone)
           const current = gone.stored ?? underCurrentSeries([item], seriesId)[0] ?? item
+          // It was deleted elsewhere too.
+          if (core.confirmed.isGoneSince(kind, current.id, mark)) return
           core.update(state => {
             const items = itemsOf(state)
             return {

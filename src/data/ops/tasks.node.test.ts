@@ -212,6 +212,15 @@ describe('a series', () => {
     expect(alerts).toEqual([])
   })
 
+  test('an occurrence that the connection reports as gone stays away, whatever answers get lost', async () => {
+    const {world, device, alerts} = await startWithSeries()
+    await device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
+    world.control.intercept({method: 'DELETE', path: '/tasks/*', loses: 'reply', times: 2})
+    await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
+    await world.clock.advance(5000)
+    expect([daysHere(device), alerts]).toEqual([[10, 12, 13], []])
+  })
+
   test('what the service did although it never said so shows before long', async () => {
     const {world, device, alerts} = await startWithSeries()
     for (const event of ['sync:event', 'app:snapshot']) {
