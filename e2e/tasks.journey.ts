@@ -86,6 +86,17 @@ test('a deleted task comes back, and the service never hears of it', async () =>
   deepEqual(world.service.control!.requests({method: 'DELETE', path: '/tasks/*'}), [])
 })
 
+test('after a tick the keyboard stands at the next task, and meets a task before its actions', async () => {
+  await page.getByRole('checkbox', {name: /Продлить абонемент/}).press('Space')
+  const next = page.getByRole('checkbox', {name: /Выбрать затирку/})
+  await next.and(page.locator(':focus')).waitFor()
+  for (let control = 0; control < 5; control++) await page.keyboard.press('Tab')
+  await page.getByRole('button', {name: 'Удалить', exact: true}).and(page.locator(':focus')).click()
+  await next.waitFor({state: 'detached'})
+  await press('Вернуть')
+  await next.waitFor()
+})
+
 test('what was done without a connection is there after a restart and arrives once', async () => {
   await world.settled()
   await world.setOffline(true)

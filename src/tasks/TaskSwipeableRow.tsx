@@ -1,7 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import Flag from 'lucide-react-native/icons/flag'
 import ListChecks from 'lucide-react-native/icons/list-checks'
-import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
+import {type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
 import Swipeable, {
   SwipeDirection,
@@ -11,7 +11,7 @@ import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-n
 import {measureAnchor} from '@/editors/measureAnchor'
 import type {AnchorRect} from '@/editors/types'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {dropClickOfDrag, isKeyboardFocus} from '@/ui/rowGestures'
+import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from '@/ui/rowGestures'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -99,6 +99,7 @@ export function TaskSwipeableRow({
         overshootLeft={false}
         overshootRight={false}
         containerStyle={styles.row}
+        childrenContainerStyle={styles.level}
         onSwipeableOpenStartDrag={() => {
           dropClickOfDrag()
           setUncovered(true)
@@ -236,6 +237,10 @@ function Actions({
   onHelp,
 }: ActionsProps) {
   const colors = useColors()
+  const pane = useRef<ComponentRef<typeof View>>(null)
+  useLayoutEffect(() => {
+    if (pane.current) putAfterRow(pane.current)
+  }, [])
   const priority = useRef<ComponentRef<typeof View>>(null)
   const actionCount = deleteOnly ? 1 : 2 + Number(!!onOpenSubtasks) + Number(!!onHelp)
   const width = deleteOnly ? MOBILE_SWIPE_DELETE_ONLY_WIDTH : paneWidth(actionCount)
@@ -248,7 +253,7 @@ function Actions({
   return (
     // Laid out from the edge inwards: the keyboard meets the delete button first, which is always
     // there, and finds the others behind it.
-    <View style={[styles.rightPane, {width}]}>
+    <View ref={pane} style={[styles.rightPane, {width}]}>
       <MobileSwipeDeleteAction
         {...reveal(0)}
         {...focus}

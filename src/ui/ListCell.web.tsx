@@ -16,6 +16,7 @@ export function ListCell({ref, index, onLayout, ...rest}: ListCellProps) {
     const cell = ref.current as unknown as HTMLElement | null
     cell?.parentElement?.style.setProperty('reading-flow', 'source-order')
     cell?.style.setProperty('reading-order', String(index))
+    cell?.setAttribute('data-place', String(index))
   }, [ref, index])
   // A browser measures late. The row may have moved up or gone by then, and the list fails when it is
   // told the size of a place that it no longer has.

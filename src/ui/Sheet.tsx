@@ -1,14 +1,4 @@
-import {
-  type ComponentRef,
-  type ReactNode,
-  use,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import {type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
 import {
   type DimensionValue,
   PanResponder,
@@ -35,12 +25,12 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {scheduleOnRN} from 'react-native-worklets'
 import {useTranslation} from '@/i18n/i18n'
 import {AppCoveredContext} from './coveredApp'
-import {takeFocus} from './holdFocus'
 import {IconButton} from './kit/IconButton'
 import {ModalWindow} from './ModalWindow'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
+import {useBorrowedFocus} from './useBorrowedFocus'
 import {useKeyboardLift} from './useKeyboardLift'
 import {useLatestCallback} from './useLatestCallback'
 
@@ -278,17 +268,6 @@ function SheetWindow({
       {overlay}
     </View>
   )
-}
-
-function useBorrowedFocus() {
-  const window = useRef<ComponentRef<typeof View>>(null)
-  const giveBack = useRef(() => {})
-  useLayoutEffect(() => {
-    if (window.current) giveBack.current = takeFocus(window.current)
-  }, [])
-  // Later than the layout's end, when the window no longer holds the focus.
-  useEffect(() => () => giveBack.current(), [])
-  return window
 }
 
 function snapHeight(point: number | string, windowHeight: number): DimensionValue {

@@ -1,4 +1,5 @@
-import type {FocusEvent} from 'react-native'
+import type {ComponentRef} from 'react'
+import type {FocusEvent, View} from 'react-native'
 
 /**
  * A mouse that lets go after a swipe clicks the control on which the swipe began. Call it while
@@ -18,3 +19,12 @@ export function dropClickOfDrag() {
 /** False when the focus comes by a press, or back after one from a sheet that has closed. */
 export const isKeyboardFocus = ({target}: FocusEvent): boolean =>
   (target as unknown as HTMLElement).matches(':focus-visible')
+
+/**
+ * The library puts the pane with a row's actions before the row, and the keyboard would meet "Delete"
+ * before the task. The row has to be drawn above by its `zIndex` then.
+ */
+export function putAfterRow(actions: ComponentRef<typeof View>) {
+  const pane = (actions as unknown as HTMLElement).parentElement
+  pane?.parentElement?.append(pane)
+}

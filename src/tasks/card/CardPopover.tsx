@@ -10,6 +10,7 @@ import {
 } from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {AnchorRect} from '@/editors/types'
+import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
 import {getAnchoredPopoverStyle} from '../anchoredPopover'
 import {POPOVER_SCREEN_MARGIN} from '../constants'
 
@@ -29,7 +30,19 @@ interface CardPopoverProps {
 const SHADOW = 8
 
 /** A small window beside the control of a row that opened it. */
-export function CardPopover({
+export const CardPopover = (props: CardPopoverProps) => (
+  <Modal
+    transparent
+    animationType="fade"
+    statusBarTranslucent
+    navigationBarTranslucent
+    onRequestClose={props.onClose}
+  >
+    <PopoverWindow {...props} />
+  </Modal>
+)
+
+function PopoverWindow({
   anchor,
   fallbackSize,
   keepsTopClear = false,
@@ -62,17 +75,14 @@ export function CardPopover({
   const middle = (windowWidth - (size ?? fallbackSize).width) / 2
   const left = anchor || !centered ? place.left : Math.max(POPOVER_SCREEN_MARGIN, middle)
   const lowest = windowHeight - insets.bottom - POPOVER_SCREEN_MARGIN
+  const popoverWindow = useBorrowedFocus()
   return (
-    <Modal
-      transparent
-      animationType="fade"
-      statusBarTranslucent
-      navigationBarTranslucent
-      onRequestClose={onClose}
-    >
+    <View ref={popoverWindow} tabIndex={-1} style={styles.window}>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
+        // The keyboard has Escape; a screen-wide stop in its order would only be in the way.
+        tabIndex={-1}
         style={styles.backdrop}
         onPress={onClose}
       />
@@ -95,11 +105,12 @@ export function CardPopover({
           {children}
         </View>
       </ScrollView>
-    </Modal>
+    </View>
   )
 }
 
 const styles = StyleSheet.create({
+  window: {flex: 1, outlineStyle: 'solid', outlineWidth: 0},
   backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
   place: {position: 'absolute', flexGrow: 0},
   room: {padding: SHADOW},

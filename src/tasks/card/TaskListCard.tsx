@@ -3,6 +3,7 @@ import {View} from 'react-native'
 import {useDataSelector} from '@/data/context'
 import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
 import type {AnchorRect} from '@/editors/types'
+import {useRowFocus} from '@/ui/rowFocus'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
 import {tasksScreenCopy} from '../copy'
 import {isTaskCompleted} from '../listLogic'
@@ -153,6 +154,7 @@ function Face({
   const {task, showWorkspace = true, variant, aiSuggestionSelected, onToggleAiSuggestion} = card
   const {onOpenTask, onOpenHelpRun} = card
   const styles = useCardStyles()
+  const face = useRowFocus(task.id)
   const now = useTaskCardNow()
   const hasAgents = useDataSelector(data => data.aiAgents.length > 0)
 
@@ -173,6 +175,7 @@ function Face({
   const canOpen = isEditable && !isSelectable && !isSwiping && !isCompleting
   return (
     <View
+      ref={face}
       style={[styles.card, isCompact && styles.compactCard, isCompleted && styles.completedCard]}
     >
       <View style={styles.main}>

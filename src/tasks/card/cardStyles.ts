@@ -19,7 +19,13 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     strip: {paddingLeft: 14},
 
     // The whole left edge completes the task, not only the small circle.
-    check: {alignSelf: 'stretch', minWidth: 42, alignItems: 'center', justifyContent: 'center'},
+    check: {
+      alignSelf: 'stretch',
+      minWidth: 42,
+      borderRadius: 17,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
     circle: {
       width: 20,
       height: 20,

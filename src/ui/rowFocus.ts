@@ -1,0 +1,7 @@
+import type {ComponentRef, RefObject} from 'react'
+import type {View} from 'react-native'
+
+/** On the phone a screen reader looks after its own place in a list. */
+export const useRowFocus = (
+  _recordId: string,
+): RefObject<ComponentRef<typeof View> | null> | undefined => undefined
