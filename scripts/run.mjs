@@ -1,6 +1,6 @@
 // Begins `npm start`, `npm run dev` and `npm test` on a fresh clone. Needs no package and runs on
 // Node 20: it installs what is missing and then calls `node` by name, which finds the newer Node that
-// the packages bring.
+// the packages bring. An older Node has to be able to read this file, too, to say that it is too old.
 import {spawn, spawnSync} from 'node:child_process'
 import {statSync} from 'node:fs'
 import {dirname, join} from 'node:path'
@@ -18,22 +18,42 @@ if (Number(process.versions.node.split('.')[0]) < 20)
     `Tandeo needs Node 20 or newer; this is ${process.versions.node}. Install a newer Node and try again.`,
   )
 
-// npm writes its own copy of the lock file last, so an install that was cut off counts as none.
-const changedAt = file => statSync(join(root, file), {throwIfNoEntry: false})?.mtimeMs ?? 0
-if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
-  console.log('Installing packages (about a minute)…')
-  const install = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+const npm = (...args) => {
+  const {error, status, stdout, stderr} = spawnSync('npm', args, {
     cwd: root,
     encoding: 'utf8',
     shell: process.platform === 'win32',
   })
-  if (install.status !== 0) {
-    const output = `${install.stdout ?? ''}${install.stderr ?? ''}`
-    if (/ENOTFOUND|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|ECONNRESET|network/i.test(output))
-      stop(
-        'The package registry can’t be reached. Check the connection (or `npm config get registry`) and try again.',
-      )
-    stop(`The packages could not be installed:\n${output.trim()}`)
+  const output = error ? String(error) : stdout + stderr
+  return {
+    isDone: status === 0,
+    output,
+    isOffline: /ENOTFOUND|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|ECONNRESET|ENOTCACHED|network/i.test(
+      output,
+    ),
+  }
+}
+
+// npm writes its own copy of the lock file last, so an install that was cut off counts as none.
+const changedAt = file =>
+  (statSync(join(root, file), {throwIfNoEntry: false}) || {mtimeMs: 0}).mtimeMs
+if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
+  console.log('Installing packages (about a minute)…')
+  // Without a registry an install would try for minutes; what npm has kept from before may still do.
+  const {isOffline} = npm('ping', '--fetch-retries=0', '--fetch-timeout=15000')
+  const install = npm(
+    'ci',
+    '--no-audit',
+    '--no-fund',
+    '--loglevel=error',
+    ...(isOffline ? ['--offline'] : []),
+  )
+  if (!install.isDone) {
+    stop(
+      install.isOffline
+        ? 'The package registry can’t be reached. Check the connection (or `npm config get registry`) and try again.'
+        : `The packages could not be installed:\n${install.output.trim()}`,
+    )
   }
 }
 

@@ -2,6 +2,10 @@ import type {Server} from 'node:http'
 
 /** Ends the process with one line that says what to do when the port can't be had. */
 export function listen(server: Server, port: number, host: string, setting: string) {
+  if (!(Number.isInteger(port) && port > 0 && port < 65_536)) {
+    console.error(`${setting} has to be a number between 1 and 65535.`)
+    process.exit(1)
+  }
   return new Promise<void>(done => {
     server.once('error', (error: NodeJS.ErrnoException) => {
       console.error(
