@@ -1,6 +1,36 @@
+import {mkdirSync, writeFileSync} from 'node:fs'
+import {join} from 'node:path'
 import type {ExpoConfig} from 'expo/config'
+import {type ConfigPlugin, withAndroidManifest, withDangerousMod} from 'expo/config-plugins'
 
 const isRelease = process.env.TANDEO_RELEASE === '1'
+
+/** Since Android 12 forbidding backups still lets a move to a new phone take the app's data along. */
+const withoutTransfer: ConfigPlugin = app => {
+  const everything = ['root', 'file', 'database', 'sharedpref', 'external']
+    .map(domain => `<exclude domain="${domain}" path="."/>`)
+    .join('')
+  const rules = `<?xml version="1.0" encoding="utf-8"?>
+<data-extraction-rules>
+  <cloud-backup>${everything}</cloud-backup>
+  <device-transfer>${everything}</device-transfer>
+</data-extraction-rules>
+`
+  const withRules = withDangerousMod(app, [
+    'android',
+    changed => {
+      const folder = join(changed.modRequest.platformProjectRoot, 'app/src/main/res/xml')
+      mkdirSync(folder, {recursive: true})
+      writeFileSync(join(folder, 'data_extraction_rules.xml'), rules)
+      return changed
+    },
+  ])
+  return withAndroidManifest(withRules, changed => {
+    for (const {$: attributes} of changed.modResults.manifest.application ?? [])
+      Object.assign(attributes, {'android:dataExtractionRules': '@xml/data_extraction_rules'})
+    return changed
+  })
+}
 
 const config: ExpoConfig = {
   name: 'Tandeo',
@@ -40,4 +70,4 @@ const config: ExpoConfig = {
   experiments: {typedRoutes: false, reactCompiler: true},
 }
 
-export default config
+export default withoutTransfer(config)

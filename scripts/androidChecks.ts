@@ -1,4 +1,4 @@
-import {readFileSync} from 'node:fs'
+import {globSync, readFileSync} from 'node:fs'
 import {join} from 'node:path'
 import {describeSize} from './bundleSize'
 import {root, run} from './webBuild'
@@ -14,19 +14,30 @@ const permissions = [
   'android.permission.VIBRATE',
 ]
 
+const isRemoved = (manifest: string, permission: string) =>
+  manifest.includes(`android:name="${permission}" tools:node="remove"`)
+
 function manifestFaults(manifest: string): string[] {
   const faults: string[] = []
   const application = /<application[^>]*>/.exec(manifest)?.[0] ?? ''
   if (!application.includes('android:allowBackup="false"'))
     faults.push('App data would be backed up.')
+  if (!application.includes('android:dataExtractionRules="@xml/data_extraction_rules"'))
+    faults.push('App data would move to another phone.')
   if (!application.includes('android:usesCleartextTraffic="false"'))
     faults.push('A release would allow clear-text traffic.')
   if (!manifest.includes('android:scheme="tandeomobile"'))
     faults.push('The app’s scheme is missing.')
-  for (const [line, name] of manifest.matchAll(
-    /<uses-permission[^>]*android:name="([^"]+)"[^>]*>/g,
-  ))
-    if (!line.includes('tools:node="remove"') && !permissions.includes(name!))
+  // The build adds what the packages ask for in manifests of their own.
+  const packages = globSync('node_modules/{*,@*/*}/android/src/main/AndroidManifest.xml', {
+    cwd: root,
+  })
+  const asked = [manifest, ...packages.map(file => readFileSync(join(root, file), 'utf8'))]
+    .flatMap(text => [...text.matchAll(/<uses-permission[^>]*android:name="([^"]+)"[^>]*>/g)])
+    .filter(([line]) => !line.includes('tools:node="remove"'))
+    .map(([, name]) => name!)
+  for (const name of new Set(asked))
+    if (!permissions.includes(name) && !isRemoved(manifest, name))
       faults.push(`The permission ${name} is not on the list.`)
   return faults
 }
