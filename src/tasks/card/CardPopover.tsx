@@ -1,7 +1,6 @@
 import {type ReactNode, useState} from 'react'
 import {
   type LayoutChangeEvent,
-  Modal,
   Pressable,
   ScrollView,
   StyleSheet,
@@ -10,6 +9,7 @@ import {
 } from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {AnchorRect} from '@/editors/types'
+import {ModalWindow} from '@/ui/ModalWindow'
 import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
 import {getAnchoredPopoverStyle} from '../anchoredPopover'
 import {POPOVER_SCREEN_MARGIN} from '../constants'
@@ -31,7 +31,7 @@ const SHADOW = 8
 
 /** A small window beside the control of a row that opened it. */
 export const CardPopover = (props: CardPopoverProps) => (
-  <Modal
+  <ModalWindow
     transparent
     animationType="fade"
     statusBarTranslucent
@@ -39,7 +39,7 @@ export const CardPopover = (props: CardPopoverProps) => (
     onRequestClose={props.onClose}
   >
     <PopoverWindow {...props} />
-  </Modal>
+  </ModalWindow>
 )
 
 function PopoverWindow({
