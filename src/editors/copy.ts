@@ -83,6 +83,10 @@ export const taskEditorCopy = localizedCopy({
       saveFailed: 'Не удалось сохранить',
       deleteFailed: 'Не удалось удалить',
       tryAgain: 'Попробуйте ещё раз.',
+      discardTitle: 'Не сохранять изменения?',
+      discardBody: 'Всё, что вы ввели, пропадёт.',
+      keepEditing: 'Продолжить',
+      discard: 'Не сохранять',
       timeFirstTitle: 'Сначала укажите время',
       timeFirstBody:
         'Уведомления о повторяющейся задаче работают, только если для неё указано точное время.',
@@ -201,6 +205,10 @@ export const taskEditorCopy = localizedCopy({
       saveFailed: 'Could not save',
       deleteFailed: 'Could not delete',
       tryAgain: 'Try again.',
+      discardTitle: 'Discard changes?',
+      discardBody: 'Everything you entered will be lost.',
+      keepEditing: 'Keep editing',
+      discard: 'Discard',
       timeFirstTitle: 'Set a time first',
       timeFirstBody:
         'For a recurring task, notifications only work when the task has a specific time.',
@@ -319,6 +327,10 @@ export const taskEditorCopy = localizedCopy({
       saveFailed: 'No se pudo guardar',
       deleteFailed: 'No se pudo eliminar',
       tryAgain: 'Inténtalo de nuevo.',
+      discardTitle: '¿Descartar los cambios?',
+      discardBody: 'Se perderá todo lo que has escrito.',
+      keepEditing: 'Seguir editando',
+      discard: 'Descartar',
       timeFirstTitle: 'Primero indica la hora',
       timeFirstBody:
         'Las notificaciones de una tarea recurrente solo funcionan si tiene una hora concreta.',

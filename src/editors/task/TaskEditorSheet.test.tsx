@@ -13,6 +13,9 @@ const now = new Date(2026, 2, 11, 9, 30)
 const at = (day: number, hour = 0) => new Date(2026, 2, day, hour)
 const milk: Task = {id: 'milk/1', title: 'Buy milk', reminders: []}
 
+const mockPush = jest.fn()
+jest.mock('expo-router', () => ({useRouter: () => ({push: mockPush})}))
+
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 const apiFetch = jest.fn()
 const assignTaskAgent = jest.fn()
@@ -23,7 +26,8 @@ const auth = {apiFetch, user: {id: 'me'}} as unknown as AuthContextValue
 const data = {
   aiAgents: [{id: 'scout', name: 'Scout'}],
   aiAgentsByWorkspace: {},
-  notes: [],
+  notes: [{id: 'recipe', title: 'Pancakes'}],
+  tasks: [],
   loadAccountAiAgents: async () => [],
   loadAiAgents: async () => [],
   assignTaskAgent,
@@ -68,10 +72,14 @@ async function open(props: Partial<TaskEditorSheetProps> = {}) {
   }
 }
 
-const titleField = () => screen.getByLabelText('Task title')
+const titleField = () => screen.getByLabelText(/^(Task|Subtask) title$/)
 const press = (name: string) => fireEvent.press(screen.getByRole('button', {name}))
 /** Inside a window of its own, the key reaches the window alone. */
-const pressBack = () => fireEvent(screen.getByLabelText(/^(New|Edit) task$/), 'requestClose')
+const pressBack = () =>
+  fireEvent(screen.getByLabelText(/^(New|Edit) (task|subtask)$/), 'requestClose')
+/** Answers the question that was asked last. */
+const answer = (text: string) =>
+  act(async () => showAlert.mock.lastCall![2]!.find(button => button.text === text)!.onPress?.())
 /** Opens the picker of a chip. */
 const openChip = async (name: string) => {
   await press(name)
@@ -113,8 +121,53 @@ test('a save that fails says why and keeps the text; meanwhile nothing can close
   expect(showAlert).toHaveBeenCalledWith('Could not save', 'No room left')
   expect(titleField()).toHaveDisplayValue('Buy milk')
   expect(onClose).not.toHaveBeenCalled()
+})
+
+const occurrence: Task = {
+  ...milk,
+  seriesId: 'series',
+  occurrenceAt: at(12, 10).toISOString(),
+  isVirtual: true,
+  scheduledAt: at(12, 10).toISOString(),
+  scheduledHasTime: true,
+}
+
+test.each<[string, Partial<TaskEditorSheetProps>]>([
+  ['a new task', {}],
+  ['a new subtask', {parentTask: milk}],
+  ['a task', {task: milk}],
+  ['an occurrence', {task: occurrence}],
+])('%s: what was typed goes only when the user says so', async (_what, props) => {
+  await open(props)
+  await fireEvent.changeText(titleField(), 'Buy oat milk')
   await pressBack()
+  expect(showAlert).toHaveBeenCalledTimes(1)
+  expect(onClose).not.toHaveBeenCalled()
+  await answer('Keep editing')
+  expect(titleField()).toHaveDisplayValue('Buy oat milk')
+  await pressBack()
+  await answer('Discard')
   expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('an untouched task closes at once, also when its reminders came late', async () => {
+  apiFetch.mockResolvedValue([{kind: 'absolute', remindAt: at(11, 18).toISOString()}])
+  await open({task: {...milk, reminders: undefined}})
+  await pressBack()
+  expect(showAlert).not.toHaveBeenCalled()
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('the way to the source note asks, too', async () => {
+  await open({task: {...milk, noteId: 'recipe'}})
+  await fireEvent.changeText(titleField(), 'Buy oat milk')
+  await fireEvent.press(screen.getByRole('link'))
+  await wait(100)
+  expect(mockPush).not.toHaveBeenCalled()
+  await answer('Discard')
+  await wait(100)
+  expect(onClose).toHaveBeenCalledTimes(1)
+  expect(mockPush).toHaveBeenCalledWith('/notes?openNoteId=recipe')
 })
 
 test('the clock and the sync take nothing away; another opening starts afresh', async () => {
@@ -137,14 +190,6 @@ test('reminders that arrive late fill the chip', async () => {
 })
 
 test('an agent gets the task under the id that saving gave it; a refusal can be tried again', async () => {
-  const occurrence: Task = {
-    ...milk,
-    seriesId: 'series',
-    occurrenceAt: at(12, 10).toISOString(),
-    isVirtual: true,
-    scheduledAt: at(12, 10).toISOString(),
-    scheduledHasTime: true,
-  }
   onSubmit.mockResolvedValue({...occurrence, id: 'stored'})
   assignTaskAgent.mockRejectedValueOnce(new Error('No connection'))
   const change = await open({task: occurrence})
@@ -203,6 +248,83 @@ test('ticked and left at once is ticked all the same', async () => {
   await pressBack()
   await wait(2000)
   expect(onComplete).toHaveBeenCalledTimes(1)
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+describe('a tick', () => {
+  const onComplete = jest.fn(async () => {})
+  const tick = async () => {
+    await fireEvent.press(screen.getByRole('checkbox', {name: 'Buy milk'}))
+    await wait(2000)
+  }
+
+  test.each([
+    ['a task', milk],
+    ['an occurrence', occurrence],
+    ['a completed task', {...milk, completedAt: at(10).toISOString()}],
+  ])('saves first what was typed: %s', async (_what, task) => {
+    await open({task, onComplete})
+    await fireEvent.changeText(titleField(), 'Buy oat milk')
+    await tick()
+    expect(onSubmit.mock.calls).toEqual([[expect.objectContaining({title: 'Buy oat milk'})]])
+    expect(onComplete.mock.calls).toEqual([[task]])
+    expect(onSubmit.mock.invocationCallOrder[0]).toBeLessThan(
+      onComplete.mock.invocationCallOrder[0]!,
+    )
+    expect(onClose).toHaveBeenCalledTimes(1)
+  })
+
+  test('saves nothing without a change', async () => {
+    await open({task: occurrence, onComplete})
+    await tick()
+    expect(onSubmit).not.toHaveBeenCalled()
+    expect(onComplete).toHaveBeenCalledTimes(1)
+  })
+
+  test('is taken back when saving fails', async () => {
+    onSubmit.mockRejectedValue(new Error('No room left'))
+    await open({task: milk, onComplete})
+    await fireEvent.changeText(titleField(), 'Buy oat milk')
+    await tick()
+    expect(showAlert).toHaveBeenCalledWith('Could not save', 'No room left')
+    expect(onComplete).not.toHaveBeenCalled()
+    expect(onClose).not.toHaveBeenCalled()
+    expect(screen.getByRole('checkbox')).not.toBeChecked()
+    expect(titleField()).toHaveDisplayValue('Buy oat milk')
+  })
+
+  test('that fails after saving leaves nothing to ask about', async () => {
+    onComplete.mockRejectedValueOnce(new Error('No connection'))
+    await open({task: milk, onComplete})
+    await fireEvent.changeText(titleField(), 'Buy oat milk')
+    await tick()
+    expect(onClose).not.toHaveBeenCalled()
+    await pressBack()
+    expect(showAlert).not.toHaveBeenCalled()
+    expect(onClose).toHaveBeenCalledTimes(1)
+  })
+
+  test('and the save button right after it save once', async () => {
+    await open({task: milk, onComplete})
+    await fireEvent.changeText(titleField(), 'Buy oat milk')
+    await fireEvent.press(screen.getByRole('checkbox'))
+    await press('Save')
+    await wait(2000)
+    expect(onSubmit).toHaveBeenCalledTimes(1)
+    expect(onComplete).toHaveBeenCalledTimes(1)
+    expect(onClose).toHaveBeenCalledTimes(1)
+  })
+})
+
+test('a delete that the user calls off closes nothing', async () => {
+  const change = await open({task: milk, onDelete: async () => {}})
+  const {tasks} = data
+  data.tasks = [milk]
+  await press('Delete task')
+  expect(onClose).not.toHaveBeenCalled()
+  data.tasks = tasks
+  await change({})
+  await press('Delete task')
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 

@@ -47,7 +47,7 @@ function TaskEditorSheetContent(props: TaskEditorSheetProps) {
   const presentation = {
     title: editor.isNew ? (editor.isSubtask ? newSubtask : newTask) : editTask,
     visible,
-    onClose: () => (picker ? close() : editor.requestClose()),
+    onClose: () => (picker ? close() : editor.leave()),
     overlay: picker,
   }
   const fields = (

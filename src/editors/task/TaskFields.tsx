@@ -29,7 +29,7 @@ export function TaskFields({editor, voice, onOpenPicker}: TaskFieldsProps) {
         {saved && <CompletionCircle editor={editor} task={saved} />}
         <TitleField editor={editor} voice={voice} />
       </View>
-      {saved?.noteId && <SourceNote noteId={saved.noteId} onLeave={editor.close} />}
+      {saved?.noteId && <SourceNote noteId={saved.noteId} onLeave={editor.leave} />}
       <TaskChips editor={editor} onOpenPicker={onOpenPicker} />
       {isOccurrence && <SeriesScope editor={editor} />}
     </View>
@@ -158,7 +158,7 @@ function TitleField({editor, voice}: EditorProps & Pick<TaskFieldsProps, 'voice'
   )
 }
 
-function SourceNote({noteId, onLeave}: {noteId: string; onLeave: () => void}) {
+function SourceNote({noteId, onLeave}: {noteId: string; onLeave: (then: () => void) => void}) {
   const note = useRecord('note', noteId)
   const router = useRouter()
   const colors = useColors()
@@ -170,10 +170,13 @@ function SourceNote({noteId, onLeave}: {noteId: string; onLeave: () => void}) {
       accessibilityRole="link"
       accessibilityLabel={openSourceNote(title)}
       hitSlop={{top: 6, bottom: 6}}
-      onPress={() => {
-        onLeave()
-        requestAnimationFrame(() => router.push(`/notes?openNoteId=${encodeURIComponent(noteId)}`))
-      }}
+      onPress={() =>
+        onLeave(() =>
+          requestAnimationFrame(() =>
+            router.push(`/notes?openNoteId=${encodeURIComponent(noteId)}`),
+          ),
+        )
+      }
       style={({pressed}) => [styles.note, pressed && styles.pressed]}
     >
       <FileText size={15} color={colors.muted} />

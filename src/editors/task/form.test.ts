@@ -4,6 +4,7 @@ import {
   buildTaskPayload,
   fillTaskForm,
   getTaskFormKey,
+  isChanged,
   type TaskFormAction,
   taskFormReducer,
   type TaskFormSource,
@@ -256,6 +257,45 @@ test('a dictation changes what it names and nothing else', () => {
   )
   expect(form).toEqual({...edit({task}), scheduledAt: at(12)})
   expect(edit({task}, {type: 'dictate', fields: {priority: null}}).priority).toBe('none')
+})
+
+describe('what closing would lose', () => {
+  const retitle = (title: string): TaskFormAction => ({type: 'change', fields: {title}})
+  const repeat: TaskFormAction = {type: 'rule', rule: rule('FREQ=DAILY')}
+  const remind = (...reminders: Reminder[]): TaskFormAction => ({type: 'reminders', reminders})
+  const scope: TaskFormAction = {type: 'change', fields: {isWholeSeries: true}}
+  const timed = makeTask({scheduledAt: iso(12, 10), scheduledHasTime: true})
+  test.each<[string, boolean, Partial<TaskFormSource>, TaskFormAction[]]>([
+    ['a new title', true, {}, [retitle('Bread')]],
+    ['blanks for a title', false, {}, [retitle('  ')]],
+    [
+      'a title that was typed back',
+      false,
+      {task: makeTask()},
+      [retitle('Bread'), retitle('Buy milk')],
+    ],
+    ['a removed title', true, {task: makeTask()}, [retitle('')]],
+    ['the default date', false, {defaultScheduledAt: at(11)}, []],
+    ['another day', true, {task: timed}, [schedule(at(13, 10), true)]],
+    ['another hour', true, {task: timed}, [schedule(at(12, 11), true)]],
+    ['the same date again', false, {task: timed}, [schedule(at(12, 10), true)]],
+    ['a repeat', true, {task: null}, [repeat]],
+    ['a reminder', true, {task: timed}, [remind({kind: 'before', offsetMinutes: 5})]],
+    ['another project', true, {}, [{type: 'workspace', workspace: {id: 'home'} as Workspace}]],
+    ['an agent', true, {task: makeTask()}, [{type: 'agent', agentId: 'scout'}]],
+    ['an overdue occurrence, moved to today by itself', false, {task: occurrence()}, []],
+    ['a scope without a change', false, {task: occurrence()}, [scope]],
+  ])('%s: %s', (_what, isLost, source, actions) => {
+    expect(isChanged(edit(source, ...actions), edit(source), now)).toBe(isLost)
+  })
+
+  test('is nothing when only the day has changed under a repeat', () => {
+    const filled = edit({task: occurrence()})
+    const tomorrow = at(12, 8)
+    const typed = taskFormReducer(filled, {...retitle(filled.title), now: tomorrow})
+    expect(typed.scheduledAt).not.toEqual(filled.scheduledAt)
+    expect(isChanged(typed, filled, tomorrow)).toBe(false)
+  })
 })
 
 test.each<[string, TaskFormSource, TaskFormSource, boolean]>([

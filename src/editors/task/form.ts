@@ -18,6 +18,7 @@ import {
   type UserSummary,
   type Workspace,
 } from '@/data/types'
+import {isSameValue} from '@/data/model/lists'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {normalizeDateRangeSelection} from '../datePicker/dateRange'
@@ -426,6 +427,29 @@ function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskFor
   } else next.recurring = followDate(next.recurring, next)
   return next
 }
+
+// Leaving
+
+/** What the user can put in. The scope of a change is none by itself. */
+const contentOf = (form: TaskForm) => ({
+  title: form.title.trim(),
+  priority: form.priority,
+  scheduledAt: form.scheduledAt?.getTime(),
+  scheduledHasTime: form.scheduledHasTime,
+  deadline: form.deadline?.getTime(),
+  deadlineHasTime: form.deadlineHasTime,
+  durationMinutes: form.durationMinutes,
+  reminders: form.reminders,
+  simpleRecurrence: form.simpleRecurrence,
+  recurring: form.recurring,
+  workspaceId: form.workspaceId,
+  assigneeId: form.assigneeId,
+  assigneeAgentId: form.assigneeAgentId,
+})
+
+/** Whether the user would lose something with the form. What a new day moves in both is no change. */
+export const isChanged = (form: TaskForm, filled: TaskForm, now: Date): boolean =>
+  !isSameValue(contentOf(settle(form, now)), contentOf(settle(filled, now)))
 
 // Who does it
 

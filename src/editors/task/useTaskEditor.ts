@@ -1,7 +1,7 @@
-import {useEffect, useRef, useState} from 'react'
+import {use, useEffect, useRef, useState} from 'react'
 import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import {useAuth} from '@/auth/AuthProvider'
-import {useDataSelector} from '@/data/context'
+import {DataContext, findRecord, useDataSelector} from '@/data/context'
 import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
 import type {Task} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
@@ -27,13 +27,15 @@ const ignore = () => {}
 export async function attempt(
   action: () => Promise<unknown>,
   title: 'saveFailed' | 'deleteFailed',
-) {
+): Promise<boolean> {
   try {
     await action()
+    return true
   } catch (error) {
     const reason = error instanceof Error ? error.message.trim() : ''
     const {alerts} = taskEditorCopy
     showAlert(alerts[title], reason || alerts.tryAgain)
+    return false
   }
 }
 
@@ -61,12 +63,13 @@ export function useTaskEditor({
   onDelete,
   onComplete,
 }: TaskEditorSheetProps) {
-  const {form, change, opening, today} = useTaskForm(visible, {
+  const {form, change, hasChanges, markSaved, opening, today} = useTaskForm(visible, {
     task,
     parentTask,
     defaultScheduledAt,
     defaultScheduledHasTime,
   })
+  const store = use(DataContext)
   const saved = getSavedTask(task)
   const isOccurrence = isTaskSeriesOccurrence(saved)
   const isCompleted = saved !== null && (Boolean(saved.completedAt) || saved.status === 'completed')
@@ -85,8 +88,10 @@ export function useTaskEditor({
   useEffect(() => {
     latestOpening.current = opening
   }, [opening])
-  const closeThis = () => {
-    if (latestOpening.current === opening) onClose()
+  const closeThis = (then?: () => void) => {
+    if (latestOpening.current !== opening) return
+    onClose()
+    then?.()
   }
 
   // The state draws the spinner; the ref stops the second of two quick taps.
@@ -121,18 +126,19 @@ export function useTaskEditor({
     }
   }
 
-  const save = () => {
-    if (!isFree()) return
+  /** Whether the form is safe; if not, the user has been told why. */
+  async function saveForm(): Promise<boolean> {
+    if (!isFree()) return false
     if (!form.title.trim()) {
       const {titleNeeded, titleNeededBody} = taskEditorCopy.alerts
       showAlert(titleNeeded, titleNeededBody)
-      return
+      return false
     }
     begin('save')
-    void attempt(async () => {
-      await submit()
-      closeThis()
-    }, 'saveFailed').then(end)
+    const isSaved = await attempt(submit, 'saveFailed')
+    if (isSaved) markSaved()
+    end()
+    return isSaved
   }
 
   const remove =
@@ -143,23 +149,44 @@ export function useTaskEditor({
           void attempt(async () => {
             await Promise.resolve()
             await onDelete(saved)
-            closeThis()
+            // Asked which occurrences to delete, the user may have said none.
+            if (!store || !findRecord(store.get(), 'task', saved.id)) closeThis()
           }, 'deleteFailed').then(end)
         }
       : null
 
   const completion = useCompletion({visible, opening, isCompleted}, async () => {
-    if (!saved || !onComplete) return
+    if (!saved || !onComplete) return false
+    if (hasChanges() && !(await saveForm())) return false
     await onComplete(saved)
     closeThis()
+    return true
   })
+  const isTicking = completion.isAnimating && !isCompleted
 
-  /** Not while saving: should that fail, the text has to be there still. */
-  const requestClose = () => {
+  const save = async () => {
+    // The tick saves, too, and closes the editor once.
+    if (isTicking) completion.finish()
+    else if (await saveForm()) closeThis()
+  }
+
+  /** Closes the editor, unless the user would rather keep what that takes away. */
+  const leave = (then?: () => void) => {
+    // Should saving fail, the text has to be there still.
     if (working === 'save') return
     // Whoever ticked the task and left has ticked it.
-    if (completion.isAnimating && !isCompleted) completion.finish()
-    else onClose()
+    if (isTicking) return completion.finish()
+    if (!hasChanges()) return closeThis(then)
+    const {discardTitle, discardBody, keepEditing, discard} = taskEditorCopy.alerts
+    showAlert(
+      discardTitle,
+      discardBody,
+      [
+        {text: keepEditing, style: 'cancel'},
+        {text: discard, style: 'destructive', onPress: () => closeThis(then)},
+      ],
+      {cancelable: true},
+    )
   }
 
   return {
@@ -179,13 +206,12 @@ export function useTaskEditor({
     isCompleted: isCompleted || completion.isTicked,
     isSaving: working === 'save',
     isDeleting: working === 'delete',
-    save,
+    save: () => void save(),
     remove,
     complete: onComplete ? completion.start : undefined,
     isCompleting: completion.isAnimating,
     finishCompletion: completion.finish,
-    close: onClose,
-    requestClose,
+    leave,
   }
 }
 
@@ -273,7 +299,8 @@ interface CompletionSource {
 /** Ticking shows its animation first; unticking doesn't wait. */
 function useCompletion(
   {visible, opening, isCompleted}: CompletionSource,
-  toggle: () => Promise<void>,
+  /** Whether it came to that. */
+  toggle: () => Promise<boolean>,
 ) {
   const [animatingIn, setAnimatingIn] = useState<number | null>(null)
   const [tickedIn, setTickedIn] = useState<number | null>(null)
@@ -281,13 +308,11 @@ function useCompletion(
   const run = () => {
     if (isRunning.current) return
     isRunning.current = true
-    const end = () => {
+    const end = (isDone: boolean) => {
       isRunning.current = false
+      if (!isDone) setTickedIn(null)
     }
-    toggle().then(end, () => {
-      end()
-      setTickedIn(null)
-    })
+    toggle().then(end, () => end(false))
   }
   const isAnimating = animatingIn === opening
   return {

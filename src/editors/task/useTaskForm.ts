@@ -3,6 +3,7 @@ import {startOfDay} from '@/calendar/dates'
 import {
   fillTaskForm,
   getTaskFormKey,
+  isChanged,
   type TaskFormAction,
   taskFormReducer,
   type TaskFormSource,
@@ -22,15 +23,32 @@ const beginOpening = (key: string | null, count: number) => ({key, count, at: ne
  */
 export function useTaskForm(visible: boolean, source: TaskFormSource) {
   const [form, dispatch] = useReducer(taskFormReducer, source, firstForm)
+  /** The form as it would be without the user. */
+  const [filled, setFilled] = useState(form)
   const [opening, setOpening] = useState(() => beginOpening(null, 0))
 
   const key = visible ? getTaskFormKey(source) : null
   if (key !== opening.key) {
     const next = beginOpening(key, opening.count + 1)
     setOpening(next)
-    if (visible) dispatch({type: 'fill', source, now: next.at})
+    if (visible) {
+      dispatch({type: 'fill', source, now: next.at})
+      setFilled(fillTaskForm(source, next.at))
+    }
   }
 
-  const change = (action: TaskFormAction) => dispatch({...action, now: new Date()})
-  return {form, change, opening: opening.count, today: startOfDay(opening.at)}
+  const change = (action: TaskFormAction) => {
+    const step = {...action, now: new Date()}
+    dispatch(step)
+    if (action.type === 'storedReminders') setFilled(before => taskFormReducer(before, step))
+  }
+  return {
+    form,
+    change,
+    hasChanges: () => isChanged(form, filled, new Date()),
+    /** What the form holds is safe now. */
+    markSaved: () => setFilled(form),
+    opening: opening.count,
+    today: startOfDay(opening.at),
+  }
 }
