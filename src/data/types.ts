@@ -610,6 +610,8 @@ export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
 export interface PendingUndoDelete {
   kind: RecordKind
   entityId: string
+  /** As it was, for a single record. */
+  record?: SyncedRecord
   /** What goes besides: the other occurrences of a series, whatever ids they have by now. */
   isGone?: (record: Task | CalendarEvent) => boolean
   message: string

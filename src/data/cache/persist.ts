@@ -69,6 +69,8 @@ export function createWriteChain() {
   }
 }
 
+const LISTS = {task: 'tasks', note: 'notes', event: 'events', workspace: 'workspaces'} as const
+
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
@@ -181,13 +183,21 @@ export function createAccountCache(core: StoreCore): AccountCache {
   const canWrite = () =>
     core.get().isHydrated && core.session().isAuthenticated && loadedKey === key
 
+  /** A record whose delete can be undone stands in no list, yet it is there should the app end now. */
+  function withPendingDelete(state: StoreState): StoreState {
+    const {kind, record} = state.pendingDelete ?? {}
+    if (!kind || !record) return state
+    const list = LISTS[kind]
+    return {...state, [list]: [...state[list], core.ids.resolveIn(record)]}
+  }
+
   function save(): Promise<void> {
     if (!canWrite()) return Promise.resolve()
     return chain.write(async () => {
       const revision = core.revision()
       if (loadedKey !== key || written === revision) return
       await setAside()
-      const state = core.get()
+      const state = withPendingDelete(core.get())
       const document: PersistedStoreState = {
         ...(Object.fromEntries(
           PERSISTED.map(name => [name, state[name]]),

@@ -1,4 +1,5 @@
 /** What the deletes of all records have in common: they can be undone for a moment, then they are queued. */
+import {findRecord} from '../context'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
@@ -15,10 +16,12 @@ interface RecordDelete {
 }
 
 export function deleteRecord(core: StoreCore, {kind, id, message, remove, restore}: RecordDelete) {
+  const record: SyncedRecord | undefined = findRecord(core.get(), kind, id)
   remove(id)
   core.modules.undo.scheduleUndoDelete({
     kind,
     entityId: id,
+    record,
     message,
     async commit() {
       const currentId = core.ids.resolve(id)

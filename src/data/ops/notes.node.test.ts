@@ -83,6 +83,18 @@ describe('a deleted note', () => {
     expect(inCloud).toThrow('404')
   })
 
+  test('is there whole, and with what was typed, when the app ends within the window', async () => {
+    const {world, device, id, here} = await startWithNote()
+    await world.clock.advance(1000)
+    device.setOnline(false)
+    await device.data.updateNote({id, text: 'Ship'})
+    await device.data.deleteNote(id)
+    await settle()
+    device.kill()
+    await device.start()
+    expect(here()).toMatchObject({title: 'Boat', text: 'Ship'})
+  })
+
   test('that was still being saved is no conflict with itself afterwards', async () => {
     const {world, device, id, inCloud, undo} = await startWithNote()
     await world.clock.advance(1000)
