@@ -9,6 +9,7 @@ import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import type {TaskGroup} from './listLogic'
 import {countFilters} from './screenState'
 import {TaskGroupsList} from './TaskGroupsList'
 import {TasksEmptyState} from './TasksEmptyState'
@@ -32,13 +33,18 @@ export function TasksScreen() {
   )
 }
 
+/**
+ * Hands on only what each part shows, so that opening a sheet leaves the list alone: drawing and
+ * measuring it again would take longer than the sheet.
+ */
 function TaskList({model}: {model: TasksScreenModel}) {
-  const {list, edits} = model
-  const {shown} = list
+  const {state, list, edits, selectTab} = model
+  const {shown, isLoading} = list
+  const agents = useDataSelector(data => data.aiAgents)
   const pullRefresh = usePullRefresh(list.refreshTasks)
   return (
     <TaskGroupsList
-      groups={list.isLoading ? [] : list.groups}
+      groups={isLoading ? noGroups : list.groups}
       currentTab={shown.tab}
       collapsedGroupIds={shown.collapsedGroupIds}
       expandedGroupIds={shown.expandedGroupIds}
@@ -52,57 +58,54 @@ function TaskList({model}: {model: TasksScreenModel}) {
       onUpdateTaskWorkspace={edits.setWorkspace}
       onUpdateTaskAssignee={edits.setAssignee}
       onUpdateTaskDate={edits.setDate}
-      header={<ListTop model={model} />}
-      placeholder={list.isLoading ? <Loading /> : <NoTasks model={model} />}
-      pullRefresh={list.isLoading ? undefined : pullRefresh}
+      header={
+        <View style={styles.top}>
+          <TasksHeader
+            search={{
+              isOpen: state.panel === 'search',
+              text: state.searchText,
+              onChangeText: model.typeSearch,
+              onClose: model.closeSearch,
+              onClear: model.clearSearch,
+              onOpenAiSearch: model.openAiSearch,
+            }}
+            hasFilters={countFilters(state.filters) > 0}
+            sort={state.sort}
+            agents={agents}
+            onOpenSearch={model.openSearch}
+            onOpenFilters={model.openFilters}
+            onOpenSort={model.openSort}
+          />
+          <TasksTabs counts={list.counts} currentTab={state.tab} onSelectTab={selectTab} />
+          <OnboardingChecklist />
+          {list.error && <ErrorBanner text={list.error} />}
+        </View>
+      }
+      placeholder={
+        isLoading ? (
+          <Loading />
+        ) : (
+          <TasksEmptyState
+            currentTab={shown.tab}
+            hasActiveSearchOrFilters={list.isNarrowed}
+            onCreateTask={model.openNewTask}
+            onResetFilters={model.resetFilters}
+            onShowAll={() => selectTab('all')}
+          />
+        )
+      }
+      pullRefresh={isLoading ? undefined : pullRefresh}
     />
   )
 }
+
+const noGroups: readonly TaskGroup[] = []
 
 const Loading = () => (
   <View style={styles.loading}>
     <TabLoadingState />
   </View>
 )
-
-const NoTasks = ({model}: {model: TasksScreenModel}) => (
-  <TasksEmptyState
-    currentTab={model.list.shown.tab}
-    hasActiveSearchOrFilters={model.list.isNarrowed}
-    onCreateTask={model.openNewTask}
-    onResetFilters={model.resetFilters}
-    onShowAll={() => model.selectTab('all')}
-  />
-)
-
-/** What stands above the tasks and scrolls away with them. */
-function ListTop({model}: {model: TasksScreenModel}) {
-  const {state, list} = model
-  const agents = useDataSelector(data => data.aiAgents)
-  return (
-    <View style={styles.top}>
-      <TasksHeader
-        search={{
-          isOpen: state.panel === 'search',
-          text: state.searchText,
-          onChangeText: model.typeSearch,
-          onClose: model.closeSearch,
-          onClear: model.clearSearch,
-          onOpenAiSearch: model.openAiSearch,
-        }}
-        hasFilters={countFilters(state.filters) > 0}
-        sort={state.sort}
-        agents={agents}
-        onOpenSearch={model.openSearch}
-        onOpenFilters={model.openFilters}
-        onOpenSort={model.openSort}
-      />
-      <TasksTabs counts={list.counts} currentTab={state.tab} onSelectTab={model.selectTab} />
-      <OnboardingChecklist />
-      {list.error && <ErrorBanner text={list.error} />}
-    </View>
-  )
-}
 
 function ErrorBanner({text}: {text: string}) {
   const themed = useThemedStyles(bannerStyles)

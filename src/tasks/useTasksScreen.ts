@@ -107,8 +107,8 @@ function useTaskList(state: screen.TasksScreenState) {
     loadAccountAiAgents().catch(ignore)
   }, [loadAccountAiAgents])
 
-  // The tab and the letter that were pressed show at once; the list follows when it is drawn.
-  const shown = useAfterPaint(state)
+  // The tab and the letter that were pressed show at once, the list right after them.
+  const shown = useAfterPaint(useListView(state))
   const {tab, sort, searchText, filters} = shown
   const today = useToday()
   // Each step remembers for itself, because with thousands of tasks a tick or another tab should cost
@@ -133,6 +133,15 @@ function useTaskList(state: screen.TasksScreenState) {
     groups,
     isNarrowed: screen.countFilters(filters) > 0 || searchText.trim() !== '',
   }
+}
+
+/** What the list depends on. It stays the same while sheets and panels come and go. */
+function useListView(state: screen.TasksScreenState) {
+  const {tab, searchText, sort, filters, collapsedGroupIds, expandedGroupIds} = state
+  return useMemo(
+    () => ({tab, searchText, sort, filters, collapsedGroupIds, expandedGroupIds}),
+    [tab, searchText, sort, filters, collapsedGroupIds, expandedGroupIds],
+  )
 }
 
 const countTabs = (tasks: readonly Task[], today: Date) =>
