@@ -1,0 +1,167 @@
+/**
+ * What a device's facilities have to do, whichever version of them runs. The phone's go through these
+ * checks in Jest, with stand-ins for its native side; the browser's go through them in Chromium.
+ */
+import type {
+  AuthBrowser,
+  AuthBrowserResult,
+  BiometricKind,
+  Biometrics,
+  DeviceCrypto,
+  KeyValueStore,
+  Links,
+  SecureStore,
+} from '@/platform/types'
+
+export interface TestedDevice {
+  keyValueStore: KeyValueStore
+  secureStore: SecureStore
+  deviceCrypto: DeviceCrypto
+  biometrics: Biometrics
+  authBrowser: AuthBrowser
+  links: Links
+  /** What happens outside of the app from now on. */
+  hasReader: (reader: {kinds: BiometricKind[]; enrolled: boolean; result: string}) => void
+  /** Where the provider's page leads; nothing when the user closes it. */
+  signInEndsAt: (url: string | undefined) => void
+  openApp: (url: string) => void
+}
+
+interface DeviceCheck {
+  name: string
+  /** Its result has to survive a trip as JSON. */
+  run: (device: TestedDevice) => Promise<unknown>
+  expected: unknown
+}
+
+const LARGE = 'Задача ✓ '.repeat(2_500_000)
+
+async function lifeOfAValue(store: KeyValueStore) {
+  const key = 'tandeo.check-1'
+  const seen = [await store.getItem(key)]
+  await store.removeItem(key)
+  for (const value of ['первое', '']) {
+    await store.setItem(key, value)
+    seen.push(await store.getItem(key))
+  }
+  await store.removeItem(key)
+  return [...seen, await store.getItem(key)]
+}
+
+const hex = (bytes: Uint8Array) =>
+  Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+
+const prompt = {message: 'Войти в Tandeo', cancelLabel: 'Отмена'}
+const signIn = ({authBrowser}: TestedDevice): Promise<AuthBrowserResult> =>
+  authBrowser.openAuthSession('https://provider.example/', 'tandeomobile://auth-callback')
+
+export const deviceChecks: readonly DeviceCheck[] = [
+  {
+    name: 'a value is kept, replaced and removed',
+    run: ({keyValueStore}) => lifeOfAValue(keyValueStore),
+    expected: [null, 'первое', '', null],
+  },
+  {
+    name: 'a secret is kept, replaced and removed',
+    run: ({secureStore}) => lifeOfAValue(secureStore),
+    expected: [null, 'первое', '', null],
+  },
+  {
+    name: 'a secret doesn’t lie among the other values',
+    async run({keyValueStore, secureStore}) {
+      await secureStore.setItem('token', 'secret', {thisDeviceOnly: true})
+      return [
+        await keyValueStore.getItem('token'),
+        await secureStore.getItem('token', {thisDeviceOnly: true}),
+      ]
+    },
+    expected: [null, 'secret'],
+  },
+  {
+    name: 'a document of tens of megabytes comes back whole',
+    async run({keyValueStore}) {
+      await keyValueStore.setItem('document', LARGE)
+      return (await keyValueStore.getItem('document')) === LARGE
+    },
+    expected: true,
+  },
+  {
+    name: 'ids and random bytes differ each time',
+    async run({deviceCrypto}) {
+      const ids = Array.from({length: 20}, () => deviceCrypto.randomUUID())
+      const isId = /^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/
+      const bytes = [deviceCrypto.randomBytes(16), deviceCrypto.randomBytes(16)].map(hex)
+      return [
+        ids.every(id => isId.test(id)),
+        new Set(ids).size,
+        new Set(bytes).size,
+        bytes[0]!.length,
+      ]
+    },
+    expected: [true, 20, 2, 32],
+  },
+  {
+    name: 'a digest is that of the text’s UTF-8 bytes',
+    run: ({deviceCrypto}) =>
+      Promise.all(
+        ['', 'Привет, мир', 'ё'.repeat(100)].map(async text =>
+          hex(await deviceCrypto.sha256(text)),
+        ),
+      ),
+    expected: [
+      'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855',
+      '2a2e76364df5ab8f0441d9c88bf7688f7f565f0f6b92a877cc94263e123021e3',
+      '70c5277fa8f24b80c1915a1a71bae8102bd121cb90821ef4bcac63963ec24b40',
+    ],
+  },
+  {
+    name: 'a fingerprint is known, or refused with the device’s own reason',
+    async run({biometrics, hasReader}) {
+      hasReader({kinds: ['fingerprint'], enrolled: true, result: 'success'})
+      const known = [
+        await biometrics.hasHardware(),
+        await biometrics.isEnrolled(),
+        await biometrics.supportedKinds(),
+        await biometrics.authenticate(prompt),
+      ]
+      hasReader({kinds: ['face'], enrolled: false, result: 'lockout'})
+      return [
+        ...known,
+        await biometrics.isEnrolled(),
+        await biometrics.supportedKinds(),
+        await biometrics.authenticate(prompt),
+      ]
+    },
+    expected: [
+      true,
+      true,
+      ['fingerprint'],
+      {success: true},
+      false,
+      ['face'],
+      {success: false, error: 'lockout'},
+    ],
+  },
+  {
+    name: 'a provider’s page leads back with its answer, or was closed',
+    async run(device) {
+      device.signInEndsAt('tandeomobile://auth-callback?code=1')
+      const answered = await signIn(device)
+      device.signInEndsAt(undefined)
+      return [answered, await signIn(device)]
+    },
+    expected: [{type: 'success', url: 'tandeomobile://auth-callback?code=1'}, {type: 'cancel'}],
+  },
+  {
+    name: 'an address that opens the app is heard until nobody listens',
+    async run({links, openApp}) {
+      const heard: string[] = []
+      const stop = links.subscribe(url => heard.push(url))
+      openApp('tandeomobile://tasks')
+      stop()
+      openApp('tandeomobile://notes')
+      return heard
+    },
+    expected: ['tandeomobile://tasks'],
+  },
+]
