@@ -199,6 +199,23 @@ test('occurrences are read anew, those with a record of their own stay, unsent o
   expect(titles(device.data.tasks)).toEqual(['Offline', 'Run', 'Stretch'])
 })
 
+test('a changed series shows although a full refresh, begun after its news, gets only half', async () => {
+  const {world, device} = await start()
+  const series = world.request<{id: string}>('POST', '/events/series', {
+    title: 'Run',
+    recurrence: daily,
+  })
+  await device.data.refreshAll()
+  world.request('PATCH', `/events/series/${series.id}`, {title: 'Jump'})
+  world.control.intercept({path: '/events/series/occurrences', delayMs: 1000})
+  void device.store.core.modules.refresh.refreshRecurringOccurrences()
+  await settle()
+  world.control.intercept({path: '/events', status: 500})
+  await device.data.refreshAll()
+  await world.clock.advance(1000)
+  expect(titles(device.data.events)).toEqual(['Jump', 'Jump', 'Jump'])
+})
+
 test('one task read anew takes its place, under what still waits to be sent', async () => {
   const {world, device, put} = await start()
   put(1, 'Parent')

@@ -138,8 +138,8 @@ export function createRefresh(core: StoreCore): Refresh {
 
   async function loadAll() {
     const isCurrent = core.guard()
-    occurrenceRefreshes += 1
     if (!core.session().isAuthenticated) {
+      occurrenceRefreshes += 1
       empty({
         tasks: [],
         notes: [],
