@@ -217,8 +217,10 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       results.applyCreateResult(item, result)
       core.confirmed.add('workspace', result.id, versionOf(result))
     } else {
-      if (item.operation === 'update' && hasValidRemoteEntityId(result)) {
-        results.applyUpdateResult(item, result)
+      if (item.operation === 'update') {
+        if (hasValidRemoteEntityId(result)) results.applyUpdateResult(item, result)
+        // An answer without the record is a yes, too.
+        else outbox.setEntitySyncState(item.kind, item.localId, 'synced')
       }
       if (item.kind === 'workspace') {
         const version = item.operation === 'delete' ? null : versionOf(result)

@@ -55,7 +55,7 @@ export function createConfirmedWrites(): ConfirmedWrites {
     isGoneSince: (kind, id, mark) => (gone.get(`${kind}:${id}`) ?? 0) > mark,
     add(kind, id, serverUpdatedAt) {
       const key = `${kind}:${id}`
-      confirmed.learn(kind, id, serverUpdatedAt)
+      confirmed.learn(kind, id, serverUpdatedAt ?? undefined)
       if (serverUpdatedAt) versions.set(key, serverUpdatedAt)
       if (serverUpdatedAt) deletes.delete(key)
       else deletes.set(key, count)
