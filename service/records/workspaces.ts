@@ -1,5 +1,5 @@
-import type {Context, Family} from '../types'
-import {editable, readable, roleIn} from './access'
+import type {Context, Family, ServiceLocale} from '../types'
+import {editable, readable, requireAiConsent, roleIn} from './access'
 import {bodyOf, flag, list, object, oneOf, readFields, type Reader, text} from './input'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, recordsInWorkspace, type Tools} from './table'
@@ -107,6 +107,13 @@ function deleteWorkspace(context: Context) {
 export const listWorkspaces = (tools: Tools) =>
   listRecords(tools.db, tools.userId, 'workspace').map(createViews(tools).workspace)
 
+/** There is no model behind this service that could read the user's text. */
+const noModel = {
+  ru: 'Локальный сервис работает без ИИ. Создайте проект вручную.',
+  en: 'The local service has no AI. Create the project yourself.',
+  es: 'El servicio local no tiene IA. Crea el proyecto tú mismo.',
+} satisfies Record<ServiceLocale, string>
+
 export const workspaces: Family = {
   routes: [
     {method: 'GET', path: '/workspaces', handle: listWorkspaces},
@@ -135,5 +142,13 @@ export const workspaces: Family = {
       },
     },
     {method: 'DELETE', path: '/workspaces/:id', handle: deleteWorkspace},
+    {
+      method: 'POST',
+      path: '/ai/workspaces/create',
+      handle(context) {
+        requireAiConsent(context)
+        return {status: 'unavailable', message: noModel[context.locale]}
+      },
+    },
   ],
 }
