@@ -173,7 +173,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
   ): Promise<CalendarEvent> {
     core.assertWorkspaceCanEdit(workspaceIdOf(given) ?? (stored ? workspaceIdOf(stored) : null))
     const isCurrent = core.guard()
-    const seriesId = await repeats.confirmSeries(localSeriesId)
+    const seriesId = await repeats.confirmSeries(localSeriesId, given)
     const change = core.ids.resolveIn(given)
     const known = core.ids.resolveIn(stored)
     const occurrence = await patchEvent(
@@ -308,7 +308,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
       if (!isValidRecurring(recurring)) throw new Error(dataCopy.errors.eventRecurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       const reply = await repeats.inTurn(givenSeriesId, async () => {
-        const seriesId = await repeats.confirmSeries(givenSeriesId)
+        const seriesId = await repeats.confirmSeries(givenSeriesId, input)
         const change = core.ids.resolveIn(withoutAbsent(input))
         const rule = repeats.leaveOutDeleted(seriesId, recurring)
         const body = buildEventSeriesPatchPayload(change, rule)

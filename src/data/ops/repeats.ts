@@ -7,7 +7,7 @@ import {dataCopy} from '../copy'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {readVirtualId} from '../recurrence/expand'
-import {seriesPath} from '../recurrence/payloads'
+import {seriesPath, workspaceIdOf} from '../recurrence/payloads'
 import {normalizeInstant} from '../recurrence/time'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
@@ -37,8 +37,11 @@ export interface RepeatingKind<Item extends Task | CalendarEvent> {
 export interface Repeats<Item> {
   /** The record with that id; also by the id that an occurrence had before it got a record of its own. */
   find: (id: string) => Item | undefined
-  /** The service's id of the series, once it has one; fails without a connection to give it one. */
-  confirmSeries: (seriesId: string) => Promise<string>
+  /**
+   * The service's id of the series, once it has one and so has the project that the change names; fails
+   * without a connection to give them one.
+   */
+  confirmSeries: (seriesId: string, change?: Partial<Task | CalendarEvent>) => Promise<string>
   /**
    * What this device sends of one series goes one after the other: an answer that got lost is asked for
    * again, and would put an older change over a newer one. A delete needs the record that a change
@@ -123,9 +126,11 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       : rule
   }
 
-  async function confirmSeries(seriesId: string) {
+  async function confirmSeries(seriesId: string, change: Partial<Task | CalendarEvent> = {}) {
     const isCurrent = core.guard()
-    const id = await core.modules.flush.confirmSeries(seriesId)
+    const workspaceId = workspaceIdOf(change)
+    if (workspaceId) await core.modules.flush.confirmId(workspaceId)
+    const id = await core.modules.flush.confirmId(seriesId)
     // Whoever is signed in by now must not change this account's series.
     if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
     return id

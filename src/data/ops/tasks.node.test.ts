@@ -194,6 +194,22 @@ describe('a series', () => {
     expect(titles()).toEqual([...jumps!, ...runs!])
   })
 
+  test('moves to a project that the service is still creating, in part or as a whole', async () => {
+    const {world, device, series} = await startWithSeries()
+    world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
+    const {id: workspaceId} = await device.data.createWorkspace({name: 'Health'})
+    const {id, recurring: rule} = occurrence(device, 11)
+    const moving = [
+      device.data.updateTask({id, workspaceId}),
+      device.data.updateTaskSeries(series.id, {workspaceId}, rule!),
+    ]
+    await world.clock.advance(1000)
+    await Promise.all(moving)
+    const [project] = world.request<Workspace[]>('GET', '/workspaces')
+    expect(device.data.tasks.map(task => task.workspaceId)).toEqual(Array(4).fill(project!.id))
+    expect(JSON.stringify(requestsOf(world))).not.toContain('local-')
+  })
+
   test('an answer that got lost on its way is asked for again', async () => {
     const {world, device, alerts} = await startWithSeries()
     const loseAnswer = (method: string, path: string) =>

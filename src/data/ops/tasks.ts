@@ -301,7 +301,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
   ): Promise<Task> {
     core.assertWorkspaceCanEdit(workspaceIdOf(given) ?? (stored ? workspaceIdOf(stored) : null))
     const isCurrent = core.guard()
-    const seriesId = await repeats.confirmSeries(localSeriesId)
+    const seriesId = await repeats.confirmSeries(localSeriesId, given)
     const change = core.ids.resolveIn(given)
     const merged = {...core.ids.resolveIn(stored), ...change}
     const occurrence = await patchTask(
@@ -514,7 +514,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       if (!isValidRecurring(recurring)) throw new Error(dataCopy.errors.taskRecurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       const reply = await repeats.inTurn(givenSeriesId, async () => {
-        const seriesId = await repeats.confirmSeries(givenSeriesId)
+        const seriesId = await repeats.confirmSeries(givenSeriesId, input)
         const change = asSeriesInput(core.ids.resolveIn(readInput(input)))
         const rule = repeats.leaveOutDeleted(seriesId, recurring)
         const body = buildTaskSeriesPatchPayload(change, rule)

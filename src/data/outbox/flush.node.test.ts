@@ -352,7 +352,7 @@ describe('a series made here', () => {
     expect(device.data.tasks).toHaveLength(series.length + 1)
     expect(instants(series)).toEqual(expect.arrayContaining(instants(occurrencesOnService(world))))
     expect(new Set(series.map(({seriesId}) => seriesId))).toEqual(new Set([core.ids.resolve(id)]))
-    expect(await core.modules.flush.confirmSeries(id)).toBe(core.ids.resolve(id))
+    expect(await core.modules.flush.confirmId(id)).toBe(core.ids.resolve(id))
   })
 
   test('and deleted while the service creates it, is deleted there too', async () => {
@@ -372,6 +372,6 @@ describe('a series made here', () => {
     const {device, core} = await startDevice()
     device.setOnline(false)
     const id = addSeries(device)
-    await expect(core.modules.flush.confirmSeries(id)).rejects.toThrow(dataCopy.socket.noConnection)
+    await expect(core.modules.flush.confirmId(id)).rejects.toThrow(dataCopy.socket.noConnection)
   })
 })

@@ -39,10 +39,11 @@ export interface OutboxFlush {
   /** Resolves when no run is going. */
   whenFlushed: () => Promise<void>
   /**
-   * The id under which the service knows a series, after the flush that creates it where needed.
+   * The id under which the service knows a series or a project, after the flush that creates it where
+   * needed.
    * Throws when there is no connection to create it.
    */
-  confirmSeries: (seriesId: string) => Promise<string>
+  confirmId: (temporaryId: string) => Promise<string>
   /** Takes over the service's answer to a queued task, note or event and ends the item. */
   confirmRecord: (item: OutboxItem, reply: unknown) => void
 }
@@ -437,13 +438,13 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     whenFlushed: async () => {
       while (running) await running
     },
-    async confirmSeries(seriesId) {
-      if (isLocalId(core.ids.resolve(seriesId))) {
+    async confirmId(temporaryId) {
+      if (isLocalId(core.ids.resolve(temporaryId))) {
         await flush.whenFlushed()
         await flush.flushOutbox()
         await flush.whenFlushed()
       }
-      const id = core.ids.resolve(seriesId)
+      const id = core.ids.resolve(temporaryId)
       if (isLocalId(id)) throw new Error(dataCopy.socket.noConnection)
       return id
     },

@@ -15,7 +15,7 @@
  *  - note `core.confirmed.mark()` before reading a list, and pass what came through
  *    `core.confirmed.keep(…)`, so that it doesn't take back a write confirmed meanwhile;
  *  - ids handed in by screens are already translated (createDataStore.ts); one kept across an `await`
- *    goes through `core.ids.resolve` again, and a series' through `modules.flush.confirmSeries`;
+ *    goes through `core.ids.resolve` again, and a series' through `modules.flush.confirmId`;
  *  - take time, chance, timers and ids from the core only.
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
