@@ -1,5 +1,5 @@
 /** What a device shows and what the service has, as texts that can be compared. */
-import type {CalendarEvent, RecordKind} from '@/data/types'
+import type {RecordKind} from '@/data/types'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '@/data/recurrence/events'
 import {getTaskOccurrencesRangePath} from '@/data/recurrence/tasks'
 import {type Device, flatten, type World} from './device'
@@ -55,6 +55,3 @@ export function compareViews(device: View, service: View): string[] {
   }
   return differences
 }
-
-export const unsettled = (events: readonly CalendarEvent[]) =>
-  events.filter(({sync}) => sync && sync.status !== 'synced')

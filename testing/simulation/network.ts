@@ -20,9 +20,12 @@ const LONGEST_DELAY_MS = 30_000
 export function createNetwork(service: Service, surroundings: NetworkSurroundings) {
   const {seed, now, has} = surroundings
   const connections = new Set<() => void>()
-  let cut: Direction | null = null
+  const cuts = new Set<{direction: Direction}>()
   let momentOfLast = 0
   let countInMoment = 0
+
+  const isCut = (way: 'in' | 'out') =>
+    [...cuts].some(({direction}) => direction === way || direction === 'both')
 
   /** The same request at the same time meets the same fate, whatever happened before it. */
   const nextRandom = () => {
@@ -38,7 +41,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       const usual = 20 + Math.floor(random() * 200)
       const fate = random()
       const late = Math.floor(random() * LONGEST_DELAY_MS)
-      if (cut === 'out' || cut === 'both' || (has('lostRequest') && fate < 0.1)) {
+      if (isCut('out') || (has('lostRequest') && fate < 0.1)) {
         throw new ConnectionLost(late / 3)
       }
       if (surroundings.isOutage()) {
@@ -46,13 +49,13 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
         return {status, body: {message: 'Out of order'}, delayMs: usual}
       }
       const reply = surroundings.carryOut(request)
-      if (cut === 'in' || (has('lostReply') && fate >= 0.1 && fate < 0.2)) {
+      if (isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)) {
         throw new ConnectionLost(late / 3)
       }
       return {...reply, delayMs: has('lateReply') && fate >= 0.8 ? late : usual}
     },
     connect(auth, deliver, onEnd = () => {}) {
-      if (cut || surroundings.isOutage()) throw new Error('websocket error')
+      if (cuts.size > 0 || surroundings.isOutage()) throw new Error('websocket error')
       const connection = service.connect(auth, deliver, onEnd)
       connections.add(onEnd)
       return {
@@ -66,14 +69,14 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
   }
   return {
     reached,
-    get isCut() {
-      return cut !== null
-    },
+    /** Returns what ends this cut. Others may last longer. */
     cut(direction: Direction) {
-      cut = direction
+      const own = {direction}
+      cuts.add(own)
       for (const end of connections) end()
+      return () => void cuts.delete(own)
     },
-    heal: () => void (cut = null),
+    heal: () => cuts.clear(),
   }
 }
 

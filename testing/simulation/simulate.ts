@@ -51,6 +51,9 @@ function pauseAfter(random: Random) {
   return MINUTE + random() * 11 * MINUTE
 }
 
+const JOURNEY_MS = 3 * DAY
+const OPERATIONS_ON_JOURNEY = 10
+
 export async function simulate(
   seed: number,
   {operations = 300, without = new Set(), plant}: SimulationOptions = {},
@@ -65,7 +68,7 @@ export async function simulate(
   }
   const ledger = createLedger(() => clock.now())
   const observer = createObserver(world.service, world, ledger)
-  const isOutageAt = planOutages(seed, start, start + DAY)
+  const isOutageAt = planOutages(seed, start, start + 5 * DAY)
   let isHealed = false
   const surroundings = {
     world,
@@ -102,8 +105,22 @@ export async function simulate(
   async function cutFor(device: Device, ms: number, random: Random) {
     const direction = (['in', 'out', 'both'] as const)[Math.floor(random() * 3)]!
     log(`${device.name} is cut off (${direction}) for ${Math.round(ms)} ms`)
-    device.network.cut(direction)
-    clock.setTimeout(() => device.network.heal(), ms)
+    clock.setTimeout(device.network.cut(direction), ms)
+  }
+
+  /** In one of twenty runs a device is offline for days. Returns how long that makes this pause. */
+  const plan = randomFor(seed, 7)
+  const departure = faults.has('cut') && plan() < 0.1 ? Math.floor(plan() * 280) : Infinity
+  const traveller = devices[plan() < 0.5 ? 0 : 1]!
+  let arrive = () => {}
+  function travel(number: number) {
+    if (number === departure) {
+      log(`${traveller.name} is offline for days`)
+      arrive = traveller.network.cut('both')
+    }
+    if (number === departure + OPERATIONS_ON_JOURNEY) arrive()
+    const isAway = number >= departure && number < departure + OPERATIONS_ON_JOURNEY
+    return isAway ? JOURNEY_MS / OPERATIONS_ON_JOURNEY : undefined
   }
 
   async function perform(number: number) {
@@ -116,19 +133,19 @@ export async function simulate(
       if (happens('cut', 0.1)) await cutFor(device, random() * 10 * SECOND, random)
       let done: string
       if (happens('sameNote', 0.025)) {
-        for (const one of devices) one.network.cut('both')
+        const heal = devices.map(({network}) => network.cut('both'))
         done = await changeSameNote(devices, random, ledger)
         await pass(random() * MINUTE)
-        for (const one of devices) one.network.heal()
+        for (const end of heal) end()
       } else if (happens('undoneDelete', 0.015)) {
         done = await changeAndDelete(device, random, ledger)
         await pass(random() * 4 * SECOND)
         device.undoDelete()
       } else if (happens('offlineProject', 0.003)) {
-        device.network.cut('both')
+        const heal = device.network.cut('both')
         done = await createProjectOffline(device, random, ledger)
         await pass(random() * 5 * MINUTE)
-        device.network.heal()
+        heal()
       } else {
         done = await operate({device, random, ledger}).catch(
           (error: unknown) => `is refused: ${String(error)}`,
@@ -142,7 +159,7 @@ export async function simulate(
       }
       if (happens('kill', 1 / 40)) await restart(device, random)
     }
-    await pass(pauseAfter(randomFor(seed, 5, number)))
+    await pass(travel(number) ?? pauseAfter(randomFor(seed, 5, number)))
   }
 
   async function answerAllConflicts(random: Random) {
