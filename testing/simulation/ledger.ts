@@ -47,7 +47,9 @@ export const UNSAVED_MS = 100
 export function createLedger(now: () => number) {
   const problems: string[] = []
   const changes: Change[] = []
-  const byValue = new Map<string, Change>()
+  /** By record, field and value. */
+  const made = new Map<string, Change>()
+  const values = new Set<string>()
   /** By record and field, in the order in which the service took them. */
   const accepted = new Map<string, {value: unknown; device: string}[]>()
   const highestAccepted = new Map<string, number>()
@@ -63,6 +65,8 @@ export function createLedger(now: () => number) {
     if (!problems.includes(problem)) problems.push(problem)
   }
   const placeOf = ({name, field}: Pick<Change, 'name' | 'field'>) => `${name} / ${field}`
+  const findChange = (name: string, field: string, value: unknown) =>
+    made.get(`${placeOf({name, field})} ${String(value)}`)
   const isDeletedHere = (name: string) =>
     [name, wholeOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
   const isDeleted = (name: string) =>
@@ -78,7 +82,7 @@ export function createLedger(now: () => number) {
 
     /** Notes a person's change. `isCertain` is false while only the service can make it. */
     change(device: string, name: string, fields: Values, isCertain = true): Change[] {
-      const made = Object.entries(fields).map(([field, value]) => ({
+      const own = Object.entries(fields).map(([field, value]) => ({
         order: (count += 1),
         device,
         name,
@@ -87,13 +91,13 @@ export function createLedger(now: () => number) {
         at: now(),
         isCertain,
       }))
-      // A copy says the same as its original, and a tick taken away says nothing.
-      for (const one of made) {
-        const key = `${one.field} ${one.value}`
-        if (one.value !== 'null' && !byValue.has(key)) byValue.set(key, one)
+      for (const one of own) {
+        // A tick taken away doesn't say when.
+        if (one.value !== 'null') made.set(`${placeOf(one)} ${one.value}`, one)
+        values.add(one.value)
       }
-      changes.push(...made)
-      return made
+      changes.push(...own)
+      return own
     },
 
     /** The person has chosen to give up what this device hadn't sent yet. */
@@ -141,12 +145,12 @@ export function createLedger(now: () => number) {
         if (taken.at(-1)?.value === value) continue
         accepted.set(place, [...taken, {value, device}])
         const key = `${field} ${String(value)}`
-        const change = byValue.get(key)
-        if (!change && /^\w+ \d+$/.test(String(value))) {
+        const change = findChange(name, field, value)
+        if (!values.has(String(value)) && /^\w+ \d+$/.test(String(value))) {
           report(`The books don’t know “${String(value)}”, which ${device} sent`)
         }
         // Whoever changes a deleted record brings it back as they know it.
-        if (change?.name !== name || chosen.has(key) || deletedThere.has(name)) continue
+        if (!change || chosen.has(key) || deletedThere.has(name)) continue
         if (change.device !== device) {
           report(
             `R1: ${device} brought “${String(value)}” back, which ${change.device} had written`,
@@ -167,9 +171,8 @@ export function createLedger(now: () => number) {
       const name = nameOf(kind, record)
       if (deletedThere.has(name)) return
       for (const field of WRITTEN_FIELDS[kind]) {
-        const key = `${field} ${String(record[field])}`
-        const change = byValue.get(key)
-        if (!change || change.device !== device || chosen.has(key)) continue
+        const change = findChange(name, field, record[field])
+        if (change?.device !== device || chosen.has(`${field} ${change.value}`)) continue
         const place = `${device}: ${name} / ${field}`
         const highest = highestShown.get(place) ?? 0
         if (change.order < highest) {

@@ -210,6 +210,18 @@ describe('a series', () => {
     expect(JSON.stringify(requestsOf(world))).not.toContain('local-')
   })
 
+  test('a series made elsewhere shows beside one that is made here at the same times', async () => {
+    const {world, device} = await startDevice()
+    world.control.intercept({method: 'GET', path: '/tasks', delayMs: 5000})
+    await device.data.createTask(stretch)
+    await settle()
+    const {recurring: recurrence, title} = stretch
+    world.request('POST', '/tasks/series', {title, recurrence})
+    await device.store.core.modules.refresh.refreshRecurringOccurrences()
+    await world.clock.advance(6000)
+    expect(daysHere(device)).toEqual([10, 10, 11, 11, 12, 12, 13, 13])
+  })
+
   test('an answer that got lost on its way is asked for again', async () => {
     const {world, device, alerts} = await startWithSeries()
     const loseAnswer = (method: string, path: string) =>

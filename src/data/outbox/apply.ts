@@ -324,6 +324,12 @@ export function createWriteResults(core: StoreCore): WriteResults {
   }
 
   /**
+   * Newer occurrences came while the new series couldn't be told from others with its rule, and left
+   * all of those out.
+   */
+  const readOccurrencesAgain = () => void core.modules.refresh.refreshRecurringOccurrences()
+
+  /**
    * The lists as the service has them now. One that couldn't be read, or was read again meanwhile, stays
    * as this device holds it, with the occurrences made here moved over to the confirmed series.
    */
@@ -334,6 +340,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
     const rule = queuedRule(item)
     if (!rule) return
     replaceSeriesId(item, series.id)
+    const isWhole = occurrences !== null && isNewest('taskOccurrences')
     core.update(state => {
       const others = state.tasks.filter(({seriesId}) => seriesId !== item.localId)
       const made = retagLocalTaskSeriesOccurrences(
@@ -345,12 +352,11 @@ export function createWriteResults(core: StoreCore): WriteResults {
       const kept = createListed(core, mark).tasks(
         {...state, outbox: queueWithout(item)},
         tasks && isNewest('tasks') ? tasks : others.filter(task => !isTaskSeriesOccurrence(task)),
-        occurrences && isNewest('taskOccurrences')
-          ? occurrences
-          : [...made, ...others.filter(isTaskSeriesOccurrence)],
+        isWhole ? occurrences : [...made, ...others.filter(isTaskSeriesOccurrence)],
       )
       return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
     })
+    if (!isWhole) readOccurrencesAgain()
   }
 
   function applyEventSeries(
@@ -360,6 +366,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
     const rule = queuedRule(item)
     if (!rule) return
     replaceSeriesId(item, series.id)
+    const isWhole = occurrences !== null && isNewest('eventOccurrences')
     core.update(state => {
       const others = state.events.filter(({seriesId}) => seriesId !== item.localId)
       const made = retagLocalEventSeriesOccurrences(
@@ -373,12 +380,11 @@ export function createWriteResults(core: StoreCore): WriteResults {
         events && isNewest('events')
           ? events
           : others.filter(event => !isEventSeriesOccurrence(event)),
-        occurrences && isNewest('eventOccurrences')
-          ? occurrences
-          : [...made, ...others.filter(isEventSeriesOccurrence)],
+        isWhole ? occurrences : [...made, ...others.filter(isEventSeriesOccurrence)],
       )
       return {events: kept, todayOverview: rebuildTodayOverview(state, {events: kept}, today())}
     })
+    if (!isWhole) readOccurrencesAgain()
   }
 
   return results
