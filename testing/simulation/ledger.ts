@@ -110,8 +110,9 @@ export function createLedger(now: () => number) {
     },
 
     /** Of two versions the person has taken the one with these values, old ones among them. */
-    chooseAgain(record: Values) {
-      for (const field of WRITTEN_FIELDS.note) chosen.add(`${field} ${String(record[field])}`)
+    chooseAgain(record: object) {
+      for (const field of WRITTEN_FIELDS.note)
+        chosen.add(`${field} ${String((record as Values)[field])}`)
     },
 
     delete(device: string, names: readonly string[]) {

@@ -328,6 +328,18 @@ export function keepOwnVersion(device: Device, ledger: Ledger) {
   void core.modules.conflict.keepLocalVersion()
 }
 
+/** What this device held is given up for a version that may have been read a while ago. */
+function giveUp({name, core}: Device, ledger: Ledger) {
+  const {entityId, remote} = core.get().conflict!
+  ledger.giveUp(name, entityId)
+  ledger.chooseAgain(remote!)
+}
+
+export function takeOtherVersion(device: Device, ledger: Ledger) {
+  giveUp(device, ledger)
+  device.core.modules.conflict.takeRemoteVersion()
+}
+
 /** Opens the conflict of a note, or answers it once both versions are there. */
 const answerConflict: Operation = async scene => {
   const {device, ledger, random} = scene
@@ -353,11 +365,11 @@ const answerConflict: Operation = async scene => {
     keepOwnVersion(device, ledger)
     return `keeps its version of ${entityId}`
   }
-  ledger.giveUp(device.name, entityId)
   if (choice < 0.75) {
-    core.modules.conflict.takeRemoteVersion()
+    takeOtherVersion(device, ledger)
     return `takes the other version of ${entityId}`
   }
+  giveUp(device, ledger)
   const before = new Set(data.notes.map(({id}) => id))
   await core.modules.conflict.saveLocalCopy()
   const copy = device.data.notes.find(({id}) => !before.has(id))

@@ -17,6 +17,7 @@ import {
   keepOwnVersion,
   operate,
   type Random,
+  takeOtherVersion,
 } from './operations'
 
 export interface SimulationOptions {
@@ -171,10 +172,7 @@ export async function simulate(
         if (!conflict?.remote) {
           device.data.openSyncConflict('note', outbox.find(item => item.conflict)!.localId)
         } else if (random() < 0.5) keepOwnVersion(device, ledger)
-        else {
-          ledger.giveUp(device.name, conflict.entityId)
-          device.core.modules.conflict.takeRemoteVersion()
-        }
+        else takeOtherVersion(device, ledger)
       }
       await pass(MINUTE)
     }

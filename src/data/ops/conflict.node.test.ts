@@ -81,6 +81,13 @@ test('without a connection the choice can be made again', async () => {
   expect(device.outbox).toMatchObject([{conflict: true}])
 })
 
+test('after a lost answer the cloud version shown is the one that my choice made', async () => {
+  const {world, core, choose} = await openConflict()
+  world.control.intercept({method: 'PUT', path: '/notes/n', loses: 'reply'})
+  await choose.keepLocalVersion()
+  expect(core.get().conflict).toMatchObject({remote: {text: 'Canoe'}, error: expect.any(String)})
+})
+
 test('the version in the cloud replaces mine', async () => {
   const {device, core, here, choose} = await openConflict()
   choose.takeRemoteVersion()

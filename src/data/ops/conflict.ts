@@ -48,6 +48,12 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
     core.update(({outbox}) => ({outbox: outbox.filter(({id}) => !ids.has(id))}))
   }
 
+  async function readRemote(kind: ConflictKind, entityId: string) {
+    const reply = await core.request(`${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
+    if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
+    return kind === 'task' ? normalizeTaskRecurrenceMetadata(reply as Task) : (reply as Note)
+  }
+
   async function load(kind: ConflictKind, entityId: string) {
     const isCurrent = core.guard()
     const opened = {kind, entityId, remote: null, loading: true, error: null}
@@ -57,11 +63,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
       core.update(({conflict}) => ({conflict: {...conflict!, loading: false, ...change}}))
     }
     try {
-      const reply = await core.request(`${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
-      if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
-      const remote =
-        kind === 'task' ? normalizeTaskRecurrenceMetadata(reply as Task) : (reply as Note)
-      settle({remote, error: null})
+      settle({remote: await readRemote(kind, entityId), error: null})
     } catch (error) {
       if (isCurrent() && isOpenFor(opened) && isNotFoundError(error)) endWithoutRival(opened)
       else settle({error: messageOf(error, dataCopy.conflict.loadCloudFailed)})
@@ -182,8 +184,13 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
       } catch (error) {
         if (!isCurrent()) return
         if (isConflictError(error)) void load(kind, entityId)
-        else
-          core.update({conflict: {...conflict, error: messageOf(error, dataCopy.errors.tryAgain)}})
+        else {
+          // Perhaps only the answer got lost, and the version in the cloud is another one by now.
+          const remote = await readRemote(kind, entityId).catch(() => conflict.remote)
+          if (!isCurrent()) return
+          const message = messageOf(error, dataCopy.errors.tryAgain)
+          core.update({conflict: {...conflict, remote, error: message}})
+        }
       } finally {
         release()
         if (isCurrent()) core.update({isResolvingConflict: false})
