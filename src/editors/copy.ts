@@ -85,7 +85,7 @@ export const taskEditorCopy = localizedCopy({
       tryAgain: 'Попробуйте ещё раз.',
       discardTitle: 'Не сохранять изменения?',
       discardBody: 'Всё, что вы ввели, пропадёт.',
-      keepEditing: 'Продолжить',
+      keepEditing: 'Вернуться',
       discard: 'Не сохранять',
       timeFirstTitle: 'Сначала укажите время',
       timeFirstBody:

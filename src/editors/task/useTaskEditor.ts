@@ -136,7 +136,7 @@ export function useTaskEditor({
     }
     begin('save')
     const isSaved = await attempt(submit, 'saveFailed')
-    if (isSaved) markSaved()
+    if (isSaved && latestOpening.current === opening) markSaved()
     end()
     return isSaved
   }
