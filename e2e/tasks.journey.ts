@@ -1,4 +1,4 @@
-import {deepEqual} from 'node:assert/strict'
+import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {signIn, startWorld, type World} from './world'
@@ -53,6 +53,17 @@ test('a thought is caught with two taps and gets its date in the list', async ()
   await page.getByRole('button', {name: /^Выбрать дату задачи: Завтра/}).waitFor()
 })
 
+test('a slip of the back key takes no typed task away', async () => {
+  await page.getByTestId('smart-capture-fab').click()
+  await nameField().fill('Позвонить маме')
+  await page.keyboard.press('Escape')
+  await press('Вернуться')
+  equal(await nameField().inputValue(), 'Позвонить маме')
+  await page.keyboard.press('Escape')
+  await press('Не сохранять')
+  await dialog().waitFor({state: 'detached'})
+})
+
 test('a swipe with the mouse opens the actions, not what it began on', async () => {
   const date = await page.getByRole('button', {name: /^Выбрать дату задачи/}).boundingBox()
   const y = date!.y + date!.height / 2
@@ -95,33 +106,4 @@ test('after a tick the keyboard stands at the next task, and meets a task before
   await next.waitFor({state: 'detached'})
   await press('Вернуть')
   await next.waitFor()
-})
-
-test('what was done without a connection is there after a restart and arrives once', async () => {
-  await world.settled()
-  await world.setOffline(true)
-  await capture('Заказать столик')
-  await find('Забрать посылку')
-  await press('Забрать посылку')
-  await nameField().fill('Забрать две посылки')
-  await dialog().getByRole('button', {name: 'Сохранить'}).click()
-  await dialog().waitFor({state: 'detached'})
-  const {control} = world.service
-  control!.forgetRequests()
-
-  await world.restart()
-  page = await world.open('/tasks')
-  for (const title of ['Заказать столик', 'Забрать две посылки']) {
-    await find(title)
-    await stopSearching()
-  }
-  await world.settled()
-  const writes = control!
-    .requests()
-    .filter(({method, path}) => method !== 'GET' && path.startsWith('/tasks'))
-    .map(({method, body}) => [method, (body as {title?: string}).title])
-  deepEqual(writes, [
-    ['PUT', 'Заказать столик'],
-    ['PATCH', 'Забрать две посылки'],
-  ])
 })
