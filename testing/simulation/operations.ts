@@ -265,7 +265,9 @@ function askService(
   const made = ledger.change(device.name, name, change, false)
   void ask().then(
     () => made.forEach(one => (one.isCertain = true)),
-    () => {},
+    (error: unknown) => {
+      if (error instanceof TypeError) ledger.report(`${device.name} breaks down: ${error.stack}`)
+    },
   )
 }
 

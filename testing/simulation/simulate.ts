@@ -148,9 +148,10 @@ export async function simulate(
         await pass(random() * 5 * MINUTE)
         heal()
       } else {
-        done = await operate({device, random, ledger}).catch(
-          (error: unknown) => `is refused: ${String(error)}`,
-        )
+        done = await operate({device, random, ledger}).catch((error: unknown) => {
+          ledger.report(`${device.name} refuses an operation: ${String(error)}`)
+          return 'is refused'
+        })
       }
       log(`${number} ${device.name} ${done}`)
       check()
