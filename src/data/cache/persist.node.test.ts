@@ -91,6 +91,16 @@ test('of the writes that wait, only the newest runs', async () => {
   expect(written).toEqual(['B'])
 })
 
+test('without a connection a change that waits is written once, not with every attempt', async () => {
+  const {world, device, key} = await startWith({})
+  await device.data.createTask({title: 'Milk'})
+  await world.clock.advance(20_000)
+  const before = device.storage.values.get(key)
+  await world.clock.advance(60_000)
+  expect(device.outbox[0]!.attempts).toBeGreaterThan(4)
+  expect(device.storage.values.get(key)).toBe(before)
+})
+
 test('the last change before a sign-out is kept', async () => {
   const {device, read} = await startWith({})
   void device.data.createTask({title: 'Milk'})

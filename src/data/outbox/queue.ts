@@ -267,20 +267,30 @@ export function createOutbox(core: StoreCore): Outbox {
     },
     recordOutboxFailure(id, message, isConflict = false, retryDelayMs = null) {
       const now = core.now()
-      change(items =>
-        items.map(item =>
-          item.id === id
-            ? {
-                ...item,
-                attempts: item.attempts + 1,
-                error: message,
-                conflict: isConflict,
-                nextAttemptAt:
-                  retryDelayMs === null ? null : new Date(now + retryDelayMs).toISOString(),
-                updatedAt: new Date(now).toISOString(),
-              }
-            : item,
-        ),
+      const {outbox: items} = core.get()
+      const failed = {
+        error: message,
+        conflict: isConflict,
+        nextAttemptAt: retryDelayMs === null ? null : new Date(now + retryDelayMs).toISOString(),
+      }
+      // Offline the same happens every few seconds, and the whole document would be written each time.
+      const isKnown = items.some(
+        item => item.id === id && item.attempts > 0 && isSameLocalValue({...item, ...failed}, item),
+      )
+      core.update(
+        {
+          outbox: items.map(item =>
+            item.id === id
+              ? {
+                  ...item,
+                  ...failed,
+                  attempts: item.attempts + 1,
+                  updatedAt: new Date(now).toISOString(),
+                }
+              : item,
+          ),
+        },
+        isKnown,
       )
     },
     setEntitySyncState(kind, id, status, message) {
@@ -293,7 +303,8 @@ export function createOutbox(core: StoreCore): Outbox {
           ? records.map(record => (record.id === id ? mark(record) : record))
           : records
 
-      const change = (lists: Partial<StoreState>) => core.update(lists, status === 'syncing')
+      // A restart works it out from the queue.
+      const change = (lists: Partial<StoreState>) => core.update(lists, true)
       const {tasks, notes, events, workspaces, todayOverview} = core.get()
       if (kind === 'taskSeries') {
         change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})
