@@ -54,6 +54,8 @@ export function createLedger(now: () => number) {
   const accepted = new Map<string, {value: unknown; device: string}[]>()
   const highestAccepted = new Map<string, number>()
   const highestShown = new Map<string, number>()
+  /** What a device had sent, perhaps, but not kept when it was killed: it goes on with what was before. */
+  const forgotten = new Map<string, number>()
   /** By record, the devices on which it was deleted. */
   const deletedHere = new Map<string, Set<string>>()
   const deletedThere = new Set<string>()
@@ -134,6 +136,7 @@ export function createLedger(now: () => number) {
           one => one.isCertain && `${one.device}: ${placeOf(one)}` === shown,
         )
         highestShown.set(shown, kept.at(-1)?.order ?? 0)
+        forgotten.set(shown, change.order)
       }
     },
 
@@ -152,12 +155,14 @@ export function createLedger(now: () => number) {
         }
         // Whoever changes a deleted record brings it back as they know it.
         if (!change || chosen.has(key) || deletedThere.has(name)) continue
+        const own = `${device}: ${place}`
+        if (change.order < (forgotten.get(own) ?? 0)) continue
+        forgotten.delete(own)
         if (change.device !== device) {
           report(
             `R1: ${device} brought “${String(value)}” back, which ${change.device} had written`,
           )
         }
-        const own = `${device}: ${place}`
         const highest = highestAccepted.get(own) ?? 0
         if (change.order < highest)
           report(`R3: ${device} sent “${String(value)}” after a newer one`)

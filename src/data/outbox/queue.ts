@@ -274,9 +274,8 @@ export function createOutbox(core: StoreCore): Outbox {
         nextAttemptAt: retryDelayMs === null ? null : new Date(now + retryDelayMs).toISOString(),
       }
       // Offline the same happens every few seconds, and the whole document would be written each time.
-      const isKnown = items.some(
-        item => item.id === id && item.attempts > 0 && isSameLocalValue({...item, ...failed}, item),
-      )
+      const before = items.find(item => item.id === id)
+      const isKnown = before?.error === message && !isConflict && retryDelayMs === null
       core.update(
         {
           outbox: items.map(item =>
