@@ -447,8 +447,12 @@ const contentOf = (form: TaskForm) => ({
   assigneeAgentId: form.assigneeAgentId,
 })
 
-/** Whether the user would lose something with the form. What a new day moves in both is no change. */
+/**
+ * Whether the user would lose something with the form. Choices for a task that has had no title yet
+ * are nothing to keep, and what a new day moves in both is no change.
+ */
 export const isChanged = (form: TaskForm, filled: TaskForm, now: Date): boolean =>
+  Boolean(form.title.trim() || filled.title.trim()) &&
   !isSameValue(contentOf(settle(form, now)), contentOf(settle(filled, now)))
 
 // Who does it
