@@ -61,7 +61,8 @@ test('a slip of the back key takes no typed task away', async () => {
   equal(await nameField().inputValue(), 'Позвонить маме')
   await page.keyboard.press('Escape')
   await press('Не сохранять')
-  await dialog().waitFor({state: 'detached'})
+  // For a moment after the question, the sheet that leaves is no dialog.
+  await page.getByLabel('Название задачи').waitFor({state: 'detached'})
 })
 
 test('a swipe with the mouse opens the actions, not what it began on', async () => {
