@@ -9,6 +9,7 @@ import {taskEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
 import {pickerCard} from '../pickerCard'
 import type {RecurrenceMode, SimpleRecurrenceMode} from '../recurrenceUi'
+import {PickerRemoveButton, PickerTabs} from './PickerTabs'
 import {
   buildRecurringRule,
   formatYearlyDate,
@@ -92,29 +93,11 @@ export function RecurringPickerContent({
   }
   return (
     <View style={themed.card}>
-      <View accessibilityRole="tablist" style={themed.tabs}>
-        {tabs.map(tab => {
-          const active = tab.mode === mode
-          return (
-            <Pressable
-              key={tab.mode}
-              accessibilityRole="tab"
-              aria-selected={active}
-              hitSlop={{top: 6, bottom: 6}}
-              onPress={() => selectTab(tab.mode)}
-              style={({pressed}) => [
-                styles.tab,
-                active && themed.tabActive,
-                pressed && styles.pressed,
-              ]}
-            >
-              <Text numberOfLines={1} style={[themed.tabLabel, active && themed.tabLabelActive]}>
-                {t(tab.labelKey)}
-              </Text>
-            </Pressable>
-          )
-        })}
-      </View>
+      <PickerTabs
+        tabs={tabs.map(tab => ({value: tab.mode, label: t(tab.labelKey)}))}
+        active={mode}
+        onSelect={selectTab}
+      />
 
       {mode === 'weekly' ? (
         <View style={styles.weekdays}>
@@ -156,32 +139,20 @@ export function RecurringPickerContent({
       )}
 
       {value && (
-        <Pressable
-          accessibilityRole="button"
+        <PickerRemoveButton
+          label={recurring.clear}
           onPress={() => {
             setWeekdays([])
             onChange(null)
             onClose()
           }}
-          style={({pressed}) => [themed.footer, pressed && styles.pressed]}
-        >
-          <Text style={themed.clear}>{recurring.clear}</Text>
-        </Pressable>
+        />
       )}
     </View>
   )
 }
 
 const styles = StyleSheet.create({
-  tab: {
-    flex: 1,
-    minWidth: 0,
-    height: 32,
-    paddingHorizontal: 2,
-    borderRadius: 9,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
   weekdays: {flexDirection: 'row', gap: 4, paddingVertical: 4},
   pressed: {opacity: 0.7},
 })
@@ -189,16 +160,6 @@ const styles = StyleSheet.create({
 const pickerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {...pickerCard(colors), gap: 8},
-    tabs: {
-      flexDirection: 'row',
-      gap: 2,
-      padding: 3,
-      borderRadius: 12,
-      backgroundColor: colors.cream,
-    },
-    tabActive: {backgroundColor: colors.raisedFill},
-    tabLabel: {fontSize: 12, fontWeight: '500', color: colors.muted},
-    tabLabelActive: {color: colors.ink},
     weekday: {
       flex: 1,
       minWidth: 0,
@@ -219,13 +180,4 @@ const pickerStyles = (colors: ThemePalette) =>
       textAlign: 'center',
       color: colors.muted,
     },
-    footer: {
-      minHeight: 40,
-      marginBottom: -4,
-      alignItems: 'center',
-      justifyContent: 'center',
-      borderTopWidth: StyleSheet.hairlineWidth,
-      borderTopColor: colors.border,
-    },
-    clear: {fontSize: 13, fontWeight: '500', color: colors.rose},
   })

@@ -9,6 +9,7 @@ import {taskEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
 import {pickerCard} from '../pickerCard'
 import type {Reminder} from '../types'
+import {PickerRemoveButton, PickerTabs} from './PickerTabs'
 import {
   formatReminderValue,
   getRelativeTargetDate,
@@ -60,38 +61,21 @@ export function ReminderPickerContent({
     onChange(reminders)
     onClose()
   }
+  const tabs = TABS.filter(option => !relativeOnly || option.kind !== 'absolute').map(option => ({
+    value: option.kind,
+    label: t(option.labelKey),
+    disabled: option.kind === 'before' && !hasTimedDate,
+  }))
   return (
     <View style={themed.card}>
-      <View accessibilityRole="tablist" style={themed.tabs}>
-        {TABS.map(option => {
-          if (relativeOnly && option.kind === 'absolute') return null
-          const active = option.kind === kind
-          const disabled = option.kind === 'before' && !hasTimedDate
-          return (
-            <Pressable
-              key={option.kind}
-              accessibilityRole="tab"
-              aria-selected={active}
-              disabled={disabled}
-              hitSlop={{top: 6, bottom: 6}}
-              onPress={() => {
-                setTab(option.kind)
-                setAttempt(attempt + 1)
-              }}
-              style={({pressed}) => [
-                styles.tab,
-                active && themed.tabActive,
-                pressed && styles.pressed,
-                disabled && styles.disabled,
-              ]}
-            >
-              <Text numberOfLines={1} style={[themed.tabLabel, active && themed.tabLabelActive]}>
-                {t(option.labelKey)}
-              </Text>
-            </Pressable>
-          )
-        })}
-      </View>
+      <PickerTabs
+        tabs={tabs}
+        active={kind}
+        onSelect={chosen => {
+          setTab(chosen)
+          setAttempt(attempt + 1)
+        }}
+      />
 
       {current ? (
         <CurrentReminder
@@ -155,13 +139,7 @@ function CurrentReminder({reminder, onRemove}: {reminder: Reminder; onRemove: ()
         <Text style={themed.currentLabel}>{current}</Text>
         <Text style={themed.currentValue}>{formatReminderValue(reminder)}</Text>
       </View>
-      <Pressable
-        accessibilityRole="button"
-        onPress={onRemove}
-        style={({pressed}) => [themed.footer, pressed && styles.pressed]}
-      >
-        <Text style={themed.remove}>{remove}</Text>
-      </Pressable>
+      <PickerRemoveButton label={remove} onPress={onRemove} />
     </>
   )
 }
@@ -313,16 +291,6 @@ function RelativeReminder({kind, unit, onChangeUnit, isPossible, onSave}: Relati
 }
 
 const styles = StyleSheet.create({
-  tab: {
-    // The last label needs more than a third.
-    flexGrow: 1,
-    flexShrink: 1,
-    height: 32,
-    paddingHorizontal: 4,
-    borderRadius: 9,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
   presets: {flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', rowGap: 8},
   custom: {flexDirection: 'row', gap: 8},
   option: {minHeight: 38, paddingHorizontal: 12, justifyContent: 'center'},
@@ -333,16 +301,6 @@ const styles = StyleSheet.create({
 const pickerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {...pickerCard(colors), gap: 10},
-    tabs: {
-      flexDirection: 'row',
-      gap: 2,
-      padding: 3,
-      borderRadius: 12,
-      backgroundColor: colors.cream,
-    },
-    tabActive: {backgroundColor: colors.raisedFill},
-    tabLabel: {fontSize: 12, fontWeight: '500', color: colors.muted},
-    tabLabelActive: {color: colors.ink},
 
     preset: {
       width: 80,
@@ -400,13 +358,4 @@ const pickerStyles = (colors: ThemePalette) =>
     current: {padding: 12, gap: 4, borderRadius: 12, backgroundColor: colors.cream},
     currentLabel: {fontSize: 11, color: colors.muted},
     currentValue: {fontSize: 15, fontWeight: '500', color: colors.ink},
-    footer: {
-      minHeight: 40,
-      marginBottom: -4,
-      alignItems: 'center',
-      justifyContent: 'center',
-      borderTopWidth: StyleSheet.hairlineWidth,
-      borderTopColor: colors.border,
-    },
-    remove: {fontSize: 13, fontWeight: '500', color: colors.rose},
   })
