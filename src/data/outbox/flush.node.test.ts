@@ -46,6 +46,30 @@ async function startDevice() {
   return {world, device, core: device.store.core, outbox: device.store.core.modules.outbox}
 }
 
+test('a change that waited for an undo is not overtaken by a newer one', async () => {
+  const {world, device, core} = await startDevice()
+  await haveNote(world, device, 'Buy a boat')
+  const refuse = () =>
+    world.control.intercept({method: 'PUT', path: '/notes/*', status: 500, delayMs: 1000})
+  refuse()
+  changeNote(device, {title: 'Boat'})
+  await settle()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', status: 500, delayMs: 1000})
+  await device.data.createTask({title: 'Milk'})
+  changeNote(device, {title: 'Ship'})
+  await world.clock.advance(2000)
+  expect(device.outbox).toHaveLength(3)
+
+  await device.data.deleteNote('note-1')
+  world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 1000})
+  device.setAppState('active')
+  await settle()
+  core.modules.undo.undoPendingDelete()
+  await world.clock.advance(30_000)
+  expect(device.outbox).toEqual([])
+  expect(noteOnService(world).title).toBe('Ship')
+})
+
 describe('a note is never emptied by a change of something else', () => {
   test('its change waits while its delete can be undone', async () => {
     const {world, device, core} = await startDevice()

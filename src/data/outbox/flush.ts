@@ -412,8 +412,10 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         held.some(other => isSameRecord(other, item)) ||
         isWaiting(item, references)
       ) {
-        // Whatever builds on a record that doesn't exist yet has to wait with it.
+        // Whatever builds on a record that doesn't exist yet has to wait with it. What this one waits for
+        // may end before the turn of a newer change, which must not overtake it.
         if (item.operation === 'create') blockers.push(item)
+        else held.push(item)
         continue
       }
       modules.outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
