@@ -198,6 +198,22 @@ test('the late answer to a write does not hide what was changed or deleted elsew
   expect(titles(device.data.tasks)).toEqual(['Theirs'])
 })
 
+test('a note that is written into elsewhere right after its delete here is back', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const id = '7f0e7cf0-0000-4000-8000-000000000001'
+  world.request('PUT', `/notes/${id}`, {title: 'Plan', text: 'Boat'})
+  await settle()
+  await device.data.deleteNote(id)
+  world.control.intercept({method: 'DELETE', path: '/notes/*', delayMs: 1000})
+  world.control.withholdEvents({event: 'sync:event'})
+  await world.clock.advance(5500)
+  world.request('PUT', `/notes/${id}`, {title: 'Plan', text: 'Ship'})
+  await world.clock.advance(1000)
+  expect(device.data.notes).toMatchObject([{text: 'Ship'}])
+})
+
 test('an occurrence does not come back from a series that was deleted elsewhere', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()

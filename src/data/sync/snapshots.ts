@@ -19,6 +19,7 @@ import {
   replaceTaskInTaskTree,
 } from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
+import {isNotFoundError} from '../outbox/send'
 import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
 import {
   normalizeEventRecurrenceMetadata,
@@ -214,15 +215,34 @@ export function createSnapshots(core: StoreCore): Snapshots {
     return isWaiting || isUnconfirmedCreate(outbox, kind, payload, held)
   }
 
+  /** A change of a deleted note brings it back, and only the service knows which of the two came first. */
+  async function readRevivedNote(id: string, news: Fields) {
+    const isCurrent = core.guard()
+    try {
+      const payload = await core.modules.sender.readNote(id)
+      if (!isCurrent()) return
+      reported.add(`note:${id}`)
+      applyChanges([{entityType: 'note', entityId: id, payload}], null)
+    } catch (error) {
+      if (!isCurrent() || isNotFoundError(error)) return
+      waiting.push({entityType: 'note', entityId: id, payload: news})
+    }
+  }
+
   function putRecord(lists: Lists, kind: RecordKind, id: string, payload: Fields): Lists {
+    if (core.confirmed.isOutdated(kind, id, payload.updatedAt)) return lists
     const held = findIn(lists, kind, id)
-    const isLate =
-      core.confirmed.isOutdated(kind, id, payload.updatedAt) ||
-      // Deleted here, and the connection hasn't come to that yet.
-      (!held &&
-        !reported.has(`${kind}:${id}`) &&
-        core.confirmed.isDeletedSince(kind, id, connectionMark))
-    if (isLate) return lists
+    const isDeletedHere =
+      !held &&
+      !reported.has(`${kind}:${id}`) &&
+      core.confirmed.isDeletedSince(kind, id, connectionMark)
+    if (isDeletedHere) {
+      // Either the connection hasn't come to that yet, or somebody has written into the note since.
+      if (kind === 'note' && core.confirmed.versionOf(kind, id) !== payload.updatedAt) {
+        core.later(0, () => void readRevivedNote(id, payload))
+      }
+      return lists
+    }
 
     const now = core.nowIso()
     const {outbox, localSeriesTombstones} = core.get()
