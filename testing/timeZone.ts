@@ -1,17 +1,25 @@
 import vm from 'node:vm'
 
 /**
- * Runs a check as on a device in that zone. The test's own `process.env` is a copy that dates take
- * no notice of, so the zone is set on the real one.
+ * Takes the device to that zone; the result takes it back. The test's own `process.env` is a copy that
+ * dates take no notice of, so the zone is set on the real one.
  */
-export function inTimeZone<Result>(zone: string, run: () => Result): Result {
+export function travelTo(zone: string): () => void {
   const {env} = vm.runInThisContext('process') as NodeJS.Process
   const before = env.TZ
   env.TZ = zone
+  return () => {
+    if (before === undefined) delete env.TZ
+    else env.TZ = before
+  }
+}
+
+/** Runs a check as on a device in that zone. */
+export function inTimeZone<Result>(zone: string, run: () => Result): Result {
+  const goBack = travelTo(zone)
   try {
     return run()
   } finally {
-    if (before === undefined) delete env.TZ
-    else env.TZ = before
+    goBack()
   }
 }

@@ -59,6 +59,12 @@ export function createEventOperations(core: StoreCore): EventOperations {
     getSeriesId: getEventSeriesId,
     getRule: getEventRecurringValue,
     getIdentity: getEventIdentity,
+    getStart({date, start, allDay}) {
+      if (!date) return null
+      const moment = new Date(normalizeEventDateForApi(date, start, core.now()))
+      if (allDay) moment.setHours(0, 0, 0, 0)
+      return moment
+    },
     retag: retagLocalEventSeriesOccurrences,
     buildExclusionPatch: buildEventSeriesExclusionPatch,
     mapOverview: mapOverviewEvents,
@@ -311,7 +317,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
         const seriesId = await repeats.confirmSeries(givenSeriesId, input)
         const change = core.ids.resolveIn(withoutAbsent(input))
         const rule = repeats.leaveOutDeleted(seriesId, recurring)
-        const body = buildEventSeriesPatchPayload(change, rule)
+        const body = repeats.inSeriesZone(change, buildEventSeriesPatchPayload(change, rule))
         return sendNow(core, 'PATCH', getEventSeriesPatchPath(seriesId), body)
       })
       await core.modules.refresh.refreshEvents()

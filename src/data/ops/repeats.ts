@@ -8,8 +8,10 @@ import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/s
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {readVirtualId} from '../recurrence/expand'
 import {seriesPath, workspaceIdOf} from '../recurrence/payloads'
-import {normalizeInstant} from '../recurrence/time'
+import {normalizeSeriesRrule} from '../recurrence/rules'
+import {normalizeInstant, readMoment} from '../recurrence/time'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
+import {fromDeviceDays, toDeviceDays} from '../recurrence/zones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
 import {insertAt} from './deletes'
@@ -23,6 +25,8 @@ export interface RepeatingKind<Item extends Task | CalendarEvent> {
   getSeriesId: (item: Item) => string | null
   getRule: (item: Item) => RecurringRule | null
   getIdentity: (item: Item) => string
+  /** When it begins, or the device's midnight before it for one without a clock time. */
+  getStart: (item: Partial<Item>) => Date | null
   /** The occurrences made here, as those of the series that the service has confirmed. */
   retag: (items: readonly Item[], from: string, to: string, rule: RecurringRule) => Item[]
   buildExclusionPatch: (item: Item, occurrenceAt: string) => object | null
@@ -52,6 +56,14 @@ export interface Repeats<Item> {
   putOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
   /** The rule without the occurrences deleted here, which the caller's copy may not know of yet. */
   leaveOutDeleted: (seriesId: string, rule: RecurringRule) => RecurringRule
+  /**
+   * The body of a change to the whole series, which an editor made from one occurrence and on the
+   * device's clock, with the rule as the series has to keep it in its own zone.
+   */
+  inSeriesZone: <Body extends {recurrence: Required<RecurringRule>}>(
+    change: Partial<Item>,
+    body: Body,
+  ) => Body
   deleteOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
   deleteSeries: (item: Item, seriesId: string) => void
 }
@@ -66,6 +78,15 @@ interface Removed<Item> {
   isLeftOut?: boolean
   /** The service's time from which on the series leaves it out. */
   leftOutAt?: string
+}
+
+/** Editors show an occurrence of an earlier day today, at the same clock time. */
+function isLeftAlone(start: Date, shown: Date | null, now: Date): boolean {
+  if (!shown) return false
+  const today = new Date(shown)
+  today.setFullYear(now.getFullYear(), now.getMonth(), now.getDate())
+  const expected = shown < today ? [shown, today] : [shown]
+  return expected.some(moment => moment.getTime() === start.getTime())
 }
 
 export function createRepeats<Item extends Task | CalendarEvent>(
@@ -90,6 +111,16 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     core.ids.resolve(getSeriesId(item)) === core.ids.resolve(seriesId)
   const isOccurrence = (item: Item, seriesId: string, occurrenceAt: string) =>
     isOfSeries(item, seriesId) && normalizeInstant(item.occurrenceAt) === occurrenceAt
+
+  function find(id: string): Item | undefined {
+    const state = core.get()
+    const items = itemsOf(state)
+    const found = traits.findIn(items, id) ?? traits.findIn(shownIn(state.todayOverview), id)
+    const named = found ? null : readVirtualId(id)
+    if (!named) return found
+    const isNamed = (item: Item) => isOccurrence(item, named.seriesId, named.occurrenceAt)
+    return items.find(isNamed) ?? shownIn(state.todayOverview).find(isNamed)
+  }
 
   const remove = (isGone: (item: Item) => boolean) => {
     const keep = (items: Item[]) => items.filter(item => !isGone(item))
@@ -124,6 +155,23 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     return instants.length > 0
       ? {...rule, exDates: [...new Set([...(rule.exDates ?? []), ...instants])]}
       : rule
+  }
+
+  const inSeriesZone: Repeats<Item>['inSeriesZone'] = (change, body) => {
+    const {recurrence} = body
+    const start = traits.getStart(change)
+    const item = change.id ? find(change.id) : undefined
+    const rule = item && getRule(item)
+    if (rule?.timezone === recurrence.timezone) {
+      const rrule = normalizeSeriesRrule(rule.rrule)
+      const shown = toDeviceDays({...rule, rrule}, readMoment(item!.occurrenceAt))
+      const isSameRule = [rrule, shown.rrule].includes(recurrence.rrule)
+      const isSameStart = !start || isLeftAlone(start, traits.getStart(item!), new Date(core.now()))
+      // Else the series would lose what lies before this occurrence, and count anew from here.
+      if (isSameRule && isSameStart)
+        return {...body, recurrence: {...recurrence, rrule, dtstart: rule.dtstart}}
+    }
+    return start ? {...body, recurrence: fromDeviceDays(recurrence, start)} : body
   }
 
   async function confirmSeries(seriesId: string, change: Partial<Task | CalendarEvent> = {}) {
@@ -218,15 +266,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   }
 
   return {
-    find(id) {
-      const state = core.get()
-      const items = itemsOf(state)
-      const found = traits.findIn(items, id) ?? traits.findIn(shownIn(state.todayOverview), id)
-      const named = found ? null : readVirtualId(id)
-      if (!named) return found
-      const isNamed = (item: Item) => isOccurrence(item, named.seriesId, named.occurrenceAt)
-      return items.find(isNamed) ?? shownIn(state.todayOverview).find(isNamed)
-    },
+    find,
 
     putOccurrence(item, seriesId, occurrenceAt) {
       // Another device's later change has arrived before this answer.
@@ -257,6 +297,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
 
     confirmSeries,
     leaveOutDeleted,
+    inSeriesZone,
 
     inTurn,
 

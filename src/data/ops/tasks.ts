@@ -164,6 +164,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
     getSeriesId: getTaskSeriesId,
     getRule: getTaskRecurringValue,
     getIdentity: getTaskIdentity,
+    getStart: task => readMoment(task.scheduledAt ?? task.deadline),
     retag: retagLocalTaskSeriesOccurrences,
     buildExclusionPatch: buildTaskSeriesExclusionPatch,
     mapOverview: mapOverviewTasks,
@@ -515,10 +516,11 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       const reply = await repeats.inTurn(givenSeriesId, async () => {
         const seriesId = await repeats.confirmSeries(givenSeriesId, input)
-        const change = asSeriesInput(core.ids.resolveIn(readInput(input)))
+        const change = core.ids.resolveIn(readInput(input))
         const rule = repeats.leaveOutDeleted(seriesId, recurring)
-        const body = buildTaskSeriesPatchPayload(change, rule)
-        return sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), body)
+        const body = buildTaskSeriesPatchPayload(asSeriesInput(change), rule)
+        const sent = repeats.inSeriesZone(change, body)
+        return sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), sent)
       })
       await core.modules.refresh.refreshTasks()
       return reply

@@ -7,6 +7,7 @@ import type {
   Task,
 } from '@/data/types'
 import {isLocalDateInput, localMoment, normalizeInstant, readMoment} from './time'
+import {wallTimeIn} from './zones'
 
 export {isLocalDateInput}
 
@@ -33,35 +34,12 @@ export const isSimpleRecurrenceFrequency = (value: unknown): value is SimpleRecu
 
 // Simple repeats
 
-// Making a formatter is the costly part, and an account has few zones.
-const zoneCalendars = new Map<string, Intl.DateTimeFormat>()
-
-function dateInZone(moment: Date, timezone: string): string | null {
-  try {
-    let calendar = zoneCalendars.get(timezone)
-    if (!calendar) {
-      calendar = new Intl.DateTimeFormat('en-US', {
-        timeZone: timezone,
-        year: 'numeric',
-        month: '2-digit',
-        day: '2-digit',
-      })
-      zoneCalendars.set(timezone, calendar)
-    }
-    const parts = new Map(calendar.formatToParts(moment).map(part => [part.type, part.value]))
-    return `${parts.get('year')?.padStart(4, '0')}-${parts.get('month')}-${parts.get('day')}`
-  } catch {
-    // The zone database doesn't know the zone.
-    return null
-  }
-}
-
 /** The last day as a local date: a timestamp counts as the day that it is in that zone. */
 export function normalizeSimpleRecurrenceUntil(until: unknown, timezone: string): string | null {
   if (typeof until !== 'string' || until === '') return null
   if (isLocalDateInput(until)) return until
   const moment = readMoment(until)
-  return moment && dateInZone(moment, timezone)
+  return (moment && wallTimeIn(timezone, moment)?.slice(0, 'YYYY-MM-DD'.length)) ?? null
 }
 
 export function normalizeSimpleRecurrence(value: unknown): SimpleRecurrence | null {

@@ -9,6 +9,7 @@ import {
   isValidRecurring,
   simpleRecurrenceUntilToDate,
 } from '@/data/recurrence/rules'
+import {toDeviceDays} from '@/data/recurrence/zones'
 import {
   type AiAgent,
   type RecurringRule,
@@ -164,6 +165,12 @@ function settle(form: TaskForm, now: Date): TaskForm {
 
 // Filling
 
+/** Whoever speaks of a repeat means the clock and the calendar at hand. */
+const onDeviceClock = (rule: RecurringRule): RecurringRule => ({
+  ...rule,
+  timezone: getDeviceTimeZone(),
+})
+
 export function fillTaskForm(
   {task, parentTask, defaultScheduledAt, defaultScheduledHasTime}: TaskFormSource,
   now: Date,
@@ -171,6 +178,7 @@ export function fillTaskForm(
   const isNew = !getSavedTask(task)
   const fields = (task ?? {}) as Partial<Task>
   const agentId = fields.assigneeAgentId ?? fields.assigneeAgent?.id ?? null
+  const rule = getTaskRecurringValue(fields)
   return settle(
     {
       title: fields.title ?? '',
@@ -186,7 +194,8 @@ export function fillTaskForm(
       areStoredRemindersKnown: isNew || Boolean(fields.reminders),
       chosenReminderKinds: [],
       simpleRecurrence: getTaskSimpleRecurrenceValue(fields),
-      recurring: getTaskRecurringValue(fields),
+      recurring:
+        rule && (isNew ? onDeviceClock(rule) : toDeviceDays(rule, safeDate(fields.occurrenceAt))),
       isWholeSeries: false,
       workspaceId:
         fields.workspaceId ??
@@ -418,7 +427,7 @@ function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskFor
     next.chosenReminderKinds = REMINDER_KINDS
   }
   if ('recurring' in fields) {
-    const rule = isValidRecurring(fields.recurring) ? fields.recurring : null
+    const rule = isValidRecurring(fields.recurring) ? onDeviceClock(fields.recurring) : null
     if (form.simpleRecurrence) {
       next.simpleRecurrence = getSimpleTaskRecurrenceFromRecurring(rule)
       next.recurring = null

@@ -1,0 +1,122 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {travelTo} from '../../../testing/timeZone'
+import {toDeviceDays} from '@/data/recurrence/zones'
+import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
+import {toLocalDateInput} from '@/i18n/dates'
+import {buildRecurringRule} from '../pickers/repeatRules'
+import {buildTaskPayload, fillTaskForm, type TaskFormAction, taskFormReducer} from './form'
+import {toTaskChange} from './taskChange'
+
+/** Whole series that are changed on a device in another zone than theirs. */
+
+type Kind = 'tasks' | 'events'
+type Record = Task & CalendarEvent
+
+let goBack = () => {}
+afterEach(() => goBack())
+
+/** Monday 10 March 2025, 09:00 UTC; clocks change in Europe on the 30th. */
+const NOW = Date.parse('2025-03-10T09:00:00Z')
+
+async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) {
+  goBack = travelTo(zone)
+  const world = createStoreWorld()
+  await world.clock.advance(NOW - world.clock.now())
+  const times = kind === 'tasks' ? {scheduledHasTime: true} : {start: '10:00', end: '11:00'}
+  const body = {title: 'Swim', ...times, recurrence: {exDates: [], ...recurrence}}
+  const {id} = world.request<{id: string}>('POST', `/${kind}/series`, body)
+  const device = world.addDevice()
+  await device.start()
+  await world.clock.advance(1000)
+  const list = () =>
+    world.request<Record[]>(
+      'GET',
+      `/${kind}/series/occurrences?from=2025-02-01T00:00:00Z&to=2025-05-20T00:00:00Z`,
+    )
+  const instants = () => list().map(({occurrenceAt}) => occurrenceAt!)
+  const open = (at: string) =>
+    (device.data[kind] as Record[]).find(({occurrenceAt}) => occurrenceAt === at)!
+
+  /** What the editor of that kind hands out for "Whole series". */
+  async function save(occurrence: Record, change: {start?: Date; rule?: RecurringRule} = {}) {
+    const now = new Date(world.clock.now())
+    if (kind === 'tasks') {
+      const actions: TaskFormAction[] = [{type: 'change', fields: {title: 'Row'}}]
+      const {start, rule} = change
+      if (start) actions.push({type: 'date', target: 'scheduled', date: start, hasTime: true})
+      if (rule) actions.push({type: 'rule', rule})
+      const form = actions.reduce(
+        (current, action) => taskFormReducer(current, {...action, now}),
+        fillTaskForm({task: occurrence}, now),
+      )
+      const context = {task: occurrence, workspace: null, assignee: null, assigneeAgent: null}
+      const payload = buildTaskPayload(form, context, now)
+      return device.data.updateTaskSeries(id, toTaskChange(payload), payload.recurring!)
+    }
+    const shown = new Date(occurrence.occurrenceAt!)
+    const start = change.start ?? shown
+    if (start < now) start.setFullYear(now.getFullYear(), now.getMonth(), now.getDate())
+    const clock = start.toTimeString().slice(0, 5)
+    const event = {id: occurrence.id, title: 'Row', start: clock, end: clock, allDay: false}
+    const rule = change.rule ?? toDeviceDays(occurrence.recurring!, shown)
+    const date = start as unknown as string
+    return device.data.updateEventSeries(id, {...event, date}, rule)
+  }
+  return {instants, list, open, save}
+}
+
+const kinds: Kind[] = ['tasks', 'events']
+const deviceZones = ['Europe/Berlin', 'America/Los_Angeles', 'Asia/Tokyo']
+const ruleZones = ['UTC', 'Europe/Berlin', 'America/New_York', 'Pacific/Auckland']
+const rules = [
+  ['FREQ=DAILY;COUNT=40', '2025-02-20T23:30:00'],
+  ['FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,TH', '2025-02-20T00:15:00'],
+  ['FREQ=WEEKLY', '2025-02-20T12:00:00'],
+  ['FREQ=MONTHLY;BYMONTHDAY=20', '2025-02-20T23:45:00'],
+] as const
+
+const table = kinds.flatMap(kind =>
+  deviceZones.flatMap(zone => ruleZones.map(timezone => [kind, zone, timezone] as const)),
+)
+
+test.each(table)('%s seen in %s keep their instants in %s under another title', async (...at) => {
+  const [kind, zone, timezone] = at
+  for (const [rrule, dtstart] of rules) {
+    const series = await startSeries(kind, zone, {rrule, dtstart, timezone})
+    const before = series.instants()
+    // One that has passed, which the editor shows today, and one after the clock change.
+    for (const occurrence of [before[0]!, before.findLast(instant => instant < '2025-05')!]) {
+      await series.save(series.open(occurrence))
+      expect(series.instants()).toEqual(before)
+      expect(series.list().at(-1)!.title).toBe('Row')
+    }
+    goBack()
+  }
+})
+
+test.each(table)('%s moved in %s to another hour start then, in %s', async (...at) => {
+  const [kind, zone, timezone] = at
+  for (const hour of [0, 12, 23]) {
+    const rrule = 'FREQ=WEEKLY;BYDAY=WE'
+    const series = await startSeries(kind, zone, {rrule, dtstart: '2025-02-19T08:00:00', timezone})
+    const occurrence = series.open(series.instants().find(instant => instant > '2025-04-08')!)
+    const start = new Date(occurrence.occurrenceAt!)
+    start.setHours(hour, 30)
+    await series.save(occurrence, {start})
+    const weekly = [0, 7, 14].map(days => new Date(start.getTime() + days * 86_400_000))
+    expect(series.instants().slice(0, 3)).toEqual(weekly.map(date => date.toISOString()))
+    expect(series.list()[0]!.recurring!.timezone).toBe(timezone)
+    goBack()
+  }
+})
+
+test.each(kinds)('%s with a new rule follow the clock of the device', async kind => {
+  const rule = {rrule: 'FREQ=DAILY', dtstart: '2025-03-01T08:00:00', timezone: 'UTC'}
+  const series = await startSeries(kind, 'Europe/Berlin', rule)
+  const occurrence = series.open('2025-03-12T08:00:00.000Z')
+  const start = new Date(occurrence.occurrenceAt!)
+  await series.save(occurrence, {rule: buildRecurringRule('weekly', start, [2])})
+  const shown = series.list().map(({occurrenceAt}) => new Date(occurrenceAt!))
+  expect(shown.slice(0, 2).map(toLocalDateInput)).toEqual(['2025-03-12', '2025-03-19'])
+  expect(new Set(shown.map(date => date.getHours()))).toEqual(new Set([9]))
+})
