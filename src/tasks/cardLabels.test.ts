@@ -28,6 +28,14 @@ test.each<[string, Partial<Task>, string | undefined]>([
     'Once a year',
   ],
   ['days of the week', {recurring: rule('FREQ=WEEKLY;BYDAY=MO, WE,FR')}, 'Mo, We, Fr'],
+  [
+    'days of another zone, whose evening is the next day here',
+    {
+      recurring: {...rule('FREQ=WEEKLY;BYDAY=SU,WE'), timezone: 'America/New_York'},
+      occurrenceAt: '2025-03-13T01:00:00.000Z',
+    },
+    'Mo, Th',
+  ],
   ['a week without days', {recurring: rule('FREQ=WEEKLY')}, 'Once a week'],
   ['only an ordinal day', {recurring: rule('FREQ=WEEKLY;BYDAY=2TU')}, 'Once a week'],
   ['small letters', {recurring: rule('freq=daily')}, 'Every day'],

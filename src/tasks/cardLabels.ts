@@ -1,5 +1,6 @@
 import {safeDate, startOfDay} from '@/calendar/dates'
 import {getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
+import {toDeviceDays} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'
 import {taskMetaCopy} from './copy'
 
@@ -18,7 +19,10 @@ export const getTaskSubtaskCount = (task: Pick<Task, 'subtasks'>): number =>
 
 // Repeats
 
-type RepeatFields = Pick<Task, 'simpleRecurrence' | 'recurring' | 'series' | 'seriesId'>
+type RepeatFields = Pick<
+  Task,
+  'simpleRecurrence' | 'recurring' | 'series' | 'seriesId' | 'occurrenceAt'
+>
 
 /** The value of one part of a rule in capitals; empty when the rule doesn't have it. */
 const rulePart = (rule: string, name: 'FREQ' | 'BYDAY') =>
@@ -36,13 +40,16 @@ function weekdaysLabel(rule: string): string {
 export function getTaskRecurrenceLabel(task: Partial<RepeatFields>): string | undefined {
   const simple = getTaskSimpleRecurrenceValue(task)
   if (simple) return taskMetaCopy[simple.frequency]
-  const rule = [task.recurring, task.series].flat().find(isValidRecurring)?.rrule.toUpperCase()
-  if (rule === undefined) return task.seriesId ? taskMetaCopy.repeat : undefined
+  const recurring = [task.recurring, task.series].flat().find(isValidRecurring)
+  if (!recurring) return task.seriesId ? taskMetaCopy.repeat : undefined
+  const rule = recurring.rrule.toUpperCase()
   switch (rulePart(rule, 'FREQ')) {
     case 'DAILY':
       return taskMetaCopy.daily
     case 'WEEKLY':
-      return weekdaysLabel(rule)
+      return weekdaysLabel(
+        toDeviceDays({...recurring, rrule: rule}, safeDate(task.occurrenceAt)).rrule,
+      )
     case 'MONTHLY':
       return taskMetaCopy.monthly
     case 'YEARLY':

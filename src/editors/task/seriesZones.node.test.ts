@@ -1,5 +1,6 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {travelTo} from '../../../testing/timeZone'
+import {startOfDay} from '@/calendar/dates'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
@@ -37,6 +38,9 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
   const open = (at: string) =>
     (device.data[kind] as Record[]).find(({occurrenceAt}) => occurrenceAt === at)!
 
+  const update = (event: Partial<CalendarEvent>, rule: RecurringRule) =>
+    device.data.updateEventSeries(id, event, rule)
+
   /** What the editor of that kind hands out for "Whole series". */
   async function save(occurrence: Record, change: {start?: Date; rule?: RecurringRule} = {}) {
     const now = new Date(world.clock.now())
@@ -59,10 +63,9 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
     const clock = start.toTimeString().slice(0, 5)
     const event = {id: occurrence.id, title: 'Row', start: clock, end: clock, allDay: false}
     const rule = change.rule ?? toDeviceDays(occurrence.recurring!, shown)
-    const date = start as unknown as string
-    return device.data.updateEventSeries(id, {...event, date}, rule)
+    return update({...event, date: toLocalDateInput(start)}, rule)
   }
-  return {instants, list, open, save}
+  return {instants, list, open, save, update}
 }
 
 const kinds: Kind[] = ['tasks', 'events']
@@ -109,6 +112,40 @@ test.each(table)('%s moved in %s to another hour start then, in %s', async (...a
     goBack()
   }
 })
+
+test('a date near midnight takes the day of a monthly rule along', async () => {
+  const rule = {rrule: 'FREQ=MONTHLY;BYMONTHDAY=12', dtstart: '2025-03-12T23:30:00'}
+  const series = await startSeries('tasks', 'Europe/Berlin', {...rule, timezone: 'UTC'})
+  const start = new Date(2025, 3, 20, 0, 45)
+  await series.save(series.open('2025-04-12T23:30:00.000Z'), {start})
+  expect(series.instants()).toEqual(['2025-04-19T22:45:00.000Z', '2025-05-19T22:45:00.000Z'])
+})
+
+test.each(['America/Los_Angeles', 'Asia/Tokyo'])(
+  'whole days that are moved in %s stand on the day that was chosen',
+  async zone => {
+    const rule = {rrule: 'FREQ=WEEKLY;BYDAY=WE', dtstart: '2025-03-12', timezone: 'Europe/Berlin'}
+    for (const isText of [true, false]) {
+      const series = await startSeries('events', zone, rule)
+      const before = series.instants()
+      const {id, recurring, occurrenceAt} = series.open(before[4]!)
+      const day = startOfDay(new Date(occurrenceAt!))
+      const save = () => {
+        const date = isText ? toLocalDateInput(day) : (day as unknown as string)
+        const event = {id, date, start: '--:--', end: '--:--', allDay: true}
+        return series.update(event, toDeviceDays(recurring!, new Date(occurrenceAt!)))
+      }
+      await save()
+      expect(series.instants()).toEqual(before)
+      day.setDate(day.getDate() + 7)
+      await save()
+      const shown = series.instants().map(instant => toLocalDateInput(new Date(instant)))
+      expect(shown.slice(0, 1)).toEqual([toLocalDateInput(day)])
+      expect(shown).toHaveLength(5)
+      goBack()
+    }
+  },
+)
 
 test.each(kinds)('%s with a new rule follow the clock of the device', async kind => {
   const rule = {rrule: 'FREQ=DAILY', dtstart: '2025-03-01T08:00:00', timezone: 'UTC'}
