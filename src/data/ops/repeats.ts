@@ -8,10 +8,9 @@ import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/s
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {readVirtualId} from '../recurrence/expand'
 import {seriesPath, workspaceIdOf} from '../recurrence/payloads'
-import {normalizeSeriesRrule} from '../recurrence/rules'
-import {normalizeInstant, readMoment} from '../recurrence/time'
+import {normalizeInstant} from '../recurrence/time'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
-import {fromDeviceDays, toDeviceDays} from '../recurrence/zones'
+import {fromDeviceDays} from '../recurrence/zones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
 import {insertAt} from './deletes'
@@ -78,15 +77,6 @@ interface Removed<Item> {
   isLeftOut?: boolean
   /** The service's time from which on the series leaves it out. */
   leftOutAt?: string
-}
-
-/** Editors show an occurrence of an earlier day today, at the same clock time. */
-function isLeftAlone(start: Date, shown: Date | null, now: Date): boolean {
-  if (!shown) return false
-  const today = new Date(shown)
-  today.setFullYear(now.getFullYear(), now.getMonth(), now.getDate())
-  const expected = shown < today ? [shown, today] : [shown]
-  return expected.some(moment => moment.getTime() === start.getTime())
 }
 
 export function createRepeats<Item extends Task | CalendarEvent>(
@@ -158,20 +148,8 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   }
 
   const inSeriesZone: Repeats<Item>['inSeriesZone'] = (change, body) => {
-    const {recurrence} = body
     const start = traits.getStart(change)
-    const item = change.id ? find(change.id) : undefined
-    const rule = item && getRule(item)
-    if (rule?.timezone === recurrence.timezone) {
-      const rrule = normalizeSeriesRrule(rule.rrule)
-      const shown = toDeviceDays({...rule, rrule}, readMoment(item!.occurrenceAt))
-      const isSameRule = [rrule, shown.rrule].includes(recurrence.rrule)
-      const isSameStart = !start || isLeftAlone(start, traits.getStart(item!), new Date(core.now()))
-      // Else the series would lose what lies before this occurrence, and count anew from here.
-      if (isSameRule && isSameStart)
-        return {...body, recurrence: {...recurrence, rrule, dtstart: rule.dtstart}}
-    }
-    return start ? {...body, recurrence: fromDeviceDays(recurrence, start)} : body
+    return start ? {...body, recurrence: fromDeviceDays(body.recurrence, start)} : body
   }
 
   async function confirmSeries(seriesId: string, change: Partial<Task | CalendarEvent> = {}) {
