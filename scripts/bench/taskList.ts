@@ -70,29 +70,32 @@ interface Answer {
 
 /** From the press, by the event's own time, to the frame that shows its answer. */
 async function answerTime(page: Page, target: Locator, answer: Answer): Promise<number> {
-  const painted = page.evaluate(
-    ({selector, isGone = false}) =>
-      new Promise<number>(resolve => {
-        addEventListener(
-          'pointerup',
-          event => {
-            const look = () => {
-              if ((document.querySelector(selector) === null) !== isGone)
-                return void requestAnimationFrame(look)
-              // The message comes after the frame in which the answer stood has been painted.
-              const channel = new MessageChannel()
-              channel.port1.onmessage = () => resolve(performance.now() - event.timeStamp)
-              channel.port2.postMessage(null)
-            }
-            requestAnimationFrame(look)
-          },
-          {once: true, capture: true},
-        )
-      }),
-    answer,
-  )
-  await target.click()
-  return painted
+  await target.hover()
+  // Listens before the press is sent: a press overtakes everything else that the page is told.
+  const painted = await page.evaluateHandle(({selector, isGone = false}) => {
+    const time = new Promise<number>(resolve => {
+      addEventListener(
+        'pointerup',
+        event => {
+          const look = () => {
+            if ((document.querySelector(selector) === null) !== isGone)
+              return void requestAnimationFrame(look)
+            // The message comes after the frame in which the answer stood has been painted.
+            const channel = new MessageChannel()
+            channel.port1.onmessage = () => resolve(performance.now() - event.timeStamp)
+            channel.port2.postMessage(null)
+          }
+          requestAnimationFrame(look)
+        },
+        {once: true, capture: true},
+      )
+    })
+    return {time}
+  }, answer)
+  // A click on the locator would also check in the page what it hits, and be measured with it.
+  await page.mouse.down()
+  await page.mouse.up()
+  return painted.evaluate(({time}) => time)
 }
 
 export async function benchTaskList() {
@@ -119,7 +122,7 @@ export async function benchTaskList() {
     const times: Record<string, number[]> = {'a tick': [], 'a tab switch': [], 'an opened task': []}
     for (let round = 0; round < ROUNDS; round++) {
       const tabs = page.getByRole('tab', {name: /^(Сегодня|Предстоящие|Все): /})
-      const tab = tabs.nth(round % 2)
+      const tab = tabs.nth((round + 1) % 2)
       const name = await tab.getAttribute('aria-label')
       times['a tab switch']!.push(
         await answerTime(page, tab, {selector: `[aria-label="${name}"][aria-selected="true"]`}),
