@@ -20,6 +20,9 @@ export interface CreateFlowsContextValue extends CreateFlowsState {
 
 const CreateFlowsContext = createContext<CreateFlowsContextValue | null>(null)
 
+const isPartOf = (state: CreateFlowsState, patch: Partial<CreateFlowsState>) =>
+  (Object.keys(patch) as (keyof CreateFlowsState)[]).every(name => state[name] === patch[name])
+
 /** The create surfaces that any screen can open. */
 export function CreateFlowsProvider({children}: {children: ReactNode}) {
   const [state, setState] = useState<CreateFlowsState>({
@@ -30,7 +33,8 @@ export function CreateFlowsProvider({children}: {children: ReactNode}) {
   })
   // Effects of many screens depend on these, so they stay the same functions.
   const [operations] = useState(() => {
-    const change = (patch: Partial<CreateFlowsState>) => setState(now => ({...now, ...patch}))
+    const change = (patch: Partial<CreateFlowsState>) =>
+      setState(now => (isPartOf(now, patch) ? now : {...now, ...patch}))
     return {
       openQuickCreate: (flow: QuickCreateFlow = 'capture') =>
         change({quickCreateFlow: flow, quickCreateVisible: true}),
