@@ -8,6 +8,7 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated'
+import {takeFocus} from '@/ui/holdFocus'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {TextInput} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -56,7 +57,9 @@ function PresentPanel({
   onOpenAiSearch,
 }: TaskSearchPanelProps) {
   const colors = useColors()
+  const panel = useRef<ComponentRef<typeof View>>(null)
   const field = useRef<ComponentRef<typeof TextInput>>(null)
+  const returnFocus = useRef(() => {})
   const {style, measure} = useGrowth(isOpen)
   const isEmpty = text.trim() === ''
   const leave = useLeaving(isOpen, onClose)
@@ -66,12 +69,20 @@ function PresentPanel({
       field.current?.blur()
       return
     }
+    if (panel.current) returnFocus.current = takeFocus(panel.current)
     const focusing = setTimeout(() => field.current?.focus(), FOCUSED_AFTER_MS)
     return () => clearTimeout(focusing)
   }, [isOpen])
 
+  /** Whoever goes on by keyboard goes on from the button that opened the panel. */
+  const leaveBy = (close: () => void) => () => {
+    close()
+    returnFocus.current()
+  }
   return (
     <Animated.View
+      ref={panel}
+      tabIndex={-1}
       onLayout={event => measure(event.nativeEvent.layout.width)}
       style={[styles.panel, {backgroundColor: colors.background}, style]}
     >
@@ -102,7 +113,7 @@ function PresentPanel({
             if (isEmpty) leave.start()
           }}
           onKeyPress={({nativeEvent}) => {
-            if (nativeEvent.key === 'Escape' && isEmpty) onClose()
+            if (nativeEvent.key === 'Escape' && isEmpty) leaveBy(onClose)()
           }}
           style={[styles.input, {color: colors.ink}]}
         />
@@ -115,7 +126,7 @@ function PresentPanel({
         >
           <AIIcon size={32} />
         </Pressable>
-        <SearchCloseButton onPress={onClear} />
+        <SearchCloseButton onPress={leaveBy(onClear)} />
       </View>
     </Animated.View>
   )
@@ -175,7 +186,15 @@ function useLeaving(isOpen: boolean, onLeft: () => void) {
 }
 
 const styles = StyleSheet.create({
-  panel: {position: 'absolute', inset: 0, paddingTop: 4, zIndex: 2, pointerEvents: 'box-none'},
+  panel: {
+    position: 'absolute',
+    inset: 0,
+    paddingTop: 4,
+    zIndex: 2,
+    pointerEvents: 'box-none',
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   field: {
     height: 44,
     paddingLeft: 14,

@@ -28,6 +28,10 @@ const WIDTHS: Readonly<Record<TaskTab, number>> = {
   completed: 0.44,
 }
 
+/** The first tab is made for a short word and count; "Todas" or thousands of tasks need more room. */
+const widthOf = (tab: TaskTab, label: string, count: number) =>
+  tab === 'all' ? Math.max(WIDTHS.all, 0.125 * `${label}${count}`.length) : WIDTHS[tab]
+
 const SPRING = {damping: 17, mass: 0.78, stiffness: 285, overshootClamping: false}
 const PUSH = {duration: 50, easing: Easing.bezier(0.22, 1, 0.36, 1)}
 const RELEASE = {duration: 260, easing: Easing.bezier(0.16, 1, 0.3, 1)}
@@ -155,7 +159,7 @@ function TasksHeaderTab({
       aria-selected={active}
       onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
       onPress={() => onSelect(value)}
-      style={[themed.tab, {flexGrow: WIDTHS[value]}]}
+      style={[themed.tab, {flexGrow: widthOf(value, label, count)}]}
     >
       {value === 'completed' ? (
         <View style={[themed.box, active && themed.activeBox]}>
