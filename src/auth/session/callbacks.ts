@@ -62,7 +62,7 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
   const refusalText = (error: string) =>
     lastProvider === null || lastProvider === 'telegram'
       ? systemCopy.auth.telegramCallbackFailed(error)
-      : systemCopy.auth.loginFinishFailed
+      : systemCopy.auth.providerCallbackFailed(error)
 
   async function wasStartedHere(): Promise<boolean> {
     const startedAt = Number(await storage.keyValueStore.getItem(KEYS.providerSignInStarted))

@@ -393,7 +393,7 @@ test.each([
 })
 
 test.each([
-  ['google', 'Could not complete sign-in'],
+  ['google', 'Could not complete sign-in (access_denied)'],
   ['telegram', 'Telegram: sign-in did not complete after authorization (access_denied)'],
 ] as const)(
   'a sign-in refused on the page of %s names no other provider',

@@ -27,6 +27,7 @@ export const en: CopyShape<typeof ru> = {
     telegramStartFailed: withDetail('Telegram: could not get the sign-in URL'),
     telegramAuthorizationFailed: withDetail('Telegram: could not open authorization'),
     telegramCallbackFailed: withDetail('Telegram: sign-in did not complete after authorization'),
+    providerCallbackFailed: withDetail('Could not complete sign-in'),
     telegramCallbackMissing: 'Telegram did not return a sign-in completion code.',
     loginStartFailed: 'Could not start sign-in',
     savedSessionRestoreFailed: 'Could not restore the saved session',

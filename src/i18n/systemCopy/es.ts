@@ -30,6 +30,7 @@ export const es: CopyShape<typeof ru> = {
     telegramCallbackFailed: withDetail(
       'Telegram: el inicio de sesión no se completó tras la autorización',
     ),
+    providerCallbackFailed: withDetail('No se pudo completar el inicio de sesión'),
     telegramCallbackMissing: 'Telegram no devolvió el código para completar el inicio de sesión.',
     loginStartFailed: 'No se pudo empezar el inicio de sesión',
     savedSessionRestoreFailed: 'No se pudo restaurar la sesión guardada',

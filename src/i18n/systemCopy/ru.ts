@@ -35,6 +35,7 @@ export const ru = {
     telegramStartFailed: withDetail('Telegram: не удалось получить ссылку для входа'),
     telegramAuthorizationFailed: withDetail('Telegram: не удалось открыть авторизацию'),
     telegramCallbackFailed: withDetail('Telegram: вход не завершился после авторизации'),
+    providerCallbackFailed: withDetail('Не удалось завершить вход'),
     telegramCallbackMissing: 'Telegram не вернул код для завершения входа.',
     loginStartFailed: 'Не удалось начать вход',
     savedSessionRestoreFailed: 'Не удалось восстановить сохранённую сессию',
