@@ -6,6 +6,7 @@ import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
 import type {Task} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
+import {afterPaint} from '@/ui/useAfterPaint'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
@@ -232,12 +233,13 @@ function useAssignment(
   const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
   const loadAiAgents = useDataSelector(data => data.loadAiAgents)
+  // The sheet comes first. Without an answer, what the store holds already is offered.
   useEffect(() => {
-    // Without an answer, what the store holds already is offered.
-    if (visible) loadAccountAiAgents().catch(ignore)
+    if (visible) return afterPaint(() => void loadAccountAiAgents().catch(ignore))
   }, [visible, loadAccountAiAgents])
   useEffect(() => {
-    if (visible && workspaceId) loadAiAgents(workspaceId).catch(ignore)
+    if (visible && workspaceId)
+      return afterPaint(() => void loadAiAgents(workspaceId).catch(ignore))
   }, [visible, workspaceId, loadAiAgents])
 
   const workspace = workspaces.find(({id}) => id === workspaceId) ?? null
@@ -280,12 +282,15 @@ function useStoredReminders(
   useEffect(() => {
     if (!missingFor) return
     let isWanted = true
-    apiFetch(`/tasks-reminders/task/${encodeURIComponent(missingFor)}`).then(reply => {
-      if (isWanted) read(readReminders(reply))
-      // They stay unknown, and saving leaves them alone.
-    }, ignore)
+    const stop = afterPaint(() => {
+      apiFetch(`/tasks-reminders/task/${encodeURIComponent(missingFor)}`).then(reply => {
+        if (isWanted) read(readReminders(reply))
+        // They stay unknown, and saving leaves them alone.
+      }, ignore)
+    })
     return () => {
       isWanted = false
+      stop()
     }
   }, [missingFor, opening, apiFetch, read])
 }
