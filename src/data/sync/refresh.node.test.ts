@@ -88,6 +88,19 @@ test('without a network everything stays, and the reason is told in words', asyn
   expect(device.data.error).toBe(dataCopy.errors.tasksLoadFailed)
 })
 
+test('what could not be loaded is loaded once there is a connection again', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  await world.clock.advance(1000)
+  device.setOnline(false)
+  await device.data.refreshAll()
+  expect(device.data.error).toBe(dataCopy.errors.partialLoad)
+  device.setOnline(true)
+  await world.clock.advance(10_000)
+  expect(device.data.error).toBeNull()
+})
+
 test('calls that come before the store is ready share one refresh', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
