@@ -463,9 +463,16 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     () => {
       if (!canSend()) return undefined
       let cancel = () => {}
+      const retry = async () => {
+        const waiting = core.get().outbox.length
+        await flush.flushOutbox()
+        // The service can be reached again: load also what it could not be asked for.
+        const {error, outbox} = core.get()
+        if (error && outbox.length < waiting) await core.modules.refresh.refreshAll()
+      }
       const tick = () => {
         cancel = core.later(FLUSH_INTERVAL_MS, () => {
-          void flush.flushOutbox()
+          void retry()
           tick()
         })
       }

@@ -88,17 +88,17 @@ test('without a network everything stays, and the reason is told in words', asyn
   expect(device.data.error).toBe(dataCopy.errors.tasksLoadFailed)
 })
 
-test('what could not be loaded is loaded once there is a connection again', async () => {
-  const world = createStoreWorld()
-  const device = world.addDevice()
-  await device.start()
-  await world.clock.advance(1000)
+test('what could not be loaded is loaded once a waiting change gets through', async () => {
+  const {world, device, put} = await start()
   device.setOnline(false)
+  await device.data.createTask({title: 'Bread'})
   await device.data.refreshAll()
   expect(device.data.error).toBe(dataCopy.errors.partialLoad)
+  put(1, 'Milk')
   device.setOnline(true)
-  await world.clock.advance(10_000)
+  await world.clock.advance(30_000)
   expect(device.data.error).toBeNull()
+  expect(titles(device.data.tasks)).toEqual(['Bread', 'Milk'])
 })
 
 test('calls that come before the store is ready share one refresh', async () => {

@@ -103,8 +103,6 @@ export function createRealtime(core: StoreCore): Realtime {
         if (hasAiConsent) own.emit('ai:subscribe', {})
         void runs.refreshActiveTaskRuns()
         void flush.flushOutbox()
-        // What could not be read without a connection.
-        if (core.get().error) void refresh.refreshAll()
       }),
     )
     own.on(
