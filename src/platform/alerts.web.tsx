@@ -154,7 +154,8 @@ const styles = StyleSheet.create({
     marginTop: 16,
     gap: 4,
   },
-  stacked: {flexDirection: 'column', alignItems: 'stretch'},
+  // A column that may wrap is only as wide as its longest button.
+  stacked: {flexDirection: 'column', flexWrap: 'nowrap', alignItems: 'stretch'},
   button: {
     minHeight: 44,
     paddingHorizontal: 14,
