@@ -1,4 +1,5 @@
 import {FlashList} from '@shopify/flash-list'
+import {RecyclerViewManager} from '@shopify/flash-list/dist/recyclerview/RecyclerViewManager'
 import {RenderStackManager} from '@shopify/flash-list/dist/recyclerview/RenderStackManager'
 
 type Sync = (this: RenderStackManager, ...args: Parameters<RenderStackManager['sync']>) => void
@@ -16,6 +17,31 @@ manager.sync = function (keyOf, typeOf, wanted, length) {
   for (const [view, {index, stableId}] of views) {
     if (index >= length || keyOf(index) !== stableId) views.delete(view)
   }
+}
+
+type Sizes = Pick<RecyclerViewManager<unknown>, 'updateLayoutParams' | 'modifyChildrenLayout'>
+interface Size {
+  width: number
+  height: number
+}
+
+const hasSize = ({width, height}: Size) => width > 0 || height > 0
+
+const layouts: Sizes & Pick<RecyclerViewManager<unknown>, 'hasLayout'> =
+  RecyclerViewManager.prototype
+const {updateLayoutParams, modifyChildrenLayout} = layouts
+
+/**
+ * In a browser, a screen under another one measures nothing at all. The list keeps what it knew, or it
+ * would be empty at the return and stand at its top again.
+ */
+layouts.updateLayoutParams = function (windowSize, firstItemOffset) {
+  if (hasSize(windowSize) || !this.hasLayout())
+    updateLayoutParams.call(this, windowSize, firstItemOffset)
+}
+layouts.modifyChildrenLayout = function (rows, length) {
+  const measured = rows.filter(({dimensions}) => hasSize(dimensions))
+  return modifyChildrenLayout.call(this, measured, length)
 }
 
 /** A list of which only the rows in view cost anything. */
