@@ -1,3 +1,4 @@
+import type {LucideIcon} from 'lucide-react-native'
 import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
 import Calendar from 'lucide-react-native/icons/calendar'
 import CalendarCheck from 'lucide-react-native/icons/calendar-check'
@@ -134,10 +135,7 @@ function DateButton({card, now, isOverdue, showsTime, disabled}: DateButtonProps
       disabled={disabled}
       style={[styles.date, time !== '' && styles.timedDate, isOverdue && styles.overdueDate]}
     >
-      <Calendar size={12} color={tone} />
-      <Text numberOfLines={1} style={[styles.dateText, {color: tone}]}>
-        {day || noDate}
-      </Text>
+      <Day icon={Calendar} text={day || noDate} color={tone} />
       {time !== '' && (
         <Text numberOfLines={1} style={styles.time}>
           {time}
@@ -159,9 +157,18 @@ function CompletedDate({completedAt, now}: CompletedDateProps) {
   if (!date) return null
   return (
     <View style={styles.date}>
-      <CalendarCheck size={12} color={completedMeta} />
-      <Text numberOfLines={1} style={[styles.dateText, {color: completedMeta}]}>
-        {getCardDayLabel(date, now)}
+      <Day icon={CalendarCheck} text={getCardDayLabel(date, now)} color={completedMeta} />
+    </View>
+  )
+}
+
+function Day({icon: Icon, text, color}: {icon: LucideIcon; text: string; color: string}) {
+  const styles = useCardStyles()
+  return (
+    <View style={styles.day}>
+      <Icon size={12} color={color} />
+      <Text numberOfLines={1} style={[styles.dayText, {color}]}>
+        {text}
       </Text>
     </View>
   )

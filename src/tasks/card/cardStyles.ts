@@ -81,7 +81,13 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     },
     projectDot: {width: 4, height: 4, borderRadius: 2, backgroundColor: colors.muted},
     projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500', color: colors.muted},
-    dateRow: {flexDirection: 'row', alignItems: 'center', gap: 2},
+    // The project's button goes above a date that takes the whole width.
+    dateRow: {
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'center',
+      justifyContent: 'flex-end',
+    },
     noProject: {
       width: 28,
       height: 28,
@@ -89,17 +95,23 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignItems: 'center',
       justifyContent: 'center',
     },
+    // As narrow as that, "Tomorrow 12:00 PM" fits; in a larger font the time goes below the day.
     date: {
+      flexShrink: 1,
       minHeight: 28,
-      paddingHorizontal: 6,
+      paddingRight: 2,
       borderRadius: 14,
       flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignContent: 'center',
       alignItems: 'center',
-      gap: 4,
+      justifyContent: 'flex-end',
+      columnGap: 3,
     },
     timedDate: {maxWidth: 132},
-    overdueDate: {backgroundColor: colors.roseSoft},
-    dateText: {flexShrink: 1, fontSize: 12, color: colors.muted},
+    overdueDate: {paddingLeft: 6, paddingRight: 6, backgroundColor: colors.roseSoft},
+    day: {flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 3},
+    dayText: {flexShrink: 1, fontSize: 12},
     time: {fontSize: 12, fontVariant: ['tabular-nums'], color: colors.muted},
 
     badge: {
