@@ -68,28 +68,23 @@ export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
   }
 
   /** Marks at once and takes the mark back when the service refuses it. */
-  async function mark(path: string, isMeant: (notification: NotificationRecord) => boolean) {
-    const marked = new Set(
-      state.notifications.filter(one => !one.isRead && isMeant(one)).map(one => one.id),
-    )
-    const unreadBefore = state.unreadCount
-    const setRead = (isRead: boolean, unreadCount: number) =>
+  async function mark(path: string, marked: readonly NotificationRecord[], markedCount: number) {
+    const ids = new Set(marked.map(({id}) => id))
+    const setRead = (isRead: boolean) =>
       change({
-        notifications: state.notifications.map(one =>
-          marked.has(one.id) ? {...one, isRead} : one,
-        ),
-        unreadCount,
+        notifications: state.notifications.map(one => (ids.has(one.id) ? {...one, isRead} : one)),
+        unreadCount: state.unreadCount + (isRead ? -markedCount : markedCount),
       })
-    const unreadAfter = path.endsWith('all') ? 0 : Math.max(0, unreadBefore - marked.size)
     marks++
-    setRead(true, unreadAfter)
+    setRead(true)
     try {
       await apiFetch(path, {method: 'POST'})
     } catch {
-      setRead(false, state.unreadCount + unreadBefore - unreadAfter)
+      setRead(false)
     }
     marks++
   }
+  const unread = () => state.notifications.filter(({isRead}) => !isRead)
 
   return {
     get: () => state,
@@ -104,10 +99,12 @@ export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
       },
       loadMore: async () => {},
       markAsRead: async (id: string) => {
-        if (!state.notifications.some(one => one.id === id && !one.isRead)) return
-        await mark(`/notifications/read/${encodeURIComponent(id)}`, one => one.id === id)
+        const marked = unread().filter(one => one.id === id)
+        if (marked.length === 0) return
+        const path = `/notifications/read/${encodeURIComponent(id)}`
+        await mark(path, marked, Math.min(1, state.unreadCount))
       },
-      markAllAsRead: () => mark('/notifications/read-all', () => true),
+      markAllAsRead: () => mark('/notifications/read-all', unread(), state.unreadCount),
     },
   }
 }
