@@ -108,3 +108,14 @@ test('after a tick the keyboard stands at the next task, and meets a task before
   await press('Вернуть')
   await next.waitFor()
 })
+
+test('the list stands where it was after another screen lay over it', async () => {
+  const last = page.getByRole('button', {name: /^Показать ещё/})
+  await last.scrollIntoViewIfNeeded()
+  const before = await last.boundingBox()
+  await press('Открыть активность и корзину')
+  await last.waitFor({state: 'hidden'})
+  await page.goBack()
+  await last.waitFor()
+  deepEqual(await last.boundingBox(), before)
+})
