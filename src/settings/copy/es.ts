@@ -41,7 +41,7 @@ export const es: CopyShape<typeof ru> = {
     closeSessionError: 'No se pudo cerrar la sesión.',
   },
   biometric: {
-    hint: biometric => `El desbloqueo con ${biometric} solo funciona en este dispositivo.`,
+    hint: biometric => `El desbloqueo con ${biometric} se activa en cada dispositivo por separado.`,
     title: biometric => `Desbloquear con ${biometric}`,
     description: biometric => `Desbloquea rápidamente la app con ${biometric}.`,
     settings: 'Abrir los ajustes',

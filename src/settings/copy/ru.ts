@@ -44,7 +44,7 @@ export const ru = {
     closeSessionError: 'Не удалось завершить сессию.',
   },
   biometric: {
-    hint: (biometric: string) => `Вход ${by(biometric)} работает только на этом устройстве.`,
+    hint: (biometric: string) => `На других устройствах вход ${by(biometric)} включается отдельно.`,
     title: (biometric: string) => `Вход ${by(biometric)}`,
     description: (biometric: string) => `Быстро открывайте приложение ${by(biometric)}.`,
     settings: 'Открыть настройки',
