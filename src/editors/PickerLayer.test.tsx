@@ -51,12 +51,7 @@ describe('the back key closes the time wheel first, then the picker', () => {
 test('a keyboard opened by the picker itself raises it', async () => {
   await render(
     <ScreenFrame>
-      <PickerLayer
-        anchor={null}
-        closeLabel="Close reminder picker"
-        onClose={() => {}}
-        testID="layer"
-      >
+      <PickerLayer anchor={null} closeLabel="Close reminder picker" onClose={() => {}}>
         <Text>15 min</Text>
       </PickerLayer>
     </ScreenFrame>,
