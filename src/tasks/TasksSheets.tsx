@@ -1,13 +1,12 @@
 import {useRouter} from 'expo-router'
 import {AgentsSheet} from '@/agents/AgentsSheet'
-import {AgentTaskRunSheet, type AgentTaskRunSheetProps} from '@/agents/AgentTaskRunSheet'
 import {HelpTaskSheet} from '@/agents/HelpTaskSheet'
 import {useDataSelector} from '@/data/context'
 import type {Task, TaskRun} from '@/data/types'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
-import {getSafeInternalNotificationRoute} from '@/notifications/payloads'
 import {FilterSheet} from './FilterSheet'
 import {SortSheet} from './SortSheet'
+import {TaskRunSheet} from './TaskRunSheet'
 import {TaskSmartSearchSheet} from './TaskSmartSearchSheet'
 import type {TasksScreenModel} from './useTasksScreen'
 
@@ -59,7 +58,7 @@ export function TasksSheets({model}: {model: TasksScreenModel}) {
         resumeRunId={state.help?.resumeRunId}
         onClose={model.closeHelp}
       />
-      {state.run && <RunSheet {...state.run} onClose={model.closeRun} onRetry={edits.retryRun} />}
+      {state.run && <RunSheet {...state.run} onClose={model.closeRun} />}
       <AgentsSheet
         visible={state.agents !== null}
         highlightedId={state.agents?.highlightedId ?? null}
@@ -75,35 +74,18 @@ interface RunSheetProps {
   task: Task
   run: TaskRun
   onClose: () => void
-  onRetry: (task: Task, agentId: string) => Promise<void>
 }
 
 /** Follows the run while it goes on. */
-function RunSheet({task, run: opened, onClose, onRetry}: RunSheetProps) {
-  const router = useRouter()
+function RunSheet({task, run: opened, onClose}: RunSheetProps) {
   const run = useDataSelector(data => data.taskRunsById[opened.id]) ?? opened
   const agent = useDataSelector(data => data.aiAgents.find(({id}) => id === run.agentId))
-  const submitTaskRunInput = useDataSelector(data => data.submitTaskRunInput)
-  const cancelTaskRun = useDataSelector(data => data.cancelTaskRun)
-
-  const openResult: AgentTaskRunSheetProps['onOpenResult'] = ({noteId, url}) => {
-    onClose()
-    const route = noteId
-      ? (`/notes?openNoteId=${encodeURIComponent(noteId)}` as const)
-      : getSafeInternalNotificationRoute(url)
-    if (route) router.push(route as '/notes')
-  }
   return (
-    <AgentTaskRunSheet
-      visible
+    <TaskRunSheet
       task={task}
       run={run}
       agent={agent ?? task.assigneeAgent ?? null}
       onClose={onClose}
-      onSubmitInput={payload => submitTaskRunInput(run.id, payload)}
-      onCancel={() => cancelTaskRun(run.id)}
-      onOpenResult={openResult}
-      onRetry={() => onRetry(task, run.agentId)}
     />
   )
 }

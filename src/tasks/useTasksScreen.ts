@@ -1,5 +1,4 @@
 import {useEffect, useMemo, useState} from 'react'
-import {taskRunCopy} from '@/agents/copy'
 import {useDataSelector} from '@/data/context'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
@@ -156,12 +155,10 @@ function useTaskEdits() {
   const updateTaskSeries = useDataSelector(data => data.updateTaskSeries)
   const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
   const deleteTask = useDataSelector(data => data.deleteTask)
-  const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
 
   const update = (change: Partial<Task> & {id: string}) =>
     void attempt(() => updateTask(change), 'saveFailed')
   return {
-    createTask,
     toggleTaskDone,
     deleteTask,
 
@@ -190,11 +187,5 @@ function useTaskEdits() {
           ? {id, deadline: date.toISOString(), deadlineHasTime: hasTime}
           : {id, scheduledAt: date.toISOString(), scheduledHasTime: hasTime},
       ),
-
-    retryRun: async (task: Task, runAgentId: string | undefined) => {
-      const agentId = runAgentId || task.assigneeAgentId
-      if (!agentId) throw new Error(taskRunCopy.retryFailed)
-      await assignTaskAgent(task.id, agentId)
-    },
   }
 }

@@ -1,0 +1,51 @@
+import {useRouter} from 'expo-router'
+import {AgentTaskRunSheet, type AgentTaskRunSheetProps} from '@/agents/AgentTaskRunSheet'
+import {taskRunCopy} from '@/agents/copy'
+import {useDataSelector} from '@/data/context'
+import type {AiAgent, Task, TaskRun} from '@/data/types'
+import {getSafeInternalNotificationRoute} from '@/notifications/payloads'
+import {getAssigneeAgentId} from './card/cardFacts'
+
+interface TaskRunSheetProps {
+  task: Task
+  run: TaskRun
+  agent: AiAgent | null
+  /** The note to open as the result, in place of the one that the run names. */
+  noteId?: string | null
+  onClose: () => void
+}
+
+/** An agent's run on a task, with all that the user can do about it. */
+export function TaskRunSheet({task, run, agent, noteId, onClose}: TaskRunSheetProps) {
+  const router = useRouter()
+  const submitTaskRunInput = useDataSelector(data => data.submitTaskRunInput)
+  const cancelTaskRun = useDataSelector(data => data.cancelTaskRun)
+  const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
+
+  const openResult: AgentTaskRunSheetProps['onOpenResult'] = result => {
+    onClose()
+    const resultNoteId = noteId || result.noteId
+    const route = resultNoteId
+      ? `/notes?openNoteId=${encodeURIComponent(resultNoteId)}`
+      : getSafeInternalNotificationRoute(result.url)
+    if (route) router.push(route as '/notes')
+  }
+  const retry = async () => {
+    const agentId = run.agentId || getAssigneeAgentId(task)
+    if (!agentId) throw new Error(taskRunCopy.retryFailed)
+    await assignTaskAgent(task.id, agentId)
+  }
+  return (
+    <AgentTaskRunSheet
+      visible
+      task={task}
+      run={run}
+      agent={agent}
+      onClose={onClose}
+      onSubmitInput={payload => submitTaskRunInput(run.id, payload)}
+      onCancel={() => cancelTaskRun(run.id)}
+      onOpenResult={openResult}
+      onRetry={retry}
+    />
+  )
+}
