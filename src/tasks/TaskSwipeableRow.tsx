@@ -144,7 +144,7 @@ export function TaskSwipeableRow({
                   }}
                   onBlur={keyboard.onBlur}
                   onDelete={closeAnd(onDeleteTask)}
-                  onOpenPriority={anchor => onOpenPriority(anchor)}
+                  onOpenPriority={onOpenPriority}
                   onOpenSubtasks={showSubtasksSwipeAction ? closeAnd(onOpenSubtasks) : undefined}
                   onHelp={showAiSwipeAction ? closeAnd(onHelpTask) : undefined}
                 />

@@ -46,10 +46,7 @@ interface TasksTabsProps {
 export function TasksTabs({counts, currentTab, onSelectTab}: TasksTabsProps) {
   const themed = useThemedStyles(tabStyles)
   const {t} = useTranslation()
-  const activeIndex = Math.max(
-    0,
-    TASK_TABS.findIndex(({value}) => value === currentTab),
-  )
+  const activeIndex = TASK_TABS.findIndex(({value}) => value === currentTab)
   const [layouts, setLayouts] = useState<Partial<Record<TaskTab, LayoutRectangle>>>({})
   const {tabProgress, indicatorStyle} = useIndicator(activeIndex, layouts, layouts[currentTab])
 

@@ -2,6 +2,7 @@ import {safeDate, startOfDay} from '@/calendar/dates'
 import {getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'
+import {getRulePart} from '@/editors/pickers/repeatRules'
 import {taskMetaCopy} from './copy'
 
 const MINUTE_MS = 60_000
@@ -24,14 +25,10 @@ type RepeatFields = Pick<
   'simpleRecurrence' | 'recurring' | 'series' | 'seriesId' | 'occurrenceAt'
 >
 
-/** The value of one part of a rule in capitals; empty when the rule doesn't have it. */
-const rulePart = (rule: string, name: 'FREQ' | 'BYDAY') =>
-  new RegExp(`${name}=([^;\\r\\n]*)`).exec(rule)?.[1] ?? ''
-
 function weekdaysLabel(rule: string): string {
   const names: Readonly<Record<string, string>> = taskMetaCopy.weekdays
   // An ordinal day such as "2TU" has no short name.
-  const days = rulePart(rule, 'BYDAY')
+  const days = getRulePart(rule, 'BYDAY')
     .split(',')
     .flatMap(day => names[day.trim()] ?? [])
   return days.join(', ') || taskMetaCopy.weekly
@@ -42,14 +39,11 @@ export function getTaskRecurrenceLabel(task: Partial<RepeatFields>): string | un
   if (simple) return taskMetaCopy[simple.frequency]
   const recurring = [task.recurring, task.series].flat().find(isValidRecurring)
   if (!recurring) return task.seriesId ? taskMetaCopy.repeat : undefined
-  const rule = recurring.rrule.toUpperCase()
-  switch (rulePart(rule, 'FREQ')) {
+  switch (getRulePart(recurring.rrule, 'FREQ')) {
     case 'DAILY':
       return taskMetaCopy.daily
     case 'WEEKLY':
-      return weekdaysLabel(
-        toDeviceDays({...recurring, rrule: rule}, safeDate(task.occurrenceAt)).rrule,
-      )
+      return weekdaysLabel(toDeviceDays(recurring, safeDate(task.occurrenceAt)).rrule)
     case 'MONTHLY':
       return taskMetaCopy.monthly
     case 'YEARLY':

@@ -55,13 +55,12 @@ export function RecurringPickerContent({
   const themed = useThemedStyles(pickerStyles)
   const {t} = useTranslation()
   const tabs = TABS.filter(({mode}) => !availableModes || availableModes.includes(mode))
-  const firstMode = tabs[0]?.mode ?? 'daily'
-  const valueMode = value ? getRecurrenceMode(value) : simpleRange ? 'daily' : firstMode
-  const valueTab = tabs.some(({mode}) => mode === valueMode) ? valueMode : firstMode
+  const valueMode = value && getRecurrenceMode(value)
+  const valueTab = (tabs.find(({mode}) => mode === valueMode) ?? tabs[0] ?? TABS[0]).mode
 
-  const [mode, setMode] = useState(valueTab)
+  const [mode, setMode] = useState<RecurrenceMode>(valueTab)
   const [weekdays, setWeekdays] = useState(() => getRuleWeekdays(value))
-  const given = [tabs.map(tab => tab.mode).join(), valueMode, value?.rrule].join(' ')
+  const given = [tabs.map(tab => tab.mode).join(), value?.rrule].join(' ')
   const [shown, setShown] = useState(given)
   if (shown !== given) {
     setShown(given)

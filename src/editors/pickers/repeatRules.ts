@@ -12,7 +12,8 @@ export const WEEKDAY_CODES = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU'] as const
 
 // Reading a rule
 
-const partOf = (rrule: string, name: string) =>
+/** The value of one part in capitals; empty when the rule doesn't have it. */
+export const getRulePart = (rrule: string, name: 'FREQ' | 'BYDAY'): string =>
   new RegExp(`${name}=([^;\\r\\n]*)`).exec(rrule.toUpperCase())?.[1] ?? ''
 
 const MODES: Readonly<Record<string, RecurrenceMode>> = {
@@ -23,11 +24,11 @@ const MODES: Readonly<Record<string, RecurrenceMode>> = {
 
 /** The tab that a rule is edited on: Week for every rule that no other tab can show. */
 export const getRecurrenceMode = ({rrule}: RecurringRule): RecurrenceMode =>
-  MODES[partOf(rrule, 'FREQ')] ?? 'weekly'
+  MODES[getRulePart(rrule, 'FREQ')] ?? 'weekly'
 
 /** The rule's weekdays from 0 for Monday, in the order of the week. */
 export function getRuleWeekdays(rule: RecurringRule | null): number[] {
-  const codes = partOf(rule?.rrule ?? '', 'BYDAY').split(',')
+  const codes = getRulePart(rule?.rrule ?? '', 'BYDAY').split(',')
   const listed = new Set(codes.map(code => code.trim()))
   return WEEKDAY_CODES.flatMap((code, weekday) => (listed.has(code) ? [weekday] : []))
 }
@@ -59,7 +60,7 @@ export function buildRecurringRule(
 export function formatRecurring(rule: RecurringRule | null | undefined): string | null {
   if (!rule?.rrule) return null
   const {recurring, weekdaysMin} = taskEditorCopy
-  const frequency = partOf(rule.rrule, 'FREQ')
+  const frequency = getRulePart(rule.rrule, 'FREQ')
   if (frequency !== 'WEEKLY') {
     const mode = MODES[frequency]
     return mode ? recurring[mode] : recurring.other

@@ -3,11 +3,10 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {View} from 'react-native'
 import {Sheet} from '@/ui/Sheet'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
-import {taskEditorCopy} from '../copy'
 import {InlinePanel} from '../InlinePanel'
 import {useOpenPicker} from '../useOpenPicker'
 import type {TaskEditorSheetProps} from './sheetProps'
-import {TaskFields} from './TaskFields'
+import {getEditorTitle, TaskFields} from './TaskFields'
 import {TaskPicker, type TaskPickerName} from './TaskPicker'
 import {useTaskEditor} from './useTaskEditor'
 import {useTaskVoice} from './useTaskVoice'
@@ -43,9 +42,8 @@ function TaskEditorSheetContent(props: TaskEditorSheetProps) {
   const picker = opened && (opened.name !== 'assignee' || editor.canAssign) && (
     <TaskPicker editor={editor} name={opened.name} anchor={opened.anchor} onClose={close} />
   )
-  const {editTask, newSubtask, newTask} = taskEditorCopy.header
   const presentation = {
-    title: editor.isNew ? (editor.isSubtask ? newSubtask : newTask) : editTask,
+    title: getEditorTitle(editor),
     visible,
     onClose: () => (picker ? close() : editor.leave()),
     overlay: picker,

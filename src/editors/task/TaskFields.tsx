@@ -19,6 +19,12 @@ interface TaskFieldsProps extends ComponentProps<typeof TaskChips> {
   voice: Omit<ComponentProps<typeof EventVoiceButton>, 'label'>
 }
 
+export function getEditorTitle({isNew, isSubtask}: TaskEditor): string {
+  const {editTask, newSubtask, newTask} = taskEditorCopy.header
+  if (!isNew) return editTask
+  return isSubtask ? newSubtask : newTask
+}
+
 /** What stands on the editor's panel, in both of its presentations. */
 export function TaskFields({editor, voice, onOpenPicker}: TaskFieldsProps) {
   const {saved, isOccurrence} = editor
@@ -41,7 +47,7 @@ interface EditorProps {
 }
 
 function Header({editor}: EditorProps) {
-  const {form, isNew, isSubtask, isSaving, isDeleting, save, remove} = editor
+  const {form, isNew, isSaving, isDeleting, save, remove} = editor
   const themed = useThemedStyles(fieldStyles)
   const colors = useColors()
   const {header} = taskEditorCopy
@@ -50,7 +56,7 @@ function Header({editor}: EditorProps) {
   return (
     <View style={styles.header}>
       <Text accessibilityRole="header" numberOfLines={1} style={themed.heading}>
-        {isNew ? (isSubtask ? header.newSubtask : header.newTask) : header.editTask}
+        {getEditorTitle(editor)}
       </Text>
       {remove && (
         <Pressable
