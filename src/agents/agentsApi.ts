@@ -2,10 +2,7 @@ import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '@/data/types'
 import {agentErrorCopy} from './copy'
-import {patchTaskAgent} from './taskRuns'
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+import {isRecord, patchTaskAgent} from './taskRuns'
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 

@@ -15,7 +15,7 @@ import {agentErrorCopy} from './copy'
 
 type Fields = Record<string, unknown>
 
-const isRecord = (value: unknown): value is Fields =>
+export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})

@@ -3,22 +3,19 @@ import {type RunTone, TASK_RUN_AFFORDANCE_COLOR} from '../taskRunPresentation'
 
 /** How far the help with a task has got: the service's words for it, ours, and what they look like. */
 
-/** The statuses of a task-help run as the service writes them, and ours for each. */
-const RUN_STATUS_OF = {
-  understanding: 'UNDERSTANDING',
-  clarification: 'WAITING_FOR_INPUT',
-  planning: 'PLANNING',
-  reviewing: 'REVIEWING',
-  ready: 'READY',
-  failed: 'FAILED',
-  cancelled: 'CANCELLED',
-} as const
-
-const isWireStatus = (word: string): word is keyof typeof RUN_STATUS_OF =>
-  Object.hasOwn(RUN_STATUS_OF, word)
+/** The statuses of a task-help run as the service writes them. */
+const WIRE_STATUSES = [
+  'understanding',
+  'clarification',
+  'planning',
+  'reviewing',
+  'ready',
+  'failed',
+  'cancelled',
+]
 
 export const isTaskHelpRunStatusValue = (value: unknown): value is string =>
-  typeof value === 'string' && isWireStatus(value.trim().toLowerCase())
+  typeof value === 'string' && WIRE_STATUSES.includes(value.trim().toLowerCase())
 
 interface StatusLook {
   phase: TaskHelpPhase
@@ -47,8 +44,9 @@ const LOOKS = {
 
 export type TaskHelpStatus = keyof typeof LOOKS
 
-/** Words that the service also uses. */
+/** What the service calls otherwise. */
 const OTHER_WORDS: Readonly<Record<string, TaskHelpStatus>> = {
+  CLARIFICATION: 'WAITING_FOR_INPUT',
   NEEDS_CLARIFICATION: 'WAITING_FOR_INPUT',
   NEEDS_INPUT: 'WAITING_FOR_INPUT',
   OK: 'READY',
@@ -62,12 +60,8 @@ const isTaskHelpStatus = (word: string): word is TaskHelpStatus => Object.hasOwn
 
 /** An unknown word counts as a run that has just begun, never as a failed one. */
 export function normalizeTaskHelpStatus(value: unknown): TaskHelpStatus {
-  const word = typeof value === 'string' ? value.trim() : ''
-  const wireWord = word.toLowerCase()
-  if (isWireStatus(wireWord)) return RUN_STATUS_OF[wireWord]
-  const name = word.toUpperCase()
-  if (isTaskHelpStatus(name)) return name
-  return Object.hasOwn(OTHER_WORDS, name) ? OTHER_WORDS[name]! : 'UNDERSTANDING'
+  const name = typeof value === 'string' ? value.trim().toUpperCase() : ''
+  return isTaskHelpStatus(name) ? name : (OTHER_WORDS[name] ?? 'UNDERSTANDING')
 }
 
 /** The run is over, though its result may still become subtasks. */
