@@ -41,7 +41,7 @@ function FloatingBar({
   hidden,
 }: MobileBottomTabBarProps) {
   const {t} = useTranslation()
-  const {mode} = useTheme()
+  const {mode, colors: palette} = useTheme()
   const {width: windowWidth} = useWindowDimensions()
   const insets = useSafeAreaInsets()
   const [gridWidth, setGridWidth] = useState(0)
@@ -49,6 +49,7 @@ function FloatingBar({
 
   const activeRoute = state.routes[state.index]
   const layout = barLayout(activeRoute?.name, windowWidth)
+  const spaceBelow = Math.max(insets.bottom, 2)
 
   const cells = TAB_GRID_ORDER.map(name => {
     if (name === 'spacer') return <View key={name} style={styles.spacer} />
@@ -84,10 +85,22 @@ function FloatingBar({
     <View
       style={[
         styles.floating,
-        {left: layout.sideInset, right: layout.sideInset, bottom: Math.max(insets.bottom, 2)},
+        {left: layout.sideInset, right: layout.sideInset, bottom: spaceBelow},
         hidden && styles.hidden,
       ]}
     >
+      <View
+        style={[
+          styles.ground,
+          {
+            left: -layout.sideInset,
+            right: -layout.sideInset,
+            bottom: -spaceBelow,
+            height: spaceBelow,
+            backgroundColor: palette.background,
+          },
+        ]}
+      />
       <View style={[styles.frame, {maxWidth: layout.maxWidth, paddingTop: layout.spaceAbove}]}>
         <View
           style={[
@@ -198,6 +211,8 @@ function CreateSheets() {
 const styles = StyleSheet.create({
   floating: {position: 'absolute', zIndex: 100, pointerEvents: 'box-none'},
   hidden: {display: 'none'},
+  // What scrolls past below the bar would show as cut-off letters.
+  ground: {position: 'absolute', pointerEvents: 'none'},
   frame: {width: '100%', alignSelf: 'center', pointerEvents: 'box-none'},
   panel: {
     width: '100%',
