@@ -20,7 +20,7 @@ interface InlinePanelProps {
 export function InlinePanel({visible, title, children, onClose, overlay}: InlinePanelProps) {
   const themed = useThemedStyles(panelStyles)
   const keyboardLift = useKeyboardLift()
-  const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible, 34)
+  const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible)
   const backdrop = useRef<ComponentRef<typeof View>>(null)
   useEffect(() => {
     if (visible && backdrop.current) return holdFocus(backdrop.current)

@@ -13,7 +13,7 @@ export interface QuickCreateSheetProps {
 }
 
 /**
- * What the capture button opens. A task is all that it can create by now, so nobody is asked what it
+ * What the capture button opens. A task is all that it can create so far, so nobody is asked what it
  * shall be: the title can be typed at once.
  */
 export function QuickCreateSheet({visible, onClose}: QuickCreateSheetProps) {

@@ -51,6 +51,7 @@ function Row(props: TaskListCardProps) {
   const swipe = useSwipe(task.id)
   const [completingId, setCompletingId] = useState<string | null>(null)
 
+  const isSuggestion = props.variant === 'aiSuggestion'
   const isEditable = !readOnly && !deleteOnly
   const isCompleted = isTaskCompleted(task)
   const isCompleting = completingId === task.id
@@ -86,10 +87,10 @@ function Row(props: TaskListCardProps) {
       isSwiping={swipe.isActive}
       onToggle={toggle}
       onCompletionEnd={endCompletion}
-      actions={props.variant === 'aiSuggestion' ? [] : actions}
+      actions={isSuggestion ? [] : actions}
     />
   )
-  if (props.variant === 'aiSuggestion') return face
+  if (isSuggestion) return face
   return (
     <TaskSwipeableRow
       key={swipe.life}
