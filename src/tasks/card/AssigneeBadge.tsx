@@ -2,7 +2,6 @@ import {useEffect} from 'react'
 import {View} from 'react-native'
 import {AgentAssigneeAvatar} from '@/agents/AgentAvatar'
 import {taskRunCopy} from '@/agents/copy'
-import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/agents/TaskAssigneeChooser'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
@@ -27,18 +26,11 @@ export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
   const styles = useCardStyles()
   const currentUserId = useAuth().user?.id
   const agents = useDataSelector(data => data.aiAgents)
-  const workspaceId = getWorkspaceId(task)
   const agentId = getAssigneeAgentId(task)
   const agent = useAssigneeAgent(task)
 
   const members = project?.members ?? []
   const assigneeId = getAssigneeId(task)
-  const isPersonShown =
-    assigneeId !== null &&
-    workspaceId !== null &&
-    getTaskAssigneePeopleMembers(members, currentUserId).length > 0
-  if (!isButton && !isPersonShown && agentId === null) return null
-
   const person = getAssignee(task, members)
   const {assigneeWith, member, assign} = tasksScreenCopy
   let label = assign
@@ -58,13 +50,7 @@ export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
     picture = <TaskAssigneeAvatar key={assigneeId} user={person} fallback={assigneeId} size={28} />
   }
   return isButton ? (
-    <PickerButton
-      card={card}
-      layer={AssigneeLayer}
-      label={label}
-      disabled={false}
-      style={styles.badge}
-    >
+    <PickerButton card={card} layer={AssigneeLayer} label={label} style={styles.badge}>
       {picture}
     </PickerButton>
   ) : (

@@ -87,7 +87,7 @@ interface PickerButtonProps {
   card: TaskListCardProps
   layer: ComponentType<LayerProps>
   label: string
-  disabled: boolean
+  disabled?: boolean
   style: StyleProp<ViewStyle>
   children: ReactNode
 }

@@ -1,7 +1,8 @@
 import {memo, use, useState} from 'react'
 import {View} from 'react-native'
-import {useDataSelector} from '@/data/context'
 import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
 import type {AnchorRect} from '@/editors/types'
 import {useRowFocus} from '@/ui/rowFocus'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
@@ -13,13 +14,7 @@ import {AgentRunStrip} from './AgentRunStrip'
 import {AssigneeBadge} from './AssigneeBadge'
 import {CardAside} from './CardAside'
 import {CardCheck, SuggestionCheck} from './CardCheck'
-import {
-  getAssigneeAgentId,
-  getAssigneeId,
-  getCardMeta,
-  getCardProject,
-  getCardRunId,
-} from './cardFacts'
+import {getCardMeta, getCardProject, getCardRunId, isAssigneeShown} from './cardFacts'
 import {CardHostContext, type LayerProps} from './cardHost'
 import {PriorityLayer} from './CardPickers'
 import type {TaskListCardProps} from './cardProps'
@@ -157,6 +152,7 @@ function Face({
   const styles = useCardStyles()
   const face = useRowFocus(task.id)
   const now = useTaskCardNow()
+  const currentUserId = useAuth().user?.id
   const hasAgents = useDataSelector(data => data.aiAgents.length > 0)
 
   const isSuggestion = variant === 'aiSuggestion'
@@ -172,7 +168,7 @@ function Face({
   const hasBadge =
     hasAgents &&
     !isSuggestion &&
-    (canAssign || getAssigneeAgentId(task) !== null || getAssigneeId(task) !== null)
+    (canAssign || isAssigneeShown(task, project?.members ?? [], currentUserId))
   const canOpen = isEditable && !isSelectable && !isSwiping && !isCompleting
   return (
     <View

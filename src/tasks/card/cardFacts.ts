@@ -1,3 +1,4 @@
+import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import {safeDate} from '@/calendar/dates'
 import type {AiAgent, Task, TaskRun, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
 import {formatRelativeDay} from '@/i18n/dates'
@@ -59,6 +60,15 @@ export const getAssignee = (task: Task, members: readonly WorkspaceMember[]): Us
 
 export const getAssigneeAgentId = (task: Task): string | null =>
   task.assigneeAgentId || task.assigneeAgent?.id || null
+
+/** The one person of a project isn't named on each of its tasks. */
+export const isAssigneeShown = (
+  task: Task,
+  members: readonly WorkspaceMember[],
+  currentUserId: string | undefined,
+): boolean =>
+  getAssigneeAgentId(task) !== null ||
+  (getAssigneeId(task) !== null && getTaskAssigneePeopleMembers(members, currentUserId).length > 0)
 
 export interface KnownAgents {
   aiAgents: readonly AiAgent[]
