@@ -15,6 +15,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
+import {PickerOption} from '../PickerOption'
 import {CalendarDayGrid} from './CalendarDayGrid'
 import {isDatePickerDateDisabled} from './dateRange'
 import {MonthHeader} from './MonthHeader'
@@ -60,7 +61,6 @@ export function DayPickerContent({
   onSelectDate,
   onClose,
 }: DayPickerContentProps) {
-  const themed = useThemedStyles(contentStyles)
   const {t} = useTranslation()
   const [choice, setChoice] = useState(() => choiceOf(date, hasTime, showTime))
   const change = (changes: Partial<Choice>) => setChoice(last => ({...last, ...changes}))
@@ -91,32 +91,17 @@ export function DayPickerContent({
   return (
     <View>
       <View style={styles.quickDays}>
-        {quickDays.map(({label, day}) => {
-          const active = !choice.hasTime && isSameDay(day, choice.day)
-          const disabled = isDatePickerDateDisabled(day, minimumDay)
-          return (
-            <Pressable
-              key={label}
-              accessibilityRole="button"
-              aria-selected={active}
-              disabled={disabled}
-              onPress={() => choose(day, {hasTime: false, wheelOpen: false})}
-              style={({pressed}) => [
-                themed.quickDay,
-                active && themed.quickDayActive,
-                pressed && styles.pressed,
-                disabled && styles.disabled,
-              ]}
-            >
-              <Text
-                numberOfLines={1}
-                style={[themed.quickDayLabel, active && themed.quickDayLabelActive]}
-              >
-                {label}
-              </Text>
-            </Pressable>
-          )
-        })}
+        {quickDays.map(({label, day}) => (
+          <PickerOption
+            key={label}
+            label={label}
+            chosen={!choice.hasTime && isSameDay(day, choice.day)}
+            disabled={isDatePickerDateDisabled(day, minimumDay)}
+            height={32}
+            fontSize={11}
+            onPress={() => choose(day, {hasTime: false, wheelOpen: false})}
+          />
+        ))}
       </View>
       <MonthHeader
         month={choice.month}
@@ -219,7 +204,6 @@ function TimeFooter({choice, onChange, onDone}: TimeFooterProps) {
 const styles = StyleSheet.create({
   quickDays: {flexDirection: 'row', gap: 6, marginBottom: 6},
   pressed: {opacity: 0.7},
-  disabled: {opacity: 0.48},
   // Over the card's padding too.
   wheelBackdrop: {
     position: 'absolute',
@@ -235,19 +219,6 @@ const styles = StyleSheet.create({
 
 const contentStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    quickDay: {
-      flex: 1,
-      minWidth: 0,
-      height: 32,
-      paddingHorizontal: 2,
-      borderRadius: 10,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    quickDayActive: {backgroundColor: colors.selectedFill},
-    quickDayLabel: {fontSize: 11, fontWeight: '500', color: colors.text},
-    quickDayLabelActive: {color: colors.selectedInk},
     footer: {
       marginTop: 6,
       paddingTop: 7,

@@ -5,6 +5,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {pickerCard} from '../pickerCard'
+import {PickerOption} from '../PickerOption'
 import {
   clampTaskDurationHours,
   getTaskDurationParts,
@@ -54,30 +55,16 @@ export function DurationContent({minutes, onChange, onClose}: DurationContentPro
       </Text>
 
       <View style={styles.row}>
-        {TASK_DURATION_PRESETS.map(preset => {
-          const isCurrent = isTaskDurationPreset(total) && preset === total
-          return (
-            <Pressable
-              key={preset}
-              accessibilityRole="button"
-              aria-selected={isCurrent}
-              hitSlop={{top: 4, bottom: 4}}
-              onPress={() => setDraft(getTaskDurationParts(preset))}
-              style={({pressed}) => [
-                themed.preset,
-                isCurrent && themed.presetCurrent,
-                pressed && styles.pressed,
-              ]}
-            >
-              <Text
-                numberOfLines={1}
-                style={[themed.presetLabel, isCurrent && themed.presetLabelCurrent]}
-              >
-                {durationSheet.preset(preset)}
-              </Text>
-            </Pressable>
-          )
-        })}
+        {TASK_DURATION_PRESETS.map(preset => (
+          <PickerOption
+            key={preset}
+            label={durationSheet.preset(preset)}
+            chosen={isTaskDurationPreset(total) && preset === total}
+            height={36}
+            hitSlop={{top: 4, bottom: 4}}
+            onPress={() => setDraft(getTaskDurationParts(preset))}
+          />
+        ))}
       </View>
 
       <Text style={themed.manual}>{durationSheet.manual}</Text>
@@ -165,18 +152,6 @@ const contentStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {...pickerCard(colors), gap: 8},
     title: {paddingHorizontal: 4, fontSize: 15, fontWeight: '600', color: colors.ink},
-    preset: {
-      flex: 1,
-      minWidth: 0,
-      height: 36,
-      borderRadius: 10,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    presetCurrent: {backgroundColor: colors.selectedFill},
-    presetLabel: {fontSize: 12, fontWeight: '500', color: colors.text},
-    presetLabelCurrent: {color: colors.selectedInk},
     manual: {paddingHorizontal: 4, fontSize: 12, fontWeight: '500', color: colors.muted},
     wheelLabel: {fontSize: 11, color: colors.muted},
     // Beside the wheels' middle rows, below their labels.

@@ -1,5 +1,5 @@
 import {useState} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import type {RecurringRule} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
@@ -8,6 +8,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
 import {pickerCard} from '../pickerCard'
+import {PickerOption} from '../PickerOption'
 import type {RecurrenceMode, SimpleRecurrenceMode} from '../recurrenceUi'
 import {PickerRemoveButton, PickerTabs} from './PickerTabs'
 import {
@@ -100,27 +101,17 @@ export function RecurringPickerContent({
 
       {mode === 'weekly' ? (
         <View style={styles.weekdays}>
-          {weekdaysMin.map((label, weekday) => {
-            const chosen = weekdays.includes(weekday)
-            return (
-              <Pressable
-                key={WEEKDAY_CODES[weekday]}
-                accessibilityRole="checkbox"
-                aria-checked={chosen}
-                hitSlop={{top: 6, bottom: 6}}
-                onPress={() => toggleWeekday(weekday)}
-                style={({pressed}) => [
-                  themed.weekday,
-                  chosen && themed.weekdayChosen,
-                  pressed && styles.pressed,
-                ]}
-              >
-                <Text style={[themed.weekdayLabel, chosen && themed.weekdayLabelChosen]}>
-                  {label}
-                </Text>
-              </Pressable>
-            )
-          })}
+          {weekdaysMin.map((label, weekday) => (
+            <PickerOption
+              key={WEEKDAY_CODES[weekday]}
+              role="checkbox"
+              label={label}
+              chosen={weekdays.includes(weekday)}
+              height={34}
+              hitSlop={{top: 6, bottom: 6}}
+              onPress={() => toggleWeekday(weekday)}
+            />
+          ))}
         </View>
       ) : simpleRange ? (
         <DatePickerPopover
@@ -153,24 +144,11 @@ export function RecurringPickerContent({
 
 const styles = StyleSheet.create({
   weekdays: {flexDirection: 'row', gap: 4, paddingVertical: 4},
-  pressed: {opacity: 0.7},
 })
 
 const pickerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {...pickerCard(colors), gap: 8},
-    weekday: {
-      flex: 1,
-      minWidth: 0,
-      height: 34,
-      borderRadius: 10,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    weekdayChosen: {backgroundColor: colors.selectedFill},
-    weekdayLabel: {fontSize: 12, fontWeight: '500', color: colors.text},
-    weekdayLabelChosen: {color: colors.selectedInk},
     preview: {
       paddingHorizontal: 6,
       paddingVertical: 10,

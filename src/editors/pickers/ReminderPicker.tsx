@@ -8,6 +8,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
 import {pickerCard} from '../pickerCard'
+import {PickerOption} from '../PickerOption'
 import type {Reminder} from '../types'
 import {PickerRemoveButton, PickerTabs} from './PickerTabs'
 import {
@@ -198,29 +199,19 @@ function RelativeReminder({kind, unit, onChangeUnit, isPossible, onSave}: Relati
   return (
     <>
       <View style={styles.presets}>
-        {PRESETS[kind].map(({minutes, labelKey}) => {
-          const chosen = minutes === offset && custom === ''
-          return (
-            <Pressable
-              key={minutes}
-              accessibilityRole="button"
-              aria-selected={chosen}
-              onPress={() => {
-                setPreset(minutes)
-                setCustom('')
-              }}
-              style={({pressed}) => [
-                themed.preset,
-                chosen && themed.chosen,
-                pressed && styles.pressed,
-              ]}
-            >
-              <Text numberOfLines={1} style={[themed.presetLabel, chosen && themed.chosenLabel]}>
-                {t(labelKey)}
-              </Text>
-            </Pressable>
-          )
-        })}
+        {PRESETS[kind].map(({minutes, labelKey}) => (
+          <PickerOption
+            key={minutes}
+            label={t(labelKey)}
+            chosen={minutes === offset && custom === ''}
+            width={80}
+            height={38}
+            onPress={() => {
+              setPreset(minutes)
+              setCustom('')
+            }}
+          />
+        ))}
       </View>
 
       <View style={styles.custom}>
@@ -301,18 +292,6 @@ const styles = StyleSheet.create({
 const pickerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {...pickerCard(colors), gap: 10},
-
-    preset: {
-      width: 80,
-      height: 38,
-      borderRadius: 10,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    presetLabel: {fontSize: 12, fontWeight: '500', color: colors.text},
-    chosen: {backgroundColor: colors.selectedFill},
-    chosenLabel: {color: colors.selectedInk},
 
     input: {
       flex: 1,

@@ -1,0 +1,69 @@
+import {Pressable, type PressableProps, StyleSheet} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+interface PickerOptionProps extends Pick<PressableProps, 'disabled' | 'hitSlop' | 'onPress'> {
+  label: string
+  chosen: boolean
+  /** "checkbox" where several can be chosen. */
+  role?: 'button' | 'checkbox'
+  height: number
+  /** An equal share of its row when left out. */
+  width?: number
+  fontSize?: number
+}
+
+/** One of the ready-made choices of a picker. */
+export function PickerOption({
+  label,
+  chosen,
+  role = 'button',
+  height,
+  width,
+  fontSize = 12,
+  disabled,
+  ...press
+}: PickerOptionProps) {
+  const themed = useThemedStyles(optionStyles)
+  return (
+    <Pressable
+      {...press}
+      accessibilityRole={role}
+      {...(role === 'checkbox' ? {'aria-checked': chosen} : {'aria-selected': chosen})}
+      disabled={disabled}
+      style={({pressed}) => [
+        themed.option,
+        width === undefined ? styles.share : {width},
+        {height},
+        chosen && themed.chosen,
+        pressed && styles.pressed,
+        disabled && styles.disabled,
+      ]}
+    >
+      <Text numberOfLines={1} style={[themed.label, {fontSize}, chosen && themed.chosenLabel]}>
+        {label}
+      </Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  share: {flex: 1, minWidth: 0},
+  pressed: {opacity: 0.7},
+  disabled: {opacity: 0.48},
+})
+
+const optionStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    option: {
+      paddingHorizontal: 2,
+      borderRadius: 10,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    chosen: {backgroundColor: colors.selectedFill},
+    label: {fontWeight: '500', color: colors.text},
+    chosenLabel: {color: colors.selectedInk},
+  })
