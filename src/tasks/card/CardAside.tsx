@@ -25,12 +25,19 @@ interface CardAsideProps {
   project: Workspace | null
   isEditable: boolean
   isCompleted: boolean
-  /** Somebody's picture covers the card's corner. */
-  hasBadge: boolean
+  /** Somebody's picture may cover the card's corner. */
+  hasBadgePlace: boolean
 }
 
 /** The row's end: where the task belongs and when it is due, each the way to its picker. */
-export function CardAside({card, now, project, isEditable, isCompleted, hasBadge}: CardAsideProps) {
+export function CardAside({
+  card,
+  now,
+  project,
+  isEditable,
+  isCompleted,
+  hasBadgePlace,
+}: CardAsideProps) {
   const {task, showWorkspace = true, allowDateEditing = false, deleteOnly = false} = card
   const styles = useCardStyles()
   const colors = useColors()
@@ -39,7 +46,9 @@ export function CardAside({card, now, project, isEditable, isCompleted, hasBadge
   // How late it is says more than the hour.
   const showsTime = !isCompleted && !isOverdue && hasCardTime(task)
   return (
-    <View style={[styles.aside, showsTime && styles.wideAside, hasBadge && styles.asideOfBadge]}>
+    <View
+      style={[styles.aside, showsTime && styles.wideAside, hasBadgePlace && styles.asideOfBadge]}
+    >
       {showWorkspace && project && (
         <PickerButton
           {...pickProject}

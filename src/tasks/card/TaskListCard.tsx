@@ -165,10 +165,9 @@ function Face({
     meta.every(({kind}) => kind === 'subtasks') && (!showWorkspace || project === null)
   const runId = getCardRunId(task)
   const canAssign = isEditable && card.onUpdateTaskAssignee !== undefined
-  const hasBadge =
-    hasAgents &&
-    !isSuggestion &&
-    (canAssign || isAssigneeShown(task, project?.members ?? [], currentUserId))
+  // Kept free from the start: the title would break anew when the agents arrive.
+  const hasBadgePlace =
+    !isSuggestion && (canAssign || isAssigneeShown(task, project?.members ?? [], currentUserId))
   const canOpen = isEditable && !isSelectable && !isSwiping && !isCompleting
   return (
     <View
@@ -212,7 +211,7 @@ function Face({
           project={project}
           isEditable={isEditable}
           isCompleted={isCompleted}
-          hasBadge={hasBadge}
+          hasBadgePlace={hasBadgePlace}
         />
       </View>
       {runId !== null && <AgentRunStrip runId={runId} card={card} />}
@@ -221,7 +220,9 @@ function Face({
           <HelpExecutionFooter task={task} onPress={id => onOpenHelpRun(task, id)} />
         </View>
       )}
-      {hasBadge && <AssigneeBadge card={card} project={project} isButton={canAssign} />}
+      {hasAgents && hasBadgePlace && (
+        <AssigneeBadge card={card} project={project} isButton={canAssign} />
+      )}
     </View>
   )
 }
