@@ -1,4 +1,5 @@
 import {createContext, useContext, useSyncExternalStore} from 'react'
+import {COLLECTIONS} from './model/records'
 import type {
   AiAgent,
   AiAgentInput,
@@ -191,15 +192,8 @@ export function findRecord<Kind extends RecordKind>(
   kind: Kind,
   id: string,
 ): RecordOfKind[Kind] | undefined {
-  const items =
-    kind === 'task'
-      ? indexOf(data.tasks)
-      : kind === 'note'
-        ? indexOf(data.notes as {id: string}[])
-        : kind === 'event'
-          ? indexOf(data.events as {id: string}[])
-          : indexOf(data.workspaces as {id: string}[])
-  return items.get(id) as RecordOfKind[Kind] | undefined
+  const items = data[COLLECTIONS[kind]] as {id: string}[]
+  return indexOf(items).get(id) as RecordOfKind[Kind] | undefined
 }
 
 /** One record, for the row of a long list: it redraws when this record changes and no other. */

@@ -2,6 +2,7 @@ import type {KeyValueStore} from '@/platform/types'
 import {canonicalizeNoteCollection} from '../model/lists'
 import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
 import {buildLocalTodayOverview} from '../model/overview'
+import {COLLECTIONS} from '../model/records'
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {releaseObsoleteOutboxConflicts} from '../outbox/queue'
@@ -68,8 +69,6 @@ export function createWriteChain() {
     },
   }
 }
-
-const LISTS = {task: 'tasks', note: 'notes', event: 'events', workspace: 'workspaces'} as const
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -187,7 +186,7 @@ export function createAccountCache(core: StoreCore): AccountCache {
   function withPendingDelete(state: StoreState): StoreState {
     const {kind, record} = state.pendingDelete ?? {}
     if (!kind || !record) return state
-    const list = LISTS[kind]
+    const list = COLLECTIONS[kind]
     return {...state, [list]: [...state[list], core.ids.resolveIn(record)]}
   }
 

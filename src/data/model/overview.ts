@@ -1,12 +1,12 @@
 import {isSameLocalDay, startOfLocalDay, toDate} from '@/i18n/dates'
 import {
+  getTaskIdentity,
   normalizeEventRecurrenceMetadata,
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
-import {getTaskIdentity} from '../recurrence/rules'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
-import type {CalendarEvent, PendingUndoDelete, Task, TodayOverview, TodayPlan} from '../types'
+import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {uniqueById} from './lists'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
@@ -199,17 +199,6 @@ export function restoreEventToOverview(
   return isComing(day)
     ? {...cleared, events: {...cleared.events, eventUpcoming: [...eventUpcoming, event]}}
     : cleared
-}
-
-/** Leaves out the records whose delete can still be undone. */
-export function filterPendingOverview(
-  overview: TodayOverview,
-  pending: Pick<PendingUndoDelete, 'kind' | 'entityId' | 'isGone'> | null | undefined,
-): TodayOverview {
-  const keep = <Item extends Task | CalendarEvent>(list: Item[]) =>
-    list.filter(record => record.id !== pending?.entityId && !pending?.isGone?.(record))
-  if (pending?.kind === 'task') return mapOverviewTasks(overview, keep)
-  return pending?.kind === 'event' ? mapOverviewEvents(overview, keep) : overview
 }
 
 /** Tidies the task lists of an overview that came from the service. */

@@ -46,19 +46,36 @@ export function removeFromOverview(
     : mapOverviewEvents(overview, events => events.filter(({id}) => !ids.includes(id)))
 }
 
+type PendingDelete = Pick<PendingUndoDelete, 'kind' | 'entityId' | 'isGone'> | null | undefined
+
+/** Whether the record's delete can still be undone. */
+export const isPendingDelete = (
+  pending: PendingDelete,
+  kind: string,
+  record: {id: string},
+): boolean =>
+  pending?.kind === kind &&
+  (pending.entityId === record.id || Boolean(pending.isGone?.(record as Task)))
+
 /** What the service listed, without the records whose delete the user can still undo. */
 export function withoutPendingDelete<Item extends {id: string}>(
   kind: RecordKind,
   records: Item[],
-  pending: Pick<PendingUndoDelete, 'kind' | 'entityId' | 'isGone'> | null | undefined,
+  pending: PendingDelete,
 ): Item[] {
   if (pending?.kind !== kind) return records
-  const {entityId, isGone} = pending
-  const gone = new Set([entityId])
-  if (isGone) {
-    for (const record of records as unknown as Task[]) if (isGone(record)) gone.add(record.id)
-  }
-  return kind === 'task'
-    ? (removeFromTaskTree(records as unknown as Task[], gone) as unknown as Item[])
-    : records.filter(({id}) => !gone.has(id))
+  const isGone = (record: Item) => isPendingDelete(pending, kind, record)
+  if (kind !== 'task') return records.filter(record => !isGone(record))
+  const ids = [pending.entityId, ...records.filter(isGone).map(({id}) => id)]
+  return removeFromTaskTree(records as unknown as Task[], ids) as unknown as Item[]
 }
+
+/** The same for the service's overview. */
+export const filterPendingOverview = (
+  overview: TodayOverview,
+  pending: PendingDelete,
+): TodayOverview =>
+  mapOverviewEvents(
+    mapOverviewTasks(overview, tasks => withoutPendingDelete('task', tasks, pending)),
+    events => withoutPendingDelete('event', events, pending),
+  )

@@ -1,14 +1,8 @@
 import {dataCopy} from '../copy'
-import {findRecord} from '../context'
-import {mapOverviewTasks, restoreEventToOverview, restoreTaskToOverview} from '../model/overview'
+import {COLLECTIONS, findIn, normalizeRecord, putRecord} from '../model/records'
 import {toServerUpdatedAt} from '../model/syncState'
-import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
 import {hasValidRemoteEntityId, isConflictError, isNotFoundError} from '../outbox/send'
-import {
-  normalizeEventRecurrenceMetadata,
-  normalizeTaskRecurrenceMetadata,
-} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
 
@@ -26,8 +20,6 @@ export interface ConflictResolution {
 const IDENTITY = ['id', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync']
 const withoutIdentity = (note: Note): Partial<Note> =>
   Object.fromEntries(Object.entries(note).filter(([field]) => !IDENTITY.includes(field)))
-
-const COLLECTIONS = {task: '/tasks', note: '/notes', event: '/events'}
 
 export function createConflictResolution(core: StoreCore): ConflictResolution {
   const {modules} = core
@@ -49,9 +41,9 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
   }
 
   async function readRemote(kind: ConflictKind, entityId: string) {
-    const reply = await core.request(`${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
+    const reply = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
     if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
-    return kind === 'task' ? normalizeTaskRecurrenceMetadata(reply as Task) : (reply as Note)
+    return normalizeRecord(kind, reply as Task | Note | CalendarEvent)
   }
 
   async function load(kind: ConflictKind, entityId: string) {
@@ -85,35 +77,15 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
 
   /** The cloud's version becomes the store's. */
   function takeRecord({kind, entityId, remote}: SyncConflict) {
-    const now = new Date(core.now())
     // A list that was read before must not bring the older one back.
     core.confirmed.learn(kind, entityId, toServerUpdatedAt(remote?.updatedAt))
-    if (kind === 'task') {
-      const task = core.withSynced({...(remote as Task), id: entityId})
-      core.update(({tasks, todayOverview}) => {
-        const held = findTaskInTree(tasks, entityId)
-        const current = {...task, subtasks: held?.subtasks ?? task.subtasks}
-        return {
-          tasks: held ? replaceTaskInTaskTree(tasks, entityId, current) : [...tasks, current],
-          todayOverview: current.parentId
-            ? mapOverviewTasks(todayOverview, list =>
-                replaceTaskInTaskTree(list, entityId, current),
-              )
-            : restoreTaskToOverview(todayOverview, current, now),
-        }
-      })
-    } else if (kind === 'note') {
-      const note = core.withSynced({...(remote as Note), id: entityId})
-      core.update(({notes}) => ({notes: [...notes.filter(({id}) => id !== entityId), note]}))
-    } else {
-      const event = core.withSynced(
-        normalizeEventRecurrenceMetadata({...(remote as CalendarEvent), id: entityId}),
-      )
-      core.update(({events, todayOverview}) => ({
-        events: [...events.filter(({id}) => id !== entityId), event],
-        todayOverview: restoreEventToOverview(todayOverview, event, now),
-      }))
-    }
+    core.update(state => {
+      const held = findIn(state, kind, entityId) as Partial<Task> | undefined
+      const record = core.withSynced({...remote!, id: entityId})
+      // The reply says nothing of subtasks.
+      if (held?.subtasks) Object.assign(record, {subtasks: held.subtasks})
+      return putRecord(state, kind, record, new Date(core.now()))
+    })
   }
 
   /** The open conflict, when the user may choose now. */
@@ -124,7 +96,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
 
   return {
     openSyncConflict(kind, entityId) {
-      if (findRecord(core.get(), kind, entityId)) void load(kind, entityId)
+      if (findIn(core.get(), kind, entityId)) void load(kind, entityId)
     },
 
     closeSyncConflict() {

@@ -1,36 +1,39 @@
 /** What the deletes of all records have in common: they can be undone for a moment, then they are queued. */
-import {findRecord} from '../context'
+import {COLLECTIONS, findIn, putRecord, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
 import type {StoreCore} from '../store/core'
 import type {RecordKind, SyncedRecord} from '../types'
 
-interface RecordDelete {
-  kind: RecordKind
-  id: string
-  message: string
-  /** Takes the record out of the store's lists; `id` is the one in use by then. */
-  remove: (id: string) => void
-  restore: () => void
-}
+type Removed = SyncedRecord & {subtasks?: Removed[]}
 
-export function deleteRecord(core: StoreCore, {kind, id, message, remove, restore}: RecordDelete) {
-  const record: SyncedRecord | undefined = findRecord(core.get(), kind, id)
-  remove(id)
+export function deleteRecord(core: StoreCore, kind: RecordKind, record: Removed, message: string) {
+  const list: readonly SyncedRecord[] = core.get()[COLLECTIONS[kind]]
+  const position = list.findIndex(({id}) => id === record.id)
+  const remove = (id: string) => core.update(state => removeRecord(state, kind, id))
+
+  remove(record.id)
   core.modules.undo.scheduleUndoDelete({
     kind,
-    entityId: id,
+    entityId: record.id,
     record,
     message,
     async commit() {
-      const currentId = core.ids.resolve(id)
+      const id = core.ids.resolve(record.id)
       // Another device's change of the record may have brought it back meanwhile.
-      remove(currentId)
-      core.modules.outbox.enqueueChange(kind, 'delete', currentId)
+      remove(id)
+      core.modules.outbox.enqueueChange(kind, 'delete', id)
       await core.modules.flush.flushOutbox()
     },
-    restore,
+    restore() {
+      const current = asItStandsNow(core, kind, record)
+      core.update(state =>
+        findIn(state, kind, current.id)
+          ? {}
+          : putRecord(state, kind, current, new Date(core.now()), position),
+      )
+    },
   })
 }
 
@@ -38,11 +41,7 @@ export function deleteRecord(core: StoreCore, {kind, id, message, remove, restor
  * A removed record as it comes back. Changes that waited or were on their way when it was removed may
  * have reached the service by now, and others may have been queued.
  */
-export function asItStandsNow<Item extends SyncedRecord>(
-  core: StoreCore,
-  kind: RecordKind,
-  removed: Item,
-): Item {
+function asItStandsNow(core: StoreCore, kind: RecordKind, removed: Removed): Removed {
   const record = core.ids.resolveIn(removed)
   const versions = [getEntityServerUpdatedAt(record), core.confirmed.versionOf(kind, record.id)]
   // Instants in one form sort as texts.
@@ -56,11 +55,9 @@ export function asItStandsNow<Item extends SyncedRecord>(
     core.get().outbox.filter(item => isSameRecord(item, {kind, localId: record.id})),
     core.nowIso(),
   )
-  return current ?? record
-}
-
-/** The list with the item back at its old place, as far as the list still reaches there. */
-export function insertAt<Item>(items: readonly Item[], position: number, item: Item): Item[] {
-  const at = position < 0 ? items.length : position
-  return [...items.slice(0, at), item, ...items.slice(at)]
+  const {subtasks} = record
+  return {
+    ...(current ?? record),
+    ...(subtasks && {subtasks: subtasks.map(subtask => asItStandsNow(core, kind, subtask))}),
+  }
 }

@@ -2,7 +2,6 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {withoutAbsent} from '../model/changes'
 import {mapOverviewEvents, rebuildTodayOverview, restoreEventToOverview} from '../model/overview'
-import {removeFromOverview} from '../model/removal'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {hasValidRemoteEntityId} from '../outbox/send'
 import {
@@ -38,7 +37,7 @@ import {
 } from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, EventSeriesSummary, RecurringRule, Reminder, Workspace} from '../types'
-import {asItStandsNow, deleteRecord, insertAt} from './deletes'
+import {deleteRecord} from './deletes'
 import {createRepeats} from './repeats'
 import {sendNow} from './sendNow'
 
@@ -221,31 +220,6 @@ export function createEventOperations(core: StoreCore): EventOperations {
     return event
   }
 
-  function deleteOrdinaryEvent(event: CalendarEvent) {
-    const position = core.get().events.findIndex(({id}) => id === event.id)
-    deleteRecord(core, {
-      kind: 'event',
-      id: event.id,
-      message: dataCopy.toasts.eventDeleted,
-      remove: id =>
-        core.update(({events, todayOverview}) => ({
-          events: events.filter(one => one.id !== id),
-          todayOverview: removeFromOverview(todayOverview, 'event', [id]),
-        })),
-      restore() {
-        const current = asItStandsNow(core, 'event', event)
-        core.update(({events, todayOverview}) =>
-          events.some(({id}) => id === current.id)
-            ? {}
-            : {
-                events: insertAt(events, position, current),
-                todayOverview: restoreEventToOverview(todayOverview, current, today()),
-              },
-        )
-      },
-    })
-  }
-
   return {
     async createEvent(given) {
       core.requireAuthenticated()
@@ -330,7 +304,8 @@ export function createEventOperations(core: StoreCore): EventOperations {
       if (!event) return
       core.assertWorkspaceCanEdit(workspaceIdOf(event))
       if (!isEventSeriesOccurrence(event) || !normalizeOccurrenceAt(event.occurrenceAt)) {
-        if (!event.isVirtual) return deleteOrdinaryEvent(event)
+        if (!event.isVirtual)
+          return deleteRecord(core, 'event', event, dataCopy.toasts.eventDeleted)
         core.deps.showAlert(
           dataCopy.toasts.repeatDeleteUnavailable,
           dataCopy.toasts.eventRepeatMissing,

@@ -10,7 +10,7 @@ import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
 import {workspaceIdOf} from '../recurrence/payloads'
 import type {StoreCore} from '../store/core'
 import type {Note} from '../types'
-import {asItStandsNow, deleteRecord, insertAt} from './deletes'
+import {deleteRecord} from './deletes'
 
 export type NoteOperations = Pick<
   DataOperations,
@@ -89,19 +89,7 @@ export function createNoteOperations(core: StoreCore): NoteOperations {
       const note = find(id)
       if (!note) return
       core.assertWorkspaceCanEdit(workspaceIdOf(note))
-      const position = core.get().notes.indexOf(note)
-      deleteRecord(core, {
-        kind: 'note',
-        id,
-        message: dataCopy.toasts.noteDeleted,
-        remove: goneId =>
-          core.update(({notes}) => ({notes: notes.filter(one => one.id !== goneId)})),
-        restore() {
-          if (find(id)) return
-          const current = asItStandsNow(core, 'note', note)
-          core.update(({notes}) => ({notes: insertAt(notes, position, current)}))
-        },
-      })
+      deleteRecord(core, 'note', note, dataCopy.toasts.noteDeleted)
     },
   }
 }

@@ -4,6 +4,7 @@
  */
 import {ApiError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
+import {insertAt} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {readVirtualId} from '../recurrence/expand'
@@ -13,7 +14,6 @@ import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tom
 import {fromDeviceDays} from '../recurrence/zones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
-import {insertAt} from './deletes'
 import {sendNow} from './sendNow'
 
 /** What they differ in. */

@@ -489,6 +489,17 @@ describe('a deleted task', () => {
     expect(onService(world)).toHaveLength(5)
   })
 
+  test('does not come back into today on its own when it belongs to a task of another day', async () => {
+    const {device} = await startDevice()
+    const trip = (await device.data.createTask({title: 'Trip'})) as Task
+    const today = {title: 'Pack', status: TaskStatus.Today}
+    const pack = await device.data.createSubtask(trip.id, today)
+    await device.data.deleteTask(pack.id)
+    device.store.core.modules.undo.undoPendingDelete()
+    expect(findTask(device, 'Trip').subtasks).toHaveLength(1)
+    expect(device.data.todayOverview.tasks.dueToday).toEqual([])
+  })
+
   test('is deleted on the service after the window, or at once when the next one goes', async () => {
     const {world, device} = await startDevice()
     const milk = (await device.data.createTask({title: 'Milk'})) as Task

@@ -1,16 +1,10 @@
 import {dataCopy} from '../copy'
 import type {DataOperations} from '../context'
 import {without, withoutAbsent} from '../model/changes'
-import {
-  findTaskInOverview,
-  mapOverviewTasks,
-  mergeTaskIntoOverview,
-  rebuildTodayOverview,
-  restoreTaskToOverview,
-} from '../model/overview'
-import {removeFromOverview, removeFromTaskTree} from '../model/removal'
+import {mapOverviewTasks, rebuildTodayOverview, restoreTaskToOverview} from '../model/overview'
+import {putRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {attachSubtaskToTaskTree, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {attachSubtaskToTaskTree, findTaskInTree} from '../model/taskTree'
 import {hasValidRemoteEntityId} from '../outbox/send'
 import {
   buildLocalTaskSeriesOccurrences,
@@ -41,15 +35,8 @@ import {
 } from '../recurrence/tasks'
 import {readMoment} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
-import type {
-  RecurringRule,
-  Reminder,
-  Task,
-  TaskSeriesSummary,
-  TodayOverview,
-  Workspace,
-} from '../types'
-import {asItStandsNow, deleteRecord, insertAt} from './deletes'
+import type {RecurringRule, Reminder, Task, TaskSeriesSummary, Workspace} from '../types'
+import {deleteRecord} from './deletes'
 import {createRepeats} from './repeats'
 import {sendNow} from './sendNow'
 
@@ -175,12 +162,6 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
     seriesNotDeleted: details => dataCopy.toasts.occurrencesNotDeletedTask(details),
   })
 
-  /** A subtask is shown below its parent, any other task by its own day. */
-  const putInOverview = (overview: TodayOverview, task: Task) =>
-    task.parentId && findTaskInOverview(overview, task.parentId)
-      ? mapOverviewTasks(overview, list => attachSubtaskToTaskTree(list, task.parentId, task))
-      : restoreTaskToOverview(overview, task, today())
-
   function createSeries(task: Partial<Task>, rule: RecurringRule): TaskSeriesSummary {
     const id = core.createLocalId('taskSeries')
     const seriesPayload = buildTaskSeriesPayload(asSeriesInput(task), rule)
@@ -276,10 +257,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       }),
       'local',
     )
-    core.update(({tasks, todayOverview}) => ({
-      tasks: findTaskInTree(tasks, id) ? replaceTaskInTaskTree(tasks, id, task) : [...tasks, task],
-      todayOverview: mergeTaskIntoOverview(todayOverview, task, today()),
-    }))
+    core.update(state => putRecord(state, 'task', task, today()))
     core.modules.outbox.enqueueChange('task', 'update', id, {
       payload: payload as Record<string, unknown>,
       serverUpdatedAt,
@@ -343,36 +321,6 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
     return task
   }
 
-  function deleteOrdinaryTask(task: Task) {
-    const position = core.get().tasks.findIndex(({id}) => id === task.id)
-    deleteRecord(core, {
-      kind: 'task',
-      id: task.id,
-      message: dataCopy.toasts.taskDeleted,
-      remove: id =>
-        core.update(({tasks, todayOverview}) => ({
-          tasks: removeFromTaskTree(tasks, [id]),
-          todayOverview: removeFromOverview(todayOverview, 'task', [id]),
-        })),
-      restore() {
-        const settle = (one: Task): Task => ({
-          ...asItStandsNow(core, 'task', one),
-          subtasks: (one.subtasks ?? []).map(settle),
-        })
-        const current = settle(task)
-        core.update(({tasks, todayOverview}) => ({
-          ...(!findTaskInTree(tasks, current.id) && {
-            tasks:
-              position < 0 && current.parentId
-                ? attachSubtaskToTaskTree(tasks, current.parentId, current)
-                : insertAt(tasks, position, current),
-          }),
-          todayOverview: putInOverview(todayOverview, current),
-        }))
-      },
-    })
-  }
-
   const operations: TaskOperations = {
     async createTask(input) {
       core.requireAuthenticated()
@@ -421,10 +369,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
         }),
         'local',
       )
-      core.update(({tasks, todayOverview}) => ({
-        tasks: [...tasks, created],
-        todayOverview: putInOverview(todayOverview, created),
-      }))
+      core.update(state => putRecord(state, 'task', created, today()))
       core.modules.outbox.enqueueChange('task', 'create', created.id, {
         payload,
         serverUpdatedAt: null,
@@ -531,7 +476,9 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       const task = repeats.find(id)
       if (!task) return
       core.assertWorkspaceCanEdit(workspaceIdOf(task))
-      if (!isTaskSeriesOccurrence(task)) return deleteOrdinaryTask(task)
+      if (!isTaskSeriesOccurrence(task)) {
+        return deleteRecord(core, 'task', task, dataCopy.toasts.taskDeleted)
+      }
 
       const isCurrent = core.guard()
       const scope =

@@ -11,7 +11,7 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import {type CalendarEvent, type Note, type Task, type Workspace, WorkspaceType} from '../types'
-import {asItStandsNow, deleteRecord, insertAt} from './deletes'
+import {deleteRecord} from './deletes'
 import {sendNow} from './sendNow'
 
 export type WorkspaceOperations = Pick<
@@ -155,21 +155,7 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
       const workspace = find(id)
       if (!workspace) return
       core.assertWorkspaceCanEdit(id)
-      const position = core.get().workspaces.indexOf(workspace)
-      deleteRecord(core, {
-        kind: 'workspace',
-        id,
-        message: dataCopy.toasts.workspaceDeleted,
-        remove: goneId =>
-          core.update(({workspaces}) => ({
-            workspaces: workspaces.filter(one => one.id !== goneId),
-          })),
-        restore() {
-          const current = asItStandsNow(core, 'workspace', workspace)
-          if (find(current.id)) return
-          core.update(({workspaces}) => ({workspaces: insertAt(workspaces, position, current)}))
-        },
-      })
+      deleteRecord(core, 'workspace', workspace, dataCopy.toasts.workspaceDeleted)
     },
 
     async createWorkspaceFromText(text) {

@@ -1,7 +1,7 @@
 import {dataCopy} from '../copy'
+import {findIn, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {removeFromOverview, removeFromTaskTree} from '../model/removal'
 import {
   addDiscardedSeriesCreateResponseTombstone,
   shouldDiscardSeriesCreateResponse,
@@ -93,18 +93,9 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
 
   /** Creates and whole notes carry the stored record along, so its references travel too. */
   function getReferences({kind, operation, localId, payload}: OutboxItem): References {
-    const {tasks, notes, events} = core.get()
     const sendsRecord = kind === 'note' || operation === 'create'
-    if (!sendsRecord || operation === 'delete') return payload ?? {}
-    const record =
-      kind === 'task'
-        ? findTaskInTree(tasks, localId)
-        : kind === 'note'
-          ? notes.find(({id}) => id === localId)
-          : kind === 'event'
-            ? events.find(({id}) => id === localId)
-            : undefined
-    return {...(record as References | undefined), ...payload}
+    if (!sendsRecord || operation === 'delete' || isSeriesKind(kind)) return payload ?? {}
+    return {...(findIn(core.get(), kind, localId) as References | undefined), ...payload}
   }
 
   /** Why this change can't go now, although nothing before it failed. */
@@ -259,15 +250,9 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
 
   /** Drops the changes of a record that was deleted elsewhere. */
   function forgetRecord({kind, localId}: OutboxItem) {
-    core.update(({outbox, tasks, notes, events, workspaces, todayOverview}) => ({
-      outbox: outbox.filter(item => !isSameRecord(item, {kind, localId})),
-      ...(kind === 'task' && {tasks: removeFromTaskTree(tasks, [localId])}),
-      ...(kind === 'note' && {notes: notes.filter(({id}) => id !== localId)}),
-      ...(kind === 'event' && {events: events.filter(({id}) => id !== localId)}),
-      ...(kind === 'workspace' && {workspaces: workspaces.filter(({id}) => id !== localId)}),
-      ...((kind === 'task' || kind === 'event') && {
-        todayOverview: removeFromOverview(todayOverview, kind, [localId]),
-      }),
+    core.update(state => ({
+      outbox: state.outbox.filter(item => !isSameRecord(item, {kind, localId})),
+      ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
     }))
   }
 

@@ -53,7 +53,8 @@ export const isSameRecord = (
   right: Pick<OutboxItem, 'kind' | 'localId'>,
 ) => left.kind === right.kind && left.localId === right.localId
 
-export const isSeriesKind = (kind: OutboxKind) => kind === 'taskSeries' || kind === 'eventSeries'
+export const isSeriesKind = (kind: OutboxKind): kind is 'taskSeries' | 'eventSeries' =>
+  kind === 'taskSeries' || kind === 'eventSeries'
 
 /**
  * Creates of these kinds are told apart by their key alone: the service answers a repeated one with

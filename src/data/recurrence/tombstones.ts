@@ -2,6 +2,7 @@ import type {
   CalendarEvent,
   LocalSeriesTombstoneBucket,
   LocalSeriesTombstones,
+  RecordKind,
   Task,
   TodayOverview,
 } from '@/data/types'
@@ -97,6 +98,15 @@ export const isLocallyDeletedEventSeries = (
   event: CalendarEvent,
   tombstones: LocalSeriesTombstones,
 ): boolean => isDeleted(tombstones.event, event.id, getEventSeriesId(event))
+
+/** The same for a record of any kind. */
+export const isLocallyDeletedSeries = (
+  kind: RecordKind,
+  record: Task | CalendarEvent | {id: string},
+  tombstones: LocalSeriesTombstones,
+): boolean =>
+  (kind === 'task' || kind === 'event') &&
+  isDeleted(tombstones[kind], record.id, getTaskSeriesId(record))
 
 /** The tasks without deleted ones at any depth. A list that loses nothing comes back as it is. */
 export function filterLocallyDeletedTaskSeries(

@@ -7,11 +7,10 @@ import {
 } from '../model/noteProtection'
 import {
   canonicalizeTodayOverviewTasks,
-  filterPendingOverview,
   mapOverviewEvents,
   mapOverviewTasks,
 } from '../model/overview'
-import {withoutPendingDelete} from '../model/removal'
+import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
 import {mergeEventsWithOccurrences} from '../recurrence/events'

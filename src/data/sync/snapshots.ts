@@ -4,29 +4,21 @@ import {
   isCallRecordingSyncEvent,
   protectCachedCallNoteContent,
 } from '../model/noteProtection'
+import {rebuildTodayOverview} from '../model/overview'
 import {
-  findTaskInOverview,
-  mapOverviewTasks,
-  rebuildTodayOverview,
-  restoreEventToOverview,
-  restoreTaskToOverview,
-} from '../model/overview'
-import {removeFromOverview, removeFromTaskTree} from '../model/removal'
-import {
-  attachSubtaskToTaskTree,
-  canonicalizeTaskHierarchy,
-  findTaskInTree,
-  replaceTaskInTaskTree,
-} from '../model/taskTree'
+  COLLECTIONS,
+  findIn,
+  normalizeRecord,
+  putRecord,
+  type RecordLists,
+  removeRecord,
+} from '../model/records'
+import {isPendingDelete} from '../model/removal'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isNotFoundError} from '../outbox/send'
 import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
-import {
-  normalizeEventRecurrenceMetadata,
-  normalizeTaskRecurrenceMetadata,
-} from '../recurrence/rules'
-import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
-import type {StoreCore, StoreState} from '../store/core'
+import {isLocallyDeletedSeries} from '../recurrence/tombstones'
+import type {StoreCore} from '../store/core'
 import type {
   CalendarEvent,
   Note,
@@ -88,7 +80,6 @@ export interface Snapshots {
   markConnection: () => void
 }
 
-type Lists = Pick<StoreState, 'tasks' | 'notes' | 'events' | 'workspaces' | 'todayOverview'>
 type Fields = Record<string, unknown>
 
 const isObject = (value: unknown): value is Fields =>
@@ -125,58 +116,6 @@ function readChange(change: SyncChange) {
   }
 }
 
-const findIn = (lists: Lists, kind: RecordKind, id: string): SyncedRecord | undefined => {
-  if (kind === 'task') return findTaskInTree(lists.tasks, id)
-  const records: readonly SyncedRecord[] =
-    kind === 'note' ? lists.notes : kind === 'event' ? lists.events : lists.workspaces
-  return records.find(record => record.id === id)
-}
-
-const put = <Item extends {id: string}>(items: Item[], item: Item): Item[] =>
-  items.some(({id}) => id === item.id)
-    ? items.map(other => (other.id === item.id ? item : other))
-    : [...items, item]
-
-function putTask(tasks: Task[], task: Task): Task[] {
-  const held = findTaskInTree(tasks, task.id)
-  const isInPlace = held && (held.parentId ?? null) === (task.parentId ?? null)
-  // Of two entries with one id the later says where the task belongs.
-  return isInPlace
-    ? replaceTaskInTaskTree(tasks, task.id, task)
-    : canonicalizeTaskHierarchy([...tasks, task])
-}
-
-function putTaskInOverview(overview: TodayOverview, task: Task, now: Date): TodayOverview {
-  const parentId = task.parentId?.trim()
-  if (!parentId) {
-    // A former subtask still stands inside its parent.
-    const isNested = Boolean(findTaskInOverview(overview, task.id)?.parentId)
-    const cleared = isNested ? removeFromOverview(overview, 'task', [task.id]) : overview
-    return restoreTaskToOverview(cleared, task, now)
-  }
-  return mapOverviewTasks(overview, tasks => {
-    if (findTaskInTree(tasks, task.id)?.parentId === parentId) {
-      return replaceTaskInTaskTree(tasks, task.id, task)
-    }
-    return findTaskInTree(tasks, parentId)
-      ? attachSubtaskToTaskTree(tasks, parentId, task)
-      : removeFromTaskTree(tasks, [task.id])
-  })
-}
-
-function removeRecord(lists: Lists, kind: RecordKind, id: string): Lists {
-  const remove = <Item extends {id: string}>(items: Item[]) => items.filter(item => item.id !== id)
-  if (kind === 'note') return {...lists, notes: remove(lists.notes)}
-  if (kind === 'workspace') return {...lists, workspaces: remove(lists.workspaces)}
-  return {
-    ...lists,
-    ...(kind === 'task'
-      ? {tasks: removeFromTaskTree(lists.tasks, [id])}
-      : {events: remove(lists.events)}),
-    todayOverview: removeFromOverview(lists.todayOverview, kind, [id]),
-  }
-}
-
 export function createSnapshots(core: StoreCore): Snapshots {
   /** What the connection brings was read after this moment. */
   let connectionMark = core.confirmed.mark()
@@ -193,14 +132,9 @@ export function createSnapshots(core: StoreCore): Snapshots {
    * it. So does the service's copy of a record that was made here and isn't confirmed: it would stand
    * beside the one that is shown already, under another id.
    */
-  function hasToWait(lists: Lists, kind: RecordKind, id: string, payload: Fields): boolean {
+  function hasToWait(lists: RecordLists, kind: RecordKind, id: string, payload: Fields): boolean {
     const {pendingDelete, outbox} = core.get()
-    if (
-      pendingDelete?.kind === kind &&
-      (pendingDelete.entityId === id || pendingDelete.isGone?.(payload as unknown as Task))
-    ) {
-      return true
-    }
+    if (isPendingDelete(pendingDelete, kind, {...payload, id})) return true
     if (kind === 'note' || findIn(lists, kind, id)) return false
     if (kind === 'task') {
       const isDeleting =
@@ -211,8 +145,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
       }
     }
     const isWaiting = waiting.some(earlier => readChange(earlier).id === id)
-    const held = kind === 'task' ? lists.tasks : kind === 'event' ? lists.events : lists.workspaces
-    return isWaiting || isUnconfirmedCreate(outbox, kind, payload, held)
+    return isWaiting || isUnconfirmedCreate(outbox, kind, payload, lists[COLLECTIONS[kind]])
   }
 
   /** A change of a deleted note brings it back, and only the service knows which of the two came first. */
@@ -229,7 +162,12 @@ export function createSnapshots(core: StoreCore): Snapshots {
     }
   }
 
-  function putRecord(lists: Lists, kind: RecordKind, id: string, payload: Fields): Lists {
+  function applyRecord(
+    lists: RecordLists,
+    kind: RecordKind,
+    id: string,
+    payload: Fields,
+  ): RecordLists {
     if (core.confirmed.isOutdated(kind, id, payload.updatedAt)) return lists
     const held = findIn(lists, kind, id)
     const isDeletedHere =
@@ -244,53 +182,26 @@ export function createSnapshots(core: StoreCore): Snapshots {
       return lists
     }
 
-    const now = core.nowIso()
+    core.confirmed.learn(kind, id, typeof payload.updatedAt === 'string' ? payload.updatedAt : null)
     const {outbox, localSeriesTombstones} = core.get()
-    const own = outbox.filter(item => isSameRecord(item, {kind, localId: id}))
-    const project = <Item extends SyncedRecord>(record: Item): Item | undefined =>
-      applyOutboxToEntities(kind, [core.withSynced(record)], own, now)[0]
-    const record = {...held, ...payload, id}
-    const updatedAt = typeof payload.updatedAt === 'string' ? payload.updatedAt : null
-    core.confirmed.learn(kind, id, updatedAt)
-
-    if (kind === 'note') {
-      const note = project(
-        protectCachedCallNoteContent(held as Note | undefined, record as unknown as Note),
-      )
-      return note ? {...lists, notes: put(lists.notes, note)} : removeRecord(lists, kind, id)
+    const merged = {...held, ...payload, id}
+    const record =
+      kind === 'note'
+        ? protectCachedCallNoteContent(held as Note | undefined, merged as unknown as Note)
+        : normalizeRecord(kind, merged)
+    if (isLocallyDeletedSeries(kind, record, localSeriesTombstones)) return lists
+    const [current] = applyOutboxToEntities(
+      kind,
+      [core.withSynced(record)],
+      outbox.filter(item => isSameRecord(item, {kind, localId: id})),
+      core.nowIso(),
+    )
+    return {
+      ...lists,
+      ...(current
+        ? putRecord(lists, kind, current, new Date(core.now()))
+        : removeRecord(lists, kind, id)),
     }
-    if (kind === 'workspace') {
-      const workspace = project(record as unknown as Workspace)
-      return workspace
-        ? {...lists, workspaces: put(lists.workspaces, workspace)}
-        : removeRecord(lists, kind, id)
-    }
-    if (kind === 'event') {
-      const event = normalizeEventRecurrenceMetadata(record as unknown as CalendarEvent)
-      if (isLocallyDeletedEventSeries(event, localSeriesTombstones)) return lists
-      const current = project(event)
-      return current
-        ? {
-            ...lists,
-            events: put(lists.events, current),
-            todayOverview: restoreEventToOverview(
-              lists.todayOverview,
-              current,
-              new Date(core.now()),
-            ),
-          }
-        : removeRecord(lists, kind, id)
-    }
-    const task = normalizeTaskRecurrenceMetadata(record as unknown as Task)
-    if (isLocallyDeletedTaskSeries(task, localSeriesTombstones)) return lists
-    const current = project(task)
-    return current
-      ? {
-          ...lists,
-          tasks: putTask(lists.tasks, current),
-          todayOverview: putTaskInOverview(lists.todayOverview, current, new Date(core.now())),
-        }
-      : removeRecord(lists, kind, id)
   }
 
   /** What this device has yet to hear or to put back may be older than what arrives now. */
@@ -305,19 +216,19 @@ export function createSnapshots(core: StoreCore): Snapshots {
     )
   }
 
-  function applyChange(lists: Lists, change: SyncChange): Lists {
+  function applyChange(lists: RecordLists, change: SyncChange): RecordLists {
     const {kind, id, isDelete, payload} = readChange(change)
     if (!kind || !id) return lists
     if (isDelete) waiting = waiting.filter(earlier => readChange(earlier).id !== id)
     const isHidden = !isDelete && hasToWait(lists, kind, id, payload)
     if (isHidden || isUnsettled(kind, id)) waiting.push(change)
     if (isHidden) return lists
-    if (!isDelete) return putRecord(lists, kind, id, payload)
+    if (!isDelete) return applyRecord(lists, kind, id, payload)
     core.confirmed.learn(kind, id)
     reported.add(`${kind}:${id}`)
     return kind === 'note' && isKeptByTypedText(core.get().outbox, id)
       ? lists
-      : removeRecord(lists, kind, id)
+      : {...lists, ...removeRecord(lists, kind, id)}
   }
 
   /** Each change builds on what the one before it left, and all of them are shown at once. */
@@ -328,7 +239,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
     )
     core.update(state => {
       const {tasks, notes, events, workspaces, todayOverview} = state
-      const before: Lists = {tasks, notes, events, workspaces, todayOverview}
+      const before: RecordLists = {tasks, notes, events, workspaces, todayOverview}
       return {
         ...plain.reduce(applyChange, before),
         ...(position !== undefined && {cursor: position as string}),
