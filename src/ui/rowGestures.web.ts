@@ -1,5 +1,19 @@
 import type {ComponentRef} from 'react'
 import type {FocusEvent, View} from 'react-native'
+import GestureHandler from 'react-native-gesture-handler/lib/module/web/handlers/GestureHandler'
+
+const gestures: {resetConfig: (this: GestureHandler) => void} = GestureHandler.prototype
+const {resetConfig} = gestures
+
+/**
+ * A row leaves it to the page to scroll up and down. The package forgets that as soon as it sets the
+ * gesture up, and a finger on a row could no longer move the list.
+ */
+gestures.resetConfig = function () {
+  const touchAction = this._touchAction
+  resetConfig.call(this)
+  this._touchAction = touchAction
+}
 
 /**
  * A mouse that lets go after a swipe clicks the control on which the swipe began. Call it while

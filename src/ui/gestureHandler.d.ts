@@ -1,0 +1,7 @@
+/** The package keeps its browser version to itself, types included. */
+declare module 'react-native-gesture-handler/lib/module/web/handlers/GestureHandler' {
+  export default class GestureHandler {
+    _touchAction?: string
+    resetConfig(): void
+  }
+}
