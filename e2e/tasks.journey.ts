@@ -1,4 +1,4 @@
-import {deepEqual, equal} from 'node:assert/strict'
+import {deepEqual, equal, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {signIn, startWorld, type World} from './world'
@@ -118,4 +118,18 @@ test('the list stands where it was after another screen lay over it', async () =
   await page.goBack()
   await last.waitFor()
   deepEqual(await last.boundingBox(), before)
+})
+
+test('a finger on a task scrolls the list', async () => {
+  const heading = page.getByRole('heading', {name: /^Без даты/})
+  const before = (await heading.boundingBox())!.y
+  const screen = await page.context().newCDPSession(page)
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd',
+    ...touchPoints: {x: number; y: number}[]
+  ) => screen.send('Input.dispatchTouchEvent', {type, touchPoints})
+  await touch('touchStart', {x: 180, y: 300})
+  for (const y of [350, 400, 450, 500]) await touch('touchMove', {x: 180, y})
+  await touch('touchEnd')
+  ok((await heading.boundingBox())!.y > before + 50)
 })
