@@ -1,0 +1,101 @@
+/** Folders of src/ from the ground up. Each imports from those below it only. */
+const features = [
+  'today',
+  'tasks',
+  'calendar',
+  'notes',
+  'note-editor',
+  'workspaces',
+  'agents',
+  'assistant',
+  'voice',
+  'notifications',
+  'meetings',
+  'settings',
+  'onboarding',
+  'editors',
+]
+const floors = [['platform'], ['i18n'], ['ui'], ['auth'], ['data'], features, ['shell'], ['routes']]
+
+/** The store reads the rules of these features, but draws nothing. */
+const withRulesForTheStore = ['agents', 'notes']
+
+const ownTexts = {
+  name: 'react-native',
+  importNames: ['Text', 'TextInput', 'Alert'],
+  message: 'Text and TextInput come from @/ui/Text, alerts from @/platform/alerts.',
+}
+
+function importRules(folders: string[], floor: number) {
+  const isStore = folders.includes('data')
+  const above = floors
+    .slice(floor + 1)
+    .flat()
+    .filter(folder => !isStore || !withRulesForTheStore.includes(folder))
+  const patterns = above.map(folder => ({
+    group: [`@/${folder}/**`],
+    message: 'Imports point down the house, never up.',
+  }))
+  if (isStore)
+    patterns.push({
+      group: withRulesForTheStore.flatMap(folder => [`@/${folder}/*Screen`, `@/${folder}/*Sheet`]),
+      message: 'The store uses only rules without React.',
+    })
+  return {
+    files: folders.map(folder => `src/${folder}/**`),
+    rules: {
+      'no-restricted-imports': ['error', {patterns, paths: floor === 0 ? [] : [ownTexts]}],
+    },
+  }
+}
+
+const timers = ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval']
+
+module.exports = {
+  plugins: ['typescript', 'import', 'react', 'unicorn', 'oxc'],
+  categories: {correctness: 'error'},
+  rules: {
+    'import/no-cycle': 'error',
+    'typescript/no-floating-promises': 'error',
+    'typescript/no-misused-promises': 'error',
+    'typescript/require-array-sort-compare': 'error',
+    'typescript/no-explicit-any': 'error',
+    'react/react-in-jsx-scope': 'off',
+    'react/set-state-in-effect': 'off',
+    'react/exhaustive-deps': 'error',
+    'react/rules-of-hooks': 'error',
+  },
+  overrides: [
+    ...floors.map(importRules),
+    {files: ['src/ui/Text.tsx'], rules: {'no-restricted-imports': 'off'}},
+    {
+      files: ['src/data/**/*.ts', 'src/auth/session/**/*.ts'],
+      excludeFiles: ['**/*.test.ts'],
+      rules: {
+        'no-restricted-globals': [
+          'error',
+          ...timers.map(name => ({
+            name,
+            message: 'The engines use the clock and timers that they were handed.',
+          })),
+        ],
+        'no-restricted-properties': [
+          'error',
+          {
+            object: 'Date',
+            property: 'now',
+            message: 'The engines use the clock that they were handed.',
+          },
+          {
+            object: 'Math',
+            property: 'random',
+            message: 'The engines use the randomness that they were handed.',
+          },
+        ],
+      },
+    },
+    // The test runner waits for its tests by itself.
+    {files: ['e2e/**/*.journey.ts'], rules: {'typescript/no-floating-promises': 'off'}},
+  ],
+  ignorePatterns: ['node_modules', 'android', 'dist', 'assets'],
+}
