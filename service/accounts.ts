@@ -3,8 +3,10 @@ import type {DatabaseSync} from 'node:sqlite'
 import {failure} from './failure'
 import {firstEntryOf, tutorialOf} from './onboarding'
 import {hashPassword, isPassword} from './passwords'
+import {fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
+import {isObject, textOf} from './wire'
 
 const CONFIRMATION_LIFETIME_MS = 7 * 24 * 60 * 60_000
 const CODE_LIFETIME_MS = 5 * 60_000
@@ -56,21 +58,15 @@ const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> 
 
 const isoNow = ({now}: Pick<Context, 'now'>) => new Date(now()).toISOString()
 
-const fingerprintOf = ({request}: Context) => request.headers['x-fingerprint'] ?? ''
-
 function fieldsOf({request}: Context): Record<string, unknown> {
-  const {body} = request
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
-    throw failure(400, 'The request needs a body')
-  }
-  return body as Record<string, unknown>
+  if (!isObject(request.body)) throw failure(400, 'The request needs a body')
+  return request.body
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const addressOf = (value: unknown) => textOf(value).trim().toLowerCase()
 
 /** The profile as the app reads it; the choices of the first entry are those of this device. */
-export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
+function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
   const user = db.prepare('SELECT * FROM users WHERE id = ?').get(userId)
   if (!user) throw failure(401, 'The account is gone')
   const [firstName = '', ...lastNames] = (user.name as string).split(' ')
@@ -153,7 +149,7 @@ function sessionReply(
     body: {
       accessToken,
       deviceSessionToken,
-      user: profileOf(context.db, session.userId, fingerprintOf(context)),
+      user: profileOf(context.db, session.userId, fingerprintOf(context.request)),
     },
   }
 }
@@ -169,7 +165,7 @@ function startSession(context: Context, userId: string) {
   ).run(
     sessionId,
     userId,
-    fingerprintOf(context),
+    fingerprintOf(context.request),
     request.headers['x-device-model'] ?? '',
     tokenDigest(deviceSessionToken),
     isoNow(context),
@@ -185,7 +181,7 @@ function refreshSession(context: Context) {
   const session = db
     .prepare('SELECT * FROM device_sessions WHERE digest = ? OR previousDigest = ?')
     .get(digest, digest)
-  if (!session || session.fingerprint !== fingerprintOf(context)) {
+  if (!session || session.fingerprint !== fingerprintOf(context.request)) {
     throw failure(401, 'The device session has ended', 'DEVICE_SESSION_ENDED')
   }
   const deviceSessionToken = randomToken(randomBytes)
@@ -294,7 +290,7 @@ function exchangeCode(context: Context) {
   const digest = tokenDigest(textOf(fieldsOf(context).code))
   const code = context.db
     .prepare('SELECT * FROM sign_in_codes WHERE digest = ? AND expiresAt > ? AND fingerprint = ?')
-    .get(digest, context.now(), fingerprintOf(context))
+    .get(digest, context.now(), fingerprintOf(context.request))
   if (!code) throw failure(400, 'The sign-in code is not valid')
   context.db.prepare('DELETE FROM sign_in_codes WHERE digest = ?').run(digest)
   return startSession(context, code.userId as string)
@@ -312,7 +308,7 @@ function changeProfile(context: Context) {
       userId,
     )
   }
-  return profileOf(db, userId, fingerprintOf(context))
+  return profileOf(db, userId, fingerprintOf(context.request))
 }
 
 /** Settings are merged one by one, each replaced whole. */
@@ -351,7 +347,7 @@ export const accounts: Family = {
     {
       method: 'GET',
       path: '/users/me',
-      handle: context => profileOf(context.db, context.userId, fingerprintOf(context)),
+      handle: context => profileOf(context.db, context.userId, fingerprintOf(context.request)),
     },
     {method: 'PATCH', path: '/users/me', handle: changeProfile},
     {method: 'GET', path: '/user-settings', handle: ({db, userId}) => settingsOf(db, userId)},

@@ -2,9 +2,10 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {ConnectionLost, failure, ServiceFailure} from './failure'
 import {type NewNotification, notify} from './notifications'
-import type {Context, Mail, ServiceReply, ServiceRequest} from './types'
+import type {Mail, ServiceReply, ServiceRequest, Tools} from './types'
+import {overTheWire} from './wire'
 
-export interface Interception {
+interface Interception {
   /** Any method when left out. */
   method?: string
   /** "/tasks/*": "*" stands for one part, "**" at the end for all that follows. */
@@ -24,7 +25,7 @@ export interface Interception {
   omits?: string[]
 }
 
-export interface EmitInterception {
+interface EmitInterception {
   event: string
   times?: number
   /** Acknowledges with this and doesn't run the handler. */
@@ -33,7 +34,7 @@ export interface EmitInterception {
   isWithheld?: boolean
 }
 
-export interface ReceivedRequest {
+interface ReceivedRequest {
   method: string
   path: string
   query: string
@@ -41,7 +42,7 @@ export interface ReceivedRequest {
   body: unknown
 }
 
-export interface RequestAs {
+interface RequestAs {
   /** An account's id or e-mail address. */
   account: string
   method: string
@@ -89,10 +90,7 @@ function altered(reply: ServiceReply, rule: Interception): ServiceReply {
 
 interface Inside {
   db: DatabaseSync
-  workAs: <Result>(
-    userId: string,
-    work: (context: Omit<Context, 'request' | 'params'>) => Result,
-  ) => Result
+  workAs: <Result>(userId: string, work: (context: Tools) => Result) => Result
   requestAs: (userId: string, request: ServiceRequest) => ServiceReply
   /** Of one account, or all. */
   endConnections: (userId?: string) => void
@@ -150,7 +148,7 @@ export function createControl(inside: Inside) {
         path: address,
         query: new URLSearchParams(query),
         headers,
-        body: body === undefined ? undefined : JSON.parse(JSON.stringify(body)),
+        body: overTheWire(body),
       })
     },
     /** The latest requests, oldest first. */

@@ -9,7 +9,6 @@ import {localeOf, timeZoneOf} from './surroundings'
 import {createAccessTokens} from './tokens'
 import type {
   Connection,
-  Context,
   Family,
   Mail,
   Service,
@@ -17,7 +16,9 @@ import type {
   ServiceOptions,
   ServiceReply,
   ServiceRequest,
+  Tools,
 } from './types'
+import {overTheWire} from './wire'
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * 60_000
 
@@ -45,18 +46,12 @@ const refusal = (error: ServiceFailure): ServiceReply => ({
   body: {message: error.message, ...(error.code === undefined ? {} : {code: error.code})},
 })
 
-/** What the other side of a wire would have got. */
-const overTheWire = (value: unknown): unknown =>
-  value === undefined ? undefined : JSON.parse(JSON.stringify(value))
-
 interface Caller {
   userId: string
   sessionId: string
   timeZone: string
   locale: ServiceLocale
 }
-
-type WorkContext = Omit<Context, 'request' | 'params'>
 
 interface OpenConnection extends Connection {
   sessionId: string
@@ -115,11 +110,11 @@ export function createService(
   /** Runs `work` in a transaction. Nothing leaves the house before what it tells of has been kept. */
   function perform<Result>(
     caller: Caller,
-    work: (context: WorkContext, afterwards: (step: () => void) => void) => Result,
+    work: (context: Tools, afterwards: (step: () => void) => void) => Result,
   ): Result {
     const steps: (() => void)[] = []
     const afterwards = (step: () => void) => void steps.push(step)
-    const context: WorkContext = {
+    const context: Tools = {
       ...caller,
       db,
       now,

@@ -6,16 +6,15 @@ import {cors} from 'hono/cors'
 import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
 import {ConnectionLost} from './failure'
+import {isThisMachine} from './surroundings'
 import type {Service, ServiceReply, UploadedFile} from './types'
-
-const loopbackNames = ['localhost', '127.0.0.1', '[::1]']
 
 const hostOf = (url: string) => URL.parse(url)?.hostname
 
 /** Pages of this machine, or of the host that the service itself is reached under. */
 function isOwnPage(origin: string, serviceUrl: string) {
   const host = hostOf(origin)
-  return host !== undefined && (loopbackNames.includes(host) || host === hostOf(serviceUrl))
+  return host !== undefined && (isThisMachine(host) || host === hostOf(serviceUrl))
 }
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))

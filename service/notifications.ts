@@ -1,6 +1,6 @@
 /** The account's notifications: the list, its read marks, and the events that keep it current. */
 import type {DatabaseSync} from 'node:sqlite'
-import type {Context, Family} from './types'
+import type {Family, Tools} from './types'
 
 export interface NewNotification {
   /** "upcoming", "reminder", "conflict", "overdue", "ai", "system" … */
@@ -50,7 +50,7 @@ function countOf(db: DatabaseSync, userId: string) {
 
 /** Adds a notification and tells the account's devices. */
 export function notify(
-  {db, newId, now, push}: Pick<Context, 'db' | 'newId' | 'now' | 'push'>,
+  {db, newId, now, push}: Pick<Tools, 'db' | 'newId' | 'now' | 'push'>,
   userId: string,
   {type, title, message, sourceType, sourceId, data}: NewNotification,
   {timestamp = new Date(now()).toISOString(), isRead = false} = {},

@@ -1,7 +1,9 @@
 /** The tutorial's steps and the choices of the first entry. The latter belong to a device, but for the training. */
 import type {DatabaseSync} from 'node:sqlite'
 import {failure} from './failure'
-import type {Context, Family} from './types'
+import {fingerprintOf} from './surroundings'
+import type {Family} from './types'
+import {bodyOf} from './wire'
 
 const TUTORIAL = [
   'smart_capture',
@@ -53,8 +55,6 @@ export function firstEntryOf(db: DatabaseSync, userId: string, fingerprint: stri
   }
 }
 
-const fingerprintOf = ({request}: Context) => request.headers['x-fingerprint'] ?? ''
-
 export const onboarding: Family = {
   schema: `
     CREATE TABLE IF NOT EXISTS onboarding_steps (
@@ -96,9 +96,8 @@ export const onboarding: Family = {
     {
       method: 'PATCH',
       path: '/onboarding/first-entry',
-      handle(context) {
-        const {db, userId, request} = context
-        const {step, status} = (request.body ?? {}) as {step?: unknown; status?: unknown}
+      handle({db, userId, request}) {
+        const {step, status} = bodyOf(request.body)
         if (
           typeof step !== 'string' ||
           typeof status !== 'string' ||
@@ -107,7 +106,7 @@ export const onboarding: Family = {
         ) {
           throw failure(400, 'This step has no such choice')
         }
-        const fingerprint = fingerprintOf(context)
+        const fingerprint = fingerprintOf(request)
         db.prepare(
           'INSERT OR REPLACE INTO first_entry_choices (userId, device, step, status) VALUES (?, ?, ?, ?)',
         ).run(userId, deviceOf(step, fingerprint), step, status)

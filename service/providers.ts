@@ -10,9 +10,10 @@ import type {DatabaseSync} from 'node:sqlite'
 import {issueSignInCode} from './accounts'
 import {failure} from './failure'
 import {escapeHtml, page} from './page'
-import {localeOf} from './surroundings'
+import {fingerprintOf, isThisMachine, localeOf, localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale, ServiceOptions} from './types'
+import {bodyOf, textOf} from './wire'
 
 const START_LIFETIME_MS = 10 * 60_000
 const TELEGRAM_AUTHORIZATION_URL = 'https://oauth.telegram.test/auth'
@@ -74,8 +75,6 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
 /**
  * Only the app and pages of this machine get a code: an address out of a link must not lead one away.
  */
@@ -85,7 +84,7 @@ function isAppAddress(address: string, options: ServiceOptions) {
   if (url.protocol === 'tandeomobile:') return true
   if (url.protocol !== 'http:' && url.protocol !== 'https:') return false
   return (
-    ['localhost', '127.0.0.1', '[::1]'].includes(url.hostname) ||
+    isThisMachine(url.hostname) ||
     url.origin === URL.parse(options.webOrigin ?? options.origin)?.origin
   )
 }
@@ -159,7 +158,7 @@ function startTelegram(context: Context) {
   const state = randomToken(randomBytes)
   db.prepare('INSERT INTO provider_starts VALUES (?, ?, ?, ?, ?, ?)').run(
     tokenDigest(state),
-    request.headers['x-fingerprint'] ?? '',
+    fingerprintOf(request),
     redirectUri,
     locale,
     userId || null,
@@ -194,7 +193,7 @@ function readAuthorization(address: string, options: ServiceOptions) {
 function askWhoSignsIn({request, options}: Context) {
   const address = request.query.get('url') ?? ''
   const {provider} = readAuthorization(address, options)
-  const locale = localeOf(request.headers['accept-language']?.slice(0, 2))
+  const locale = localeOfBrowser(request)
   const texts = copy[locale]
   const title = texts.title(providers[provider])
   return page(
@@ -215,7 +214,7 @@ function askWhoSignsIn({request, options}: Context) {
 
 /** Sends the browser on as the provider would: with a code for the service, or an error. */
 function answerAsProvider({db, now, options, randomBytes, request}: Context) {
-  const fields = (request.body ?? {}) as Record<string, unknown>
+  const fields = bodyOf(request.body)
   const {provider, path, state} = readAuthorization(textOf(fields.url), options)
   const account = textOf(fields.account).trim().toLowerCase()
   const answer = new URLSearchParams({state})

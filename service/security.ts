@@ -2,9 +2,10 @@
 import {failure} from './failure'
 import {escapeHtml, page} from './page'
 import {hashPassword} from './passwords'
-import {localeOf} from './surroundings'
+import {localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
+import {bodyOf, textOf} from './wire'
 
 const RESET_LIFETIME_MS = 60 * 60_000
 
@@ -42,10 +43,7 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-const fieldOf = ({request}: Context, name: string) => {
-  const value = (request.body as Record<string, unknown> | undefined)?.[name]
-  return typeof value === 'string' ? value : ''
-}
+const fieldOf = ({request}: Context, name: string) => textOf(bodyOf(request.body)[name])
 
 const listSessions = ({db, userId, sessionId}: Context) =>
   db
@@ -84,11 +82,8 @@ function sendResetLink(context: Context) {
   context.mail({to: email, subject, text: `${text}\n${link}`, link})
 }
 
-const localeOfBrowser = ({request}: Context) =>
-  localeOf(request.headers['accept-language']?.slice(0, 2))
-
 function askForPassword(context: Context) {
-  const locale = localeOfBrowser(context)
+  const locale = localeOfBrowser(context.request)
   const {title, password, save} = copy[locale]
   const token = escapeHtml(context.request.query.get('token') ?? '')
   return page(
@@ -116,7 +111,7 @@ function changePassword(context: Context) {
     hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
     reset.userId as string,
   )
-  const locale = localeOfBrowser(context)
+  const locale = localeOfBrowser(context.request)
   const {title, done} = copy[locale]
   return page(locale, title, `<h1>${title}</h1><p>${done}</p>`)
 }

@@ -3,8 +3,7 @@ import type {Server as HttpServer} from 'node:http'
 import {Server, type Socket} from 'socket.io'
 import {ConnectionLost} from './failure'
 import type {Service} from './types'
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+import {textOf} from './wire'
 
 export function attachSockets(service: Service, server: HttpServer) {
   const io = new Server(server, {transports: ['websocket'], serveClient: false})

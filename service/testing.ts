@@ -2,6 +2,7 @@
 import {createHash} from 'node:crypto'
 import {createService} from './core'
 import type {Service, ServiceOptions, ServiceReply} from './types'
+import {overTheWire} from './wire'
 
 export interface TestServiceOptions extends Partial<ServiceOptions> {
   /** Two services with the same seed hand out the same ids and tokens. */
@@ -47,7 +48,7 @@ export function seededBytes(seed: string) {
   }
 }
 
-export class RequestRefused extends Error {
+class RequestRefused extends Error {
   constructor(
     readonly status: number,
     readonly body: unknown,
@@ -73,9 +74,9 @@ function callService(
     headers: Object.fromEntries(
       Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]),
     ),
-    body: body === undefined ? undefined : JSON.parse(JSON.stringify(body)),
+    body: overTheWire(body),
   })
-  return reply.body === undefined ? reply : {...reply, body: JSON.parse(JSON.stringify(reply.body))}
+  return {...reply, body: overTheWire(reply.body)}
 }
 
 export function createTestService({seed = 'test', ...options}: TestServiceOptions = {}) {

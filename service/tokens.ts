@@ -66,5 +66,3 @@ export function createAccessTokens(
     },
   }
 }
-
-export type AccessTokens = ReturnType<typeof createAccessTokens>

@@ -89,6 +89,9 @@ export interface Context {
   options: ServiceOptions
 }
 
+/** What a handler has to work with even where no request came: a socket's event, or passing time. */
+export type Tools = Omit<Context, 'request' | 'params'>
+
 export interface Route {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   /** "/tasks/:id"; a part written out goes before a named one, in whatever order they are listed. */
@@ -108,12 +111,7 @@ export interface Route {
 }
 
 /** What a client sends over the socket, by event name; the result is its acknowledgement. */
-export type SocketHandler = (
-  context: Omit<Context, 'request' | 'params'> & {
-    connection: Connection
-  },
-  payload: unknown,
-) => unknown
+type SocketHandler = (context: Tools & {connection: Connection}, payload: unknown) => unknown
 
 export interface Connection {
   id: string
@@ -130,7 +128,7 @@ export interface Family {
   routes: Route[]
   socket?: Record<string, SocketHandler>
   /** What goes on without anybody asking, up to the present moment. Nobody is signed in here. */
-  tick?: (context: Omit<Context, 'request' | 'params'>) => void
+  tick?: (context: Tools) => void
 }
 
 export interface Service {

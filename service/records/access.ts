@@ -1,10 +1,10 @@
 /** Who sees a record and who may change it. */
 import type {DatabaseSync} from 'node:sqlite'
+import type {Tools} from '../types'
 import {refusal} from './refusals'
-import {findRecord, type StoredRecord, type Tools} from './table'
+import {findRecord, type StoredRecord} from './table'
 
-export const ROLES = ['owner', 'admin', 'editor', 'viewer'] as const
-export type Role = (typeof ROLES)[number]
+export type Role = 'owner' | 'admin' | 'editor' | 'viewer'
 
 export function roleIn(db: DatabaseSync, workspaceId: string, userId: string) {
   const row = db
@@ -38,6 +38,17 @@ export function requireEditableWorkspace(tools: Tools, workspaceId: string | nul
     throw refusal(tools, 404, 'projectNotFound')
   }
   if (role === 'viewer') throw refusal(tools, 403, 'viewOnly')
+}
+
+/** The project in which a write puts its record: the present one when it names none. */
+export function placeOf(
+  tools: Tools,
+  workspaceId: unknown,
+  stored?: Pick<StoredRecord, 'workspaceId'>,
+) {
+  const place = workspaceId === undefined ? stored?.workspaceId : (workspaceId as string | null)
+  requireEditableWorkspace(tools, place || null)
+  return place || null
 }
 
 export function readable(tools: Tools, kind: StoredRecord['kind'], id: string) {

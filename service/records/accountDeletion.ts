@@ -1,6 +1,6 @@
 /** The end of an account. What it shared stays with the others; everything else of it goes for good. */
 import type {Context, Family} from '../types'
-import {bodyOf} from './input'
+import {bodyOf} from '../wire'
 import {removeMember} from './members'
 import {refusal} from './refusals'
 

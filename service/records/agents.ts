@@ -1,6 +1,7 @@
 import type {Context, Family} from '../types'
+import {bodyOf, textOf} from '../wire'
 import {requireEditableWorkspace, roleIn} from './access'
-import {bodyOf, readFields, text, textOf} from './input'
+import {readFields, text} from './input'
 import {refusal} from './refusals'
 
 const agentReaders = {name: text(200), instructions: text(50_000), avatar: text(2000)}

@@ -1,6 +1,7 @@
 /** What changed for whom, in order, so that a device that was away gets exactly what it missed. */
+import type {Tools} from '../types'
 import {audienceOf, canSee} from './access'
-import {findRecord, type StoredRecord, type Tools} from './table'
+import {findRecord, type StoredRecord} from './table'
 import {createViews} from './views'
 
 export const changesSchema = `

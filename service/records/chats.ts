@@ -1,7 +1,6 @@
 /** Conversations with the assistant, as far as they can be read again. */
-import type {Context, Family} from '../types'
+import type {Context, Family, Tools} from '../types'
 import {refusal} from './refusals'
-import type {Tools} from './table'
 import {isoOf, MINUTE} from './time'
 
 const PAGE_SIZE = 20

@@ -1,8 +1,8 @@
-import type {Context, Family} from '../types'
-import {editable, readable, requireEditableWorkspace, roleIn} from './access'
+import type {Context, Family, Tools} from '../types'
+import {bodyOf} from '../wire'
+import {editable, readable, placeOf, roleIn} from './access'
 import {eventTimes, movedToDay} from './eventTimes'
 import {
-  bodyOf,
   flag,
   id as entityId,
   instant,
@@ -11,13 +11,13 @@ import {
   oneOf,
   readFields,
   type Reader,
+  requireTitle,
   simpleRecurrence,
   text,
 } from './input'
-import {nextSimpleDay} from './recurrence'
-import {refusal} from './refusals'
+import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
 import {reminders, withReminders} from './reminders'
-import {type Fields, listRecords, type StoredRecord, type Tools} from './table'
+import {type Fields, listRecords, type StoredRecord} from './table'
 import {clockTime, localDay} from './time'
 import {createViews} from './views'
 import {createOnce, idOfCreate, removeRecord, updateRecord} from './write'
@@ -81,16 +81,8 @@ function readEvent(
   stored?: Pick<StoredRecord, 'fields' | 'workspaceId'>,
 ) {
   const {workspaceId, ...given} = readFields(tools, body, eventReaders, reservedEventFields)
-  if (given.title !== undefined || !stored) {
-    if (typeof given.title !== 'string' || !given.title.trim()) {
-      throw refusal(tools, 400, 'titleMissing')
-    }
-  }
-  const place =
-    workspaceId === undefined
-      ? (stored?.workspaceId ?? null)
-      : ((workspaceId || null) as string | null)
-  requireEditableWorkspace(tools, place)
+  requireTitle(tools, given, !stored)
+  const place = placeOf(tools, workspaceId, stored)
   const known = stored?.fields ?? newEventFields
   const isMoved = !stored || TIME_FIELDS.some(name => given[name] !== undefined)
   const fields = withReminders(tools, {
@@ -108,10 +100,7 @@ export const changeEvent = (tools: Tools, stored: StoredRecord, body: Fields) =>
 
 /** An event that repeats by itself stands on its next day once its day is over. */
 function moveRepeatingEvent(tools: Tools, event: StoredRecord) {
-  const recurrence = event.fields.simpleRecurrence as
-    | {frequency: string; timezone: string; until?: string}
-    | null
-    | undefined
+  const recurrence = event.fields.simpleRecurrence as SimpleRecurrence | null | undefined
   if (!recurrence) return event
   const today = localDay(recurrence.timezone, tools.now())
   const day = localDay(recurrence.timezone, Date.parse(event.fields.date as string))

@@ -1,7 +1,9 @@
 /** Reads the fields of a write: known ones are checked and brought into one form, others are kept as they are. */
+import type {Tools} from '../types'
+import {bodyOf, isObject} from '../wire'
 import {isReadableRule, type RecurringRule, seriesStart} from './recurrence'
 import {refusal} from './refusals'
-import type {Fields, Tools} from './table'
+import type {Fields} from './table'
 import {isLocalDay, isoOf, isTimeZone} from './time'
 
 const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
@@ -43,9 +45,6 @@ export const list =
     return items.includes(undefined) ? undefined : items
   }
 
-export const isObject = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 export const object: Reader = value => (isObject(value) ? value : undefined)
 
 export const simpleRecurrence: Reader = value => {
@@ -56,12 +55,6 @@ export const simpleRecurrence: Reader = value => {
   if (until === undefined || until === null) return {frequency, timezone}
   const lastDay = localDate(until)
   return lastDay && {frequency, timezone, until: lastDay}
-}
-
-export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
-export function bodyOf(body: unknown): Fields {
-  return isObject(body) ? body : {}
 }
 
 /**
@@ -84,6 +77,12 @@ export function readFields(
   }
   if (JSON.stringify(fields).length > RECORD_SIZE_LIMIT) throw refusal(tools, 413, 'tooLarge')
   return fields
+}
+
+/** A new record needs a title; a later write may leave it out, but not empty. */
+export function requireTitle(tools: Tools, {title}: Fields, isNew: boolean) {
+  if (title === undefined && !isNew) return
+  if (typeof title !== 'string' || !title.trim()) throw refusal(tools, 400, 'titleMissing')
 }
 
 export function readRule(tools: Tools, value: unknown): RecurringRule {

@@ -1,20 +1,9 @@
-import type {Context, Family} from '../types'
-import {canSee, readable, requireEditableWorkspace} from './access'
-import {
-  bodyOf,
-  flag,
-  id,
-  instant,
-  isObject,
-  list,
-  object,
-  readFields,
-  type Reader,
-  text,
-  textOf,
-} from './input'
+import type {Context, Family, Tools} from '../types'
+import {bodyOf, isObject, textOf} from '../wire'
+import {canSee, placeOf, readable, requireEditableWorkspace} from './access'
+import {flag, id, instant, list, object, readFields, type Reader, text} from './input'
 import {refusal} from './refusals'
-import {type Fields, findRecord, listRecords, type StoredRecord, type Tools} from './table'
+import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createViews} from './views'
 import {createRecord, removeRecord, restoreRecord, updateRecord, writeDigest} from './write'
 
@@ -69,11 +58,7 @@ export const documentOf = (plainText: string) => ({
 
 function readNote(tools: Tools, body: Fields, stored?: StoredRecord) {
   const {workspaceId, ...given} = readFields(tools, body, noteReaders, reservedNoteFields)
-  const place =
-    workspaceId === undefined
-      ? (stored?.workspaceId ?? null)
-      : ((workspaceId || null) as string | null)
-  requireEditableWorkspace(tools, place)
+  const place = placeOf(tools, workspaceId, stored)
   // A note comes whole, and one without a summary comes without the field.
   const isWhole = given.text !== undefined || given.content !== undefined
   const fields: Fields = {

@@ -1,10 +1,10 @@
 /** The day at a glance: what is late, due and coming, and the plan that the user made for it. */
-import type {Context, Family} from '../types'
+import type {Context, Family, Tools} from '../types'
+import {bodyOf} from '../wire'
 import {listEvents} from './events'
-import {bodyOf} from './input'
 import {refusal} from './refusals'
 import {listOccurrences} from './series'
-import type {Fields, Tools} from './table'
+import type {Fields} from './table'
 import {listTasks} from './tasks'
 import {addDays, DAY, isLocalDay, localDay, startOfDay} from './time'
 

@@ -15,6 +15,14 @@ export interface RecurringRule {
   exDates: string[]
 }
 
+/** How a task or an event repeats by itself, without a series. */
+export interface SimpleRecurrence {
+  frequency: string
+  timezone: string
+  /** The last day. */
+  until?: string
+}
+
 const FREQUENCIES = ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY']
 /** A day holds one occurrence at most, at the time that the series starts with; other parts are left aside. */
 const KEPT_PARTS = ['INTERVAL', 'COUNT', 'BYDAY', 'BYMONTHDAY', 'BYMONTH']
@@ -119,11 +127,7 @@ export const isOccurrence = (rule: RecurringRule, instant: string) => {
 }
 
 /** The next day of a simple repeat after `day` that isn't before `earliest`; nothing once it has ended. */
-export function nextSimpleDay(
-  recurrence: {frequency: string; until?: string},
-  day: string,
-  earliest: string,
-) {
+export function nextSimpleDay(recurrence: SimpleRecurrence, day: string, earliest: string) {
   const frequency = recurrence.frequency.toUpperCase()
   const rule = parse({rrule: `FREQ=${frequency}`, dtstart: day})
   const dayAfter = dayOf(Date.parse(day) + DAY)

@@ -1,9 +1,10 @@
 /** Reminders live on their record; the app also reads and changes them one by one. */
-import type {Context, Family} from '../types'
+import type {Context, Family, Tools} from '../types'
+import {bodyOf, isObject, textOf} from '../wire'
 import {editable, readable} from './access'
-import {bodyOf, instant, isObject, list, oneOf, type Reader, textOf} from './input'
+import {instant, list, oneOf, type Reader} from './input'
 import {refusal} from './refusals'
-import type {Fields, StoredRecord, Tools} from './table'
+import type {Fields, StoredRecord} from './table'
 import {clockTime, isoOf, MINUTE} from './time'
 import {updateRecord} from './write'
 

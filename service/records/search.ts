@@ -1,6 +1,6 @@
 /** Plain word search over what the account sees. */
 import type {Context, Family} from '../types'
-import {bodyOf} from './input'
+import {bodyOf} from '../wire'
 import {type Fields, listRecords, type RecordKind, type StoredRecord} from './table'
 import {createViews} from './views'
 

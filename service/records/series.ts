@@ -1,8 +1,9 @@
 /** Repeating tasks and events: one rule, generated occurrences, and records of their own for those that were changed. */
-import type {Context, Family} from '../types'
-import {editable, requireEditableWorkspace} from './access'
+import type {Context, Family, Tools} from '../types'
+import {bodyOf} from '../wire'
+import {editable, placeOf} from './access'
 import {attendeesIn, changeEvent, eventReaders, reservedEventFields, windowOf} from './events'
-import {bodyOf, type Reader, readFields, readRule} from './input'
+import {type Reader, readFields, readRule, requireTitle} from './input'
 import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
 import {refusal} from './refusals'
 import {
@@ -13,7 +14,6 @@ import {
   type RecordKind,
   type SeriesKind,
   type StoredRecord,
-  type Tools,
 } from './table'
 import {changeTask, reservedTaskFields, seenBy, taskReaders} from './tasks'
 import {DAY, isoOf, wallTimeOf} from './time'
@@ -107,16 +107,8 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
 function readSeries(tools: Tools, kind: SeriesTraits, body: Fields, stored?: StoredRecord) {
   const {recurrence, ...rest} = body
   const {workspaceId, ...given} = readFields(tools, rest, kind.readers, kind.reserved)
-  if (given.title !== undefined || !stored) {
-    if (typeof given.title !== 'string' || !given.title.trim()) {
-      throw refusal(tools, 400, 'titleMissing')
-    }
-  }
-  const place =
-    workspaceId === undefined
-      ? (stored?.workspaceId ?? null)
-      : ((workspaceId || null) as string | null)
-  requireEditableWorkspace(tools, place)
+  requireTitle(tools, given, !stored)
+  const place = placeOf(tools, workspaceId, stored)
   const fields: Fields = {
     ...(stored ? stored.fields : kind.newFields),
     ...given,

@@ -1,9 +1,5 @@
 /** Every record of every account stands in one table, so that rights, trash and changes are told once. */
 import type {DatabaseSync} from 'node:sqlite'
-import type {Context} from '../types'
-
-/** What both a request and a socket event offer. */
-export type Tools = Omit<Context, 'request' | 'params'>
 
 export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
 export type SeriesKind = 'taskSeries' | 'eventSeries'

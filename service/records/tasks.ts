@@ -1,28 +1,22 @@
-import type {Context, Family} from '../types'
-import {canSee, editable, readable, requireEditableWorkspace, roleIn} from './access'
+import type {Context, Family, Tools} from '../types'
+import {bodyOf} from '../wire'
+import {canSee, editable, readable, placeOf, roleIn} from './access'
 import {
-  bodyOf,
   flag,
   id,
   instant,
   oneOf,
   readFields,
   type Reader,
+  requireTitle,
   simpleRecurrence,
   text,
   wholeNumber,
 } from './input'
-import {nextSimpleDay} from './recurrence'
+import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
 import {refusal} from './refusals'
 import {reminders, withReminders} from './reminders'
-import {
-  childrenOf,
-  type Fields,
-  findRecord,
-  listRecords,
-  type StoredRecord,
-  type Tools,
-} from './table'
+import {childrenOf, type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {advanceRuns, assignToAgent, endRunOf} from './taskRuns'
 import {instantOf, isoOf, localDay, wallTimeOf} from './time'
 import {createViews} from './views'
@@ -118,16 +112,8 @@ interface TaskWrite {
 
 function readTask(tools: Tools, taskId: string, body: Fields, stored?: StoredRecord): TaskWrite {
   const {workspaceId, parentId, ...given} = readFields(tools, body, taskReaders, reservedTaskFields)
-  if (given.title !== undefined || !stored) {
-    if (typeof given.title !== 'string' || !given.title.trim()) {
-      throw refusal(tools, 400, 'titleMissing')
-    }
-  }
-  const place =
-    workspaceId === undefined
-      ? (stored?.workspaceId ?? null)
-      : ((workspaceId || null) as string | null)
-  requireEditableWorkspace(tools, place)
+  requireTitle(tools, given, !stored)
+  const place = placeOf(tools, workspaceId, stored)
   const fields = withReminders(tools, {...(stored ? stored.fields : newTaskFields), ...given})
   fields.assigneeId = seenBy(tools, fields.assigneeId, place)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
@@ -150,11 +136,7 @@ function moveSubtasks(tools: Tools, task: StoredRecord, from: string | null) {
 
 /** A ticked task that repeats leaves its next turn behind as a task of its own. */
 function repeatTask(tools: Tools, task: StoredRecord, timeZone: string) {
-  const recurrence = task.fields.simpleRecurrence as {
-    frequency: string
-    timezone: string
-    until?: string
-  }
+  const recurrence = task.fields.simpleRecurrence as SimpleRecurrence
   const dateField = task.fields.scheduledAt ? 'scheduledAt' : 'deadline'
   const date = task.fields[dateField]
   if (typeof date !== 'string') return task

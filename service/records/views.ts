@@ -1,7 +1,8 @@
 /** Records as the app gets them. One set of views serves one request, so that what many records share is read once. */
 import type {DatabaseSync} from 'node:sqlite'
+import type {Tools} from '../types'
 import type {RecurringRule} from './recurrence'
-import {type Fields, findRecord, type StoredRecord, type Tools} from './table'
+import {type Fields, findRecord, type StoredRecord} from './table'
 import {addDays, clockTime, DAY, isoOf, localDay, MINUTE, startOfDay} from './time'
 
 export interface Person {

@@ -1,17 +1,10 @@
 /** Every confirmed write goes through here: it's stored, entered in the log of changes and told to all devices. */
 import {createHash} from 'node:crypto'
-import type {Context} from '../types'
+import type {Context, Tools} from '../types'
 import {canSee, requireEditableWorkspace} from './access'
 import {announce, type ChangeVerb} from './changes'
 import {refusal} from './refusals'
-import {
-  childrenOf,
-  deletedAlongWith,
-  findRecord,
-  putRecord,
-  type StoredRecord,
-  type Tools,
-} from './table'
+import {childrenOf, deletedAlongWith, findRecord, putRecord, type StoredRecord} from './table'
 import {isoOf} from './time'
 
 /** Later than the version before, even within one millisecond: the app tells versions apart by it. */
