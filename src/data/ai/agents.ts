@@ -224,9 +224,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
         normalizeTaskRecurrenceMetadata({...held, ...assigned, id: taskId} as Task)
       const task = overlay(found)
       if (!isCurrent()) return {task, run}
-      // Without a time it would be taken for a delete.
-      if (assigned.updatedAt) core.confirmed.add('task', taskId, assigned.updatedAt)
-      else core.confirmed.learn('task', taskId, null)
+      core.confirmed.confirmWrite('task', taskId, assigned.updatedAt)
       core.update(({tasks, todayOverview, outbox}) => {
         const own = outbox.filter(item => isSameRecord(item, {kind: 'task', localId: taskId}))
         // What was changed meanwhile and still waits stays visible.

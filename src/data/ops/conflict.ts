@@ -78,7 +78,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
   /** The cloud's version becomes the store's. */
   function takeRecord({kind, entityId, remote}: SyncConflict) {
     // A list that was read before must not bring the older one back.
-    core.confirmed.learn(kind, entityId, toServerUpdatedAt(remote?.updatedAt))
+    core.confirmed.learnWrite(kind, entityId, toServerUpdatedAt(remote?.updatedAt))
     core.update(state => {
       const held = findIn(state, kind, entityId) as Partial<Task> | undefined
       const record = core.withSynced({...remote!, id: entityId})

@@ -249,7 +249,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     putOccurrence(item, seriesId, occurrenceAt) {
       // Another device's later change has arrived before this answer.
       if (core.confirmed.isOutdated(kind, item.id, item.updatedAt)) return
-      core.confirmed.add(kind, item.id, item.updatedAt)
+      core.confirmed.confirmWrite(kind, item.id, item.updatedAt)
       for (const gone of removed) {
         if (isOccurrence(item, gone.seriesId, gone.occurrenceAt)) gone.stored = item
       }
@@ -308,7 +308,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
             throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
           }
           if (!isCurrent()) return
-          core.confirmed.add(kind, item.id)
+          core.confirmed.confirmDelete(kind, item.id)
           // A list read meanwhile may have brought it back.
           remove(isThis)
           // The service still lists the occurrences whose turn comes next.
@@ -358,7 +358,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
             async deleteRemote() {
               await sendNow(core, 'DELETE', seriesPath(collection, id))
               if (!isCurrent()) return
-              for (const entityId of ids) core.confirmed.add(kind, entityId)
+              for (const entityId of ids) core.confirmed.confirmDelete(kind, entityId)
               // A list read meanwhile may have brought some of them back.
               remove(isGone)
             },

@@ -77,10 +77,11 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
 
   function takeCreatedProject(workspace: Workspace, {...created}: CreatedProject) {
     const {initialTasks = [], calendarEvents = [], notes = []} = created
-    for (const {id, updatedAt} of initialTasks) core.confirmed.add('task', id, updatedAt)
-    for (const {id, updatedAt} of calendarEvents) core.confirmed.add('event', id, updatedAt)
-    for (const {id, updatedAt} of notes) core.confirmed.add('note', id, updatedAt)
-    core.confirmed.add('workspace', workspace.id, workspace.updatedAt)
+    for (const {id, updatedAt} of initialTasks) core.confirmed.confirmWrite('task', id, updatedAt)
+    for (const {id, updatedAt} of calendarEvents)
+      core.confirmed.confirmWrite('event', id, updatedAt)
+    for (const {id, updatedAt} of notes) core.confirmed.confirmWrite('note', id, updatedAt)
+    core.confirmed.confirmWrite('workspace', workspace.id, workspace.updatedAt)
     core.update(state => ({
       workspaces: [workspace, ...state.workspaces.filter(({id}) => id !== workspace.id)],
       ...(initialTasks.length > 0 && {

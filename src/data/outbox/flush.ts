@@ -7,7 +7,7 @@ import {
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Note, OutboxItem} from '../types'
+import type {Note, OutboxItem, RecordKind} from '../types'
 import {
   getOutboxStatus,
   hasQueuedNoteContent,
@@ -23,10 +23,10 @@ import {
   getOutboxErrorMessage,
   hasValidRemoteEntityId,
   isConflictError,
-  isEventSeriesSyncResult,
+  type EventSeriesSyncResult,
   isNotFoundError,
   isRefusal,
-  isTaskSeriesSyncResult,
+  type TaskSeriesSyncResult,
 } from './send'
 
 const FLUSH_INTERVAL_MS = 15_000
@@ -44,7 +44,7 @@ export interface OutboxFlush {
    * Throws when there is no connection to create it.
    */
   confirmId: (temporaryId: string) => Promise<string>
-  /** Takes over the service's answer to a queued task, note or event and ends the item. */
+  /** Takes over the service's answer to a queued change of a record and ends the item. */
   confirmRecord: (item: OutboxItem, reply: unknown) => void
 }
 
@@ -81,8 +81,6 @@ export function hasUnresolvedLocalWorkspaceReference(
   const series = payload?.seriesPayload as {workspaceId?: unknown} | undefined
   return isLocalWorkspaceId(references.workspaceId) || isLocalWorkspaceId(series?.workspaceId)
 }
-
-const versionOf = (reply: unknown) => getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
 
 export function createOutboxFlush(core: StoreCore): OutboxFlush {
   let running: Promise<void> | null = null
@@ -155,37 +153,39 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
 
   function confirmRecord(item: OutboxItem, reply: unknown) {
     const {outbox, results} = modules
+    const kind = item.kind as RecordKind
     const replyId = hasValidRemoteEntityId(reply) ? reply.id : null
     if (item.operation === 'create') {
-      if (!replyId || (item.kind !== 'event' && replyId !== item.localId)) {
-        throw new Error(dataCopy.errors.uuidNotConfirmed)
+      if (!replyId || (replyId !== item.localId && !isCreatedByKey(item))) {
+        const {createNotConfirmed, uuidNotConfirmed} = dataCopy.errors
+        throw new Error(kind === 'workspace' ? createNotConfirmed : uuidNotConfirmed)
       }
       results.applyCreateResult(item, reply)
     } else if (item.operation === 'update') {
-      if (replyId !== item.localId) throw new Error(dataCopy.errors.wrongObject)
-      results.applyUpdateResult(item, reply)
+      // For a project an answer without the record is a yes, too.
+      if (replyId !== item.localId && kind !== 'workspace') {
+        throw new Error(dataCopy.errors.wrongObject)
+      }
+      if (replyId) results.applyUpdateResult(item, reply)
     }
     const id = (item.operation === 'create' && replyId) || item.localId
-    const version = item.operation === 'delete' ? null : versionOf(reply)
-    outbox.rebaseQueuedUpdates({...item, localId: id}, version)
+    if (item.operation === 'delete') core.confirmed.confirmDelete(kind, id)
+    else {
+      const version = getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
+      core.confirmed.confirmWrite(kind, id, version)
+      outbox.rebaseQueuedUpdates({...item, localId: id}, version)
+    }
+    outbox.removeOutboxItem(item.id)
     const last = core
       .get()
       .outbox.findLast(
-        other =>
-          other.id !== item.id &&
-          other.operation !== 'delete' &&
-          isSameRecord(other, {kind: item.kind, localId: id}),
+        other => other.operation !== 'delete' && isSameRecord(other, {kind, localId: id}),
       )
-    core.confirmed.add(item.kind as 'task' | 'note' | 'event', id, version)
-    outbox.removeOutboxItem(item.id)
-    if (last) outbox.setEntitySyncState(item.kind, id, getOutboxStatus(last), last.error)
-    else outbox.setEntitySyncState(item.kind, id, 'synced')
+    outbox.setEntitySyncState(kind, id, last ? getOutboxStatus(last) : 'synced', last?.error)
   }
 
-  function confirmOther(item: OutboxItem, result: unknown) {
-    const {outbox, results} = modules
-    const isSeries = isTaskSeriesSyncResult(result) || isEventSeriesSyncResult(result)
-    if (item.operation === 'create' && isSeries) {
+  function confirmSeries(item: OutboxItem, result: TaskSeriesSyncResult | EventSeriesSyncResult) {
+    if (item.operation === 'create') {
       const {localSeriesTombstones} = core.get()
       const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
       const isQueued = Boolean(find(item.id))
@@ -203,23 +203,9 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         return
       }
       if (!remoteSeriesId) throw new Error(dataCopy.errors.createNotConfirmed)
-      results.applyCreateResult(item, result)
-    } else if (item.operation === 'create') {
-      if (!hasValidRemoteEntityId(result)) throw new Error(dataCopy.errors.createNotConfirmed)
-      results.applyCreateResult(item, result)
-      core.confirmed.add('workspace', result.id, versionOf(result))
-    } else {
-      if (item.operation === 'update') {
-        if (hasValidRemoteEntityId(result)) results.applyUpdateResult(item, result)
-        // An answer without the record is a yes, too.
-        else outbox.setEntitySyncState(item.kind, item.localId, 'synced')
-      }
-      if (item.kind === 'workspace') {
-        const version = item.operation === 'delete' ? null : versionOf(result)
-        core.confirmed.add('workspace', item.localId, version)
-      }
+      modules.results.applyCreateResult(item, result)
     }
-    outbox.removeOutboxItem(item.id)
+    modules.outbox.removeOutboxItem(item.id)
   }
 
   /** The series was deleted here while the service was creating it: it has to go there too. */
@@ -233,8 +219,9 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
   }
 
   function confirm(item: OutboxItem, reply: unknown) {
-    if (item.kind === 'workspace' || isSeriesKind(item.kind)) confirmOther(item, reply)
-    else confirmRecord(item, reply)
+    if (isSeriesKind(item.kind)) {
+      confirmSeries(item, reply as TaskSeriesSyncResult | EventSeriesSyncResult)
+    } else confirmRecord(item, reply)
   }
 
   /** What the refused change wanted is already there: an earlier answer got lost on its way. */

@@ -10,16 +10,18 @@ import type {RecordKind, Task} from '../types'
 export interface ConfirmedWrites {
   /** Note this before asking the service for a list. */
   mark: () => number
-  /** A delete has no time. */
-  add: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
-  /** The same for a change that was made elsewhere; only a delete goes without the last argument. */
-  learn: (kind: RecordKind, id: string, serverUpdatedAt?: string | null) => void
+  /** The service has carried out a write of this device. */
+  confirmWrite: (kind: RecordKind, id: string, serverUpdatedAt: string | null | undefined) => void
+  confirmDelete: (kind: RecordKind, id: string) => void
+  /** The service has told of a write that was made elsewhere. */
+  learnWrite: (kind: RecordKind, id: string, serverUpdatedAt: string | null) => void
+  learnDelete: (kind: RecordKind, id: string) => void
   /** The service's time of the newest version that came from here. */
   versionOf: (kind: RecordKind, id: string) => string | null
   /** Whether a copy with that time is older than one that is known here. */
   isOutdated: (kind: RecordKind, id: string, serverUpdatedAt: unknown) => boolean
   /** Whether the newest write of this device after the mark was a delete, as far as is known. */
-  isDeletedSince: (kind: RecordKind, id: string, mark: number) => boolean
+  isDeletedHereSince: (kind: RecordKind, id: string, mark: number) => boolean
   /** Whether anybody has deleted it after the mark, as far as is known. */
   isGoneSince: (kind: RecordKind, id: string, mark: number) => boolean
   /** The list read since `mark`, with the records changed meanwhile as this device holds them. */
@@ -31,47 +33,70 @@ export interface ConfirmedWrites {
   ) => Item[]
 }
 
+/** What is known of one record. Moments are counted, since clocks differ. */
+interface Knowledge {
+  changedAt: number
+  isGone: boolean
+  /** The newest time that the service has given for it. */
+  newest: number
+  ownVersion: string | null
+  /** Zero unless this device's newest write was a delete. */
+  deletedHereAt: number
+}
+
+const NOTHING: Knowledge = {
+  changedAt: 0,
+  isGone: false,
+  newest: -Infinity,
+  ownVersion: null,
+  deletedHereAt: 0,
+}
+
 const timeOf = (value: unknown) => (typeof value === 'string' ? Date.parse(value) : Number.NaN)
 
 export function createConfirmedWrites(): ConfirmedWrites {
   let count = 0
-  const changes = {
-    task: new Map<string, number>(),
-    note: new Map<string, number>(),
-    event: new Map<string, number>(),
-    workspace: new Map<string, number>(),
+  const known = {
+    task: new Map<string, Knowledge>(),
+    note: new Map<string, Knowledge>(),
+    event: new Map<string, Knowledge>(),
+    workspace: new Map<string, Knowledge>(),
   }
-  const versions = new Map<string, string>()
-  const newest = new Map<string, number>()
-  const deletes = new Map<string, number>()
-  const gone = new Map<string, number>()
+  const get = (kind: RecordKind, id: string) => known[kind].get(id) ?? NOTHING
 
-  const confirmed: ConfirmedWrites = {
+  function note(kind: RecordKind, id: string, change: Partial<Knowledge>) {
+    count += 1
+    known[kind].set(id, {...get(kind, id), changedAt: count, ...change})
+  }
+  const newestWith = (kind: RecordKind, id: string, serverUpdatedAt: unknown) => {
+    const {newest} = get(kind, id)
+    const time = timeOf(serverUpdatedAt)
+    return time > newest ? time : newest
+  }
+
+  return {
     mark: () => count,
-    versionOf: (kind, id) => versions.get(`${kind}:${id}`) ?? null,
-    isOutdated: (kind, id, serverUpdatedAt) =>
-      timeOf(serverUpdatedAt) < (newest.get(`${kind}:${id}`) ?? Number.NaN),
-    isDeletedSince: (kind, id, mark) => (deletes.get(`${kind}:${id}`) ?? 0) > mark,
-    isGoneSince: (kind, id, mark) => (gone.get(`${kind}:${id}`) ?? 0) > mark,
-    add(kind, id, serverUpdatedAt) {
-      const key = `${kind}:${id}`
-      confirmed.learn(kind, id, serverUpdatedAt ?? undefined)
-      if (serverUpdatedAt) versions.set(key, serverUpdatedAt)
-      if (serverUpdatedAt) deletes.delete(key)
-      else deletes.set(key, count)
+    versionOf: (kind, id) => get(kind, id).ownVersion,
+    isOutdated: (kind, id, serverUpdatedAt) => timeOf(serverUpdatedAt) < get(kind, id).newest,
+    isDeletedHereSince: (kind, id, mark) => get(kind, id).deletedHereAt > mark,
+    isGoneSince(kind, id, mark) {
+      const {isGone, changedAt} = get(kind, id)
+      return isGone && changedAt > mark
     },
-    learn(kind, id, serverUpdatedAt) {
-      const key = `${kind}:${id}`
-      const time = timeOf(serverUpdatedAt)
-      if (time > (newest.get(key) ?? -Infinity)) newest.set(key, time)
-      count += 1
-      changes[kind].set(id, count)
-      if (serverUpdatedAt === undefined) gone.set(key, count)
-      else gone.delete(key)
-    },
+    learnWrite: (kind, id, serverUpdatedAt) =>
+      note(kind, id, {isGone: false, newest: newestWith(kind, id, serverUpdatedAt)}),
+    learnDelete: (kind, id) => note(kind, id, {isGone: true}),
+    confirmWrite: (kind, id, serverUpdatedAt) =>
+      note(kind, id, {
+        isGone: false,
+        newest: newestWith(kind, id, serverUpdatedAt),
+        ownVersion: serverUpdatedAt || get(kind, id).ownVersion,
+        deletedHereAt: 0,
+      }),
+    confirmDelete: (kind, id) => note(kind, id, {isGone: true, deletedHereAt: count + 1}),
     keep(kind, read, held, mark) {
       const changed = new Set<string>()
-      for (const [id, at] of changes[kind]) if (at > mark) changed.add(id)
+      for (const [id, {changedAt}] of known[kind]) if (changedAt > mark) changed.add(id)
       if (changed.size === 0) return read
       const isTask = kind === 'task'
       const find = (list: readonly unknown[], id: string) =>
@@ -88,8 +113,8 @@ export function createConfirmedWrites(): ConfirmedWrites {
         }
         // Somebody may have changed it again before the service read the list.
         const theirs = find(read, id) as {updatedAt?: string | null} | undefined
-        const known = newest.get(`${kind}:${id}`)
-        if (theirs && known !== undefined && timeOf(theirs.updatedAt) > known) changed.delete(id)
+        const {newest} = get(kind, id)
+        if (theirs && newest > -Infinity && timeOf(theirs.updatedAt) > newest) changed.delete(id)
         // Subtasks stay as read: they have entries of their own, here or in the list.
         else
           kept.push(
@@ -102,5 +127,4 @@ export function createConfirmedWrites(): ConfirmedWrites {
       return [...left, ...kept] as unknown[] as typeof read
     },
   }
-  return confirmed
 }

@@ -173,7 +173,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
     const isDeletedHere =
       !held &&
       !reported.has(`${kind}:${id}`) &&
-      core.confirmed.isDeletedSince(kind, id, connectionMark)
+      core.confirmed.isDeletedHereSince(kind, id, connectionMark)
     if (isDeletedHere) {
       // Either the connection hasn't come to that yet, or somebody has written into the note since.
       if (kind === 'note' && core.confirmed.versionOf(kind, id) !== payload.updatedAt) {
@@ -182,7 +182,11 @@ export function createSnapshots(core: StoreCore): Snapshots {
       return lists
     }
 
-    core.confirmed.learn(kind, id, typeof payload.updatedAt === 'string' ? payload.updatedAt : null)
+    core.confirmed.learnWrite(
+      kind,
+      id,
+      typeof payload.updatedAt === 'string' ? payload.updatedAt : null,
+    )
     const {outbox, localSeriesTombstones} = core.get()
     const merged = {...held, ...payload, id}
     const record =
@@ -224,7 +228,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
     if (isHidden || isUnsettled(kind, id)) waiting.push(change)
     if (isHidden) return lists
     if (!isDelete) return applyRecord(lists, kind, id, payload)
-    core.confirmed.learn(kind, id)
+    core.confirmed.learnDelete(kind, id)
     reported.add(`${kind}:${id}`)
     return kind === 'note' && isKeptByTypedText(core.get().outbox, id)
       ? lists
