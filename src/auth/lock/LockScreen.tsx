@@ -1,5 +1,5 @@
-import {type ComponentRef, type ReactNode, useRef} from 'react'
-import {Image, Modal, ScrollView, StyleSheet, View} from 'react-native'
+import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
+import {Image, Modal, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AIEmptyIcon} from '@/ui/marks/AIEmptyIcon'
 import {Text} from '@/ui/Text'
@@ -14,12 +14,18 @@ interface LockScreenProps {
   children: ReactNode
 }
 
+const MARGIN = 16
+
 /**
  * Covers the whole app, open sheets and alerts included. Draw it only while something is locked: a
  * window that is made anew stands above everything that was open before. The back key does nothing.
  */
 export function LockScreen({title, colors, hasPicture, children}: LockScreenProps) {
   const insets = useSafeAreaInsets()
+  const room = useWindowDimensions().height - insets.top - insets.bottom - 2 * MARGIN
+  const [heightWithOrb, setHeightWithOrb] = useState(0)
+  // On a low screen it would be cut in two.
+  const hasOrb = heightWithOrb <= room
   const window = useWindowFocus()
   const page = useRef<ComponentRef<typeof ScrollView>>(null)
   return (
@@ -46,12 +52,17 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
           showsVerticalScrollIndicator={false}
           contentContainerStyle={[
             styles.page,
-            {paddingTop: insets.top + 16, paddingBottom: insets.bottom + 16},
+            {paddingTop: insets.top + MARGIN, paddingBottom: insets.bottom + MARGIN},
           ]}
         >
-          <View style={styles.column}>
+          <View
+            style={styles.column}
+            onLayout={({nativeEvent}) => {
+              if (hasOrb) setHeightWithOrb(nativeEvent.layout.height)
+            }}
+          >
             <View style={styles.brand}>
-              <AIEmptyIcon size={92} />
+              {hasOrb && <AIEmptyIcon size={92} />}
               <Text style={[styles.name, {color: colors.ink}]}>Tandeo</Text>
             </View>
             {children}
