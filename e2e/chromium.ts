@@ -1,6 +1,6 @@
 import {accessSync, constants} from 'node:fs'
 import {delimiter, join} from 'node:path'
-import {run} from '../scripts/webBuild'
+import {type Result, run} from '../scripts/command'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
@@ -23,7 +23,7 @@ export function findChromium(): string | undefined {
 }
 
 /** Only root on Debian may install; anybody else is told how to get it. */
-export async function installChromium(): Promise<{ok: boolean; output: string}> {
+export async function installChromium(): Promise<Result> {
   const isRoot = process.getuid?.() === 0
   if (isRoot && (await run('apt-get', ['--version'])).ok) {
     await run('apt-get', ['update'])

@@ -1,7 +1,7 @@
 import {globSync, readFileSync} from 'node:fs'
 import {join} from 'node:path'
 import {describeSize} from './bundleSize'
-import {root, run} from './webBuild'
+import {root, run} from './command'
 
 const release = {TANDEO_RELEASE: '1'}
 const bundleFolder = join(root, 'dist', 'android')

@@ -1,7 +1,9 @@
 /** Measures what must be fast, beside something known on the same machine: `npm run bench`. */
 // The store's files name packages that only a bundler can read.
 import '../testing/plainNode.mjs'
+import {requireWebBuild} from './webBuild'
 
+await requireWebBuild()
 const {benchStore} = await import('./bench/store')
 await benchStore()
 const {benchTaskList} = await import('./bench/taskList')

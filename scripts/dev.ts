@@ -2,7 +2,7 @@
 import {spawn} from 'node:child_process'
 import {createServer} from 'node:http'
 import {listen} from '../service/listen'
-import {root} from './webBuild'
+import {root} from './command'
 
 const {env} = process
 const appPort = env.TANDEO_WEB_PORT || '4011'

@@ -1,13 +1,14 @@
 import {cpus} from 'node:os'
 import {findChromium, installChromium} from '../e2e/chromium'
 import {androidBundle, androidProject} from './androidChecks'
-import {buildWeb, run, webFolder} from './webBuild'
 import {describeSize} from './bundleSize'
+import {type Result, run} from './command'
+import {buildWeb, webFolder} from './webBuild'
 import {runKnownSeeds} from '../testing/simulation/runSeeds'
 
 interface Step {
   name: string
-  run: () => Promise<{ok: boolean; output: string}>
+  run: () => Promise<Result>
   /** Steps that must have passed before this one starts. */
   after?: string[]
   /** How many cores it keeps busy. */
@@ -66,6 +67,10 @@ const steps: Step[] = [
 
 const only = process.argv.slice(2)
 const chosen = only.length ? steps.filter(step => only.includes(step.name)) : steps
+if (only.length > chosen.length) {
+  console.error(`The steps are: ${steps.map(({name}) => `"${name}"`).join(', ')}.`)
+  process.exit(1)
+}
 const started = Date.now()
 const waiting = [...chosen]
 const results = new Map<string, boolean>()

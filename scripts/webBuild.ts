@@ -1,12 +1,11 @@
-import {spawn} from 'node:child_process'
 import {createHash} from 'node:crypto'
 import {existsSync, readdirSync, readFileSync, statSync, writeFileSync} from 'node:fs'
 import {join} from 'node:path'
+import {type Result, root, run} from './command'
 
-export const root = join(import.meta.dirname, '..')
 export const webFolder = join(root, 'dist', 'web')
 
-/** Everything that the browser build is made of. */
+/** What the browser build is made of, besides its settings. */
 const sources = [
   'src',
   'assets',
@@ -29,27 +28,13 @@ function fingerprint(): string {
     for (const file of files(join(root, source)))
       if (!/\.test\.tsx?$/.test(file))
         hash.update(file.slice(root.length)).update(readFileSync(file))
+  for (const name of Object.keys(process.env).toSorted())
+    if (name.startsWith('EXPO_PUBLIC_')) hash.update(`${name}=${process.env[name]}\n`)
   return hash.digest('hex')
 }
 
-/** Runs a command quietly; its output shows only when it fails. */
-export function run(
-  command: string,
-  args: string[],
-  env: Record<string, string> = {},
-): Promise<{ok: boolean; output: string}> {
-  return new Promise(resolve => {
-    const child = spawn(command, args, {cwd: root, env: {...process.env, ...env}})
-    let output = ''
-    child.stdout.on('data', chunk => (output += String(chunk)))
-    child.stderr.on('data', chunk => (output += String(chunk)))
-    child.on('error', error => resolve({ok: false, output: String(error)}))
-    child.on('close', code => resolve({ok: code === 0, output}))
-  })
-}
-
-/** Builds the browser version, unless the one that stands there is of these very sources. */
-export async function buildWeb(): Promise<{ok: boolean; output: string}> {
+/** Builds the browser version, unless the one that stands there is of these very sources and settings. */
+export async function buildWeb(): Promise<Result> {
   const stamp = join(webFolder, '.sources')
   const current = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === current) return {ok: true, output: ''}
@@ -59,4 +44,12 @@ export async function buildWeb(): Promise<{ok: boolean; output: string}> {
   })
   if (result.ok) writeFileSync(stamp, current)
   return result
+}
+
+/** For a command that has nothing to do without that build. */
+export async function requireWebBuild(): Promise<void> {
+  const built = await buildWeb()
+  if (built.ok) return
+  console.error(`The app could not be built:\n${built.output.trim()}`)
+  process.exit(1)
 }

@@ -3,6 +3,7 @@ import {type ChildProcess, fork} from 'node:child_process'
 import {readFileSync} from 'node:fs'
 import {cpus} from 'node:os'
 import {join} from 'node:path'
+import type {Result} from '../../scripts/command'
 import type {Run} from './simulate'
 import type {Order} from './worker'
 
@@ -80,7 +81,7 @@ export async function runSeeds(
 }
 
 /** The same seeds every time, and each that has ever failed. */
-export async function runKnownSeeds(cores: number): Promise<{ok: boolean; output: string}> {
+export async function runKnownSeeds(cores: number): Promise<Result> {
   const everFailed = JSON.parse(
     readFileSync(join(folder, 'simulation/seeds.json'), 'utf8'),
   ) as number[]

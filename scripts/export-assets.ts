@@ -1,13 +1,14 @@
 // Draws the PNG pictures of the app from their vector sources. Run it after changing one of them:
-//   node scripts/export-assets.mjs [name …]
+//   npx tsx scripts/export-assets.ts [name …]
 // Needs Chromium (on PATH, or named by CHROMIUM_PATH). With pngquant on PATH the files get a third of the size.
 import {execFileSync} from 'node:child_process'
-import {existsSync, mkdirSync, readFileSync, writeFileSync} from 'node:fs'
-import {delimiter, dirname, join} from 'node:path'
-import {fileURLToPath} from 'node:url'
+import {mkdirSync, readFileSync, writeFileSync} from 'node:fs'
+import {dirname, join} from 'node:path'
 import {chromium} from 'playwright-core'
+import {findChromium} from '../e2e/chromium'
+import {root, run} from './command'
 
-const assets = join(dirname(fileURLToPath(import.meta.url)), '..', 'assets')
+const assets = join(root, 'assets')
 
 /** Each picture with its size in pixels. */
 const pictures = [
@@ -30,19 +31,12 @@ const pictures = [
   })),
 ]
 
-const onPath = names =>
-  (process.env.PATH ?? '')
-    .split(delimiter)
-    .flatMap(folder => names.map(name => join(folder, name)))
-    .find(file => existsSync(file))
-
-const executablePath =
-  process.env.CHROMIUM_PATH ?? onPath(['chromium', 'chromium-browser', 'google-chrome'])
+const executablePath = findChromium()
 if (!executablePath) {
   console.error('Chromium is missing: install it or name it in CHROMIUM_PATH.')
   process.exit(1)
 }
-const pngquant = onPath(['pngquant'])
+const hasPngquant = (await run('pngquant', ['--version'])).ok
 
 const wanted = process.argv.slice(2)
 const unknown = wanted.filter(name => !pictures.some(picture => picture.name === name))
@@ -62,9 +56,9 @@ try {
       `<style>html,body{margin:0}svg{display:block;width:100vw;height:100vh}</style>${source}`,
     )
     let png = await page.screenshot({omitBackground: !opaque})
-    if (pngquant) {
+    if (hasPngquant) {
       const options = ['--quality=70-98', '--speed=1', '--strip', '-']
-      png = execFileSync(pngquant, options, {input: png, maxBuffer: 64 * 1024 * 1024})
+      png = execFileSync('pngquant', options, {input: png, maxBuffer: 64 * 1024 * 1024})
     }
     const file = join(assets, 'images', `${name}.png`)
     mkdirSync(dirname(file), {recursive: true})
