@@ -15,6 +15,8 @@ interface LockScreenProps {
 }
 
 const MARGIN = 16
+/** A phone that lies on its side has less, and needs it for the keys. */
+const BRAND_ROOM = 460
 
 /**
  * Covers the whole app, open sheets and alerts included. Draw it only while something is locked: a
@@ -61,10 +63,12 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
               if (hasOrb) setHeightWithOrb(nativeEvent.layout.height)
             }}
           >
-            <View style={styles.brand}>
-              {hasOrb && <AIEmptyIcon size={92} />}
-              <Text style={[styles.name, {color: colors.ink}]}>Tandeo</Text>
-            </View>
+            {room >= BRAND_ROOM && (
+              <View style={styles.brand}>
+                {hasOrb && <AIEmptyIcon size={92} />}
+                <Text style={[styles.name, {color: colors.ink}]}>Tandeo</Text>
+              </View>
+            )}
             {children}
           </View>
         </ScrollView>

@@ -1,5 +1,5 @@
 import Lock from 'lucide-react-native/icons/lock'
-import {ActivityIndicator, StyleSheet, View} from 'react-native'
+import {ActivityIndicator, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -26,47 +26,57 @@ interface PinPadProps {
   onSubmit: () => void
 }
 
+/** On a phone that lies on its side, the dots and errors stand beside the keys, or nobody would see them. */
+const LYING_HEIGHT = 500
+
 /** Where digits are typed: what for, how many there are, what went wrong, and the keys. */
 export function PinPad(props: PinPadProps) {
   const {title, body, entry, error, busy, onLock = false} = props
   const styles = useThemedStyles(padStyles)
   const colors = useColors()
+  const isLying = useWindowDimensions().height < LYING_HEIGHT
   usePinKeys(props)
   return (
-    <>
-      <View style={styles.badge}>
-        <Lock size={22} color={LOCK_ACCENT} />
+    <View style={isLying && styles.sideBySide}>
+      <View style={isLying && styles.side}>
+        <View style={styles.badge}>
+          <Lock size={22} color={LOCK_ACCENT} />
+        </View>
+        <Text accessibilityRole="header" style={styles.title}>
+          {title}
+        </Text>
+        <Text style={[styles.body, props.reservesBody && styles.reservedBody]}>{body}</Text>
+        <PinDots count={entry.length} lockVariant={onLock} />
+        <View accessibilityLiveRegion="polite" style={styles.errorPlace}>
+          {error === null ? null : (
+            <Text key={props.attempt} style={styles.error}>
+              {error}
+            </Text>
+          )}
+        </View>
       </View>
-      <Text accessibilityRole="header" style={styles.title}>
-        {title}
-      </Text>
-      <Text style={[styles.body, props.reservesBody && styles.reservedBody]}>{body}</Text>
-      <PinDots count={entry.length} lockVariant={onLock} />
-      <View accessibilityLiveRegion="polite" style={styles.errorPlace}>
-        {error === null ? null : (
-          <Text key={props.attempt} style={styles.error}>
-            {error}
-          </Text>
+      <View style={isLying && styles.side}>
+        {busy ? (
+          <View style={styles.keypadPlace}>
+            <ActivityIndicator size="large" color={colors.muted} />
+          </View>
+        ) : (
+          <PinKeypad
+            filled={onLock}
+            onDigit={props.onDigit}
+            onBackspace={props.onBackspace}
+            onSubmit={canSubmitEntry(entry) ? props.onSubmit : undefined}
+          />
         )}
       </View>
-      {busy ? (
-        <View style={styles.keypadPlace}>
-          <ActivityIndicator size="large" color={colors.muted} />
-        </View>
-      ) : (
-        <PinKeypad
-          filled={onLock}
-          onDigit={props.onDigit}
-          onBackspace={props.onBackspace}
-          onSubmit={canSubmitEntry(entry) ? props.onSubmit : undefined}
-        />
-      )}
-    </>
+    </View>
   )
 }
 
 const padStyles = (colors: ThemePalette) =>
   StyleSheet.create({
+    sideBySide: {flexDirection: 'row', alignItems: 'center', gap: 16},
+    side: {flex: 1},
     badge: {
       width: 48,
       height: 48,
