@@ -1,5 +1,6 @@
 import type {KeyValueStore} from '@/platform/types'
-import {canonicalizeNoteCollection} from '../model/lists'
+import {isObject} from '../model/changes'
+import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
 import {buildLocalTodayOverview} from '../model/overview'
 import {COLLECTIONS} from '../model/records'
@@ -70,12 +71,6 @@ export function createWriteChain() {
   }
 }
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const records = <Item extends {id: string}>(value: unknown): Item[] =>
-  list(value).filter((item): item is Item => isObject(item) && typeof item.id === 'string')
-
 const isOutboxItem = (value: unknown): value is OutboxItem =>
   isObject(value) &&
   ['id', 'kind', 'operation', 'localId'].every(field => typeof value[field] === 'string') &&
@@ -98,15 +93,15 @@ export function createAccountCache(core: StoreCore): AccountCache {
     if (!isObject(stored)) throw new Error('The account cache is not a record')
     const now = core.nowIso()
     const tombstones = normalizeLocalSeriesTombstones(stored.localSeriesTombstones)
-    const queued = list(stored.outbox).filter(isOutboxItem)
+    const queued = recordsIn(stored.outbox).filter(isOutboxItem)
     // The queue comes first: whatever is wrong with the records, unsent changes stay.
     core.update({localSeriesTombstones: tombstones, outbox: queued})
 
     const migrated = migratePersistedUuidEntities(
       {
-        tasks: records<Task>(stored.tasks),
-        events: records<CalendarEvent>(stored.events),
-        notes: records<Note>(stored.notes),
+        tasks: recordsIn<Task>(stored.tasks),
+        events: recordsIn<CalendarEvent>(stored.events),
+        notes: recordsIn<Note>(stored.notes),
         outbox: queued,
       },
       now,
@@ -136,7 +131,7 @@ export function createAccountCache(core: StoreCore): AccountCache {
       notes: canonicalizeNoteCollection(applyOutboxToEntities('note', migrated.notes, outbox, now)),
       workspaces: applyOutboxToEntities(
         'workspace',
-        records<Workspace>(stored.workspaces),
+        recordsIn<Workspace>(stored.workspaces),
         outbox,
         now,
       ),

@@ -1,3 +1,12 @@
+import {isObject} from './changes'
+
+/** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
+export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => {
+  if (!Array.isArray(reply)) return []
+  const isRecord = (item: unknown) => isObject(item) && typeof item.id === 'string'
+  return (reply.every(isRecord) ? reply : reply.filter(isRecord)) as Item[]
+}
+
 /** The old list when the new one holds the very same records, so that nobody redraws for nothing. */
 export const sameList = <Item>(previous: Item[], next: Item[]): Item[] =>
   previous.length === next.length && next.every((item, at) => item === previous[at])

@@ -7,6 +7,7 @@ import {
 import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
+import {isObject} from './changes'
 import {uniqueById} from './lists'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
@@ -229,20 +230,17 @@ export function canonicalizeEvents(events: readonly CalendarEvent[]): CalendarEv
     : unique
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const isPlan = (value: unknown): value is TodayPlan =>
-  isRecord(value) &&
+  isObject(value) &&
   (typeof value.headline === 'string' ||
     typeof value.strategy === 'string' ||
     Array.isArray(value.primaryTasks) ||
     Array.isArray(value.secondaryTasks) ||
-    (isRecord(value.tasks) && Array.isArray(value.tasks.primaryTasks)))
+    (isObject(value.tasks) && Array.isArray(value.tasks.primaryTasks)))
 
 /** The day plan in a reply, wherever the service put it. */
 export function extractTodayPlan(reply: unknown): TodayPlan | null {
-  if (!isRecord(reply)) return null
+  if (!isObject(reply)) return null
   const plans = Array.isArray(reply.plans) ? reply.plans : []
   return [reply.plan, reply.todayPlan, reply.data, plans[0], reply].find(isPlan) ?? null
 }

@@ -21,7 +21,6 @@ import {
 } from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import {createListed} from '../sync/listed'
 import type {
   CalendarEvent,
   Note,
@@ -335,7 +334,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
    */
   function applyTaskSeries(
     item: OutboxItem,
-    {series, mark, isNewest, tasks, occurrences}: TaskSeriesSyncResult,
+    {series, reading: {listed, isNewest}, tasks, occurrences}: TaskSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -349,7 +348,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
         series.id!,
         confirmedRule(series, rule),
       )
-      const kept = createListed(core, mark).tasks(
+      const kept = listed.tasks(
         {...state, outbox: queueWithout(item)},
         tasks && isNewest('tasks') ? tasks : others.filter(task => !isTaskSeriesOccurrence(task)),
         isWhole ? occurrences : [...made, ...others.filter(isTaskSeriesOccurrence)],
@@ -361,7 +360,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
 
   function applyEventSeries(
     item: OutboxItem,
-    {series, mark, isNewest, events, occurrences}: EventSeriesSyncResult,
+    {series, reading: {listed, isNewest}, events, occurrences}: EventSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -375,7 +374,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
         series.id!,
         confirmedRule(series, rule),
       )
-      const kept = createListed(core, mark).events(
+      const kept = listed.events(
         {...state, outbox: queueWithout(item)},
         events && isNewest('events')
           ? events

@@ -1,4 +1,5 @@
 import {dataCopy} from '../copy'
+import {isObject} from '../model/changes'
 import {canonicalizeNoteCollection} from '../model/lists'
 import {mapOverviewTasks, findTaskInOverview} from '../model/overview'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
@@ -130,9 +131,6 @@ export const releaseObsoleteOutboxConflicts = (items: readonly OutboxItem[]): Ou
       ? {...item, conflict: false, error: null, nextAttemptAt: null}
       : item,
   )
-
-const isObject = (value: unknown): value is Payload =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const withWorkspaceId = <Value>(value: Value, oldId: string, newId: string | null): Value =>
   isObject(value) && value.workspaceId === oldId ? {...value, workspaceId: newId} : value

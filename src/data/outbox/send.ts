@@ -1,5 +1,6 @@
 import {ApiError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
+import {isObject} from '../model/changes'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {findTaskInTree} from '../model/taskTree'
 import {
@@ -24,7 +25,8 @@ import {
   getCreatedTaskSeriesResponseIdentity,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../sync/refresh'
+import {readList} from '../sync/listed'
+import type {Reading} from '../sync/refresh'
 import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent} from './queue'
 
@@ -37,9 +39,7 @@ export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 export interface TaskSeriesSyncResult {
   kind: 'taskSeries'
   series: CreatedSeries
-  /** The moment of `core.confirmed` after which the lists were read. */
-  mark: number
-  isNewest: ReturnType<Refresh['beginRead']>
+  reading: Reading
   tasks: Task[] | null
   occurrences: Task[] | null
 }
@@ -47,8 +47,7 @@ export interface TaskSeriesSyncResult {
 export interface EventSeriesSyncResult {
   kind: 'eventSeries'
   series: CreatedSeries
-  mark: number
-  isNewest: ReturnType<Refresh['beginRead']>
+  reading: Reading
   events: CalendarEvent[] | null
   occurrences: CalendarEvent[] | null
 }
@@ -58,9 +57,6 @@ export interface OutboxSender {
   sendOutboxItem: (item: OutboxItem) => Promise<unknown>
   readNote: (id: string) => Promise<Note>
 }
-
-const isObject = (value: unknown): value is Payload =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncResult =>
   isObject(value) && value.kind === 'taskSeries'
@@ -132,14 +128,6 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
       ...(headers && {headers}),
       ...(body !== undefined && {body: JSON.stringify(body)}),
     })
-  const readList = async <Item>(path: string): Promise<Item[] | null> => {
-    try {
-      const reply = await core.request(path)
-      return Array.isArray(reply) ? (reply as Item[]) : null
-    } catch {
-      return null
-    }
-  }
   const readNote = async (id: string) =>
     (await core.request(`/notes/${encodeURIComponent(id)}`)) as Note
 
@@ -221,30 +209,27 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
     const series = await send('POST', '/tasks/series', body, idempotencyHeaders(item.id))
-    const mark = core.confirmed.mark()
-    const isNewest = core.modules.refresh.beginRead()
+    const reading = core.modules.refresh.beginReading()
     const [tasks, occurrences] = await Promise.all([
-      readList<Task>('/tasks'),
-      readList<Task>(getTaskOccurrencesRangePath(core.now())),
+      readList<Task>(core, '/tasks').catch(() => null),
+      readList<Task>(core, getTaskOccurrencesRangePath(core.now())).catch(() => null),
     ])
-    return {kind: 'taskSeries', series: series as CreatedSeries, mark, isNewest, tasks, occurrences}
+    return {kind: 'taskSeries', series: series as CreatedSeries, reading, tasks, occurrences}
   }
 
   async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
     const series = await send('POST', '/events/series', body, idempotencyHeaders(item.id))
-    const mark = core.confirmed.mark()
-    const isNewest = core.modules.refresh.beginRead()
+    const reading = core.modules.refresh.beginReading()
     const [events, occurrences] = await Promise.all([
-      readList<CalendarEvent>(getEventsRangePath(core.now())),
-      readList<CalendarEvent>(getEventOccurrencesRangePath(core.now())),
+      readList<CalendarEvent>(core, getEventsRangePath(core.now())).catch(() => null),
+      readList<CalendarEvent>(core, getEventOccurrencesRangePath(core.now())).catch(() => null),
     ])
     return {
       kind: 'eventSeries',
       series: series as CreatedSeries,
-      mark,
-      isNewest,
+      reading,
       events,
       occurrences,
     }

@@ -1,3 +1,4 @@
+import {isObject} from '@/data/model/changes'
 import type {
   CalendarEvent,
   LocalSeriesTombstoneBucket,
@@ -21,9 +22,6 @@ export const EMPTY_LOCAL_SERIES_TOMBSTONES: LocalSeriesTombstones = {
   event: {seriesIds: [], entityIds: []},
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const hasText = (value: unknown): value is string =>
   typeof value === 'string' && value.trim() !== ''
 
@@ -31,7 +29,7 @@ const normalizeIds = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.filter(hasText).map(id => id.trim()))] : []
 
 function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTombstoneBucket {
-  const bucket = isRecord(value) ? value : {}
+  const bucket = isObject(value) ? value : {}
   const seriesIds = normalizeIds(bucket.seriesIds)
   return {
     seriesIds: seriesIds.length > 0 ? seriesIds : normalizeIds(olderSeriesIds),
@@ -41,7 +39,7 @@ function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTo
 
 /** Reads a stored value, whatever its shape; older ones keep the series ids at the top. */
 export function normalizeLocalSeriesTombstones(value: unknown): LocalSeriesTombstones {
-  const stored = isRecord(value) ? value : {}
+  const stored = isObject(value) ? value : {}
   return {
     version: 1,
     task: normalizeBucket(stored.task, stored.taskSeriesIds),
@@ -204,7 +202,7 @@ function createdSeriesIdentity<Item extends {id: string}>(
   lists: readonly unknown[],
   seriesIdOf: (item: Item) => string | null,
 ): CreatedSeriesIdentity {
-  const remoteSeriesId = isRecord(series) && hasText(series.id) ? series.id : null
+  const remoteSeriesId = isObject(series) && hasText(series.id) ? series.id : null
   const items = lists.flatMap(list => (Array.isArray(list) ? (list as Item[]) : []))
   const ids = items.filter(item => seriesIdOf(item) === remoteSeriesId).map(item => item.id)
   return {

@@ -1,5 +1,7 @@
 /** Turns the lists that the service sends into what this device has to show. */
-import {isSameValue, keepUnchanged, sameList} from '../model/lists'
+import {dataCopy} from '../copy'
+import {isObject} from '../model/changes'
+import {isSameValue, keepUnchanged, recordsIn, sameList} from '../model/lists'
 import {
   getCanonicalSnapshotNotes,
   preserveCachedSharedNotes,
@@ -14,7 +16,11 @@ import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
-import {getTaskRecurringValue} from '../recurrence/rules'
+import {
+  getTaskRecurringValue,
+  isEventSeriesOccurrence,
+  isTaskSeriesOccurrence,
+} from '../recurrence/rules'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import {
   filterLocallyDeletedEventSeries,
@@ -37,9 +43,6 @@ import type {
 
 type Snapshot = Partial<Record<'tasks' | 'notes' | 'events' | 'workspaces', unknown>>
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** Whether the snapshot speaks of these records at all; one that doesn't leaves them as they are. */
 export const hasExplicitCollectionSnapshot = (snapshot: unknown, key: keyof Snapshot): boolean =>
   isObject(snapshot) && Array.isArray(snapshot[key])
@@ -59,12 +62,21 @@ export function preserveCachedWorkspaceMembers(
   })
 }
 
-/** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
-export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => {
-  if (!Array.isArray(reply)) return []
-  const isRecord = (item: unknown) => isObject(item) && typeof item.id === 'string'
-  return (reply.every(isRecord) ? reply : reply.filter(isRecord)) as Item[]
+/** Asks the service for a list. An answer that is none is a failure, and not an empty account. */
+export async function readList<Item extends {id: string}>(
+  core: StoreCore,
+  path: string,
+): Promise<Item[]> {
+  const reply = await core.request(path)
+  if (!Array.isArray(reply)) throw new Error(dataCopy.errors.wrongObject)
+  return recordsIn<Item>(reply)
 }
+
+/** Worked out from the rule of its series, without a record of its own. */
+export const isGeneratedTaskOccurrence = (task: Task): boolean =>
+  isTaskSeriesOccurrence(task) && task.isVirtual !== false
+export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
+  isEventSeriesOccurrence(event) && event.isVirtual !== false
 
 /** Two of one kind that share none of these are two different things. */
 const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location', 'start'] as const
@@ -159,15 +171,29 @@ export function reuseHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
 
 // The store's collections as a list of the service changes them
 
+/** What has been read; a list that is missing stays as it is. */
+export interface ReadLists {
+  tasks?: Task[] | null
+  /** Those that the service works out from the rules of the series. */
+  taskOccurrences?: Task[] | null
+  notes?: Note[] | null
+  events?: CalendarEvent[] | null
+  eventOccurrences?: CalendarEvent[] | null
+  workspaces?: Workspace[] | null
+}
+
 export interface Listed {
-  tasks: (state: StoreState, read: Task[], occurrences: readonly Task[]) => Task[]
+  /** Without `occurrences` those that are held stay. */
+  tasks: (state: StoreState, read: Task[], occurrences?: readonly Task[] | null) => Task[]
   events: (
     state: StoreState,
     read: CalendarEvent[],
-    occurrences: readonly CalendarEvent[],
+    occurrences?: readonly CalendarEvent[] | null,
   ) => CalendarEvent[]
-  notes: (state: StoreState, read: Note[]) => Note[]
-  workspaces: (state: StoreState, read: Workspace[]) => Workspace[]
+  all: (
+    state: StoreState,
+    read: ReadLists,
+  ) => Partial<Pick<StoreState, 'tasks' | 'notes' | 'events' | 'workspaces'>>
   /** The service's overview, or nothing when changes of this device are missing in it. */
   todayOverview: (state: StoreState, overview: unknown) => TodayOverview | null
 }
@@ -228,66 +254,78 @@ export function createListed(core: StoreCore, mark: number): Listed {
     )
   }
 
-  return {
+  function listNotes(state: StoreState, read: Note[]) {
+    const ids = new Set(read.map(({id}) => id))
+    const typed = state.notes.filter(({id}) => !ids.has(id) && isKeptByTypedText(state.outbox, id))
+    return settle<Note & {subtasks?: never}>(
+      'note',
+      state,
+      preserveCachedSharedNotes(
+        protectCachedCallNoteCollection(
+          getCanonicalSnapshotNotes({notes: [...read, ...typed]}),
+          state.notes,
+        ),
+        state.notes,
+      ),
+      state.notes,
+    )
+  }
+
+  const listWorkspaces = (state: StoreState, read: Workspace[]) =>
+    sameList(
+      state.workspaces,
+      keepUnchanged<Workspace & {subtasks?: never}>(
+        state.workspaces,
+        settle<Workspace & {subtasks?: never}>(
+          'workspace',
+          state,
+          preserveCachedWorkspaceMembers(read, state.workspaces),
+          state.workspaces,
+        ),
+      ),
+    )
+
+  const listed: Listed = {
     // The occurrences come first: one that has a record of its own beats the generated one.
-    tasks: (state, read, occurrences) =>
+    tasks: (state, read, occurrences = null) =>
       reduceTasks(
         state.tasks,
         filterLocallyDeletedTaskSeries(
           settle<Task>(
             'task',
             state,
-            occurrences.length > 0 ? mergeTasksWithOccurrences(occurrences, read) : read,
+            mergeTasksWithOccurrences(
+              occurrences ?? state.tasks.filter(isGeneratedTaskOccurrence),
+              read,
+            ),
             state.tasks,
             // With its list of subtasks a task is in the store's form, and the tree need not be built anew.
           ).map(task => (task.subtasks ? task : {...task, subtasks: []})),
           state.localSeriesTombstones,
         ),
       ),
-    events: (state, read, occurrences) =>
+    events: (state, read, occurrences = null) =>
       reduceEvents(
         state.events,
         filterLocallyDeletedEventSeries(
           settle<CalendarEvent & {subtasks?: never}>(
             'event',
             state,
-            occurrences.length > 0 ? mergeEventsWithOccurrences(occurrences, read) : read,
+            mergeEventsWithOccurrences(
+              occurrences ?? state.events.filter(isGeneratedEventOccurrence),
+              read,
+            ),
             state.events,
           ),
           state.localSeriesTombstones,
         ),
       ),
-    notes(state, read) {
-      const ids = new Set(read.map(({id}) => id))
-      const typed = state.notes.filter(
-        ({id}) => !ids.has(id) && isKeptByTypedText(state.outbox, id),
-      )
-      return settle<Note & {subtasks?: never}>(
-        'note',
-        state,
-        preserveCachedSharedNotes(
-          protectCachedCallNoteCollection(
-            getCanonicalSnapshotNotes({notes: [...read, ...typed]}),
-            state.notes,
-          ),
-          state.notes,
-        ),
-        state.notes,
-      )
-    },
-    workspaces: (state, read) =>
-      sameList(
-        state.workspaces,
-        keepUnchanged<Workspace & {subtasks?: never}>(
-          state.workspaces,
-          settle<Workspace & {subtasks?: never}>(
-            'workspace',
-            state,
-            preserveCachedWorkspaceMembers(read, state.workspaces),
-            state.workspaces,
-          ),
-        ),
-      ),
+    all: (state, read) => ({
+      ...(read.tasks && {tasks: listed.tasks(state, read.tasks, read.taskOccurrences)}),
+      ...(read.notes && {notes: listNotes(state, read.notes)}),
+      ...(read.events && {events: listed.events(state, read.events, read.eventOccurrences)}),
+      ...(read.workspaces && {workspaces: listWorkspaces(state, read.workspaces)}),
+    }),
     todayOverview(state, overview) {
       if (!isObject(overview) || state.outbox.length > 0 || core.confirmed.mark() !== mark) {
         return null
@@ -315,4 +353,5 @@ export function createListed(core: StoreCore, mark: number): Listed {
       )
     },
   }
+  return listed
 }

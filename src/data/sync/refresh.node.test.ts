@@ -88,6 +88,16 @@ test('without a network everything stays, and the reason is told in words', asyn
   expect(device.data.error).toBe(dataCopy.errors.tasksLoadFailed)
 })
 
+test('an answer that is no list empties nothing', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Milk')
+  await device.data.refreshAll()
+  world.control.intercept({path: '/tasks', status: 200, body: '<h1>Sign in to our network</h1>'})
+  await device.data.refreshAll()
+  expect(titles(device.data.tasks)).toEqual(['Milk'])
+  expect(device.data.error).toBe(dataCopy.errors.partialLoad)
+})
+
 test('what could not be loaded is loaded once a waiting change gets through', async () => {
   const {world, device, put} = await start()
   device.setOnline(false)
@@ -267,4 +277,16 @@ test('signed out, a refresh empties the store', async () => {
   await device.data.refreshAll()
   const {tasks, todayOverview, isLoading} = device.data
   expect([tasks, todayOverview.tasks.dueToday, isLoading]).toEqual([[], [], false])
+})
+
+test('signed out, an answer to an earlier request shows nothing', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Milk')
+  world.control.intercept({path: '/tasks', delayMs: 5000})
+  const loading = device.data.refreshAll()
+  await settle()
+  device.store.core.setSession({...device.facts, isAuthenticated: false})
+  await world.clock.advance(10_000)
+  await loading
+  expect(device.data).toMatchObject({tasks: [], todayPlan: null, isLoading: false})
 })

@@ -2,6 +2,7 @@ import {getServiceMessage} from '@/auth/api/errors'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
+import {recordsIn} from '../model/lists'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
 import {
   emptyTodayOverview,
@@ -13,35 +14,41 @@ import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '
 import {isSameRecord} from '../outbox/queue'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '../recurrence/events'
 import {calendarWindow} from '../recurrence/payloads'
-import {
-  isEventSeriesOccurrence,
-  isTaskSeriesOccurrence,
-  normalizeTaskRecurrenceMetadata,
-} from '../recurrence/rules'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import {whenReady} from '../store/whenReady'
 import type {CalendarEvent, Note, Task, Workspace} from '../types'
-import {createListed, recordsIn} from './listed'
+import {
+  createListed,
+  isGeneratedEventOccurrence,
+  isGeneratedTaskOccurrence,
+  type Listed,
+  readList,
+  type ReadLists,
+} from './listed'
 
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
 
-export type ListedCollection =
-  | 'tasks'
-  | 'taskOccurrences'
-  | 'notes'
-  | 'events'
-  | 'eventOccurrences'
-  | 'workspaces'
+/** One reading of lists from the service. */
+export interface Reading {
+  startedAt: number
+  listed: Listed
+  /**
+   * Answers may overtake one another. An older one must not replace what a newer one has brought, so ask
+   * this right before the list is taken over.
+   */
+  isNewest: (collection: keyof ReadLists) => boolean
+}
 
 export interface Refresh extends Pick<
   DataOperations,
   'refreshAll' | 'refreshEvents' | 'refreshTasks' | 'refreshTask'
 > {
-  /** Note this before asking the service for lists. It then says which of them are still the newest. */
-  beginRead: () => (collection: ListedCollection) => boolean
+  /** Call this before asking the service for lists. */
+  beginReading: () => Reading
   /** What a snapshot of the account leaves out. */
   refreshRecurringOccurrences: () => Promise<void>
   refreshWorkspaceMembers: () => Promise<void>
@@ -54,15 +61,8 @@ export interface Refresh extends Pick<
   expectSnapshot: () => void
 }
 
-/** Worked out from the rule of its series, without a record of its own. */
-export const isGeneratedTaskOccurrence = (task: Task): boolean =>
-  isTaskSeriesOccurrence(task) && task.isVirtual !== false
-export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
-  isEventSeriesOccurrence(event) && event.isVirtual !== false
-
-type Reply = PromiseSettledResult<unknown>
-
-const replyOf = (reply: Reply) => (reply.status === 'fulfilled' ? reply.value : undefined)
+const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
+  reply.status === 'fulfilled' ? reply.value : null
 
 /** The first of the values that names a day; times of day don't. */
 const dayOf = (...values: unknown[]) =>
@@ -84,12 +84,11 @@ function eventsBeyond({from, to}: {from: Date; to: Date}, events: readonly Calen
 /** What stays of the held records with the stored ones that were read, and the generated ones apart. */
 function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
   held: readonly Item[],
-  reply: Reply,
+  read: readonly Item[],
   isGenerated: (item: Item) => boolean,
 ): [stored: Item[], generated: Item[]] {
   const kept = held.filter(item => !isGenerated(item))
   const byId = new Map(kept.map(item => [item.id, item]))
-  const read = recordsIn<Item>(replyOf(reply))
   const stored = read
     .filter(item => !isGenerated(item))
     // The list of occurrences says nothing of their subtasks.
@@ -101,7 +100,7 @@ function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
 }
 
 export function createRefresh(core: StoreCore): Refresh {
-  let occurrenceRefreshes = 0
+  let cancelRetry = () => {}
   let sharingRequests = 0
   let hasSnapshot = false
   let hasFallenBack = false
@@ -110,24 +109,42 @@ export function createRefresh(core: StoreCore): Refresh {
   const canFollowUp = () => core.isReady() && core.session().isAuthenticated
   const today = () => new Date(core.now())
 
-  // Answers may overtake one another. An older one must not replace what a newer one has brought.
-  let reads = 0
-  const latest: Record<ListedCollection, number> = {
-    tasks: 0,
-    taskOccurrences: 0,
-    notes: 0,
-    events: 0,
-    eventOccurrences: 0,
-    workspaces: 0,
+  /** Says later whether an answer may still be shown. */
+  function guardReading() {
+    const isCurrent = core.guard()
+    return () => isCurrent() && core.session().isAuthenticated
   }
-  const beginRead = () => {
-    reads += 1
-    const read = reads
-    return (collection: ListedCollection) => {
-      if (read < latest[collection]) return false
-      latest[collection] = read
-      return true
+
+  let readings = 0
+  const latest: Partial<Record<keyof ReadLists, number>> = {}
+  function beginReading(): Reading {
+    readings += 1
+    const own = readings
+    return {
+      startedAt: core.now(),
+      listed: createListed(core, core.confirmed.mark()),
+      isNewest(collection) {
+        if (own < (latest[collection] ?? 0)) return false
+        latest[collection] = own
+        return true
+      },
     }
+  }
+
+  /** The store's lists with those that were read, as far as nothing newer has come since. */
+  function takeLists({startedAt, listed, isNewest}: Reading, state: StoreState, read: ReadLists) {
+    const take = <Name extends keyof ReadLists>(name: Name) =>
+      read[name] && isNewest(name) ? read[name] : null
+    const tasks = take('tasks')
+    const events = take('events')
+    return listed.all(state, {
+      tasks,
+      taskOccurrences: tasks && take('taskOccurrences'),
+      notes: take('notes'),
+      events: events && [...eventsBeyond(calendarWindow(startedAt), state.events), ...events],
+      eventOccurrences: events && take('eventOccurrences'),
+      workspaces: take('workspaces'),
+    })
   }
 
   /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
@@ -137,9 +154,8 @@ export function createRefresh(core: StoreCore): Refresh {
   }
 
   async function loadAll() {
-    const isCurrent = core.guard()
+    const isCurrent = guardReading()
     if (!core.session().isAuthenticated) {
-      occurrenceRefreshes += 1
       empty({
         tasks: [],
         notes: [],
@@ -167,60 +183,38 @@ export function createRefresh(core: StoreCore): Refresh {
   }
 
   async function readEverything(isCurrent: () => boolean) {
-    const now = core.now()
-    const mark = core.confirmed.mark()
-    const isNewest = beginRead()
-    const window = calendarWindow(now)
+    const reading = beginReading()
     const moment = encodeURIComponent(toLocalDateTimeSeconds(today()))
     const day = encodeURIComponent(toLocalDateInput(today()))
     const replies = await Promise.allSettled([
-      core.request('/tasks'),
-      core.request(getTaskOccurrencesRangePath(now)),
-      core.request('/notes'),
-      core.request(getEventsRangePath(now)),
-      core.request(getEventOccurrencesRangePath(now)),
-      core.request('/workspaces'),
+      readList<Task>(core, '/tasks'),
+      readList<Task>(core, getTaskOccurrencesRangePath(reading.startedAt)),
+      readList<Note>(core, '/notes'),
+      readList<CalendarEvent>(core, getEventsRangePath(reading.startedAt)),
+      readList<CalendarEvent>(core, getEventOccurrencesRangePath(reading.startedAt)),
+      readList<Workspace>(core, '/workspaces'),
       core.request(`/workspaces/overview/today?date=${moment}`),
       core.request(`/ai-plan?date=${day}`),
-    ])
+    ] as const)
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
       replies
-    const has = (reply: Reply, collection: ListedCollection) =>
-      reply.status === 'fulfilled' && isNewest(collection)
     const failed = [tasks, taskOccurrences, notes, events, workspaces, overview].find(
       reply => reply.status === 'rejected',
     )
-    const listed = createListed(core, mark)
     core.update(state => {
-      const lists: Partial<StoreState> = {
-        ...(has(tasks, 'tasks') && {
-          tasks: listed.tasks(
-            state,
-            recordsIn(replyOf(tasks)),
-            Array.isArray(replyOf(taskOccurrences)) && isNewest('taskOccurrences')
-              ? recordsIn(replyOf(taskOccurrences))
-              : state.tasks.filter(isGeneratedTaskOccurrence),
-          ),
-        }),
-        ...(has(notes, 'notes') && {notes: listed.notes(state, recordsIn(replyOf(notes)))}),
-        ...(has(events, 'events') && {
-          events: listed.events(
-            state,
-            [...eventsBeyond(window, state.events), ...recordsIn<CalendarEvent>(replyOf(events))],
-            Array.isArray(replyOf(eventOccurrences)) && isNewest('eventOccurrences')
-              ? recordsIn(replyOf(eventOccurrences))
-              : state.events.filter(isGeneratedEventOccurrence),
-          ),
-        }),
-        ...(has(workspaces, 'workspaces') && {
-          workspaces: listed.workspaces(state, recordsIn(replyOf(workspaces))),
-        }),
-      }
+      const lists = takeLists(reading, state, {
+        tasks: valueOf(tasks),
+        taskOccurrences: valueOf(taskOccurrences),
+        notes: valueOf(notes),
+        events: valueOf(events),
+        eventOccurrences: valueOf(eventOccurrences),
+        workspaces: valueOf(workspaces),
+      })
       return {
         ...lists,
         todayOverview:
-          listed.todayOverview({...state, ...lists}, replyOf(overview)) ??
+          reading.listed.todayOverview({...state, ...lists}, valueOf(overview)) ??
           rebuildTodayOverview(state, lists, today()),
         ...(plan.status === 'fulfilled' && {todayPlan: extractTodayPlan(plan.value)}),
         error: failed ? (getServiceMessage(failed.reason) ?? dataCopy.errors.partialLoad) : null,
@@ -229,29 +223,19 @@ export function createRefresh(core: StoreCore): Refresh {
   }
 
   async function loadEvents() {
-    const isCurrent = core.guard()
+    const isCurrent = guardReading()
     if (!core.session().isAuthenticated) {
       empty({events: []})
       return
     }
-    const mark = core.confirmed.mark()
-    const isNewest = beginRead()
-    const now = core.now()
+    const reading = beginReading()
     try {
-      const [events, occurrences] = await Promise.all([
-        core.request(getEventsRangePath(now)),
-        core.request(getEventOccurrencesRangePath(now)),
+      const [events, eventOccurrences] = await Promise.all([
+        readList<CalendarEvent>(core, getEventsRangePath(reading.startedAt)),
+        readList<CalendarEvent>(core, getEventOccurrencesRangePath(reading.startedAt)),
       ])
-      if (!isCurrent() || !isNewest('events')) return
-      core.update(state => ({
-        events: createListed(core, mark).events(
-          state,
-          [...eventsBeyond(calendarWindow(now), state.events), ...recordsIn<CalendarEvent>(events)],
-          isNewest('eventOccurrences')
-            ? recordsIn(occurrences)
-            : state.events.filter(isGeneratedEventOccurrence),
-        ),
-      }))
+      if (!isCurrent()) return
+      core.update(state => takeLists(reading, state, {events, eventOccurrences}))
     } catch (error) {
       if (isCurrent()) {
         core.update({error: getServiceMessage(error) ?? dataCopy.errors.eventsLoadFailed}, true)
@@ -261,30 +245,19 @@ export function createRefresh(core: StoreCore): Refresh {
 
   async function refreshTasks() {
     if (!core.isReady()) return
-    const isCurrent = core.guard()
+    const isCurrent = guardReading()
     if (!core.session().isAuthenticated) {
       empty({tasks: [], isLoading: false, error: null})
       return
     }
     core.update({error: null}, true)
-    const mark = core.confirmed.mark()
-    const isNewest = beginRead()
+    const reading = beginReading()
     try {
-      const [tasks, occurrences] = await Promise.all([
-        core.request('/tasks'),
-        core.request(getTaskOccurrencesRangePath(core.now())),
+      const [tasks, taskOccurrences] = await Promise.all([
+        readList<Task>(core, '/tasks'),
+        readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
       ])
-      if (isCurrent() && isNewest('tasks')) {
-        core.update(state => ({
-          tasks: createListed(core, mark).tasks(
-            state,
-            recordsIn(tasks),
-            isNewest('taskOccurrences')
-              ? recordsIn(occurrences)
-              : state.tasks.filter(isGeneratedTaskOccurrence),
-          ),
-        }))
-      }
+      if (isCurrent()) core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
     } catch (error) {
       if (isCurrent()) {
         core.update({error: getServiceMessage(error) ?? dataCopy.errors.tasksLoadFailed}, true)
@@ -294,7 +267,7 @@ export function createRefresh(core: StoreCore): Refresh {
   }
 
   core.onReset(() => {
-    occurrenceRefreshes += 1
+    cancelRetry()
     hasSnapshot = false
     hasFallenBack = false
   })
@@ -303,12 +276,12 @@ export function createRefresh(core: StoreCore): Refresh {
     refreshAll: whenReady(core, loadAll),
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
-    beginRead,
+    beginReading,
 
     async refreshTask(taskId) {
       core.requireAuthenticated()
-      const isCurrent = core.guard()
-      const mark = core.confirmed.mark()
+      const isCurrent = guardReading()
+      const listed = createListed(core, core.confirmed.mark())
       const reply = await core.request(`/tasks/${encodeURIComponent(taskId)}`)
       const read = recordsIn<Task>([reply])[0]
       if (!read) throw new Error(dataCopy.errors.wrongObject)
@@ -321,7 +294,7 @@ export function createRefresh(core: StoreCore): Refresh {
         const own = state.outbox.filter(item =>
           isSameRecord(item, {kind: 'task', localId: task.id}),
         )
-        const [current] = createListed(core, mark).tasks(
+        const [current] = listed.tasks(
           {...state, tasks: held ? [held] : [], outbox: own},
           // The reply says nothing of subtasks.
           [{...task, subtasks: task.subtasks ?? held?.subtasks}],
@@ -342,37 +315,36 @@ export function createRefresh(core: StoreCore): Refresh {
 
     async refreshRecurringOccurrences() {
       if (!canFollowUp()) return
-      const isCurrent = core.guard()
-      occurrenceRefreshes += 1
-      const own = occurrenceRefreshes
-      const mark = core.confirmed.mark()
-      const isNewest = beginRead()
+      const isCurrent = guardReading()
+      cancelRetry()
+      const {listed, isNewest} = beginReading()
       const [tasks, events] = await Promise.allSettled([
-        core.request(getTaskOccurrencesRangePath(core.now())),
-        core.request(getEventOccurrencesRangePath(core.now())),
+        readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
+        readList<CalendarEvent>(core, getEventOccurrencesRangePath(core.now())),
       ])
-      if (own !== occurrenceRefreshes || !isCurrent()) return
+      if (!isCurrent()) return
       if (tasks.status === 'rejected' || events.status === 'rejected') {
         // The service tells only once that a series has changed.
-        core.later(OCCURRENCES_RETRY_MS, () => {
-          if (own === occurrenceRefreshes) void refresh.refreshRecurringOccurrences()
-        })
+        cancelRetry()
+        cancelRetry = core.later(
+          OCCURRENCES_RETRY_MS,
+          () => void refresh.refreshRecurringOccurrences(),
+        )
       }
-      const listed = createListed(core, mark)
       core.update(state => {
         const lists = {
-          ...(Array.isArray(replyOf(tasks)) &&
+          ...(tasks.status === 'fulfilled' &&
             isNewest('taskOccurrences') && {
               tasks: listed.tasks(
                 state,
-                ...replaceGenerated(state.tasks, tasks, isGeneratedTaskOccurrence),
+                ...replaceGenerated(state.tasks, tasks.value, isGeneratedTaskOccurrence),
               ),
             }),
-          ...(Array.isArray(replyOf(events)) &&
+          ...(events.status === 'fulfilled' &&
             isNewest('eventOccurrences') && {
               events: listed.events(
                 state,
-                ...replaceGenerated(state.events, events, isGeneratedEventOccurrence),
+                ...replaceGenerated(state.events, events.value, isGeneratedEventOccurrence),
               ),
             }),
         }
@@ -384,24 +356,20 @@ export function createRefresh(core: StoreCore): Refresh {
 
     async refreshWorkspaceMembers() {
       if (!canFollowUp()) return
-      const isCurrent = core.guard()
-      const mark = core.confirmed.mark()
-      const isNewest = beginRead()
-      const reply = await core.request('/workspaces').catch(() => null)
-      if (!isCurrent() || !Array.isArray(reply) || !isNewest('workspaces')) return
-      core.update(state => ({
-        workspaces: createListed(core, mark).workspaces(state, recordsIn<Workspace>(reply)),
-      }))
+      const isCurrent = guardReading()
+      const reading = beginReading()
+      const workspaces = await readList<Workspace>(core, '/workspaces').catch(() => null)
+      if (isCurrent()) core.update(state => takeLists(reading, state, {workspaces}))
     },
 
     async refreshNoteSharing() {
       if (!canFollowUp()) return
-      const isCurrent = core.guard()
+      const isCurrent = guardReading()
       sharingRequests += 1
       const own = sharingRequests
-      const reply = await core.request('/notes').catch(() => null)
-      if (!isCurrent() || own !== sharingRequests || !Array.isArray(reply)) return
-      core.update(({notes}) => ({notes: applyNoteSharingMetadata(notes, recordsIn<Note>(reply))}))
+      const read = await readList<Note>(core, '/notes').catch(() => null)
+      if (!isCurrent() || own !== sharingRequests || !read) return
+      core.update(({notes}) => ({notes: applyNoteSharingMetadata(notes, read)}))
     },
 
     requestFallbackRefresh() {
@@ -415,13 +383,12 @@ export function createRefresh(core: StoreCore): Refresh {
 
   // An occurrence that comes back after an undo may belong to a series that has gone meanwhile, which
   // only the lists tell.
-  let readsBeforeDelete = 0
+  let readingsBeforeDelete = 0
   core.watch(
     () => [core.get().pendingDelete],
     () => {
-      const readsSoFar = reads + occurrenceRefreshes
-      if (core.get().pendingDelete) readsBeforeDelete = readsSoFar
-      else if (readsSoFar > readsBeforeDelete) void refresh.refreshRecurringOccurrences()
+      if (core.get().pendingDelete) readingsBeforeDelete = readings
+      else if (readings > readingsBeforeDelete) void refresh.refreshRecurringOccurrences()
     },
   )
   core.watch(

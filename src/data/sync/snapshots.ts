@@ -1,4 +1,6 @@
 import {getTaskRunFromSyncPayload} from '@/agents/taskRuns'
+import {isObject} from '../model/changes'
+import {recordsIn} from '../model/lists'
 import {
   getCanonicalSnapshotNotes,
   isCallRecordingSyncEvent,
@@ -30,8 +32,7 @@ import type {
   Workspace,
   WorkspaceMember,
 } from '../types'
-import {createListed, isUnconfirmedCreate, recordsIn} from './listed'
-import {isGeneratedEventOccurrence, isGeneratedTaskOccurrence} from './refresh'
+import {createListed, isUnconfirmedCreate} from './listed'
 
 /** One change of one record, as the service announces it. */
 export interface SyncChange {
@@ -81,9 +82,6 @@ export interface Snapshots {
 }
 
 type Fields = Record<string, unknown>
-
-const isObject = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const isId = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
@@ -294,29 +292,17 @@ export function createSnapshots(core: StoreCore): Snapshots {
     },
 
     applyAppSnapshot(snapshot) {
-      const {tasks, notes, events, workspaces, todayOverview, todayPlan, cursor} = snapshot
+      const {todayOverview, todayPlan, cursor} = snapshot
       const listed = createListed(core, connectionMark)
+      const read = <Item extends {id: string}>(list: Item[] | undefined) =>
+        Array.isArray(list) ? recordsIn<Item>(list) : null
       core.update(state => {
-        const lists = {
-          ...(Array.isArray(tasks) && {
-            tasks: listed.tasks(
-              state,
-              recordsIn(tasks),
-              state.tasks.filter(isGeneratedTaskOccurrence),
-            ),
-          }),
-          ...(Array.isArray(notes) && {notes: listed.notes(state, recordsIn(notes))}),
-          ...(Array.isArray(events) && {
-            events: listed.events(
-              state,
-              recordsIn(events),
-              state.events.filter(isGeneratedEventOccurrence),
-            ),
-          }),
-          ...(Array.isArray(workspaces) && {
-            workspaces: listed.workspaces(state, recordsIn(workspaces)),
-          }),
-        }
+        const lists = listed.all(state, {
+          tasks: read(snapshot.tasks),
+          notes: read(snapshot.notes),
+          events: read(snapshot.events),
+          workspaces: read(snapshot.workspaces),
+        })
         const adopted =
           lists.tasks && lists.events
             ? listed.todayOverview({...state, ...lists}, todayOverview)

@@ -2,6 +2,7 @@ import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '@/agents/taskRuns
 import {REALTIME_URL} from '@/auth/api/settings'
 import {getRealtimeAuth} from '@/auth/session/record'
 import {dataCopy} from '../copy'
+import {isObject} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {RealtimeAcknowledgement} from '../types'
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
@@ -36,9 +37,6 @@ export interface Realtime {
   joinWorkspace: (workspaceId?: string | null) => void
   emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
 }
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export function createRealtime(core: StoreCore): Realtime {
   const {modules} = core
