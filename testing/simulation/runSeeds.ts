@@ -80,23 +80,31 @@ export async function runSeeds(
   await Promise.all(Array.from({length: Math.min(cores, seeds.length)}, work))
 }
 
-/** The same seeds every time, and each that has ever failed. */
+/**
+ * The same seeds every time, and each that has ever failed. Some run twice: only a run that can be
+ * repeated helps whoever looks for its fault.
+ */
 export async function runKnownSeeds(cores: number): Promise<Result> {
   const everFailed = JSON.parse(
     readFileSync(join(folder, 'simulation/seeds.json'), 'utf8'),
   ) as number[]
   const first = Array.from({length: 300}, (_, at) => at + 1)
   const failed: Run[] = []
+  const output: string[] = []
+  const digests = new Map<number, string>()
   await runSeeds(
-    [...new Set([...everFailed, ...first])],
+    [...new Set([...everFailed, ...first]), ...first.slice(0, 20)],
     run => {
       if (run.problems.length > 0) failed.push(run)
+      const before = digests.get(run.seed)
+      if (before && before !== run.digest) output.push(`Seed ${run.seed} ran differently again`)
+      digests.set(run.seed, run.digest)
     },
     cores,
   )
-  const output = failed.map(run => `Seed ${run.seed}: ${run.problems.join('; ')}`)
+  for (const run of failed) output.push(`Seed ${run.seed}: ${run.problems.join('; ')}`)
   if (failed[0]) output.push(describeRun(await shorten(failed[0])))
-  return {ok: failed.length === 0, output: output.join('\n')}
+  return {ok: output.length === 0, output: output.join('\n')}
 }
 
 /** What went wrong, whatever it happened to. */

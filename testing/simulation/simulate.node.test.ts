@@ -39,8 +39,3 @@ test.each(BUGS)(
   },
   60_000,
 )
-
-test('the same seed does the same again', async () => {
-  const [first, second] = [await simulate(1), await simulate(1)]
-  expect(second.digest).toBe(first.digest)
-}, 30_000)
