@@ -8,6 +8,7 @@ import {
   type ComponentRef,
   type ReactNode,
   type Ref,
+  type RefObject,
   useCallback,
   useEffect,
   useImperativeHandle,
@@ -26,7 +27,7 @@ import Animated, {Easing, interpolate, useAnimatedStyle} from 'react-native-rean
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {holdFocus, nameDialog} from './holdFocus'
-import {createSheetPresenter} from './sheetPresenter'
+import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
 import {useColors} from './theme/ThemeProvider'
 import {useBackKey} from './useBackKey'
 import {useLatestCallback} from './useLatestCallback'
@@ -34,7 +35,6 @@ import {useLatestCallback} from './useLatestCallback'
 export interface BottomSheetHandle {
   /** Closes the sheet as if the user had swiped it away: `onClose` follows when it has gone. */
   close: () => void
-  snapToIndex: (index: number) => void
 }
 
 export interface BottomSheetProps {
@@ -47,12 +47,8 @@ export interface BottomSheetProps {
   onClose: () => void
   /** The sheet has gone, whoever closed it. */
   onDismissed?: () => void
-  /** What the backdrop and the back key do instead of closing, where something is to be settled first. */
-  onCloseRequest?: () => void
   /** Nothing the user does closes the sheet. */
   locked?: boolean
-  /** Off: neither the handle nor the content drags the sheet. */
-  draggable?: boolean
   /**
    * Heights in pixels or shares such as "80%". Without them the sheet is as tall as its content,
    * which then has to be a BottomSheetView or BottomSheetScrollView.
@@ -60,21 +56,14 @@ export interface BottomSheetProps {
   snapPoints?: (number | string)[]
   /** The greatest height of a sheet without snap points. */
   maxHeight?: number
-  /** The snap point it opens at. */
-  index?: number
   /** The sheet's name for a screen reader. */
   title?: string
   backdropOpacity?: number
   backdropLabel?: string
-  backdropTestID?: string
-  handleTestID?: string
   handleIndicatorStyle?: StyleProp<ViewStyle>
-  /** Takes the place of the grab bar, for example a header that drags the sheet. */
-  handle?: BottomSheetModalProps['handleComponent']
   /** Keeps its identity from one redraw to the next, or the footer is built anew each time. */
   footer?: BottomSheetModalProps['footerComponent']
   backgroundStyle?: StyleProp<ViewStyle>
-  keyboardBehavior?: BottomSheetModalProps['keyboardBehavior']
   children: ReactNode
 }
 
@@ -95,22 +84,15 @@ export function BottomSheet({
   visible,
   onClose,
   onDismissed,
-  onCloseRequest,
   locked = false,
-  draggable = true,
   snapPoints,
   maxHeight,
-  index = 0,
   title,
   backdropOpacity = 0.1,
   backdropLabel,
-  backdropTestID,
-  handleTestID,
   handleIndicatorStyle,
-  handle,
   footer,
   backgroundStyle,
-  keyboardBehavior = 'interactive',
   children,
 }: BottomSheetProps) {
   const {t} = useTranslation()
@@ -118,28 +100,18 @@ export function BottomSheet({
   const insets = useSafeAreaInsets()
   const {width} = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
-  const presenter = usePresenter(
-    () => modal.current,
+  const presenter = usePresenter(modal, {
     onClose,
-    () => onDismissed?.(),
-    () => locked,
-  )
+    onDismissed: () => onDismissed?.(),
+    isLocked: () => locked,
+  })
   useEffect(() => presenter.setVisible(visible), [presenter, visible])
 
   const requestClose = useLatestCallback(() => {
-    if (locked) return
-    if (onCloseRequest) onCloseRequest()
-    else presenter.closeByUser()
+    if (!locked) presenter.closeByUser()
   })
   useBackKey(visible, requestClose)
-  useImperativeHandle(
-    ref,
-    () => ({
-      close: presenter.closeByUser,
-      snapToIndex: at => modal.current?.snapToIndex(at),
-    }),
-    [presenter],
-  )
+  useImperativeHandle(ref, () => ({close: presenter.closeByUser}), [presenter])
 
   // The package builds each of these anew when its identity changes.
   const label = backdropLabel ?? t('common.close')
@@ -149,12 +121,11 @@ export function BottomSheet({
         {...props}
         opacity={backdropOpacity}
         label={label}
-        testID={backdropTestID}
         disabled={locked}
         onPress={requestClose}
       />
     ),
-    [backdropOpacity, label, backdropTestID, locked, requestClose],
+    [backdropOpacity, label, locked, requestClose],
   )
   const renderBackground = useCallback(
     (props: BottomSheetBackgroundProps) => <Background {...props} title={title} />,
@@ -162,11 +133,11 @@ export function BottomSheet({
   )
   const renderHandle = useCallback(
     () => (
-      <View style={styles.handle} testID={handleTestID}>
+      <View style={styles.handle}>
         <View style={[styles.bar, {backgroundColor: colors.border}, handleIndicatorStyle]} />
       </View>
     ),
-    [handleTestID, colors.border, handleIndicatorStyle],
+    [colors.border, handleIndicatorStyle],
   )
 
   return (
@@ -174,7 +145,6 @@ export function BottomSheet({
       ref={modal}
       // A sheet opened from a sheet leaves the first one where it is.
       stackBehavior="push"
-      index={index}
       snapPoints={snapPoints}
       enableDynamicSizing={!snapPoints}
       maxDynamicContentSize={maxHeight}
@@ -184,9 +154,9 @@ export function BottomSheet({
       onChange={presenter.moved}
       onDismiss={presenter.dismissed}
       enablePanDownToClose={!locked}
-      enableContentPanningGesture={draggable && !locked}
-      enableHandlePanningGesture={draggable && !locked}
-      keyboardBehavior={keyboardBehavior}
+      enableContentPanningGesture={!locked}
+      enableHandlePanningGesture={!locked}
+      keyboardBehavior="interactive"
       keyboardBlurBehavior="restore"
       // The app draws behind the system's bars, where Android no longer shrinks a window for the
       // keyboard: the sheet has to make room itself.
@@ -197,7 +167,7 @@ export function BottomSheet({
       accessibilityLabel={null}
       backdropComponent={renderBackdrop}
       backgroundComponent={renderBackground}
-      handleComponent={handle === undefined ? renderHandle : handle}
+      handleComponent={renderHandle}
       footerComponent={footer}
       backgroundStyle={[
         styles.background,
@@ -213,20 +183,18 @@ export function BottomSheet({
 
 /** One presenter for the sheet's life, which always calls the owner's latest functions. */
 function usePresenter(
-  modal: () => BottomSheetModal | null,
-  onClose: () => void,
-  onDismissed: () => void,
-  isLocked: () => boolean,
+  modal: RefObject<BottomSheetModal | null>,
+  owner: Pick<SheetPresenterEvents, 'onClose' | 'onDismissed' | 'isLocked'>,
 ) {
   const events = {
-    modal: useLatestCallback(modal),
-    onClose: useLatestCallback(onClose),
-    onDismissed: useLatestCallback(onDismissed),
-    isLocked: useLatestCallback(isLocked),
+    onClose: useLatestCallback(owner.onClose),
+    onDismissed: useLatestCallback(owner.onDismissed),
+    isLocked: useLatestCallback(owner.isLocked),
   }
   const [presenter] = useState(() =>
     createSheetPresenter({
       ...events,
+      modal: () => modal.current,
       nextFrame: callback => {
         const frame = requestAnimationFrame(callback)
         return () => cancelAnimationFrame(frame)
@@ -240,26 +208,16 @@ function usePresenter(
 interface BackdropProps extends BottomSheetBackdropProps {
   opacity: number
   label: string
-  testID?: string
   disabled: boolean
   onPress: () => void
 }
 
-function Backdrop({
-  animatedIndex,
-  style,
-  opacity,
-  label,
-  testID,
-  disabled,
-  onPress,
-}: BackdropProps) {
+function Backdrop({animatedIndex, style, opacity, label, disabled, onPress}: BackdropProps) {
   const tint = useAnimatedStyle(() => ({
     opacity: interpolate(animatedIndex.get(), [-1, 0], [0, opacity], 'clamp'),
   }))
   return (
     <Pressable
-      testID={testID}
       accessibilityRole="button"
       accessibilityLabel={label}
       disabled={disabled}
