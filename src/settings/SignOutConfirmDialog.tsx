@@ -3,6 +3,7 @@ import {Modal, Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {settingsCopy} from './copy'
 
 interface SignOutConfirmDialogProps {
@@ -34,14 +35,7 @@ export function SignOutConfirmDialog({
       }}
     >
       <View style={styles.window}>
-        <Pressable
-          accessible={false}
-          importantForAccessibility="no"
-          tabIndex={-1}
-          disabled={isLoading}
-          onPress={onCancel}
-          style={styles.backdrop}
-        />
+        <WindowBackdrop tint="rgba(17, 24, 39, 0.42)" disabled={isLoading} onPress={onCancel} />
         <View role="alertdialog" aria-label={dialogs.signOutTitle} style={styles.card}>
           <View style={styles.icon}>
             <LogOut size={20} strokeWidth={1.9} color={colors.rose} />
@@ -80,11 +74,6 @@ export function SignOutConfirmDialog({
 const dialogStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     window: {flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24},
-    backdrop: {
-      ...StyleSheet.absoluteFill,
-      backgroundColor: 'rgba(17, 24, 39, 0.42)',
-      cursor: 'auto',
-    },
     card: {
       width: '100%',
       maxWidth: 360,

@@ -3,7 +3,6 @@ import {
   type DimensionValue,
   PanResponder,
   Platform,
-  Pressable,
   ScrollView,
   StyleSheet,
   useWindowDimensions,
@@ -33,6 +32,7 @@ import {useThemedStyles} from './theme/ThemeProvider'
 import {useBorrowedFocus} from './useBorrowedFocus'
 import {useKeyboardLift} from './useKeyboardLift'
 import {useLatestCallback} from './useLatestCallback'
+import {WindowBackdrop} from './WindowBackdrop'
 
 export interface SheetProps {
   visible: boolean
@@ -223,15 +223,7 @@ function SheetWindow({
     // The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet.
     <View ref={window} tabIndex={-1} style={styles.window}>
       <Animated.View style={[styles.tint, tintStyle]} />
-      {/* The back key and the close button say the same to those who can't see the backdrop. */}
-      <Pressable
-        accessible={false}
-        importantForAccessibility="no"
-        focusable={false}
-        tabIndex={-1}
-        style={styles.backdrop}
-        onPress={onClose}
-      />
+      <WindowBackdrop onPress={onClose} />
       <Animated.View
         testID={testID}
         style={[
@@ -332,7 +324,6 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(17, 24, 39, 0.36)',
     pointerEvents: 'none',
   },
-  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
   hugging: {flexGrow: 0},
   filling: {flexGrow: 1, flexShrink: 1, minHeight: 0},
   // The body's own padding is for its content; the head brings its own.

@@ -1,9 +1,10 @@
 import type {ReactNode} from 'react'
-import {Modal, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {Modal, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useWindowFocus} from './useWindowFocus'
+import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
+import {WindowBackdrop} from '@/ui/WindowBackdrop'
 
 interface LockSheetProps {
   maxWidth: number
@@ -21,7 +22,7 @@ interface LockSheetProps {
 export function LockSheet({maxWidth, onClose, children, testID, scrollTestID}: LockSheetProps) {
   const themed = useThemedStyles(sheetStyles)
   const insets = useSafeAreaInsets()
-  const window = useWindowFocus()
+  const window = useBorrowedFocus()
   return (
     <Modal
       transparent
@@ -32,14 +33,7 @@ export function LockSheet({maxWidth, onClose, children, testID, scrollTestID}: L
     >
       {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
       <View ref={window} tabIndex={-1} style={[styles.window, {paddingTop: insets.top + 12}]}>
-        <Pressable
-          accessible={false}
-          importantForAccessibility="no"
-          focusable={false}
-          tabIndex={-1}
-          style={styles.backdrop}
-          onPress={onClose}
-        />
+        <WindowBackdrop tint="rgba(17, 24, 39, 0.42)" onPress={onClose} />
         <View testID={testID} style={[themed.panel, {maxWidth}]}>
           <ScrollView
             testID={scrollTestID}
@@ -64,11 +58,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     outlineStyle: 'solid',
     outlineWidth: 0,
-  },
-  backdrop: {
-    ...StyleSheet.absoluteFill,
-    backgroundColor: 'rgba(17, 24, 39, 0.42)',
-    cursor: 'auto',
   },
   // As high as its content, and no higher than the window.
   scroll: {flexGrow: 0},
