@@ -187,6 +187,19 @@ test('without a snapshot the account is loaded once over HTTP', async () => {
   expect(getRealtimeDiagnostics().sync).toMatchObject({status: 'error', error: 'refused'})
 })
 
+test('a refused connection is tried again, but not behind the user’s back', async () => {
+  const {world, device, current} = await startWithFake()
+  let attempts = 0
+  current().socket.connect = () => void (attempts += 1)
+  current().tell('connect_error', new Error('refused'))
+  await world.clock.advance(10_000)
+  expect(attempts).toBe(1)
+  current().tell('connect_error', new Error('refused'))
+  device.setAppState('background')
+  await world.clock.advance(60_000)
+  expect(attempts).toBe(1)
+})
+
 test('the time of a connection is that of its beginning', () => {
   updateRealtimeDiagnostic('notifications', {status: 'error', error: 'refused'})
   updateRealtimeDiagnostic('notifications', {status: 'connected'})

@@ -10,6 +10,7 @@ import type {AppSnapshot} from './snapshots'
 import {getRealtimeSocketUrl} from './socketUrl'
 
 const ACKNOWLEDGEMENT_MS = 12_000
+const RETRY_MS = 10_000
 
 type Handler = (...args: unknown[]) => void
 
@@ -91,6 +92,15 @@ export function createRealtime(core: StoreCore): Realtime {
       )
     const {snapshots, refresh, runs, flush} = modules
 
+    // The client tries again by itself after a lost line, but not when the service has refused it.
+    let stopRetry = () => {}
+    const retryLater = () => {
+      stopRetry()
+      stopRetry = core.later(RETRY_MS, () => {
+        if (socket === own && !own.connected) own.connect()
+      })
+    }
+
     own.on(
       'connect',
       guarded(() => {
@@ -109,13 +119,15 @@ export function createRealtime(core: StoreCore): Realtime {
         const error = reason instanceof Error ? reason.message : String(reason)
         updateRealtimeDiagnostic('sync', {status: 'error', url, lastEvent: 'connect_error', error})
         refresh.requestFallbackRefresh()
+        retryLater()
       }),
     )
     own.on(
       'disconnect',
-      guarded(() =>
-        updateRealtimeDiagnostic('sync', {status: 'disconnected', url, lastEvent: 'disconnect'}),
-      ),
+      guarded(() => {
+        updateRealtimeDiagnostic('sync', {status: 'disconnected', url, lastEvent: 'disconnect'})
+        retryLater()
+      }),
     )
     onData('app:snapshot', payload => {
       const snapshot = payload as AppSnapshot
@@ -151,6 +163,7 @@ export function createRealtime(core: StoreCore): Realtime {
       if (socket !== own || !isCurrent()) return
       if (state !== 'active') {
         own.disconnect()
+        stopRetry()
         return
       }
       if (!own.connected) own.connect()
@@ -162,6 +175,7 @@ export function createRealtime(core: StoreCore): Realtime {
     close = () => {
       close = () => {}
       stopListening()
+      stopRetry()
       own.removeAllListeners()
       own.disconnect()
       if (socket === own) socket = null
