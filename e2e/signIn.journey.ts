@@ -1,16 +1,13 @@
 import {deepEqual, equal, match, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {openEmailForm, signIn, startWorld, type World} from './world'
+import {finish, openEmailForm, signIn, startWorld, type World} from './world'
 
 let world: World
 before(async () => {
   world = await startWorld()
 })
-after(async () => {
-  await world.close()
-  deepEqual(world.errors, [])
-})
+after(() => finish(world))
 
 const newcomer = {email: 'olga@example.com', password: 'пароль-2026'}
 
@@ -157,5 +154,5 @@ test('a mistyped password and an unconfirmed address are told apart', async () =
   await page.getByText('Почта не подтверждена').waitFor()
   await page.getByRole('button', {name: 'Вернуться ко входу'}).click()
   await signIn(page)
-  await other.close()
+  await finish(other)
 })

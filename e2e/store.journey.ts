@@ -1,16 +1,13 @@
 import {deepEqual} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {signIn, startWorld, type World} from './world'
+import {finish, signIn, startWorld, type World} from './world'
 
 let world: World
 before(async () => {
   world = await startWorld()
 })
-after(async () => {
-  deepEqual(world.errors, [])
-  await world.close()
-})
+after(() => finish(world))
 
 /** The app itself still loads, as it does on a phone; only the service is out of reach. */
 function loseService() {

@@ -1,4 +1,5 @@
 /** A service, the built app and a browser of their own for each journey. */
+import {deepEqual} from 'node:assert/strict'
 import {randomBytes} from 'node:crypto'
 import {mkdtempSync, rmSync} from 'node:fs'
 import type {Server} from 'node:http'
@@ -15,7 +16,7 @@ import {attachSockets} from '../service/sockets'
 import {createWebApp} from '../service/web'
 import {findChromium} from './chromium'
 
-export interface WorldOptions {
+interface WorldOptions {
   /** Which build is served; the one of `npm test` when left out. */
   build?: string
   locale?: string
@@ -49,10 +50,7 @@ export async function startWorld(options: WorldOptions = {}) {
     webOrigin: appOrigin,
   }
   ensureDemoAccount(surroundings)
-  const service = createService({
-    ...surroundings,
-    control: true,
-  })
+  const service = createService({...surroundings, control: true})
   const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, apiServer)
   serviceOrigin = `http://localhost:${await listen(apiServer, 0)}`
@@ -86,7 +84,7 @@ export async function startWorld(options: WorldOptions = {}) {
 
   return {
     service,
-    mails: () => service.control!.mails({}),
+    mails: () => service.control!.mails(),
     appOrigin,
     serviceOrigin,
     /** What the app threw and nobody caught. */
@@ -105,7 +103,7 @@ export async function startWorld(options: WorldOptions = {}) {
     },
     /** Nothing has been asked of the service for a moment. */
     async settled(): Promise<void> {
-      const count = () => service.control!.requests({}).length
+      const count = () => service.control!.requests().length
       for (let before = -1; before !== count();) {
         before = count()
         await new Promise(resolve => setTimeout(resolve, 500))
@@ -126,6 +124,12 @@ export async function startWorld(options: WorldOptions = {}) {
 }
 
 export type World = Awaited<ReturnType<typeof startWorld>>
+
+/** The end of a journey: on its way nothing may have been thrown that nobody caught. */
+export async function finish(world: World): Promise<void> {
+  await world.close()
+  deepEqual(world.errors, [])
+}
 
 /** Signs in through the screen, as a person would. */
 export async function signIn(page: Page, account = demoAccount): Promise<void> {

@@ -210,7 +210,7 @@ export const projects: Record<ProjectKey, DemoProject> = {
   },
 }
 
-export interface DemoTask {
+interface DemoTask {
   title: string
   description?: string
   project?: ProjectKey
@@ -470,7 +470,7 @@ export const taskSeries: readonly DemoTaskSeries[] = [
   },
 ]
 
-export interface DemoEvent {
+interface DemoEvent {
   title: string
   /** "0 13:00-14:00", or a day for an all-day event. */
   at: number | string
@@ -606,7 +606,7 @@ export const eventSeries: readonly DemoEventSeries[] = [
   },
 ]
 
-export interface DemoNote {
+interface DemoNote {
   title: string
   /** When it was last written to. */
   at: string

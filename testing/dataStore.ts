@@ -16,7 +16,7 @@ const ORIGIN = 'http://service.test'
 const NEVER = new Promise<never>(() => {})
 
 /** Storage that lives as long as the test's device. */
-export function createMemoryStorage() {
+function createMemoryStorage() {
   const values = new Map<string, string>()
   const storage: KeyValueStore & {values: Map<string, string>} = {
     values,

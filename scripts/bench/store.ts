@@ -2,6 +2,7 @@
 import {getAccountCacheKey} from '@/data/cache/persist'
 import {createStoreWorld} from '../../testing/dataStore'
 import {settle} from '../../testing/virtualClock'
+import {median} from './median'
 
 const ROUNDS = 9
 const DAY = 86_400_000
@@ -56,9 +57,6 @@ function makeAccount({clock, request}: World) {
     occurrences,
   }
 }
-
-const median = (values: number[]) =>
-  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 
 async function time(work: () => unknown) {
   const from = performance.now()

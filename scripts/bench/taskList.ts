@@ -2,14 +2,12 @@
 import type {CDPSession, Locator, Page} from 'playwright-core'
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
+import {median} from './median'
 
 const TASKS = 5000
 const ROUNDS = 7
 /** Our stand-in for a phone. */
 const SLOWED = 4
-
-const median = (values: number[]) =>
-  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 
 function fill(world: World) {
   const now = Date.now()

@@ -42,7 +42,7 @@ export function cursorOf(tools: Pick<Tools, 'db' | 'newId'>, userId: string) {
 }
 
 /** Only a record's latest change is kept: who reads the log wants its present state. */
-export function logChange(
+function logChange(
   {db}: Pick<Tools, 'db'>,
   userId: string,
   {kind, id}: Pick<StoredRecord, 'kind' | 'id'>,

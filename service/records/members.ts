@@ -31,7 +31,7 @@ const inviteMails: Record<ServiceLocale, (name: string) => {subject: string; tex
 const touchWorkspace = (tools: Tools, workspaceId: string) =>
   updateRecord(tools, findRecord(tools.db, 'workspace', workspaceId)!, {})
 
-export function addMember(tools: Tools, workspaceId: string, userId: string, role: Role) {
+function addMember(tools: Tools, workspaceId: string, userId: string, role: Role) {
   tools.db
     .prepare(
       'INSERT OR IGNORE INTO workspace_members (workspaceId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',

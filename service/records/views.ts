@@ -5,7 +5,7 @@ import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {addDays, clockTime, DAY, isoOf, localDay, MINUTE, startOfDay} from './time'
 
-export interface Person {
+interface Person {
   id: string
   name: string
   email: string | null

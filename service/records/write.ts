@@ -11,7 +11,7 @@ import {isoOf} from './time'
 const timeAfter = ({now}: Pick<Tools, 'now'>, previous?: string) =>
   isoOf(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
 
-export type NewRecord = Pick<StoredRecord, 'kind' | 'id' | 'fields'> & Partial<StoredRecord>
+type NewRecord = Pick<StoredRecord, 'kind' | 'id' | 'fields'> & Partial<StoredRecord>
 
 export function createRecord(tools: Tools, record: NewRecord): StoredRecord {
   const now = timeAfter(tools)

@@ -75,22 +75,8 @@ export type PinUnlockError =
   | 'restoreFailed'
   | 'deviceNotTrusted'
 
-/** What `useAuth` gives; made anew only when one of its members changes. */
-export interface AuthContextValue {
-  /** The stored session is being restored, the user is being loaded, or an unlock is pending. */
-  isBootstrapping: boolean
-  isAuthenticated: boolean
-  authSessionVersion: number
-  accessToken: string | null
-  /** The service's origin, without a trailing "/". */
-  apiUrl: string
-  authOrigin: string
-  /** Identifies this installation to the service; "" until it is known. */
-  fingerprint: string
-  user: UserProfile | null
-  /** The last sign-in or session error, worded for the user. */
-  lastAuthError: string | null
-
+/** This device's locks, as the app sees them. */
+export interface DeviceLockState {
   biometricAvailability: BiometricAvailability
   biometricUnavailableReason: BiometricUnavailableReason
   biometricEnabled: boolean
@@ -104,12 +90,28 @@ export interface AuthContextValue {
   isBiometricAuthenticating: boolean
   pinEnabled: boolean
   pinSetupMode: PinSetupMode
-  reauthenticateForPin: () => void
   pinPromptDismissed: boolean
   pinSetupPromptVisible: boolean
   pinUnlockRequired: boolean
   pinUnlockError: PinUnlockError
   isPinAuthenticating: boolean
+}
+
+/** What `useAuth` gives; made anew only when one of its members changes. */
+export interface AuthContextValue extends DeviceLockState {
+  /** The stored session is being restored, the user is being loaded, or an unlock is pending. */
+  isBootstrapping: boolean
+  isAuthenticated: boolean
+  authSessionVersion: number
+  accessToken: string | null
+  /** The service's origin, without a trailing "/". */
+  apiUrl: string
+  authOrigin: string
+  /** Identifies this installation to the service; "" until it is known. */
+  fingerprint: string
+  user: UserProfile | null
+  /** The last sign-in or session error, worded for the user. */
+  lastAuthError: string | null
 
   /** Keeps its identity until the user changes. */
   apiFetch: ApiFetch
@@ -138,6 +140,7 @@ export interface AuthContextValue {
   setPin: (pin: string, currentPin?: string) => Promise<void>
   disablePinUnlock: () => Promise<void>
   unlockWithPin: (pin: string) => Promise<boolean>
+  reauthenticateForPin: () => void
 
   getRealtimeAccessToken: () => Promise<string | null>
   beginAccountDeletion: () => void

@@ -12,5 +12,4 @@ export const deviceFacts: DeviceFacts = {
   osVersion: Device.osVersion,
   deviceModel: Device.modelId ?? Device.modelName,
   devServerHost: Constants.expoConfig?.hostUri ?? null,
-  isDevelopment: __DEV__,
 }

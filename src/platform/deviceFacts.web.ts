@@ -7,5 +7,4 @@ export const deviceFacts: DeviceFacts = {
   osVersion: null,
   deviceModel: 'Browser',
   devServerHost: null,
-  isDevelopment: __DEV__,
 }

@@ -75,7 +75,6 @@ export interface DeviceFacts {
   deviceModel: string | null
   /** Host and port of the development server, when there is one. */
   devServerHost: string | null
-  isDevelopment: boolean
 }
 
 export interface DeviceLocale {

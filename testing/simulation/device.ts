@@ -12,7 +12,7 @@ import type {Observer} from './observer'
 
 export type World = ReturnType<typeof createStoreWorld>
 
-export interface DeviceSurroundings {
+interface DeviceSurroundings {
   world: World
   account: TestDevice
   ledger: Ledger

@@ -1,7 +1,7 @@
 import {createRandom} from '../dataStore'
 
 /** What can be broken on purpose. */
-export const FAULTS = {
+const FAULTS = {
   lostRequest: 'a request never arrives',
   lostReply: 'the service carries a request out, but its reply is lost',
   lateReply: 'a reply comes up to 30 s late, after younger ones',
@@ -36,7 +36,7 @@ export function chooseFaults(seed: number): ReadonlySet<Fault> {
 
 const MINUTE = 60_000
 
-export interface Span {
+interface Span {
   from: number
   to: number
 }

@@ -42,7 +42,7 @@ interface Change {
 }
 
 /** What was typed this short before a kill may be lost. */
-export const UNSAVED_MS = 100
+const UNSAVED_MS = 100
 
 export function createLedger(now: () => number) {
   const problems: string[] = []

@@ -5,7 +5,7 @@ import {type Fault, randomFor} from './faults'
 
 type Direction = 'in' | 'out' | 'both'
 
-export interface NetworkSurroundings {
+interface NetworkSurroundings {
   /** Decides this device's faults. */
   seed: number
   now: () => number

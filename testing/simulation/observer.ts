@@ -74,7 +74,6 @@ export function createObserver(service: Service, account: TestDevice, ledger: Le
   }
 
   return {
-    nameOfId: (id: string) => names.get(id),
     /** Lets the service answer a request of that device, which has to carry its own token. */
     carryOut(from: string, token: string, request: ServiceRequest): ServiceReply {
       device = from

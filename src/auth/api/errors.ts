@@ -12,7 +12,7 @@ export class ApiError extends Error {
   }
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Nothing for an empty body, the JSON value, or the body's text when it is not JSON. */
@@ -39,19 +39,17 @@ export async function parseApiResponse(
   throw new ApiError(response.status, message, payload)
 }
 
-/** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
-export function getServiceMessage(error: unknown): string | null {
+function textOfReply(error: unknown, field: string): string | null {
   if (!(error instanceof ApiError) || !isRecord(error.payload)) return null
-  const {message} = error.payload
-  return typeof message === 'string' && message.trim() !== '' ? message.trim() : null
+  const text = error.payload[field]
+  return (typeof text === 'string' && text.trim()) || null
 }
 
+/** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
+export const getServiceMessage = (error: unknown): string | null => textOfReply(error, 'message')
+
 /** The service's own code of a failure, such as "VIDEO_HAS_NO_AUDIO". */
-export function getApiErrorCode(error: unknown): string | null {
-  if (!(error instanceof ApiError) || !isRecord(error.payload)) return null
-  const {code} = error.payload
-  return typeof code === 'string' && code.trim() !== '' ? code.trim() : null
-}
+export const getApiErrorCode = (error: unknown): string | null => textOfReply(error, 'code')
 
 export const normalizeApiUrl = (value: string): string => {
   const trimmed = value.trim()

@@ -1,4 +1,4 @@
-import {ApiError} from '../api/errors'
+import {ApiError, isRecord} from '../api/errors'
 
 const CODE = 'AI_CONSENT_REQUIRED'
 
@@ -7,7 +7,5 @@ export function isAiConsentRequiredError(error: unknown): error is ApiError {
   if (!(error instanceof ApiError) || error.status !== 403) return false
   if (error.message.includes(CODE)) return true
   const {payload} = error
-  if (typeof payload !== 'object' || payload === null || Array.isArray(payload)) return false
-  const {code, error: reason} = payload as {code?: unknown; error?: unknown}
-  return code === CODE || reason === CODE
+  return isRecord(payload) && (payload.code === CODE || payload.error === CODE)
 }

@@ -1,6 +1,6 @@
-import type {AuthContextValue} from '../types'
+import type {DeviceLockState} from '../types'
 
 /** One of the locks waits to be opened; either proof opens both. */
 export const isUnlockRequired = (
-  auth: Pick<AuthContextValue, 'biometricUnlockRequired' | 'pinUnlockRequired'>,
-): boolean => auth.biometricUnlockRequired || auth.pinUnlockRequired
+  lock: Pick<DeviceLockState, 'biometricUnlockRequired' | 'pinUnlockRequired'>,
+): boolean => lock.biometricUnlockRequired || lock.pinUnlockRequired

@@ -176,5 +176,3 @@ export function createPinStorage(secureStore: SecureStore, crypto: DeviceCrypto,
     saveLegacyPinAttempts,
   }
 }
-
-export type PinStorage = ReturnType<typeof createPinStorage>

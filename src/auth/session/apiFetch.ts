@@ -8,9 +8,10 @@ import {
   getFetchRequestUrl,
   mergedHeaders,
 } from '../api/request'
+import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {TELEGRAM_SIGN_IN_START_PATH} from '../oauth'
 import type {ApiFetch, AuthSession} from '../types'
-import {type SessionCore, isUnlockPending} from './core'
+import type {SessionCore} from './core'
 import {
   canRetryWithRotatedAccessToken,
   getBearerAuthorization,
@@ -91,7 +92,7 @@ export function createApiFetch(core: SessionCore, userId: string | null): ApiFet
     if (userId !== null && userId !== startUserId)
       throw abortError('Auth session was replaced before the request was sent')
     const state = core.state()
-    if (isUnlockPending(state) || (state.isPinReauthPending && !isSignInStart))
+    if (isUnlockRequired(state) || (state.isPinReauthPending && !isSignInStart))
       throw new Error('LOCAL_UNLOCK_REQUIRED')
 
     let sent = core.session()

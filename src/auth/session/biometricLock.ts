@@ -12,7 +12,7 @@ import type {LockState} from './lockState'
 import {isSameSession, userIdOf} from './record'
 import {inBackground} from './service'
 import {KEYS} from './storage'
-import {liftLocks, singleFlight} from './unlocking'
+import {bindLockToAccount, liftLocks, singleFlight} from './unlocking'
 
 const ROUTES_WITHOUT_OFFER = /^\/auth(\/|$)|^\/auth-callback$/
 
@@ -203,23 +203,8 @@ export function createBiometricLock(core: SessionCore) {
     },
   )
 
-  function bindBiometrics() {
-    const state = core.state()
-    const userId = userIdOf(state.session)
-    if (!isAuthenticated(state) || !userId || !state.biometricEnabled) return
-    if (state.biometricUserId === null) {
-      core.set({biometricUserId: userId})
-      inBackground(keyValueStore.setItem(KEYS.biometricUserId, userId))
-    } else if (state.biometricUserId !== userId) inBackground(disableBiometricUnlock())
-  }
-  core.react(
-    state => [
-      isAuthenticated(state),
-      userIdOf(state.session),
-      state.biometricEnabled,
-      state.biometricUserId,
-    ],
-    bindBiometrics,
+  bindLockToAccount(core, 'biometricEnabled', 'biometricUserId', () =>
+    inBackground(disableBiometricUnlock()),
   )
 
   return {

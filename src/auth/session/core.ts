@@ -1,4 +1,5 @@
 import type {RequestFunction} from '../api/request'
+import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {OFFLINE_ACCOUNT_KEY, accountCredentialBinding} from '../pin/pinRecord'
 import type {ApiFetch, AuthSession, UserProfile} from '../types'
 import type {
@@ -77,22 +78,26 @@ export interface SessionSteps {
 export const hasToken = ({session}: Pick<SessionState, 'session'>): boolean =>
   Boolean(session.accessToken || session.deviceSessionToken)
 
-export const isUnlockPending = (state: SessionState): boolean =>
-  state.biometricUnlockRequired || state.pinUnlockRequired
-
 /** Locked, or waiting for the sign-in that "Forgot PIN" asked for: nothing of the account goes out. */
 export const isClosed = (state: SessionState): boolean =>
-  isUnlockPending(state) || state.isPinReauthPending
+  isUnlockRequired(state) || state.isPinReauthPending
 
 export const isBootstrapping = (state: SessionState): boolean =>
-  state.isHydrating || state.isUserLoading || isUnlockPending(state)
+  state.isHydrating || state.isUserLoading || isUnlockRequired(state)
 
 export const isAuthenticated = (state: SessionState): boolean =>
   hasToken(state) &&
   state.session.user !== null &&
   !state.isDeletingAccount &&
   !state.isPinReauthPending &&
-  !isUnlockPending(state)
+  !isUnlockRequired(state)
+
+interface Reaction {
+  read: (state: SessionState) => readonly unknown[]
+  run: () => void
+  /** What `read` gave when it last ran. */
+  seen?: readonly unknown[]
+}
 
 /**
  * The session's one state and what every slice needs: reading it, changing it, reacting to it.
@@ -101,8 +106,7 @@ export const isAuthenticated = (state: SessionState): boolean =>
 export function createSessionCore(platform: SessionPlatform) {
   const storage = createSessionStorage(platform)
   const listeners = new Set<() => void>()
-  const reactions: {read: (state: SessionState) => readonly unknown[]; run: () => void}[] = []
-  const seen = new WeakMap<object, readonly unknown[]>()
+  const reactions: Reaction[] = []
   let isFlushPlanned = false
   let state: SessionState = {
     ...INITIAL_LOCK_STATE,
@@ -120,10 +124,10 @@ export function createSessionCore(platform: SessionPlatform) {
 
   function runReactions() {
     for (const reaction of reactions) {
+      const {seen} = reaction
       const values = reaction.read(state)
-      const before = seen.get(reaction)
-      if (before && values.every((value, i) => Object.is(value, before[i]))) continue
-      seen.set(reaction, values)
+      if (seen && values.every((value, i) => Object.is(value, seen[i]))) continue
+      reaction.seen = values
       reaction.run()
     }
   }
@@ -210,7 +214,7 @@ export function createSessionCore(platform: SessionPlatform) {
       return () => void listeners.delete(listener)
     },
     /** Runs `run` at the start, and again whenever one of the values that `read` gives has changed. */
-    react(read: (state: SessionState) => readonly unknown[], run: () => void) {
+    react(read: Reaction['read'], run: () => void) {
       reactions.push({read, run})
     },
     startReactions: planFlush,

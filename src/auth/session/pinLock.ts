@@ -7,11 +7,11 @@ import {
   verifyLocalPin,
 } from '../pin/pinRecord'
 import type {AuthSession, PinUnlockError} from '../types'
-import {type SessionCore, isAuthenticated, isClosed} from './core'
+import {type SessionCore, isClosed} from './core'
 import {isSameSession, userIdOf} from './record'
 import {inBackground, messageOf} from './service'
 import {KEYS} from './storage'
-import {liftLocks, singleFlight} from './unlocking'
+import {bindLockToAccount, liftLocks, singleFlight} from './unlocking'
 
 const PIN_UNLOCK_ERRORS: Record<string, PinUnlockError> = {
   LOCAL_PIN_INVALID: 'invalid',
@@ -151,20 +151,6 @@ export function createPinLock(core: SessionCore) {
     })
   }
 
-  function bindPin() {
-    const state = core.state()
-    const userId = userIdOf(state.session)
-    if (!isAuthenticated(state) || !userId || !state.pinEnabled) return
-    if (state.pinUserId === null) {
-      core.set({pinUserId: userId})
-      inBackground(keyValueStore.setItem(KEYS.pinUserId, userId))
-    } else if (state.pinUserId !== userId) dropPin()
-  }
-  core.react(
-    state => [isAuthenticated(state), userIdOf(state.session), state.pinEnabled, state.pinUserId],
-    bindPin,
-  )
-
   function dropPin() {
     core.set({
       pinEnabled: false,
@@ -185,6 +171,7 @@ export function createPinLock(core: SessionCore) {
     })
     inBackground(removal)
   }
+  bindLockToAccount(core, 'pinEnabled', 'pinUserId', dropPin)
 
   return {
     setPin,

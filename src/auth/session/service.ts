@@ -1,4 +1,4 @@
-import {ApiError, getServiceMessage} from '../api/errors'
+import {ApiError, getServiceMessage, isRecord} from '../api/errors'
 import type {AuthSession, UserProfile} from '../types'
 import type {SessionCore} from './core'
 import {getBearerAuthorization} from './record'
@@ -38,9 +38,6 @@ export function callService(
     body: body && JSON.stringify(body),
   })
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** A network's own sign-in page answers with 200 too, so a profile needs at least an id. */
 export const readUserProfile = (value: unknown): UserProfile | null =>

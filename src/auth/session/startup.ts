@@ -1,8 +1,9 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {normalizeApiUrl} from '../api/errors'
+import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {OFFLINE_ACCOUNT_KEY, accountCredentialBinding} from '../pin/pinRecord'
 import type {UserProfile} from '../types'
-import {type SessionCore, hasToken, isUnlockPending} from './core'
+import {type SessionCore, hasToken} from './core'
 import {inBackground, messageOf, readUserProfile} from './service'
 import {KEYS} from './storage'
 
@@ -196,7 +197,7 @@ export function createStartup(core: SessionCore) {
   /** Confirms with the service what the device brought back, at the start and after an unlock. */
   function checkSession() {
     const state = core.state()
-    if (state.isHydrating || isUnlockPending(state)) return
+    if (state.isHydrating || isUnlockRequired(state)) return
     // A fresh sign-in is a confirmation itself; a refresh in its middle would replace its tokens.
     if (state.signInsRunning > 0 || state.isPinReauthPending) return
     if (!hasToken(state)) core.set({sessionCheckDone: true, isUserLoading: false})
@@ -208,7 +209,7 @@ export function createStartup(core: SessionCore) {
 
   function checkInForeground() {
     const state = core.state()
-    if (isUnlockPending(state) || !state.session.user || !state.session.deviceSessionToken) return
+    if (isUnlockRequired(state) || !state.session.user || !state.session.deviceSessionToken) return
     inBackground(steps.getRealtimeAccessToken())
   }
 

@@ -183,5 +183,3 @@ export function createSessionStorage(platform: {
       ]),
   }
 }
-
-export type SessionStorage = ReturnType<typeof createSessionStorage>

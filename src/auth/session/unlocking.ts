@@ -1,4 +1,7 @@
-import type {SessionCore} from './core'
+import {type SessionCore, isAuthenticated} from './core'
+import {userIdOf} from './record'
+import {inBackground} from './service'
+import {KEYS} from './storage'
 
 /** One proof of either kind lifts both locks; the session check that waited for it runs now. */
 export function liftLocks(core: SessionCore) {
@@ -10,6 +13,28 @@ export function liftLocks(core: SessionCore) {
     isUserLoading: core.session().user === null,
     sessionCheckDone: false,
   })
+}
+
+/** A lock belongs to the first account that is signed in with it; another one's sign-in drops it. */
+export function bindLockToAccount(
+  core: SessionCore,
+  enabled: 'biometricEnabled' | 'pinEnabled',
+  owner: 'biometricUserId' | 'pinUserId',
+  drop: () => void,
+) {
+  function bind() {
+    const state = core.state()
+    const userId = userIdOf(state.session)
+    if (!isAuthenticated(state) || !userId || !state[enabled]) return
+    if (state[owner] === null) {
+      core.set({[owner]: userId})
+      inBackground(core.storage.keyValueStore.setItem(KEYS[owner], userId))
+    } else if (state[owner] !== userId) drop()
+  }
+  core.react(
+    state => [isAuthenticated(state), userIdOf(state.session), state[enabled], state[owner]],
+    bind,
+  )
 }
 
 /** Hands the running call's outcome to everybody who asks before it has ended. */

@@ -1,7 +1,7 @@
-import type {AuthContextValue} from '@/auth/types'
+import type {DeviceLockState} from '@/auth/types'
 
 type LockMembers = Pick<
-  AuthContextValue,
+  DeviceLockState,
   | 'biometricSetupPromptVisible'
   | 'biometricUnlockRequired'
   | 'biometricUnlockError'

@@ -48,6 +48,7 @@ function FloatingBar({
   const colors = TAB_BAR_COLORS[mode]
 
   const activeRoute = state.routes[state.index]
+  const activeColumn = columnOf(activeRoute?.name)
   const layout = barLayout(activeRoute?.name, windowWidth)
   const spaceBelow = Math.max(insets.bottom, 2)
 
@@ -55,8 +56,8 @@ function FloatingBar({
     if (name === 'spacer') return <View key={name} style={styles.spacer} />
     const route = state.routes.find(candidate => candidate.name === name)
     if (!route) return null
-    const {icon, label} = TAB_ITEMS[name]
-    const isActive = route === activeRoute || (name === 'tasks' && activeRoute?.name === 'agents')
+    const {column, icon, label} = TAB_ITEMS[name]
+    const isActive = column === activeColumn
     const badge = descriptors[route.key]?.options.tabBarBadge
     return (
       <NavItem
@@ -127,7 +128,7 @@ function FloatingBar({
           >
             {gridWidth > 0 && (
               <SlidingPill
-                column={columnOf(activeRoute?.name)}
+                column={activeColumn}
                 gridWidth={gridWidth}
                 shape={layout.pill}
                 color={colors.pill}
