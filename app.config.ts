@@ -48,7 +48,13 @@ const config: ExpoConfig = {
       foregroundImage: './assets/images/icon-foreground.png',
       backgroundColor: '#fff7ed',
     },
-    permissions: ['android.permission.USE_BIOMETRIC', 'android.permission.VIBRATE'],
+    permissions: [
+      'android.permission.ACCESS_NETWORK_STATE',
+      'android.permission.SCHEDULE_EXACT_ALARM',
+      'android.permission.USE_BIOMETRIC',
+      'android.permission.USE_EXACT_ALARM',
+      'android.permission.VIBRATE',
+    ],
     blockedPermissions: [
       'android.permission.SYSTEM_ALERT_WINDOW',
       'android.permission.READ_EXTERNAL_STORAGE',
@@ -66,6 +72,19 @@ const config: ExpoConfig = {
     'expo-sqlite',
     'expo-web-browser',
     'expo-status-bar',
+    ['expo-audio', {enableBackgroundRecording: true, enableBackgroundPlayback: false}],
+    ['expo-notifications', {defaultChannel: 'default', color: '#D97824'}],
+    // Saying no to the microphone here would forbid it to the whole app.
+    ['expo-image-picker', {cameraPermission: false}],
+    [
+      '@siteed/audio-studio',
+      {
+        enableBackgroundAudio: false,
+        enableNotifications: false,
+        enablePhoneStateHandling: false,
+        enableDeviceDetection: false,
+      },
+    ],
   ],
   experiments: {typedRoutes: false, reactCompiler: true},
 }

@@ -8,11 +8,20 @@ const bundleFolder = join(root, 'dist', 'android')
 
 /** Each of these is used by a feature; another one in the manifest is a mistake of a package or ours. */
 const permissions = [
-  'android.permission.INTERNET',
-  'android.permission.USE_BIOMETRIC',
-  'android.permission.USE_FINGERPRINT',
-  'android.permission.VIBRATE',
-]
+  'ACCESS_NETWORK_STATE',
+  'FOREGROUND_SERVICE',
+  'FOREGROUND_SERVICE_MICROPHONE',
+  'INTERNET',
+  'MODIFY_AUDIO_SETTINGS',
+  'POST_NOTIFICATIONS',
+  'RECEIVE_BOOT_COMPLETED',
+  'RECORD_AUDIO',
+  'SCHEDULE_EXACT_ALARM',
+  'USE_BIOMETRIC',
+  'USE_EXACT_ALARM',
+  'USE_FINGERPRINT',
+  'VIBRATE',
+].map(name => `android.permission.${name}`)
 
 const isRemoved = (manifest: string, permission: string) =>
   manifest.includes(`android:name="${permission}" tools:node="remove"`)
