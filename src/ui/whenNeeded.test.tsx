@@ -1,0 +1,51 @@
+import {act, render, screen, userEvent} from '@testing-library/react-native'
+import {ScreenFrame} from '../../testing/ScreenFrame'
+import {showAlert} from '@/platform/alerts'
+import {Text} from './Text'
+import {loadAhead, whenNeeded} from './whenNeeded'
+
+jest.mock('@/platform/alerts', () => ({showAlert: jest.fn()}))
+
+const Sheet = ({visible}: {visible: boolean; onClose?: () => void}) => (
+  <Text>{visible ? 'open' : 'closed'}</Text>
+)
+const settle = () => act(async () => {})
+
+test('a sheet is loaded and drawn when it opens first, and stays to close', async () => {
+  const load = jest.fn(async () => ({Sheet}))
+  const Part = whenNeeded(load, 'Sheet')
+  const {rerender} = await render(<Part visible={false} />)
+  await settle()
+  expect(load).not.toHaveBeenCalled()
+  await rerender(<Part visible />)
+  expect(await screen.findByText('open')).toBeOnTheScreen()
+  await rerender(<Part visible={false} />)
+  expect(screen.getByText('closed')).toBeOnTheScreen()
+})
+
+test('a sheet that cannot be loaded says so once, and can be tried again', async () => {
+  const load = jest.fn(async () => ({Sheet}))
+  load.mockRejectedValueOnce(new Error('Failed to load split bundle'))
+  const Part = whenNeeded(load, 'Sheet')
+  await render(<Part visible />)
+  await settle()
+  expect(showAlert).toHaveBeenCalledTimes(1)
+  const [, , buttons] = jest.mocked(showAlert).mock.calls[0]!
+  await act(async () => buttons!.at(-1)!.onPress!())
+  expect(await screen.findByText('open')).toBeOnTheScreen()
+})
+
+test('a screen that cannot be loaded shows a button, and what was loaded ahead opens at once', async () => {
+  const load = jest.fn(async () => ({Screen: () => <Text>here</Text>}))
+  load.mockRejectedValueOnce(new Error('Failed to load split bundle'))
+  const Part = whenNeeded(load, 'Screen')
+  const {unmount} = await render(<Part />, {wrapper: ScreenFrame})
+  await userEvent.press(await screen.findByRole('button', {name: 'Try again'}))
+  expect(await screen.findByText('here')).toBeOnTheScreen()
+  await unmount()
+
+  const Ahead = whenNeeded(async () => ({Screen: () => <Text>ahead</Text>}), 'Screen')
+  await loadAhead(async () => {})
+  await render(<Ahead />)
+  expect(screen.getByText('ahead')).toBeOnTheScreen()
+})

@@ -1,0 +1,163 @@
+import {
+  type ComponentType,
+  createElement,
+  useEffect,
+  useEffectEvent,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {localizedCopy} from '@/i18n/localizedCopy'
+import {showAlert} from '@/platform/alerts'
+import {EmptyState} from './kit/EmptyState'
+import {PrimaryButton} from './kit/PrimaryButton'
+import {TabLoadingState} from './loaders/TabLoadingState'
+
+const copy = localizedCopy({
+  ru: {
+    title: 'Не удалось загрузить',
+    text: 'Проверьте подключение и попробуйте ещё раз.',
+    retry: 'Попробовать ещё раз',
+    cancel: 'Отмена',
+  },
+  en: {
+    title: 'Could not load',
+    text: 'Check the connection and try again.',
+    retry: 'Try again',
+    cancel: 'Cancel',
+  },
+  es: {
+    title: 'No se pudo cargar',
+    text: 'Comprueba la conexión e inténtalo de nuevo.',
+    retry: 'Intentar de nuevo',
+    cancel: 'Cancelar',
+  },
+})
+
+interface Part {
+  subscribe: (listener: () => void) => () => void
+  get: () => ComponentType<object> | null
+  load: () => Promise<void>
+}
+
+const parts: Part[] = []
+
+function createPart(read: () => Promise<ComponentType<object>>): Part {
+  let component: ComponentType<object> | null = null
+  let loading: Promise<void> | null = null
+  const listeners = new Set<() => void>()
+  const part: Part = {
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    get: () => component,
+    load() {
+      loading ??= read().then(
+        loaded => {
+          component = loaded
+          for (const listener of listeners) listener()
+        },
+        (error: unknown) => {
+          loading = null
+          throw error
+        },
+      )
+      return loading
+    },
+  }
+  parts.push(part)
+  return part
+}
+
+/** Loads everything that waits to be needed, so that it also opens without a connection later. */
+export async function loadAhead(pause: () => Promise<void>): Promise<void> {
+  for (const part of parts) {
+    await pause()
+    // What fails now is loaded when it is needed, and says so if it fails again.
+    await part.load().catch(() => {})
+  }
+}
+
+/** A failure counts until somebody tries again or no longer wants the part. */
+function useLoading(part: Part, isWanted: boolean) {
+  const [hasFailed, setHasFailed] = useState(false)
+  if (hasFailed && !isWanted) setHasFailed(false)
+  const isDue = isWanted && !hasFailed
+  useEffect(() => {
+    if (!isDue || part.get()) return
+    let isCurrent = true
+    part.load().catch(() => {
+      if (isCurrent) setHasFailed(true)
+    })
+    return () => void (isCurrent = false)
+  }, [part, isDue])
+  return {hasFailed, retry: () => setHasFailed(false)}
+}
+
+interface SheetProps {
+  visible: boolean
+  onClose?: () => void
+}
+
+/** Nothing can be seen of a sheet that can't be loaded, so an alert tells it. */
+function SheetPart({part, ...props}: SheetProps & {part: Part}) {
+  const Sheet = useSyncExternalStore(part.subscribe, part.get, part.get)
+  const {visible, onClose} = props
+  const [wasVisible, setWasVisible] = useState(visible)
+  if (visible && !wasVisible) setWasVisible(true)
+  const {hasFailed, retry} = useLoading(part, visible)
+  const tell = useEffectEvent(() => {
+    const close = () => onClose?.()
+    showAlert(
+      copy.title,
+      copy.text,
+      [
+        {text: copy.cancel, style: 'cancel', onPress: close},
+        {text: copy.retry, onPress: retry},
+      ],
+      {cancelable: true, onDismiss: close},
+    )
+  })
+  useEffect(() => {
+    if (hasFailed) tell()
+  }, [hasFailed])
+  return Sheet && wasVisible ? createElement(Sheet, props) : null
+}
+
+function ScreenPart({part, ...props}: {part: Part}) {
+  const Screen = useSyncExternalStore(part.subscribe, part.get, part.get)
+  const {hasFailed, retry} = useLoading(part, true)
+  if (Screen) return createElement(Screen, props)
+  if (!hasFailed) return <TabLoadingState />
+  return (
+    <View style={styles.failure}>
+      <EmptyState
+        icon="wifi-off"
+        title={copy.title}
+        text={copy.text}
+        action={<PrimaryButton label={copy.retry} onPress={retry} />}
+      />
+    </View>
+  )
+}
+
+/**
+ * A component that is no part of the first script: `whenNeeded(() => import('./X'), 'X')`. One with a
+ * `visible` property, such as a sheet, is first drawn when that becomes true.
+ */
+export function whenNeeded<Module extends object, Name extends keyof Module & string>(
+  load: () => Promise<Module>,
+  name: Name,
+): Module[Name] {
+  const part = createPart(async () => (await load())[name] as ComponentType<object>)
+  const WhenNeeded = (props: object) =>
+    'visible' in props ? (
+      <SheetPart {...(props as SheetProps)} part={part} />
+    ) : (
+      <ScreenPart {...props} part={part} />
+    )
+  return WhenNeeded as Module[Name]
+}
+
+const styles = StyleSheet.create({failure: {flex: 1, justifyContent: 'center', padding: 20}})
