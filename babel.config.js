@@ -20,6 +20,13 @@ const textsFollowTheLanguage = () => ({
 })
 
 module.exports = api => {
-  api.cache.forever()
-  return {presets: ['babel-preset-expo'], plugins: [textsFollowTheLanguage]}
+  const isBrowser = api.caller(caller => caller?.platform === 'web')
+  return {
+    // The preset would add the plugin for animations without its options.
+    presets: [['babel-preset-expo', {worklets: false}]],
+    plugins: [
+      textsFollowTheLanguage,
+      ['react-native-worklets/plugin', {omitNativeOnlyData: isBrowser}],
+    ],
+  }
 }

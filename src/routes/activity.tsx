@@ -1,1 +1,1 @@
-export {ActivityScreen as default} from '@/notifications/ActivityScreen'
+export {ActivityScreen as default} from '@/shell/screens'

@@ -1,1 +1,1 @@
-export {AuthCallbackScreen as default} from '@/auth/screens/AuthCallbackScreen'
+export {AuthCallbackScreen as default} from '@/shell/screens'

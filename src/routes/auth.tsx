@@ -1,1 +1,1 @@
-export {AuthScreen as default} from '@/auth/screens/AuthScreen'
+export {AuthScreen as default} from '@/shell/screens'

@@ -1,1 +1,1 @@
-export {AIScreen as default} from '@/assistant/AIScreen'
+export {AIScreen as default} from '@/shell/screens'

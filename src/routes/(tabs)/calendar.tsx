@@ -1,1 +1,1 @@
-export {CalendarRoute as default} from '@/calendar/CalendarRoute'
+export {CalendarRoute as default} from '@/shell/screens'

@@ -1,1 +1,1 @@
-export {NotesScreen as default} from '@/notes/NotesScreen'
+export {NotesScreen as default} from '@/shell/screens'

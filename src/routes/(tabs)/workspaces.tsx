@@ -1,1 +1,1 @@
-export {WorkspacesScreen as default} from '@/workspaces/WorkspacesScreen'
+export {WorkspacesScreen as default} from '@/shell/screens'

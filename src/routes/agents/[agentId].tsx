@@ -1,1 +1,1 @@
-export {EditAgentRoute as default} from '@/agents/EditAgentRoute'
+export {EditAgentRoute as default} from '@/shell/screens'

@@ -1,1 +1,1 @@
-export {NewAgentRoute as default} from '@/agents/NewAgentRoute'
+export {NewAgentRoute as default} from '@/shell/screens'

@@ -1,1 +1,1 @@
-export {PublicBookingRoute as default} from '@/meetings/PublicBookingRoute'
+export {PublicBookingRoute as default} from '@/shell/screens'

@@ -1,1 +1,1 @@
-export {InviteLinkScreen as default} from '@/note-editor/InviteLinkScreen'
+export {InviteLinkScreen as default} from '@/shell/screens'

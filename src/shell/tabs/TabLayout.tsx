@@ -5,6 +5,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {MobileHeader} from '../header/MobileHeader'
+import {useLoadAhead} from '../useLoadAhead'
 import {MobileBottomTabBar} from './MobileBottomTabBar'
 import {useBarHidden} from './useBarHidden'
 
@@ -20,6 +21,7 @@ function SignedInFrame() {
   const {t} = useTranslation()
   const colors = useColors()
   const hidden = useBarHidden()
+  useLoadAhead()
   return (
     <View style={[styles.fill, {backgroundColor: colors.background}]}>
       <MobileHeader />
