@@ -1,5 +1,4 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
-import MaterialCommunityIcons from '@expo/vector-icons/MaterialCommunityIcons'
 import {FontDisplay, type FontFamilyDefinition, useFonts} from 'expo-font'
 import {useEffect} from 'react'
 
@@ -23,7 +22,7 @@ const families = [
 ]
 
 /** Left alone, icons fetch their face when the first one is drawn: without a connection perhaps. */
-const loadIcons = () => Promise.allSettled([Ionicons.loadFont(), MaterialCommunityIcons.loadFont()])
+const loadIcons = () => Ionicons.loadFont().catch(() => {})
 
 /** Registers the app's faces and says whether they are there, or why not. */
 export function useAppFonts(): [loaded: boolean, error: Error | null] {
