@@ -12,17 +12,22 @@ import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {TELEGRAM_SIGN_IN_START_PATH} from '../oauth'
 import type {ApiFetch, AuthSession} from '../types'
 import type {SessionCore} from './core'
+import type {Ending} from './ending'
 import {
   canRetryWithRotatedAccessToken,
   getBearerAuthorization,
   isCurrentAuthSession,
   userIdOf,
 } from './record'
+import type {Refresh} from './refresh'
 import {inBackground} from './service'
 
 /** Every request of the app passes here, whoever makes it. */
-export function createGuardedFetch(core: SessionCore): RequestFunction {
-  const {platform, steps} = core
+export function createGuardedFetch(
+  core: SessionCore,
+  {refreshSession}: Pick<Refresh, 'refreshSession'>,
+): RequestFunction {
+  const {platform} = core
   return async (input, init) => {
     const {preserveSessionOnUnauthorized = false, ...options} = init ?? {}
     if (!isApiRequestUrl(getFetchRequestUrl(input), platform.apiUrl))
@@ -46,7 +51,7 @@ export function createGuardedFetch(core: SessionCore): RequestFunction {
       isCurrentAuthSession(snapshot, core.session())
     ) {
       core.isSessionConfirmed = false
-      inBackground(steps.refreshSession())
+      inBackground(refreshSession())
     }
     return response
   }
@@ -55,13 +60,22 @@ export function createGuardedFetch(core: SessionCore): RequestFunction {
 const toRequestUrl = (path: string, apiUrl: string) =>
   /^https?:\/\//i.test(path) ? path : `${apiUrl}/${path.replace(/^\/+/, '')}`
 
-/** `userId` is the user for whom the function was handed out; null serves whoever is signed in. */
-export function createApiFetch(core: SessionCore, userId: string | null): ApiFetch {
-  const {platform, steps} = core
+interface ApiFetchNeeds
+  extends Pick<Refresh, 'refreshSession'>, Pick<Ending, 'invalidateAuthSession'> {
+  guardedFetch: RequestFunction
+}
+
+/** `userId` is the user for whom the function is handed out; null serves whoever is signed in. */
+export function createApiFetch(
+  core: SessionCore,
+  {guardedFetch, refreshSession, invalidateAuthSession}: ApiFetchNeeds,
+  userId: string | null,
+): ApiFetch {
+  const {platform} = core
 
   /** Waits for the shared refresh and returns the session to go on with. */
   async function refreshed(startUserId: string | null): Promise<AuthSession> {
-    if (!(await steps.refreshSession())) throw new Error('SERVER_SESSION_UNAVAILABLE')
+    if (!(await refreshSession())) throw new Error('SERVER_SESSION_UNAVAILABLE')
     const live = core.session()
     if (userIdOf(live) !== startUserId) throw new Error('Auth session changed')
     return live
@@ -114,7 +128,7 @@ export function createApiFetch(core: SessionCore, userId: string | null): ApiFet
       }
       const authorization = getBearerAuthorization(sent.accessToken)
       if (hasSession && authorization) headers.set('Authorization', authorization)
-      return steps.guardedFetch(url, {
+      return guardedFetch(url, {
         ...init,
         headers,
         signal,
@@ -143,7 +157,7 @@ export function createApiFetch(core: SessionCore, userId: string | null): ApiFet
         Boolean(sent.accessToken) &&
         !sent.deviceSessionToken &&
         isCurrentAuthSession(sent, core.session())
-      if (endsSession) await steps.invalidateAuthSession(sent)
+      if (endsSession) await invalidateAuthSession(sent)
       throw error
     } finally {
       dispose()

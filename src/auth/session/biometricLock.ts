@@ -178,7 +178,7 @@ export function createBiometricLock(core: SessionCore) {
       inBackground(unlockWithBiometrics())
     }
   }
-  core.react(
+  core.watch(
     state => [
       state.biometricUnlockRequired,
       state.biometricUnlockError,
@@ -195,7 +195,7 @@ export function createBiometricLock(core: SessionCore) {
     state.biometricAvailability === 'available' &&
     state.path !== null &&
     !ROUTES_WITHOUT_OFFER.test(state.path)
-  core.react(
+  core.watch(
     state => [isOfferDue(state), state.path, userIdOf(state.session)],
     () => {
       if (isOfferDue(core.state()))

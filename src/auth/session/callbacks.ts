@@ -7,8 +7,9 @@ import {
   getTelegramOidcLinkCallback,
   getTelegramOidcStartPath,
 } from '../oauth'
-import type {OAuthProvider} from '../types'
+import type {ApiFetch, OAuthProvider} from '../types'
 import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
+import type {Refresh} from './refresh'
 import {inBackground, messageOf} from './service'
 import type {SignIn} from './signIn'
 import {KEYS} from './storage'
@@ -47,8 +48,11 @@ export function authCallbackFromUrl(address: string): AuthCallbackParams {
 }
 
 /** Signing in with a provider: out through the browser, back through an address. */
-export function createCallbacks(core: SessionCore, signIn: SignIn) {
-  const {platform, storage, steps} = core
+export function createCallbacks(
+  core: SessionCore,
+  {signIn, refresh, apiFetch}: {signIn: SignIn; refresh: Refresh; apiFetch: ApiFetch},
+) {
+  const {platform, storage} = core
   /** Codes and tokens being used: the same address may arrive from the browser and as a link. */
   const handledAuthCodes = new Set<string>()
   const handledTelegramLinkUrls = new Set<string>()
@@ -97,7 +101,7 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
     if (error !== null) return fail(systemCopy.auth.telegramCallbackFailed(error))
     if (!isAuthenticated(core.state()) || handledTelegramLinkUrls.has(address)) return
     handledTelegramLinkUrls.add(address)
-    await steps.refreshUser()
+    await refresh.refreshUser()
     // Linking again after an unlinking ends with the very same address.
     handledTelegramLinkUrls.delete(address)
   }
@@ -110,7 +114,7 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
       inBackground(link ? handleTelegramLink(address, link.error) : handleAuthCallback(address))
     }
   }
-  core.react(state => [isBootstrapping(state)], handleArrived)
+  core.watch(state => [isBootstrapping(state)], handleArrived)
 
   function openUrl(address: string) {
     arrived.push(address)
@@ -118,7 +122,7 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
   }
 
   async function startTelegram(onAuthorization: () => void): Promise<string> {
-    const reply = await steps.apiFetch(getTelegramOidcStartPath(getOAuthRedirectUri()))
+    const reply = await apiFetch(getTelegramOidcStartPath(getOAuthRedirectUri()))
     const address = getTelegramOidcAuthorizationUrl(reply)
     if (!address) throw new Error(systemCopy.auth.telegramNoLink)
     onAuthorization()
@@ -132,7 +136,7 @@ export function createCallbacks(core: SessionCore, signIn: SignIn) {
     core.set({lastAuthError: null})
     let hasTelegramAddress = false
     try {
-      await steps.whenHydrated()
+      await core.whenHydrated()
       const address =
         provider === 'telegram'
           ? await startTelegram(() => (hasTelegramAddress = true))

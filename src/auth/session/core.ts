@@ -57,24 +57,6 @@ export interface SessionState extends LockState {
   path: string | null
 }
 
-/** What the slices ask of one another. */
-export interface SessionSteps {
-  /** Resolves once the start-up restore has ended. */
-  whenHydrated(): Promise<void>
-  refreshSession(): Promise<boolean>
-  refreshUser(): Promise<boolean>
-  invalidateAuthSession(snapshot: AuthSession): Promise<boolean>
-  clearAccessToken(options?: {clearDeviceSession?: boolean}): Promise<void>
-  /** Stores and commits the tokens of a sign-in, or of a refresh that began with `base`. */
-  completeLogin(reply: unknown, headerToken: string | null, base?: AuthSession): Promise<boolean>
-  /** After a fresh sign-in `isFresh` is true: the device's own values go to the account anyway. */
-  syncUserSettings(accessToken: string, isFresh: boolean): Promise<void>
-  /** As the app-wide request function: adds the device's headers, refuses a replaced bearer. */
-  guardedFetch: RequestFunction
-  apiFetch: ApiFetch
-  getRealtimeAccessToken(): Promise<string | null>
-}
-
 export const hasToken = ({session}: Pick<SessionState, 'session'>): boolean =>
   Boolean(session.accessToken || session.deviceSessionToken)
 
@@ -92,21 +74,22 @@ export const isAuthenticated = (state: SessionState): boolean =>
   !state.isPinReauthPending &&
   !isUnlockRequired(state)
 
-interface Reaction {
+interface Watcher {
   read: (state: SessionState) => readonly unknown[]
-  run: () => void
+  effect: () => void
   /** What `read` gave when it last ran. */
   seen?: readonly unknown[]
 }
 
 /**
- * The session's one state and what every slice needs: reading it, changing it, reacting to it.
- * A slice is a function over this core; only `commitAuthSession` replaces the session record.
+ * The session's one state and what every module needs: reading it, changing it, following it. A module
+ * is a factory over this core that names the others it needs; session.ts makes them in order. Only
+ * `commitAuthSession` replaces the session record.
  */
 export function createSessionCore(platform: SessionPlatform) {
   const storage = createSessionStorage(platform)
   const listeners = new Set<() => void>()
-  const reactions: Reaction[] = []
+  const watchers: Watcher[] = []
   let isFlushPlanned = false
   let state: SessionState = {
     ...INITIAL_LOCK_STATE,
@@ -122,13 +105,13 @@ export function createSessionCore(platform: SessionPlatform) {
     path: null,
   }
 
-  function runReactions() {
-    for (const reaction of reactions) {
-      const {seen} = reaction
-      const values = reaction.read(state)
+  function runWatchers() {
+    for (const watcher of watchers) {
+      const {seen} = watcher
+      const values = watcher.read(state)
       if (seen && values.every((value, i) => Object.is(value, seen[i]))) continue
-      reaction.seen = values
-      reaction.run()
+      watcher.seen = values
+      watcher.effect()
     }
   }
 
@@ -139,7 +122,7 @@ export function createSessionCore(platform: SessionPlatform) {
     queueMicrotask(() => {
       isFlushPlanned = false
       listeners.forEach(listener => listener())
-      runReactions()
+      runWatchers()
     })
   }
 
@@ -148,6 +131,11 @@ export function createSessionCore(platform: SessionPlatform) {
     if (keys.every(key => Object.is(state[key], changes[key]))) return
     state = {...state, ...changes}
     planFlush()
+  }
+
+  function subscribe(listener: () => void): () => void {
+    listeners.add(listener)
+    return () => void listeners.delete(listener)
   }
 
   const aborts = {session: new AbortController(), refresh: new AbortController()}
@@ -198,10 +186,21 @@ export function createSessionCore(platform: SessionPlatform) {
     } catch {}
   }
 
+  /** What a sign-in waits for: before it the fingerprint is unknown, and the restore may still commit. */
+  const whenHydrated = () =>
+    new Promise<void>(resolve => {
+      const stop = subscribe(resolveOnceHydrated)
+      function resolveOnceHydrated() {
+        if (state.isHydrating) return
+        stop()
+        resolve()
+      }
+      resolveOnceHydrated()
+    })
+
   return {
     platform,
     storage,
-    steps: {} as SessionSteps,
     /** True once the service has confirmed the session since the last start, unlock or 401. */
     isSessionConfirmed: false,
     /** The version of the session from which the running provider sign-in began. */
@@ -209,15 +208,13 @@ export function createSessionCore(platform: SessionPlatform) {
     state: () => state,
     session: () => state.session,
     set,
-    subscribe: (listener: () => void): (() => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
+    subscribe,
+    /** Runs `effect` at the start, and again whenever one of the values that `read` gives has changed. */
+    watch(read: Watcher['read'], effect: () => void) {
+      watchers.push({read, effect})
     },
-    /** Runs `run` at the start, and again whenever one of the values that `read` gives has changed. */
-    react(read: Reaction['read'], run: () => void) {
-      reactions.push({read, run})
-    },
-    startReactions: planFlush,
+    startWatching: planFlush,
+    whenHydrated,
     commitAuthSession,
     sessionSignal: () => aborts.session.signal,
     refreshSignal: () => aborts.refresh.signal,

@@ -1,18 +1,21 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {isPublicRoute} from '../postAuthRedirect'
-import type {AuthSession} from '../types'
+import type {ApiFetch, AuthSession} from '../types'
 import type {SessionCore} from './core'
 import {LOCK_OFF} from './lockState'
 import {advanceAuthSessionVersion, isCurrentAuthSession} from './record'
-import {callService} from './service'
+import type {CallService} from './service'
 import {KEYS} from './storage'
 
 /** Signing out waits this long for each of its two requests at most. */
 const SIGN_OUT_STEP_MS = 5_000
 
 /** The ways in which a session ends. */
-export function createEnding(core: SessionCore) {
-  const {platform, storage, steps} = core
+export function createEnding(
+  core: SessionCore,
+  {callService, apiFetch}: {callService: CallService; apiFetch: ApiFetch},
+) {
+  const {platform, storage} = core
   let isSigningOut = false
 
   async function clearAccessToken({clearDeviceSession = true} = {}): Promise<void> {
@@ -75,7 +78,7 @@ export function createEnding(core: SessionCore) {
     if (!core.session().accessToken) return
     const pushLimit = core.startTimeLimit(SIGN_OUT_STEP_MS)
     await Promise.race([
-      platform.endPushNotifications(steps.apiFetch).catch(() => undefined),
+      platform.endPushNotifications(apiFetch).catch(() => undefined),
       new Promise(resolve => pushLimit.signal.addEventListener('abort', resolve, {once: true})),
     ])
     pushLimit.stop()
@@ -83,7 +86,7 @@ export function createEnding(core: SessionCore) {
     const limit = core.startTimeLimit(SIGN_OUT_STEP_MS)
     try {
       const accessToken = core.session().accessToken ?? undefined
-      await callService(core, '/auth/logout', {method: 'POST', accessToken, signal: limit.signal})
+      await callService('/auth/logout', {method: 'POST', accessToken, signal: limit.signal})
     } finally {
       limit.stop()
     }
@@ -140,3 +143,5 @@ export function createEnding(core: SessionCore) {
     },
   }
 }
+
+export type Ending = ReturnType<typeof createEnding>

@@ -1,22 +1,32 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {ApiError, getApiErrorCode, parseApiResponse} from '../api/errors'
 import {combineAbortSignals} from '../api/request'
-import type {AuthSession} from '../types'
+import type {ApiFetch, AuthSession} from '../types'
 import {type SessionCore, isClosed} from './core'
+import type {Ending} from './ending'
 import {
   canApplyTrustedDeviceRefresh,
   isCurrentAuthSession,
   isTerminalSessionRefreshStatus,
   shouldRefreshAccessToken,
 } from './record'
-import {REQUEST_LIMIT_MS, callService, messageOf, readUserProfile} from './service'
+import {type CallService, REQUEST_LIMIT_MS, messageOf, readUserProfile} from './service'
+import type {SignIn} from './signIn'
 
 /** A socket that connects with a token about to end would soon be thrown out again. */
 const REALTIME_MARGIN_MS = 90_000
 
 /** Keeps the session alive: one refresh at a time, and the user's record. */
-export function createRefresh(core: SessionCore) {
-  const {platform, steps} = core
+export function createRefresh(
+  core: SessionCore,
+  {
+    callService,
+    apiFetch,
+    signIn,
+    ending,
+  }: {callService: CallService; apiFetch: ApiFetch; signIn: SignIn; ending: Ending},
+) {
+  const {platform} = core
   let inFlightRefresh: {deviceSessionToken: string; outcome: Promise<boolean>} | null = null
 
   function refreshSession(): Promise<boolean> {
@@ -41,14 +51,14 @@ export function createRefresh(core: SessionCore) {
     let response: Response | undefined
     try {
       core.set({lastAuthError: null})
-      response = await callService(core, '/auth/session/refresh', {
+      response = await callService('/auth/session/refresh', {
         method: 'POST',
         body: {deviceSessionToken: snapshot.deviceSessionToken},
         signal,
       })
       const reply = await parseApiResponse(response)
       if (!canApplyTrustedDeviceRefresh(snapshot, core.session())) return false
-      return await steps.completeLogin(reply, null, snapshot)
+      return await signIn.completeLogin(reply, null, snapshot)
     } catch (error) {
       if (!isCurrentAuthSession(snapshot, core.session())) return false
       if (error instanceof ApiError && isTerminalSessionRefreshStatus(error.status)) {
@@ -81,7 +91,7 @@ export function createRefresh(core: SessionCore) {
       correlationId:
         response?.headers.get('x-correlation-id') ?? response?.headers.get('x-request-id') ?? null,
     })
-    await steps.invalidateAuthSession(snapshot)
+    await ending.invalidateAuthSession(snapshot)
   }
 
   /** Whether what was asked for under `snapshot` still belongs to the session. */
@@ -102,11 +112,11 @@ export function createRefresh(core: SessionCore) {
     core.set({isUserLoading: true, lastAuthError: null})
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     try {
-      const user = readUserProfile(await steps.apiFetch('/users/me', {signal: limit.signal}))
+      const user = readUserProfile(await apiFetch('/users/me', {signal: limit.signal}))
       if (!user) throw new Error(systemCopy.auth.userLoadFailed)
       const {accessToken} = core.session()
       if (!isStillValid(snapshot) || !accessToken) return false
-      await steps.syncUserSettings(accessToken, false)
+      await signIn.syncUserSettings(accessToken, false)
       const live = core.session()
       if (!isStillValid(snapshot) || !live.accessToken) return false
       core.commitAuthSession({...live, user})
@@ -149,3 +159,5 @@ export function createRefresh(core: SessionCore) {
 
   return {refreshSession, refreshUser, getRealtimeAccessToken}
 }
+
+export type Refresh = ReturnType<typeof createRefresh>

@@ -26,7 +26,7 @@ export function createRouteGuard(core: SessionCore): void {
     if (!isAuthenticated(state) && !isAuthRoute(path)) core.replaceRoute('/auth')
   }
 
-  core.react(
+  core.watch(
     state => [
       isBootstrapping(state),
       isAuthenticated(state),

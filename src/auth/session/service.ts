@@ -1,4 +1,5 @@
 import {ApiError, getServiceMessage, isRecord} from '../api/errors'
+import type {RequestFunction} from '../api/request'
 import type {AuthSession, UserProfile} from '../types'
 import type {SessionCore} from './core'
 import {getBearerAuthorization} from './record'
@@ -16,28 +17,28 @@ interface ServiceCall {
 }
 
 /** The session's own requests. They decide for themselves what a 401 means. */
-export function callService(
-  core: SessionCore,
-  path: string,
-  {method = 'GET', body, accessToken, headers, signal}: ServiceCall,
-): Promise<Response> {
-  const authorization = getBearerAuthorization(accessToken ?? null)
-  return core.steps.guardedFetch(`${core.platform.apiUrl}${path}`, {
-    method,
-    credentials: 'omit',
-    signal,
-    preserveSessionOnUnauthorized: true,
-    headers: {
-      Accept: 'application/json',
-      'x-fingerprint': core.state().fingerprint,
-      'x-locale': core.platform.getLanguage(),
-      ...(body && {'Content-Type': 'application/json'}),
-      ...(authorization && {Authorization: authorization}),
-      ...headers,
-    },
-    body: body && JSON.stringify(body),
-  })
-}
+export type CallService = (path: string, call: ServiceCall) => Promise<Response>
+
+export const createCallService =
+  (core: SessionCore, {guardedFetch}: {guardedFetch: RequestFunction}): CallService =>
+  (path, {method = 'GET', body, accessToken, headers, signal}) => {
+    const authorization = getBearerAuthorization(accessToken ?? null)
+    return guardedFetch(`${core.platform.apiUrl}${path}`, {
+      method,
+      credentials: 'omit',
+      signal,
+      preserveSessionOnUnauthorized: true,
+      headers: {
+        Accept: 'application/json',
+        'x-fingerprint': core.state().fingerprint,
+        'x-locale': core.platform.getLanguage(),
+        ...(body && {'Content-Type': 'application/json'}),
+        ...(authorization && {Authorization: authorization}),
+        ...headers,
+      },
+      body: body && JSON.stringify(body),
+    })
+  }
 
 /** A network's own sign-in page answers with 200 too, so a profile needs at least an id. */
 export const readUserProfile = (value: unknown): UserProfile | null =>

@@ -1,5 +1,5 @@
 import {normalizeApiUrl} from '../api/errors'
-import type {ApiFetch, AuthContextValue} from '../types'
+import type {ApiFetch, AuthContextValue, AuthSession} from '../types'
 import {createApiFetch, createGuardedFetch} from './apiFetch'
 import {createCallbacks} from './callbacks'
 import {
@@ -14,34 +14,32 @@ import {createEnding} from './ending'
 import {createRefresh} from './refresh'
 import {createRouteGuard} from './routeGuard'
 import {createSignIn} from './signIn'
-import {inBackground} from './service'
+import {createCallService, inBackground} from './service'
 import {createStartup} from './startup'
 import {KEYS} from './storage'
 
 /** Who is signed in on this device. One plain object, readable at any moment. */
 export function createSession(platform: SessionPlatform) {
   const core = createSessionCore(platform)
-  const startup = createStartup(core)
-  const ending = createEnding(core)
-  const refresh = createRefresh(core)
-  const signIn = createSignIn(core)
-  const {checkBiometricAvailability, ...lockOperations} = createDeviceLock(core)
-  const callbacks = createCallbacks(core, signIn)
-  createRouteGuard(core)
 
-  const guardedFetch = createGuardedFetch(core)
-  Object.assign(core.steps, {
-    whenHydrated: startup.whenHydrated,
-    clearAccessToken: ending.operations.clearAccessToken,
-    invalidateAuthSession: ending.invalidateAuthSession,
-    refreshSession: refresh.refreshSession,
-    refreshUser: refresh.refreshUser,
-    getRealtimeAccessToken: refresh.getRealtimeAccessToken,
-    completeLogin: signIn.completeLogin,
-    syncUserSettings: signIn.syncUserSettings,
-    guardedFetch,
-    apiFetch: createApiFetch(core, null),
-  } satisfies typeof core.steps)
+  // Two calls run backwards: a request that is refused renews the session or ends it, and both of
+  // these make requests themselves.
+  const refreshSession = (): Promise<boolean> => refresh.refreshSession()
+  const invalidateAuthSession = (refused: AuthSession): Promise<boolean> =>
+    ending.invalidateAuthSession(refused)
+
+  const guardedFetch = createGuardedFetch(core, {refreshSession})
+  const callService = createCallService(core, {guardedFetch})
+  const createApiFetchFor = (userId: string | null) =>
+    createApiFetch(core, {guardedFetch, refreshSession, invalidateAuthSession}, userId)
+  const apiFetch = createApiFetchFor(null)
+  const ending = createEnding(core, {callService, apiFetch})
+  const signIn = createSignIn(core, {callService, ending})
+  const refresh = createRefresh(core, {callService, apiFetch, signIn, ending})
+  const startup = createStartup(core, {refresh})
+  const {checkBiometricAvailability, ...lockOperations} = createDeviceLock(core)
+  const callbacks = createCallbacks(core, {signIn, refresh, apiFetch})
+  createRouteGuard(core)
 
   async function setAuthOrigin(origin?: string) {
     const authOrigin = normalizeApiUrl(origin || platform.authOrigin)
@@ -63,7 +61,7 @@ export function createSession(platform: SessionPlatform) {
   // Sheets and sockets start afresh when this function changes, so it does only with the user.
   let handedOut: {userId: string | null; apiFetch: ApiFetch} | null = null
   function apiFetchFor(userId: string | null): ApiFetch {
-    if (handedOut?.userId !== userId) handedOut = {userId, apiFetch: createApiFetch(core, userId)}
+    if (handedOut?.userId !== userId) handedOut = {userId, apiFetch: createApiFetchFor(userId)}
     return handedOut!.apiFetch
   }
 
@@ -125,7 +123,7 @@ export function createSession(platform: SessionPlatform) {
       run += 1
       const thisRun = run
       const isWanted = () => run === thisRun
-      core.startReactions()
+      core.startWatching()
       const stopWatchingForeground = startup.watchForeground()
       if (core.state().isHydrating) {
         inBackground(startup.hydrate(isWanted))

@@ -2,9 +2,10 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {ApiError, parseApiResponse} from '../api/errors'
 import type {AuthContextValue, AuthSession, UserProfile} from '../types'
 import {type SessionCore, hasToken, isBootstrapping} from './core'
+import type {Ending} from './ending'
 import {LOCK_OFF, lockAfterFreshSignIn} from './lockState'
 import {canApplyTrustedDeviceRefresh, isCurrentAuthSession} from './record'
-import {REQUEST_LIMIT_MS, callService, readSessionReply, readUserProfile} from './service'
+import {type CallService, REQUEST_LIMIT_MS, readSessionReply, readUserProfile} from './service'
 import {KEYS} from './storage'
 
 /** The form waits for the reply: a silent service must not keep its buttons shut for good. */
@@ -27,8 +28,11 @@ export function safeDecodeURIComponent(text: string): string {
 }
 
 /** Every way of signing in ends here: stored first, then live. */
-export function createSignIn(core: SessionCore) {
-  const {platform, storage, steps} = core
+export function createSignIn(
+  core: SessionCore,
+  {callService, ending}: {callService: CallService; ending: Ending},
+) {
+  const {platform, storage} = core
 
   /** Somebody is signed in, or will be as soon as the session is unlocked or confirmed. */
   function isSignedIn(): boolean {
@@ -54,7 +58,7 @@ export function createSignIn(core: SessionCore) {
         ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
       }
       if (Object.keys(body).length === 0) return
-      const response = await callService(core, '/user-settings', {
+      const response = await callService('/user-settings', {
         method: 'PATCH',
         body,
         accessToken,
@@ -78,7 +82,7 @@ export function createSignIn(core: SessionCore) {
         storage.persistBearerSessionPair(tokens.accessToken, tokens.deviceSessionToken, true),
       )
     } catch (error) {
-      if (isCurrentAuthSession(pending, core.session())) await steps.clearAccessToken()
+      if (isCurrentAuthSession(pending, core.session())) await ending.operations.clearAccessToken()
       throw error
     }
     return pending
@@ -152,7 +156,7 @@ export function createSignIn(core: SessionCore) {
     const tokens = {accessToken, deviceSessionToken}
     const committed = await (base ? applyRefresh(base, tokens, user) : applySignIn(tokens, user))
     if (!committed) return false
-    await steps.syncUserSettings(accessToken, !base)
+    await syncUserSettings(accessToken, !base)
     const live = core.session()
     return (
       isCurrentAuthSession(committed, live) ||
@@ -176,17 +180,17 @@ export function createSignIn(core: SessionCore) {
       const pending = await beginFreshSession(tokens)
       const isPending = () => isCurrentAuthSession(pending, core.session())
       try {
-        const response = await callService(core, '/users/me', {accessToken})
+        const response = await callService('/users/me', {accessToken})
         const user = readUserProfile(await parseApiResponse(response))
         if (!user) throw new Error(systemCopy.auth.userLoadFailed)
         if (!isPending()) return false
-        await steps.syncUserSettings(accessToken, true)
+        await syncUserSettings(accessToken, true)
         if (!isPending()) return false
         finishFreshSession(tokens, user)
         return true
       } catch (error) {
         if (error instanceof ApiError && error.status === 401) {
-          await steps.invalidateAuthSession(pending)
+          await ending.invalidateAuthSession(pending)
           return false
         }
         if (isPending()) core.set({sessionCheckDone: true, isUserLoading: false})
@@ -197,11 +201,11 @@ export function createSignIn(core: SessionCore) {
 
   /** Sends a sign-in request and returns how to sign in with its reply. */
   async function post(path: string, body: Record<string, unknown>, headers = {}) {
-    await steps.whenHydrated()
+    await core.whenHydrated()
     const limit = core.startTimeLimit(SIGN_IN_LIMIT_MS)
     try {
       const {signal} = limit
-      const response = await callService(core, path, {method: 'POST', body, headers, signal})
+      const response = await callService(path, {method: 'POST', body, headers, signal})
       const reply = await parseApiResponse(response)
       return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
     } catch (error) {

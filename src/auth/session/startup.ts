@@ -4,6 +4,7 @@ import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {OFFLINE_ACCOUNT_KEY, accountCredentialBinding} from '../pin/pinRecord'
 import type {UserProfile} from '../types'
 import {type SessionCore, hasToken} from './core'
+import type {Refresh} from './refresh'
 import {inBackground, messageOf, readUserProfile} from './service'
 import {KEYS} from './storage'
 
@@ -23,8 +24,8 @@ function readOfflineAccount(
   }
 }
 
-export function createStartup(core: SessionCore) {
-  const {platform, storage, steps} = core
+export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) {
+  const {platform, storage} = core
   const {keyValueStore} = storage
 
   /** All at once: the first screen waits for it. */
@@ -203,17 +204,17 @@ export function createStartup(core: SessionCore) {
     if (!hasToken(state)) core.set({sessionCheckDone: true, isUserLoading: false})
     else if (!state.sessionCheckDone) {
       const isUserMissing = core.isSessionConfirmed && !state.session.user
-      inBackground(isUserMissing ? steps.refreshUser() : steps.refreshSession())
+      inBackground(isUserMissing ? refresh.refreshUser() : refresh.refreshSession())
     }
   }
 
   function checkInForeground() {
     const state = core.state()
     if (isUnlockRequired(state) || !state.session.user || !state.session.deviceSessionToken) return
-    inBackground(steps.getRealtimeAccessToken())
+    inBackground(refresh.getRealtimeAccessToken())
   }
 
-  core.react(
+  core.watch(
     state => [
       state.isHydrating,
       state.biometricUnlockRequired,
@@ -226,21 +227,8 @@ export function createStartup(core: SessionCore) {
     checkSession,
   )
 
-  /** What a sign-in waits for: before it the fingerprint is unknown, and the restore may still commit. */
-  const whenHydrated = () =>
-    new Promise<void>(resolve => {
-      const stop = core.subscribe(settle)
-      function settle() {
-        if (core.state().isHydrating) return
-        stop()
-        resolve()
-      }
-      settle()
-    })
-
   return {
     hydrate,
-    whenHydrated,
     watchForeground: () =>
       platform.appState.subscribe(appState => {
         if (appState === 'active') checkInForeground()

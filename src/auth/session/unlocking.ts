@@ -31,7 +31,7 @@ export function bindLockToAccount(
       inBackground(core.storage.keyValueStore.setItem(KEYS[owner], userId))
     } else if (state[owner] !== userId) drop()
   }
-  core.react(
+  core.watch(
     state => [isAuthenticated(state), userIdOf(state.session), state[enabled], state[owner]],
     bind,
   )
