@@ -96,19 +96,26 @@ function useLoading(part: Part, isWanted: boolean) {
 }
 
 interface SheetProps {
-  visible: boolean
+  visible?: boolean
   onClose?: () => void
+  /** What a modal calls the same two. */
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
 }
 
 /** Nothing can be seen of a sheet that can't be loaded, so an alert tells it. */
 function SheetPart({part, ...props}: SheetProps & {part: Part}) {
   const Sheet = useSyncExternalStore(part.subscribe, part.get, part.get)
-  const {visible, onClose} = props
+  const {onClose, onOpenChange} = props
+  const visible = props.visible ?? props.open ?? false
   const [wasVisible, setWasVisible] = useState(visible)
   if (visible && !wasVisible) setWasVisible(true)
   const {hasFailed, retry} = useLoading(part, visible)
   const tell = useEffectEvent(() => {
-    const close = () => onClose?.()
+    const close = () => {
+      onClose?.()
+      onOpenChange?.(false)
+    }
     showAlert(
       copy.title,
       copy.text,
@@ -144,7 +151,7 @@ function ScreenPart({part, ...props}: {part: Part}) {
 
 /**
  * A component that is no part of the first script: `whenNeeded(() => import('./X'), 'X')`. One with a
- * `visible` property, such as a sheet, is first drawn when that becomes true.
+ * `visible` or `open` property, such as a sheet, is first drawn when that becomes true.
  */
 export function whenNeeded<Module extends object, Name extends keyof Module & string>(
   load: () => Promise<Module>,
@@ -152,8 +159,8 @@ export function whenNeeded<Module extends object, Name extends keyof Module & st
 ): Module[Name] {
   const part = createPart(async () => (await load())[name] as ComponentType<object>)
   const WhenNeeded = (props: object) =>
-    'visible' in props ? (
-      <SheetPart {...(props as SheetProps)} part={part} />
+    'visible' in props || 'open' in props ? (
+      <SheetPart {...props} part={part} />
     ) : (
       <ScreenPart {...props} part={part} />
     )

@@ -9,14 +9,19 @@ import {OnboardingCoachmark} from '@/onboarding/OnboardingCoachmark'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {analytics} from '@/platform/analytics/analytics'
 import {useTheme} from '@/ui/theme/ThemeProvider'
-import {QuickCreateSheet} from '@/voice/QuickCreateSheet'
-import {CreateJourneyModal} from '@/workspaces/CreateJourneyModal'
+import {whenNeeded} from '@/ui/whenNeeded'
 import {TAB_BAR_COLORS} from './barColors'
 import {barLayout} from './barLayout'
 import {CaptureFab} from './CaptureFab'
 import {NavItem} from './NavItem'
 import {SlidingPill} from './SlidingPill'
 import {columnOf, TAB_GRID_ORDER, TAB_ITEMS} from './tabItems'
+
+const QuickCreateSheet = whenNeeded(() => import('@/voice/QuickCreateSheet'), 'QuickCreateSheet')
+const CreateJourneyModal = whenNeeded(
+  () => import('@/workspaces/CreateJourneyModal'),
+  'CreateJourneyModal',
+)
 
 interface MobileBottomTabBarProps extends Pick<
   BottomTabBarProps,
