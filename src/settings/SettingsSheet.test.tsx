@@ -6,10 +6,13 @@ import {ApiError} from '@/auth/api/errors'
 import type {AuthContextValue} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../testing/ScreenFrame'
+import {loadAhead} from '@/ui/whenNeeded'
 import {SettingsSheetHost} from './SettingsSheetHost'
 import {SettingsSheetProvider} from './SettingsSheetProvider'
 import type {SettingsPanelId} from './types'
 import {useSettingsDeepLink} from './useSettingsDeepLink'
+
+beforeAll(() => loadAhead(async () => {}))
 
 const mockSteps: string[] = []
 let mockPath = '/'

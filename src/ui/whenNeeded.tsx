@@ -158,7 +158,7 @@ export function whenNeeded<Module extends object, Name extends keyof Module & st
   name: Name,
 ): Module[Name] {
   const part = createPart(async () => (await load())[name] as ComponentType<object>)
-  const WhenNeeded = (props: object) =>
+  const WhenNeeded = (props: SheetProps) =>
     'visible' in props || 'open' in props ? (
       <SheetPart {...props} part={part} />
     ) : (
