@@ -19,6 +19,20 @@ const textsFollowTheLanguage = () => ({
   },
 })
 
+/** Jest's own `import()` needs a flag of Node's, so a test reads what is loaded later as all else. */
+const importByRequire = ({template}) => {
+  const read = template.expression('Promise.resolve().then(() => require(PATH))')
+  return {
+    visitor: {
+      ImportExpression: path => void path.replaceWith(read({PATH: path.node.source})),
+      CallExpression(path) {
+        if (path.node.callee.type === 'Import')
+          path.replaceWith(read({PATH: path.node.arguments[0]}))
+      },
+    },
+  }
+}
+
 module.exports = api => {
   const isBrowser = api.caller(caller => caller?.platform === 'web')
   return {
@@ -26,6 +40,7 @@ module.exports = api => {
     presets: [['babel-preset-expo', {worklets: false}]],
     plugins: [
       textsFollowTheLanguage,
+      ...(api.env('test') ? [importByRequire] : []),
       ['react-native-worklets/plugin', {omitNativeOnlyData: isBrowser}],
     ],
   }
