@@ -3,7 +3,12 @@ import {createInProcessNetwork} from '../service/inProcess'
 import type {Service} from '../service/types'
 import type {SessionPlatform} from '@/auth/session/core'
 import {createSession} from '@/auth/session/session'
-import type {AppStateValue, AuthBrowserResult, BiometricResult} from '@/platform/types'
+import type {
+  AppStateValue,
+  AuthBrowserResult,
+  BiometricResult,
+  KeyValueStore,
+} from '@/platform/types'
 import {createVirtualClock, settle} from './virtualClock'
 
 export const API_URL = 'http://service.test'
@@ -49,6 +54,60 @@ export function createMemoryStore() {
   }
 }
 
+/** What an app was waiting for when it was killed. */
+const NEVER = new Promise<never>(() => {})
+
+/**
+ * One run of the app. Every read, write and request is a step, and the run can be made to end at any
+ * of them, before it is carried out or after.
+ */
+function createRun() {
+  let isOver = false
+  let stepsLeft = Infinity
+  let carriesOutLast = false
+  let end = () => {}
+  const over = new Promise<void>(resolve => (end = resolve))
+
+  const kill = () => {
+    isOver = true
+    end()
+  }
+  async function step<Result>(work: () => Promise<Result>): Promise<Result> {
+    if (isOver) return NEVER
+    stepsLeft -= 1
+    if (stepsLeft <= 0) {
+      kill()
+      if (carriesOutLast) await work().catch(() => undefined)
+      return NEVER
+    }
+    try {
+      const result = await work()
+      return isOver ? NEVER : result
+    } catch (error) {
+      return isOver ? NEVER : Promise.reject(error as Error)
+    }
+  }
+  const stepwise = (store: KeyValueStore): KeyValueStore => ({
+    getItem: key => step(() => store.getItem(key)),
+    setItem: (key, value) => step(() => store.setItem(key, value)),
+    removeItem: key => step(() => store.removeItem(key)),
+  })
+
+  return {
+    over,
+    isOver: () => isOver,
+    kill,
+    killAt(count: number, isCarriedOut: boolean) {
+      stepsLeft = count
+      carriesOutLast = isCarriedOut
+    },
+    step,
+    stepwise,
+  }
+}
+
+type Run = ReturnType<typeof createRun>
+
 export function createSessionDevice(service: Service, changes: Partial<SessionPlatform> = {}) {
   const clock = createDeviceClock()
   const network = createInProcessNetwork(service, clock)
@@ -65,6 +124,8 @@ export function createSessionDevice(service: Service, changes: Partial<SessionPl
     plain,
     warnings,
     routes: [] as string[],
+    /** The tabs that asked to be started anew. */
+    restarts: [] as unknown[],
     language: 'en',
     timeZone: 'Europe/Madrid',
     launchUrl: null as string | null,
@@ -111,6 +172,8 @@ export function createSessionDevice(service: Service, changes: Partial<SessionPl
       openUrl: async () => {},
       openAppSettings: async () => {},
     },
+    // Replaced for each run.
+    tabs: {takeTurn: (_name, work) => work(), restart() {}},
     appState: {
       get: () => 'active',
       subscribe(listener) {
@@ -127,19 +190,47 @@ export function createSessionDevice(service: Service, changes: Partial<SessionPl
     ...changes,
   }
 
-  let running: {session: ReturnType<typeof createSession>; stop: () => void} | undefined
+  let running: {session: ReturnType<typeof createSession>; run: Run; stop: () => void} | undefined
+  const turns = new Map<string, Promise<unknown>>()
 
-  /** Starts the app on this device, afresh if it runs already: what is in the stores is all it knows. */
-  async function start(path = '/') {
-    running?.stop()
-    const session = createSession(platform)
-    running = {session, stop: session.start()}
+  /** Opens the app beside what runs already, as another tab of a browser. */
+  async function openTab(path = '/', beforeStart = (_run: Run) => {}) {
+    const run = createRun()
+    beforeStart(run)
+    const session = createSession({
+      ...platform,
+      secureStore: run.stepwise(secure),
+      keyValueStore: run.stepwise(plain),
+      request: (input, init) => run.step(() => platform.request(input, init)),
+      tabs: {
+        async takeTurn(name, work) {
+          const before = turns.get(name) ?? Promise.resolve()
+          // A tab that is closed lets go of its turn.
+          const turn = before.then(() => Promise.race([work(), run.over]))
+          turns.set(
+            name,
+            turn.catch(() => undefined),
+          )
+          const result = await turn
+          return run.isOver() ? NEVER : (result as Awaited<ReturnType<typeof work>>)
+        },
+        restart: () => device.restarts.push(session),
+      },
+    })
+    running = {session, run, stop: session.start()}
     session.setPath(path)
     await settle()
     return session
   }
 
-  return Object.assign(device, {platform, start})
+  /** Starts the app on this device, afresh if it runs already: what is in the stores is all it knows. */
+  async function start(path = '/', beforeStart = (_run: Run) => {}) {
+    running?.stop()
+    running?.run.kill()
+    return openTab(path, beforeStart)
+  }
+
+  return Object.assign(device, {platform, start, openTab, lastRun: () => running!.run})
 }
 
 export type SessionDevice = ReturnType<typeof createSessionDevice>

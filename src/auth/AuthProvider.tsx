@@ -8,6 +8,7 @@ import {deviceCrypto} from '@/platform/crypto'
 import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
 import {secureStore} from '@/platform/secureStore'
+import {tabs} from '@/platform/tabs'
 import {normalizeApiUrl} from './api/errors'
 import {getConfiguredApiUrl} from './api/origin'
 import {providerBrowser} from './api/providerBrowser'
@@ -40,6 +41,7 @@ function getAppSession(endPushNotifications: EndPushNotifications): Session {
     authBrowser: providerBrowser,
     links,
     appState,
+    tabs,
     request: (input, init) => fetch(input, init),
     navigation: router,
     getLanguage: getApiLocale,

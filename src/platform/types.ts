@@ -167,3 +167,11 @@ export interface SystemBarsProps {
 
 /** Tells a browser, and with it a screen reader, in which language the texts are. */
 export type SetPageLanguage = (language: string) => void
+
+/** A browser can show the app in several tabs, which share what is stored. A phone runs it once. */
+export interface Tabs {
+  /** Runs `work` once no other tab runs any under the same name. */
+  takeTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result>
+  /** Starts this tab anew, with what is stored now. */
+  restart(): void
+}

@@ -1,6 +1,5 @@
 import type {RequestFunction} from '../api/request'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
-import {OFFLINE_ACCOUNT_KEY, accountCredentialBinding} from '../pin/pinRecord'
 import type {ApiFetch, AuthSession, UserProfile} from '../types'
 import type {
   AppStateSource,
@@ -11,6 +10,7 @@ import type {
   KeyValueStore,
   Links,
   SecureStore,
+  Tabs,
 } from '@/platform/types'
 import {INITIAL_LOCK_STATE, type LockState} from './lockState'
 import {EMPTY_SESSION, replaceAuthSession} from './record'
@@ -29,6 +29,7 @@ export interface SessionPlatform {
   authBrowser: AuthBrowser
   links: Links
   appState: AppStateSource
+  tabs: Tabs
   /** Makes the request as it is; the session's guard stands in front of it. */
   request: RequestFunction
   navigation: {push(path: string): void; replace(path: string): void}
@@ -145,14 +146,6 @@ export function createSessionCore(platform: SessionPlatform) {
     controller.abort()
   }
 
-  /** The stored account is readable only beside the credentials that it was loaded with. */
-  async function writeOfflineAccount({accessToken, deviceSessionToken, user}: AuthSession) {
-    const binding = accountCredentialBinding(accessToken, deviceSessionToken)
-    if (user?.id && binding)
-      await platform.keyValueStore.setItem(OFFLINE_ACCOUNT_KEY, JSON.stringify({user, binding}))
-    else await platform.keyValueStore.removeItem(OFFLINE_ACCOUNT_KEY)
-  }
-
   /** The one step through which a new session becomes live. */
   function commitAuthSession(values: {
     accessToken: string | null
@@ -164,7 +157,9 @@ export function createSessionCore(platform: SessionPlatform) {
     const hasOtherUser = Boolean(live.user?.id) && live.user?.id !== next.user?.id
     set({session: next})
     if (live.accessToken && (!next.accessToken || hasOtherUser)) abort('session')
-    storage.enqueueStorageWrite(() => writeOfflineAccount(next)).catch(() => undefined)
+    storage
+      .enqueueStorageWrite(() => storage.offlineAccount.write(next.user, next))
+      .catch(() => undefined)
     return next
   }
 

@@ -1,6 +1,25 @@
-import type {AuthSession} from '../types'
+import {isRecord} from '../api/errors'
+import type {AuthSession, UserProfile} from '../types'
 
-type SessionValues = Omit<AuthSession, 'version'>
+export type Tokens = Pick<AuthSession, 'accessToken' | 'deviceSessionToken'>
+export type SessionValues = Omit<AuthSession, 'version'>
+
+/** A network's own sign-in page answers with 200 too, so a profile needs at least an id. */
+export const readUserProfile = (value: unknown): UserProfile | null =>
+  isRecord(value) && typeof value.id === 'string' && value.id !== ''
+    ? (value as unknown as UserProfile)
+    : null
+
+/** Both tokens of a stored renewal, or null when there is none. */
+export function readTokens(text: string | null): Tokens | null {
+  try {
+    const tokens = JSON.parse(text ?? '') as Partial<Tokens> | null
+    const {accessToken, deviceSessionToken} = tokens ?? {}
+    return accessToken && deviceSessionToken ? {accessToken, deviceSessionToken} : null
+  } catch {
+    return null
+  }
+}
 
 export const EMPTY_SESSION: AuthSession = {
   accessToken: null,
@@ -22,7 +41,8 @@ export function replaceAuthSession(live: AuthSession, next: SessionValues): Auth
 export const isCurrentAuthSession = (a: AuthSession, b: AuthSession): boolean =>
   a.version === b.version
 
-export const userIdOf = (session: AuthSession): string | null => session.user?.id ?? null
+export const userIdOf = (session: Pick<AuthSession, 'user'>): string | null =>
+  session.user?.id ?? null
 
 /**
  * A token renewed in the meantime leaves it the same session. A sign-out or another account doesn't,

@@ -8,13 +8,21 @@ import {
   canApplyTrustedDeviceRefresh,
   isCurrentAuthSession,
   isTerminalSessionRefreshStatus,
+  readUserProfile,
   shouldRefreshAccessToken,
+  userIdOf,
 } from './record'
-import {type CallService, REQUEST_LIMIT_MS, messageOf, readUserProfile} from './service'
+import {type CallService, REQUEST_LIMIT_MS, messageOf} from './service'
 import type {SignIn} from './signIn'
 
 /** A socket that connects with a token about to end would soon be thrown out again. */
 const REALTIME_MARGIN_MS = 90_000
+
+interface RunningRefresh {
+  /** After a sign-in the refresh of the session before is of no use to this one. */
+  deviceSessionToken: string | null
+  outcome: Promise<boolean>
+}
 
 /** Keeps the session alive: one refresh at a time, and the user's record. */
 export function createRefresh(
@@ -26,16 +34,23 @@ export function createRefresh(
     ending,
   }: {callService: CallService; apiFetch: ApiFetch; signIn: SignIn; ending: Ending},
 ) {
-  const {platform} = core
-  let inFlightRefresh: {deviceSessionToken: string; outcome: Promise<boolean>} | null = null
+  const {platform, storage} = core
+  let inFlightRefresh: RunningRefresh | null = null
 
   function refreshSession(): Promise<boolean> {
     if (isClosed(core.state())) return Promise.resolve(false)
     const {deviceSessionToken} = core.session()
     if (!deviceSessionToken) return refreshUser()
-    // After a sign-in the refresh of the session before is of no use to this one.
     if (inFlightRefresh?.deviceSessionToken === deviceSessionToken) return inFlightRefresh.outcome
-    const running = {deviceSessionToken, outcome: runRefresh()}
+    const running: RunningRefresh = {
+      deviceSessionToken,
+      outcome: platform.tabs.takeTurn('tandeo-session-refresh', async () => {
+        const session = await followStoredSession()
+        if (!session) return false
+        running.deviceSessionToken = session.deviceSessionToken
+        return runRefresh(session)
+      }),
+    }
     inFlightRefresh = running
     const forget = () => {
       if (inFlightRefresh === running) inFlightRefresh = null
@@ -44,8 +59,24 @@ export function createRefresh(
     return running.outcome
   }
 
-  async function runRefresh(): Promise<boolean> {
-    const snapshot = core.session()
+  /**
+   * Another tab of the browser may have renewed the tokens, and those in this one's memory are then of
+   * no use any more. Where somebody else has signed in meanwhile, this tab starts anew.
+   */
+  async function followStoredSession(): Promise<AuthSession | null> {
+    const before = core.session()
+    const stored = await storage.enqueueStorageWrite(storage.getSession).catch(() => null)
+    const live = core.session()
+    if (live.deviceSessionToken !== before.deviceSessionToken) return null
+    if (!stored?.deviceSessionToken || stored.deviceSessionToken === live.deviceSessionToken)
+      return live
+    if (userIdOf(stored) === userIdOf(live))
+      return core.commitAuthSession({...stored, user: live.user})
+    platform.tabs.restart()
+    return null
+  }
+
+  async function runRefresh(snapshot: AuthSession): Promise<boolean> {
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     const {signal, dispose} = combineAbortSignals([limit.signal, core.refreshSignal()])
     let response: Response | undefined

@@ -1,8 +1,8 @@
 import {ApiError, getServiceMessage, isRecord} from '../api/errors'
 import type {RequestFunction} from '../api/request'
-import type {AuthSession, UserProfile} from '../types'
+import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
-import {getBearerAuthorization} from './record'
+import {getBearerAuthorization, readUserProfile} from './record'
 
 /** How long the session waits for a reply that somebody is waiting for. */
 export const REQUEST_LIMIT_MS = 10_000
@@ -39,12 +39,6 @@ export const createCallService =
       body: body && JSON.stringify(body),
     })
   }
-
-/** A network's own sign-in page answers with 200 too, so a profile needs at least an id. */
-export const readUserProfile = (value: unknown): UserProfile | null =>
-  isRecord(value) && typeof value.id === 'string' && value.id !== ''
-    ? (value as unknown as UserProfile)
-    : null
 
 const readToken = (value: unknown) => (typeof value === 'string' && value.trim()) || null
 

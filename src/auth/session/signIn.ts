@@ -4,8 +4,8 @@ import type {AuthContextValue, AuthSession, UserProfile} from '../types'
 import {type SessionCore, hasToken, isBootstrapping} from './core'
 import type {Ending} from './ending'
 import {LOCK_OFF, lockAfterFreshSignIn} from './lockState'
-import {canApplyTrustedDeviceRefresh, isCurrentAuthSession} from './record'
-import {type CallService, REQUEST_LIMIT_MS, readSessionReply, readUserProfile} from './service'
+import {canApplyTrustedDeviceRefresh, isCurrentAuthSession, readUserProfile} from './record'
+import {type CallService, REQUEST_LIMIT_MS, readSessionReply} from './service'
 import {KEYS} from './storage'
 
 /** The form waits for the reply: a silent service must not keep its buttons shut for good. */
@@ -78,9 +78,10 @@ export function createSignIn(
     const pending = core.commitAuthSession({...tokens, user: null})
     core.set({sessionCheckDone: false, isUserLoading: true, lastAuthError: null})
     try {
-      await storage.enqueueStorageWrite(() =>
-        storage.persistBearerSessionPair(tokens.accessToken, tokens.deviceSessionToken, true),
-      )
+      await storage.enqueueStorageWrite(async () => {
+        await storage.keepFingerprint(core.state().fingerprint)
+        await storage.persistBearerSessionPair(tokens.accessToken, tokens.deviceSessionToken, true)
+      })
     } catch (error) {
       if (isCurrentAuthSession(pending, core.session())) await ending.operations.clearAccessToken()
       throw error

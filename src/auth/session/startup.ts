@@ -1,28 +1,12 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {normalizeApiUrl} from '../api/errors'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
-import {OFFLINE_ACCOUNT_KEY, accountCredentialBinding} from '../pin/pinRecord'
-import type {UserProfile} from '../types'
+import {OFFLINE_ACCOUNT_KEY} from '../pin/pinRecord'
 import {type SessionCore, hasToken} from './core'
+import {readOfflineAccount} from './offlineAccount'
 import type {Refresh} from './refresh'
-import {inBackground, messageOf, readUserProfile} from './service'
+import {inBackground, messageOf} from './service'
 import {KEYS} from './storage'
-
-/** The stored account, if it was stored beside these very credentials. */
-function readOfflineAccount(
-  text: string | null,
-  accessToken: string | null,
-  deviceSessionToken: string | null,
-): UserProfile | null {
-  if (!text) return null
-  try {
-    const account = JSON.parse(text) as {user?: unknown; binding?: unknown} | null
-    const binding = accountCredentialBinding(accessToken, deviceSessionToken)
-    return binding !== null && account?.binding === binding ? readUserProfile(account.user) : null
-  } catch {
-    return null
-  }
-}
 
 export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) {
   const {platform, storage} = core
@@ -84,15 +68,17 @@ export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) 
       localPin,
       offlineAccount,
       isSignedOut,
-      isUntrusted: isSignedOut || Boolean(sessionWritePending),
+      isWritePending: Boolean(sessionWritePending),
     }
   }
 
+  type Device = Awaited<ReturnType<typeof readDevice>>
+
   /**
-   * A sign-out or a token write that was cut off has left its marker: whatever credentials are still
-   * here are thrown away. The sign-out markers stay until somebody signs in again.
+   * A sign-out or a sign-in that was cut off has left its marker: whatever credentials are still here
+   * are thrown away. The sign-out markers stay until somebody signs in again.
    */
-  async function wipeUntrusted(device: Awaited<ReturnType<typeof readDevice>>) {
+  async function wipeUntrusted(device: Device): Promise<Device> {
     await storage.removeCredentials()
     await keyValueStore.removeItem(KEYS.sessionWritePending)
     return {
@@ -107,6 +93,16 @@ export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) 
       pinServerEnabled: false,
       localPin: null,
     }
+  }
+
+  async function readTrusted(): Promise<Device> {
+    const device = await readDevice()
+    if (device.isSignedOut) return wipeUntrusted(device)
+    if (!device.isWritePending) return device
+    const renewed = await storage.getRenewedTokens()
+    if (!renewed) return wipeUntrusted(device)
+    await storage.finishRenewal(renewed)
+    return readDevice()
   }
 
   async function readOrMakeFingerprint(stored: string | null) {
@@ -138,9 +134,7 @@ export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) 
   async function hydrate(isWanted: () => boolean): Promise<void> {
     let fingerprint: string | null = null
     try {
-      const stored = await readDevice()
-      fingerprint = stored.fingerprint
-      const device = stored.isUntrusted ? await wipeUntrusted(stored) : stored
+      const device = await storage.enqueueStorageWrite(readTrusted)
       fingerprint = await readOrMakeFingerprint(device.fingerprint)
       if (!isWanted()) return
 
@@ -160,7 +154,7 @@ export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) 
 
       const user = device.isSignedOut
         ? null
-        : readOfflineAccount(device.offlineAccount, accessToken, deviceSessionToken)
+        : readOfflineAccount(device.offlineAccount, {accessToken, deviceSessionToken})
       core.commitAuthSession({accessToken, deviceSessionToken, user})
       core.set({
         authOrigin: device.authOrigin

@@ -1,10 +1,14 @@
-import type {Clock, DeviceCrypto, KeyValueStore, SecureStore} from '@/platform/types'
+import type {Clock, DeviceCrypto, KeyValueStore, SecureStore, Tabs} from '@/platform/types'
 import {createPinStorage} from '../pin/pinRecord'
+import {createOfflineAccount} from './offlineAccount'
+import {type SessionValues, type Tokens, readTokens} from './record'
 
 export const KEYS = {
   accessToken: 'tandeo.mobile.access_token.v2',
   oldAccessToken: 'tandeo.mobile.access_token',
   deviceSessionToken: 'tandeo.mobile.device_session_token',
+  /** Both tokens of a renewal, until each stands in its own place. */
+  renewedTokens: 'tandeo.mobile.auth.renewed_tokens',
   fingerprint: 'tandeo.mobile.fingerprint',
   authOrigin: 'tandeo.mobile.auth_origin',
   /** Markers: only their presence counts. While one is there, no start trusts what it finds. */
@@ -39,14 +43,16 @@ export function createSessionStorage(platform: {
   keyValueStore: KeyValueStore
   crypto: DeviceCrypto
   clock: Clock
+  tabs: Tabs
 }) {
-  const {secureStore, keyValueStore, crypto, clock} = platform
+  const {secureStore, keyValueStore, crypto, clock, tabs} = platform
   const pin = createPinStorage(secureStore, crypto, clock)
+  const offlineAccount = createOfflineAccount(keyValueStore)
   let writes: Promise<unknown> = Promise.resolve()
 
   /** Runs the task after every earlier one, whether those succeeded or failed. */
   function enqueueStorageWrite<Result>(task: () => Promise<Result>): Promise<Result> {
-    const result = writes.then(task)
+    const result = writes.then(() => tabs.takeTurn('tandeo-session-storage', task))
     writes = result.catch(() => undefined)
     return result
   }
@@ -56,9 +62,12 @@ export function createSessionStorage(platform: {
   async function getSecret(key: string): Promise<string | null> {
     try {
       return await secureStore.getItem(key)
-    } catch {
+    } catch (error) {
       const mayBePlain = key === KEYS.fingerprint || key === KEYS.legacyPin
-      return mayBePlain ? keyValueStore.getItem(key) : null
+      const plain = mayBePlain ? await keyValueStore.getItem(key) : null
+      // A new one in place of one that can't be read just now would end the session with the service.
+      if (!plain && key === KEYS.fingerprint) throw error
+      return plain
     }
   }
 
@@ -88,12 +97,7 @@ export function createSessionStorage(platform: {
   }
 
   async function getAccessTokenSecret(): Promise<string | null> {
-    let stored: string | null
-    try {
-      stored = await secureStore.getItem(KEYS.accessToken)
-    } catch {
-      return null
-    }
+    const stored = await secureStore.getItem(KEYS.accessToken)
     if (stored) return stored
     const plain =
       (await keyValueStore.getItem(KEYS.accessToken)) ||
@@ -108,9 +112,11 @@ export function createSessionStorage(platform: {
   }
 
   const deleteAccessTokenSecret = () =>
-    settleAll([deleteSecret(KEYS.accessToken), deleteSecret(KEYS.oldAccessToken)])
+    settleAll(
+      [KEYS.accessToken, KEYS.oldAccessToken, KEYS.renewedTokens].map(key => deleteSecret(key)),
+    )
 
-  const getDeviceSessionTokenSecret = () => getSecret(KEYS.deviceSessionToken)
+  const getDeviceSessionTokenSecret = () => secureStore.getItem(KEYS.deviceSessionToken)
   const setDeviceSessionTokenSecret = (token: string) => setSecret(KEYS.deviceSessionToken, token)
   const deleteDeviceSessionTokenSecret = () => deleteSecret(KEYS.deviceSessionToken)
 
@@ -122,20 +128,53 @@ export function createSessionStorage(platform: {
     await keyValueStore.removeItem(KEYS.sessionInvalidated)
   }
 
+  async function setTokens({accessToken, deviceSessionToken}: Tokens): Promise<void> {
+    if (accessToken) await setAccessTokenSecret(accessToken)
+    if (deviceSessionToken) await setDeviceSessionTokenSecret(deviceSessionToken)
+    else await deleteDeviceSessionTokenSecret()
+  }
+
+  const getStoredTokens = async (): Promise<Tokens> => ({
+    accessToken: await secureStore.getItem(KEYS.accessToken),
+    deviceSessionToken: await getDeviceSessionTokenSecret(),
+  })
+
+  async function getSession(): Promise<SessionValues> {
+    const tokens = await getStoredTokens()
+    return {...tokens, user: await offlineAccount.read(tokens)}
+  }
+
+  /** A device whose storage failed at the start signs in with one that stands nowhere yet. */
+  async function keepFingerprint(fingerprint: string): Promise<void> {
+    const stored = await getSecret(KEYS.fingerprint).catch(() => null)
+    if (stored !== fingerprint) await setSecret(KEYS.fingerprint, fingerprint)
+  }
+
+  /** Puts each token of a renewal in its place; when that is cut off, the next start does it again. */
+  async function finishRenewal(tokens: Tokens): Promise<void> {
+    await offlineAccount.move(await getStoredTokens(), tokens)
+    await setTokens(tokens)
+    await keyValueStore.removeItem(KEYS.sessionWritePending)
+    await secureStore.removeItem(KEYS.renewedTokens).catch(() => undefined)
+  }
+
   /**
    * The marker stands while the pair is being written: one that is found at a start means a write
-   * that was cut off, and a pair that can't be trusted.
+   * that was cut off. A renewal stands whole in a record of its own by then, so the start finishes it;
+   * a sign-in begins anew.
    */
   async function persistBearerSessionPair(
     accessToken: string,
     deviceSessionToken: string | null,
     isFreshLogin: boolean,
   ): Promise<void> {
+    const tokens = {accessToken, deviceSessionToken}
+    if (isFreshLogin) await secureStore.removeItem(KEYS.renewedTokens)
+    else await secureStore.setItem(KEYS.renewedTokens, JSON.stringify(tokens))
     await writeMarker(KEYS.sessionWritePending)
-    await setAccessTokenSecret(accessToken)
-    if (deviceSessionToken) await setDeviceSessionTokenSecret(deviceSessionToken)
-    else await deleteDeviceSessionTokenSecret()
-    if (isFreshLogin) await removeSignOutMarkers()
+    if (!isFreshLogin) return finishRenewal(tokens)
+    await setTokens(tokens)
+    await removeSignOutMarkers()
     await keyValueStore.removeItem(KEYS.sessionWritePending)
   }
 
@@ -167,6 +206,11 @@ export function createSessionStorage(platform: {
     setDeviceSessionTokenSecret,
     deleteDeviceSessionTokenSecret,
     persistBearerSessionPair,
+    finishRenewal,
+    getRenewedTokens: async () => readTokens(await secureStore.getItem(KEYS.renewedTokens)),
+    offlineAccount,
+    getSession,
+    keepFingerprint,
     createFingerprint: () => crypto.randomUUID(),
     writeMarker,
     removeSignOutMarkers,
