@@ -123,11 +123,14 @@ export function createStoreWorld(options: TestServiceOptions = {}) {
       async start(change: Partial<StoreDependencies> = {}, mount?: (store: DataStore) => void) {
         const own = {}
         life = own
-        const write: KeyValueStore['setItem'] = (key, value) =>
-          own === life ? storage.setItem(key, value) : NEVER
+        const unlessKilled = (write: () => Promise<void>) => (own === life ? write() : NEVER)
         store = createDataStore({
           ...dependencies,
-          storage: {...storage, setItem: write},
+          storage: {
+            ...storage,
+            setItem: (key, value) => unlessKilled(() => storage.setItem(key, value)),
+            removeItem: key => unlessKilled(() => storage.removeItem(key)),
+          },
           ...change,
         })
         mount?.(store)

@@ -2,8 +2,9 @@
 import type {TestDevice} from '../../service/testing'
 import {findRecord} from '@/data/context'
 import type {DataStore} from '@/data/store/createDataStore'
-import {getAccountCacheKey, type PersistedStoreState} from '@/data/cache/persist'
-import type {RecordKind, Task} from '@/data/types'
+import {getChangesKey, readStoredAccount} from '@/data/cache/accountDocument'
+import {getAccountCacheKey} from '@/data/cache/persist'
+import type {OutboxItem, RecordKind, Task} from '@/data/types'
 import type {createStoreWorld} from '../dataStore'
 import {type Fault, randomFor} from './faults'
 import {type Ledger, nameOf, type Values} from './ledger'
@@ -30,6 +31,8 @@ export const flatten = (tasks: readonly Task[], parentId: string | null = null):
   tasks.flatMap(task => [{...task, parentId}, ...flatten(task.subtasks ?? [], task.id)])
 
 const LONGEST_WRITE_MS = 40
+/** In most runs the account counts as a large one from its first record on. */
+const SMALL_DOCUMENT = 500
 
 export function createDevice(name: string, surroundings: DeviceSurroundings) {
   const {world, account, ledger, observer, seed, log} = surroundings
@@ -52,14 +55,17 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
   let killed = 0
   const checked = new WeakSet<object>()
 
-  app.storage.setItem = async (key, value) => {
+  /** Reaches the disk a little later, or never if the app is killed before. */
+  async function whenWritten(write: () => void) {
     const life = killed
     await new Promise<void>(resolve =>
       clock.setTimeout(resolve, Math.ceil(random() * LONGEST_WRITE_MS)),
     )
-    if (life !== killed) return new Promise(() => {})
-    app.storage.values.set(key, value)
+    if (life !== killed) return new Promise<void>(() => {})
+    write()
   }
+  app.storage.setItem = (key, value) => whenWritten(() => app.storage.values.set(key, value))
+  app.storage.removeItem = key => whenWritten(() => app.storage.values.delete(key))
 
   function checkList(kind: RecordKind, records: readonly Values[]) {
     if (checked.has(records)) return
@@ -104,13 +110,16 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
 
     async start() {
       device.isRunning = true
-      const text = app.storage.values.get(getAccountCacheKey(account.userId))
+      const key = getAccountCacheKey(account.userId)
+      const text = app.storage.values.get(key)
+      const changes = app.storage.values.get(getChangesKey(key))
       await app.start({
         // Whatever the app asks, the last button says yes.
+        smallDocument: seed % 4 === 0 ? undefined : SMALL_DOCUMENT,
         showAlert: (_title, _message, buttons) => buttons?.at(-1)?.onPress?.(),
       })
       surroundings.plant?.(app.store)
-      const kept = text ? (JSON.parse(text) as PersistedStoreState).outbox : []
+      const kept = text ? (readStoredAccount(text, changes).outbox as OutboxItem[]) : []
       const now = new Set(app.outbox.map(({id}) => id))
       for (const item of kept) {
         const isCovered = kept.some(

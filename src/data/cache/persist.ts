@@ -1,9 +1,9 @@
-import type {KeyValueStore} from '@/platform/types'
 import {isObject} from '../model/changes'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
 import {buildLocalTodayOverview} from '../model/overview'
 import {COLLECTIONS} from '../model/records'
+import {randomCharacters} from '../model/syncState'
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {releaseObsoleteOutboxConflicts} from '../outbox/queue'
@@ -15,6 +15,7 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, Note, OutboxItem, Task, Workspace} from '../types'
+import {createAccountDocument, type StoredAccount} from './accountDocument'
 import {migratePersistedUuidEntities} from './migrate'
 
 const KEY_PREFIX = 'tandeo.mobile.local_first.v1'
@@ -24,18 +25,19 @@ export const getAccountCacheKey = (userId: string | null) => `${KEY_PREFIX}:${us
 export const getUnreadableCacheKey = (userId: string | null) =>
   `${getAccountCacheKey(userId)}:unreadable`
 
-const PERSISTED = [
+const LISTS = [
   'tasks',
   'notes',
   'events',
   'workspaces',
   'outbox',
-  'cursor',
-  'localSeriesTombstones',
 ] as const satisfies readonly (keyof StoreState)[]
 
 /** What an account keeps on the device between two starts of the app. */
-export type PersistedStoreState = Pick<StoreState, (typeof PERSISTED)[number]>
+export type PersistedStoreState = Pick<
+  StoreState,
+  (typeof LISTS)[number] | 'cursor' | 'localSeriesTombstones'
+>
 
 export interface AccountCache {
   /** Resolves when everything that the store holds now is on the device, or couldn't be written. */
@@ -78,19 +80,48 @@ const isOutboxItem = (value: unknown): value is OutboxItem =>
   typeof value.attempts === 'number'
 
 export function createAccountCache(core: StoreCore): AccountCache {
-  const storage: KeyValueStore = core.deps.storage
   const key = getAccountCacheKey(core.userId)
   const chain = createWriteChain()
-  /** The document that the store's state belongs to; null while there is none. */
-  let loadedKey: string | null = null
-  /** Raw text that has to be set aside before the first write replaces it. */
-  let unreadable: string | null = null
-  /** The store's revision that the document holds. */
+  /** The store holds what the device has, so the device may take what the store holds. */
+  let isLoaded = false
+  /** The store's revision that is on the device. */
   let written = -1
 
-  function apply(text: string) {
-    const stored = JSON.parse(text) as unknown
-    if (!isObject(stored)) throw new Error('The account cache is not a record')
+  const canWrite = () => isLoaded && core.get().isHydrated && core.session().isAuthenticated
+
+  /** A record whose delete can be undone stands in no list, yet it is there should the app end now. */
+  function withPendingDelete(state: StoreState): StoreState {
+    const {kind, record} = state.pendingDelete ?? {}
+    if (!kind || !record) return state
+    const list = COLLECTIONS[kind]
+    return {...state, [list]: [...state[list], core.ids.resolveIn(record)]}
+  }
+
+  function read(): StoredAccount | null {
+    if (!canWrite()) return null
+    const state = withPendingDelete(core.get())
+    const {localSeriesTombstones} = state
+    // What is being deleted or held back stands in no list. Should the app end before that is
+    // settled, only a device without a position is sent everything again.
+    const isIncomplete = state.pendingDelete || core.modules.snapshots.isHoldingBack()
+    return {
+      lists: Object.fromEntries(LISTS.map(name => [name, state[name]])),
+      rest: {cursor: isIncomplete ? null : state.cursor, localSeriesTombstones},
+    }
+  }
+
+  const document = createAccountDocument({
+    storage: core.deps.storage,
+    key,
+    unreadableKey: getUnreadableCacheKey(core.userId),
+    read,
+    createStamp: () => randomCharacters(12, core.deps.random),
+    later: core.later,
+    inTurn: chain.add,
+    small: core.deps.smallDocument,
+  })
+
+  function apply(stored: Record<string, unknown>) {
     const now = core.nowIso()
     const tombstones = normalizeLocalSeriesTombstones(stored.localSeriesTombstones)
     const queued = recordsIn(stored.outbox).filter(isOutboxItem)
@@ -144,63 +175,30 @@ export function createAccountCache(core: StoreCore): AccountCache {
   async function load() {
     core.advanceGeneration()
     const isCurrent = core.guard()
-    loadedKey = null
+    isLoaded = false
     core.resetState()
-    let text: string | null
+    let stored: Record<string, unknown> | null = null
+    let isUnderstood = false
     try {
-      text = await storage.getItem(key)
+      stored = await document.load()
+      if (!isCurrent()) return
+      if (stored) apply(stored)
+      isUnderstood = stored !== null
     } catch {
+      if (!isCurrent()) return
       // What can't be read now may be readable at the next start, so nothing is written over it.
-      if (isCurrent()) core.update({isHydrated: true})
-      return
+      if (!document.distrust()) return core.update({isHydrated: true})
     }
-    if (!isCurrent()) return
-    let isLoaded = false
-    if (text !== null) {
-      try {
-        apply(text)
-        isLoaded = true
-      } catch {
-        unreadable = text
-      }
-    }
-    loadedKey = key
-    core.update({isHydrated: true, ...(isLoaded && {isLoading: false})})
-  }
-
-  async function setAside() {
-    if (unreadable === null) return
-    await storage.setItem(getUnreadableCacheKey(core.userId), unreadable)
-    unreadable = null
-  }
-
-  const canWrite = () =>
-    core.get().isHydrated && core.session().isAuthenticated && loadedKey === key
-
-  /** A record whose delete can be undone stands in no list, yet it is there should the app end now. */
-  function withPendingDelete(state: StoreState): StoreState {
-    const {kind, record} = state.pendingDelete ?? {}
-    if (!kind || !record) return state
-    const list = COLLECTIONS[kind]
-    return {...state, [list]: [...state[list], core.ids.resolveIn(record)]}
+    isLoaded = true
+    core.update({isHydrated: true, ...(isUnderstood && {isLoading: false})})
   }
 
   function save(): Promise<void> {
     if (!canWrite()) return Promise.resolve()
     return chain.write(async () => {
       const revision = core.revision()
-      if (loadedKey !== key || written === revision) return
-      await setAside()
-      const state = withPendingDelete(core.get())
-      const document: PersistedStoreState = {
-        ...(Object.fromEntries(
-          PERSISTED.map(name => [name, state[name]]),
-        ) as unknown as PersistedStoreState),
-        // What is being deleted or held back stands in no list. Should the app end before that is
-        // settled, only a device without a position is sent everything again.
-        cursor: state.pendingDelete || core.modules.snapshots.isHoldingBack() ? null : state.cursor,
-      }
-      await storage.setItem(key, JSON.stringify(document))
+      if (!canWrite() || written === revision) return
+      await document.write()
       written = revision
     })
   }
@@ -213,6 +211,13 @@ export function createAccountCache(core: StoreCore): AccountCache {
     () => [],
     () => void load(),
   )
+  core.watch(
+    () => [],
+    () =>
+      core.deps.appState.subscribe(state => {
+        if (state === 'background') void document.catchUp()
+      }),
+  )
   // The last change may be younger than the last write.
   core.onStop(() => void save())
 
@@ -220,18 +225,16 @@ export function createAccountCache(core: StoreCore): AccountCache {
     whenSaved: save,
     async resetAccountData() {
       core.advanceGeneration()
-      loadedKey = null
-      unreadable = null
+      isLoaded = false
       core.resetState()
       await chain.add(async () => {
-        await storage.removeItem(getUnreadableCacheKey(core.userId))
-        await storage.removeItem(key)
+        await document.remove()
         written = -1
       })
     },
     resumeAccountDataSync() {
       core.advanceGeneration()
-      loadedKey = key
+      isLoaded = true
       core.update({isHydrated: true})
     },
   }

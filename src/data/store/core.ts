@@ -94,6 +94,8 @@ export interface StoreDependencies {
   appState: AppStateSource
   showAlert: ShowAlert
   capture: (event: string, properties?: AnalyticsProperties) => void
+  /** Up to how many characters the account is written whole at every edit. */
+  smallDocument?: number
 }
 
 export interface StoreState extends DataValues {

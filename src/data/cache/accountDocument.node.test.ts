@@ -1,0 +1,96 @@
+import {createAccountDocument, getChangesKey, type StoredAccount} from './accountDocument'
+
+const KEY = 'account'
+const makeTasks = (count: number) =>
+  Array.from({length: count}, (_, id) => ({id, title: `Task ${id}`}))
+
+/** A device whose app ends with the write of that number. */
+function createDevice(values = new Map<string, string>(), lastWrite = Number.POSITIVE_INFINITY) {
+  const written: [key: string, length: number][] = []
+  const write = async (key: string, value: string | null) => {
+    if (written.length >= lastWrite) return new Promise<void>(() => {})
+    written.push([key, value?.length ?? 0])
+    if (value === null) values.delete(key)
+    else values.set(key, value)
+  }
+  let state: StoredAccount = {lists: {tasks: makeTasks(100)}, rest: {cursor: '0'}}
+  let stamps = 0
+  const timers: {ms: number; callback: () => void}[] = []
+  const account = createAccountDocument({
+    storage: {
+      getItem: async key => values.get(key) ?? null,
+      setItem: write,
+      removeItem: key => write(key, null),
+    },
+    key: KEY,
+    unreadableKey: 'aside',
+    read: () => state,
+    createStamp: () => `${lastWrite}.${(stamps += 1)}`,
+    later(ms, callback) {
+      if (ms === 0) setImmediate(callback)
+      else timers.push({ms, callback})
+      return () => {}
+    },
+    inTurn: job => job(),
+    small: 1000,
+  })
+  return {
+    account,
+    values,
+    written,
+    timers,
+    edit: async (id: number, title: string) => {
+      const tasks = state.lists.tasks!.with(id, {id, title})
+      state = {lists: {tasks}, rest: {cursor: title}}
+      await account.write()
+    },
+  }
+}
+
+const titles = (stored: Record<string, unknown> | null) =>
+  (stored?.tasks as {title: string}[]).map(({title}) => title)
+
+test('an edit of a large account writes a little, and the document follows when there is time', async () => {
+  const {account, written, timers, edit} = createDevice()
+  await account.write()
+  await edit(7, 'Milk')
+  expect(written[1]).toEqual([getChangesKey(KEY), expect.any(Number)])
+  expect(written[1]![1]).toBeLessThan(200)
+  expect(timers).toHaveLength(1)
+  await account.catchUp()
+  expect(written.map(([key]) => key).slice(2)).toEqual([getChangesKey(KEY), KEY])
+})
+
+// The document, the first edit, both texts of the catching up, the second edit.
+test.each([1, 2, 3, 4, 5])(
+  'an app that ends after write %i loses nothing written',
+  async lastWrite => {
+    const {account, values, edit} = createDevice(new Map(), lastWrite)
+    const steps = (async () => {
+      await account.write()
+      await edit(7, 'Milk')
+      await account.catchUp()
+      await edit(8, 'Bread')
+    })()
+    await Promise.race([steps, new Promise(resolve => setTimeout(resolve, 30))])
+    const found = titles(await createDevice(values).account.load())
+    expect(found).toHaveLength(100)
+    expect([found[7], found[8]]).toEqual([
+      lastWrite >= 2 ? 'Milk' : 'Task 7',
+      lastWrite >= 5 ? 'Bread' : 'Task 8',
+    ])
+  },
+)
+
+test('changes that cannot be read cost only themselves, and are put aside', async () => {
+  const {account, values, edit} = createDevice()
+  await account.write()
+  await edit(7, 'Milk')
+  values.set(getChangesKey(KEY), '[{"stamp"')
+  const next = createDevice(values)
+  expect(titles(await next.account.load())[7]).toBe('Task 7')
+  await next.edit(1, 'Bread')
+  expect(values.get(getChangesKey('aside'))).toBe('[{"stamp"')
+  await next.account.remove()
+  expect([...values.keys()]).toEqual([])
+})

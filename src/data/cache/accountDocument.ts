@@ -1,0 +1,221 @@
+/**
+ * An account's copy on the device: one document, and beside a large one the small text of what has
+ * changed since it was written (laterChanges.ts). Whatever of the two a killed app had written last,
+ * they fit together: each text of changes names its document.
+ */
+import type {KeyValueStore} from '@/platform/types'
+import {isObject} from '../model/changes'
+import {applyChanges, describeChanges} from './laterChanges'
+
+/** In characters. Writing this much at every edit goes unnoticed. */
+const SMALL = 128 * 1024
+/** A document that lags behind costs nothing while the user works. */
+const IDLE_MS = 30_000
+/** Made into text at once; the app answers between two such portions. */
+const PORTION = 200
+
+type Lists = Record<string, readonly object[]>
+
+export interface StoredAccount {
+  lists: Lists
+  /** Small values, written whole each time. */
+  rest: Record<string, unknown>
+}
+
+/** The document as it stands on the device. */
+interface Base {
+  stamp: string
+  length: number
+  lists: Lists
+}
+
+export interface DocumentDependencies {
+  storage: KeyValueStore
+  key: string
+  unreadableKey: string
+  /** What has to be on the device now; null when nothing may be written. */
+  read: () => StoredAccount | null
+  createStamp: () => string
+  later: (ms: number, callback: () => void) => () => void
+  /** In turn with all other work on the document. */
+  inTurn: (job: () => Promise<void>) => Promise<void>
+  small?: number
+}
+
+export interface AccountDocument {
+  /** The stored fields; null where there are none. Throws when they can't be had or understood. */
+  load: () => Promise<Record<string, unknown> | null>
+  /**
+   * What was loaded turned out to be unusable: it is put aside before anything replaces it. False when
+   * it couldn't even be had.
+   */
+  distrust: () => boolean
+  write: () => Promise<void>
+  /** Writes the whole document if it lags behind. */
+  catchUp: () => Promise<void>
+  remove: () => Promise<void>
+}
+
+export const getChangesKey = (key: string) => `${key}:changes`
+
+const join = (members: readonly string[]) => `{${members.join(',')}}`
+
+/** In the order of the fields; the stamp stands last. */
+const member = (name: string, text: string) => `${JSON.stringify(name)}:${text}`
+
+function readDocument(text: string): Record<string, unknown> {
+  const stored: unknown = JSON.parse(text)
+  if (!isObject(stored)) throw new Error('The account cache is no record')
+  return stored
+}
+
+/** The document with the changes that name it. */
+function withChanges(stored: Record<string, unknown>, text: string): Record<string, unknown> {
+  const versions: unknown = JSON.parse(text)
+  const own =
+    Array.isArray(versions) &&
+    versions.find(version => isObject(version) && version.stamp === stored.stamp)
+  return own ? applyChanges(stored, own) : stored
+}
+
+/** What both texts say together. */
+export function readStoredAccount(text: string, changes: string | null | undefined) {
+  const stored = readDocument(text)
+  return changes ? withChanges(stored, changes) : stored
+}
+
+export function createAccountDocument(dependencies: DocumentDependencies): AccountDocument {
+  const {storage, key, unreadableKey, read, createStamp, later, inTurn} = dependencies
+  const small = dependencies.small ?? SMALL
+  const changesKey = getChangesKey(key)
+  /** Null while nothing is known of the document on the device: then the next write is a whole one. */
+  let base: Base | null = null
+  /** The changes on the device. */
+  let written: string | null = null
+  let loaded: [key: string, text: string | null][] = []
+  let unreadable: typeof loaded = []
+  let isCatchingUp = false
+  let cancelCatchUp = () => {}
+
+  async function putAside() {
+    for (const [place, text] of unreadable) if (text !== null) await storage.setItem(place, text)
+    unreadable = []
+  }
+
+  async function writeWhole({lists, rest}: StoredAccount) {
+    const stamp = createStamp()
+    const text = JSON.stringify({...lists, ...rest, stamp})
+    base = null
+    await storage.setItem(key, text)
+    base = {stamp, length: text.length, lists}
+    if (written !== null) await storage.removeItem(changesKey)
+    written = null
+  }
+
+  /** The text of a large account, made bit by bit; what changes meanwhile isn't in it. */
+  async function makeText({lists, rest}: StoredAccount, stamp: string): Promise<string> {
+    const members: string[] = []
+    for (const [name, records] of Object.entries(lists)) {
+      const portions: string[] = []
+      for (let at = 0; at < records.length; at += PORTION) {
+        portions.push(JSON.stringify(records.slice(at, at + PORTION)).slice(1, -1))
+        await new Promise<void>(resolve => void later(0, resolve))
+      }
+      members.push(member(name, `[${portions.join(',')}]`))
+    }
+    for (const [name, value] of Object.entries({...rest, stamp}))
+      if (value !== undefined) members.push(member(name, JSON.stringify(value)))
+    return join(members)
+  }
+
+  /** The changes fit the old document and the new one, so that the app may end before, between or after. */
+  async function replaceWhole(text: string, stamp: string, {lists}: StoredAccount) {
+    const now = read()
+    if (!now || !base) return
+    const older = describeChanges(base.stamp, base.lists, now.lists, now.rest)
+    const newer = describeChanges(stamp, lists, now.lists, now.rest)
+    written = null
+    await storage.setItem(changesKey, `[${older.text},${newer.text}]`)
+    base = null
+    await storage.setItem(key, text)
+    base = {stamp, length: text.length, lists}
+    written = newer.text
+  }
+
+  async function catchUp() {
+    cancelCatchUp()
+    const state = read()
+    if (isCatchingUp || !state || !base || written === null) return
+    isCatchingUp = true
+    const stamp = createStamp()
+    try {
+      const text = await makeText(state, stamp)
+      await inTurn(() => replaceWhole(text, stamp, state))
+    } catch {
+      // The next change writes what is missing.
+    } finally {
+      isCatchingUp = false
+    }
+  }
+
+  function catchUpIn(ms: number) {
+    cancelCatchUp()
+    cancelCatchUp = later(ms, () => void catchUp())
+  }
+
+  return {
+    catchUp,
+    async load() {
+      base = null
+      written = null
+      isCatchingUp = false
+      loaded = []
+      const [text, changes] = await Promise.all([storage.getItem(key), storage.getItem(changesKey)])
+      loaded = [
+        [unreadableKey, text],
+        [getChangesKey(unreadableKey), changes],
+      ]
+      if (text === null) return null
+      const stored = readDocument(text)
+      const {stamp} = stored
+      if (typeof stamp !== 'string') return stored
+      const lists = Object.entries(stored).filter(([, value]) => Array.isArray(value))
+      base = {stamp, length: text.length, lists: Object.fromEntries(lists) as Lists}
+      if (changes === null) return stored
+      try {
+        return withChanges(stored, changes)
+      } catch {
+        // The document is still worth more than nothing.
+        unreadable = loaded
+        return stored
+      }
+    },
+    distrust() {
+      unreadable = loaded
+      base = null
+      return loaded.length > 0
+    },
+    async write() {
+      const state = read()
+      if (!state) return
+      await putAside()
+      if (!base || base.length < small) return writeWhole(state)
+      const changes = describeChanges(base.stamp, base.lists, state.lists, state.rest)
+      if (changes.text.length > base.length / 2) return writeWhole(state)
+      if (changes.text !== written) {
+        written = null
+        await storage.setItem(changesKey, `[${changes.text}]`)
+        written = changes.text
+      }
+      catchUpIn(changes.text.length > small + changes.longest ? 0 : IDLE_MS)
+    },
+    async remove() {
+      cancelCatchUp()
+      unreadable = []
+      base = null
+      written = null
+      for (const place of [unreadableKey, key])
+        for (const name of [getChangesKey(place), place]) await storage.removeItem(name)
+    },
+  }
+}
