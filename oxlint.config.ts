@@ -17,9 +17,6 @@ const features = [
 ]
 const floors = [['platform'], ['i18n'], ['ui'], ['auth'], ['data'], features, ['shell'], ['routes']]
 
-/** The store reads the rules of these features, but draws nothing. */
-const withRulesForTheStore = ['agents', 'notes']
-
 const ownTexts = {
   name: 'react-native',
   importNames: ['Text', 'TextInput', 'Alert'],
@@ -27,20 +24,11 @@ const ownTexts = {
 }
 
 function importRules(folders: string[], floor: number) {
-  const isStore = folders.includes('data')
-  const above = floors
-    .slice(floor + 1)
-    .flat()
-    .filter(folder => !isStore || !withRulesForTheStore.includes(folder))
+  const above = floors.slice(floor + 1).flat()
   const patterns = above.map(folder => ({
     group: [`@/${folder}/**`],
     message: 'Imports point down the house, never up.',
   }))
-  if (isStore)
-    patterns.push({
-      group: withRulesForTheStore.flatMap(folder => [`@/${folder}/*Screen`, `@/${folder}/*Sheet`]),
-      message: 'The store uses only rules without React.',
-    })
   return {
     files: folders.map(folder => `src/${folder}/**`),
     rules: {

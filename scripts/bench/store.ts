@@ -91,8 +91,8 @@ export async function benchStore() {
     key,
     JSON.stringify({...lists, tasks: [...lists.tasks, ...occurrences], workspaces: [], outbox: []}),
   )
-  const {core} = await device.start()
-  await core.modules.cache.whenSaved()
+  await device.start()
+  await device.store.modules.cache.whenSaved()
 
   const stored = device.storage.values.get(key)!
   console.log(
@@ -101,7 +101,7 @@ export async function benchStore() {
   await compare('an edit with its saving', 'JSON.stringify', async at => {
     const own = await time(async () => {
       await device.data.updateTask({id: uuid(0, at * 97), title: `Забрать велосипед ${at}`})
-      await core.modules.cache.whenSaved()
+      await device.store.modules.cache.whenSaved()
     })
     const document: unknown = JSON.parse(device.storage.values.get(key)!)
     await settle()
@@ -119,8 +119,8 @@ export async function benchStore() {
     const text = JSON.stringify(lists)
     let snapshot: object = {}
     const known = await time(() => (snapshot = JSON.parse(text) as object))
-    const own = await time(() => core.modules.snapshots.applyAppSnapshot(snapshot))
-    await core.modules.cache.whenSaved()
+    const own = await time(() => device.store.modules.snapshots.applyAppSnapshot(snapshot))
+    await device.store.modules.cache.whenSaved()
     return [own, known]
   })
   device.kill()

@@ -1,14 +1,10 @@
 import {useState} from 'react'
 import {Image, type ImageSourcePropType, StyleSheet, View} from 'react-native'
 import type {AiAgent} from '@/data/types'
-import {getAgentAvatarKey} from './avatarKeys'
+import {getAgentAvatarKey} from '@/data/ai/avatarKeys'
 
-export {
-  AGENT_AVATAR_KEYS,
-  getAgentAvatarKey,
-  isAgentAvatarKey,
-  randomAgentAvatar,
-} from './avatarKeys'
+export {AGENT_AVATAR_KEYS, getAgentAvatarKey, isAgentAvatarKey} from '@/data/ai/avatarKeys'
+export {randomAgentAvatar} from './randomAvatar'
 
 /** The bundler finds a picture only by its written-out name. */
 export const AGENT_AVATAR_SOURCES: Readonly<Record<string, ImageSourcePropType>> = {

@@ -76,7 +76,7 @@ function ConflictHost({store}: {store: DataStore}) {
   const local = useStore(store, state =>
     state.conflict ? findRecord(state, state.conflict.kind, state.conflict.entityId) : undefined,
   )
-  const actions = store.core.modules.conflict
+  const actions = store.modules.conflict
   return (
     <SyncConflictSheet
       conflict={conflict && local ? {...conflict, local} : null}
@@ -96,7 +96,7 @@ function UndoHost({store}: {store: DataStore}) {
     <UndoDeleteToast
       id={pendingDelete.token}
       message={pendingDelete.message}
-      onUndo={store.core.modules.undo.undoPendingDelete}
+      onUndo={store.modules.undo.undoPendingDelete}
     />
   ) : null
 }

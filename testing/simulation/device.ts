@@ -104,6 +104,9 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     get core() {
       return app.store.core
     },
+    get modules() {
+      return app.store.modules
+    },
     find(kind: RecordKind, id: string) {
       return findRecord(app.data, kind, app.store.core.ids.resolve(id)) as Values | undefined
     },
@@ -145,7 +148,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     },
     undoDelete() {
       if (!app.store.core.get().pendingDelete) return false
-      app.store.core.modules.undo.undoPendingDelete()
+      app.store.modules.undo.undoPendingDelete()
       ledger.undoDelete(name, pendingNames)
       return true
     },

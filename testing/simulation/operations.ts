@@ -327,7 +327,7 @@ export function keepOwnVersion(device: Device, ledger: Ledger) {
   const {core} = device
   const {entityId} = core.get().conflict!
   ledger.chooseAgain(device.find('note', entityId)!)
-  void core.modules.conflict.keepLocalVersion()
+  void device.modules.conflict.keepLocalVersion()
 }
 
 /** What this device held is given up for a version that may have been read a while ago. */
@@ -339,7 +339,7 @@ function giveUp({name, core}: Device, ledger: Ledger) {
 
 export function takeOtherVersion(device: Device, ledger: Ledger) {
   giveUp(device, ledger)
-  device.core.modules.conflict.takeRemoteVersion()
+  device.modules.conflict.takeRemoteVersion()
 }
 
 /** Opens the conflict of a note, or answers it once both versions are there. */
@@ -356,11 +356,11 @@ const answerConflict: Operation = async scene => {
   const {entityId, remote} = conflict
   const choice = random()
   if (choice < 0.2) {
-    core.modules.conflict.closeSyncConflict()
+    device.modules.conflict.closeSyncConflict()
     return `leaves the conflict of ${entityId} for later`
   }
   if (!remote) {
-    core.modules.conflict.retrySyncConflictLoad()
+    device.modules.conflict.retrySyncConflictLoad()
     return 'waits for the other version'
   }
   if (choice < 0.5) {
@@ -373,7 +373,7 @@ const answerConflict: Operation = async scene => {
   }
   giveUp(device, ledger)
   const before = new Set(data.notes.map(({id}) => id))
-  await core.modules.conflict.saveLocalCopy()
+  await device.modules.conflict.saveLocalCopy()
   const copy = device.data.notes.find(({id}) => !before.has(id))
   if (copy) ledger.change(device.name, copy.id, {title: copy.title, text: copy.text})
   return `saves its version of ${entityId} as ${copy?.id}`

@@ -5,8 +5,7 @@ import {simulate} from './simulate'
 const BUGS: [string, (store: DataStore) => void, RegExp][] = [
   [
     'forgets a change that the service failed to take',
-    ({core}) => {
-      const {outbox} = core.modules
+    ({modules: {outbox}}) => {
       outbox.recordOutboxFailure = id => outbox.removeOutboxItem(id)
     },
     /^R1: .* lost/,

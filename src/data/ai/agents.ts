@@ -7,10 +7,10 @@ import {
   getWorkspaceAiAgents,
   patchAiAgent,
   postAiAgent,
-} from '@/agents/agentsApi'
-import {getAgentAvatarKey} from '@/agents/avatarKeys'
-import {agentErrorCopy} from '@/agents/copy'
-import {patchTaskAgent} from '@/agents/taskRuns'
+} from './agentsApi'
+import {getAgentAvatarKey} from './avatarKeys'
+import {agentErrorCopy} from './copy'
+import {patchTaskAgent} from './taskRuns'
 import {dataCopy} from '../copy'
 import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
@@ -20,6 +20,8 @@ import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import {whenReady} from '../store/whenReady'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
+import type {OutboxFlush} from '../outbox/flush'
+import type {TaskRuns} from './runs'
 
 export interface AgentOperations {
   loadAiAgents: (workspaceId: string) => Promise<AiAgent[]>
@@ -43,7 +45,10 @@ const mapLists = (
 ): Record<string, AiAgent[]> =>
   Object.fromEntries(Object.entries(lists).map(([id, agents]) => [id, change(agents)]))
 
-export function createAgentOperations(core: StoreCore): AgentOperations {
+export function createAgentOperations(
+  core: StoreCore,
+  {flush, runs}: {flush: OutboxFlush; runs: TaskRuns},
+): AgentOperations {
   const pending = new Map<string, Promise<AiAgent[]>>()
   let pendingAccount: Promise<AiAgent[]> | null = null
   /** Lists that were read whole. Others hold only the agents that were met one by one. */
@@ -71,7 +76,6 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
             item.operation === 'create' && isSameRecord(item, {kind: 'task', localId: taskId}),
         )
     if (!isUnsent()) return
-    const {flush} = core.modules
     await flush.whenFlushed()
     await flush.flushOutbox()
     await flush.whenFlushed()
@@ -91,7 +95,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
         if (!isCurrent()) return agents
         if (before !== writes) return read()
         isAccountRead = true
-        core.update({aiAgents: agents}, true)
+        core.updatePassing({aiAgents: agents})
         return agents
       }
       const own = read().finally(() => {
@@ -114,12 +118,9 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
         const agents = await getWorkspaceAiAgents(core.request, workspaceId)
         if (isCurrent()) {
           workspacesRead.add(workspaceId)
-          core.update(
-            ({aiAgentsByWorkspace}) => ({
-              aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: agents},
-            }),
-            true,
-          )
+          core.updatePassing(({aiAgentsByWorkspace}) => ({
+            aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: agents},
+          }))
         }
         return agents
       }
@@ -139,14 +140,11 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
       const isCurrent = core.guard()
       const agent = await getAiAgent(core.request, agentId)
       if (agent && isCurrent()) {
-        core.update(
-          ({aiAgents}) => ({
-            aiAgents: aiAgents.some(({id}) => id === agent.id)
-              ? aiAgents.map(other => (other.id === agent.id ? agent : other))
-              : [...aiAgents, agent],
-          }),
-          true,
-        )
+        core.updatePassing(({aiAgents}) => ({
+          aiAgents: aiAgents.some(({id}) => id === agent.id)
+            ? aiAgents.map(other => (other.id === agent.id ? agent : other))
+            : [...aiAgents, agent],
+        }))
       }
       return agent
     },
@@ -241,7 +239,7 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
           todayOverview: mergeTaskIntoOverview(todayOverview, shown, new Date(core.now())),
         }
       })
-      core.modules.runs.upsertTaskRun(run)
+      runs.upsertTaskRun(run)
       return {task, run}
     },
 
@@ -249,13 +247,13 @@ export function createAgentOperations(core: StoreCore): AgentOperations {
   }
 
   function noteAttached(agentId: string, workspaceId: string) {
-    core.update(({aiAgents, aiAgentsByWorkspace}) => {
+    core.updatePassing(({aiAgents, aiAgentsByWorkspace}) => {
       const agent = aiAgents.find(({id}) => id === agentId)
       const attached = aiAgentsByWorkspace[workspaceId] ?? []
       return agent && !attached.some(({id}) => id === agentId)
         ? {aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: [...attached, agent]}}
         : {}
-    }, true)
+    })
   }
 
   core.onReset(() => {

@@ -13,7 +13,7 @@ export function createAiAnalyses(core: StoreCore): AiAnalyses {
   core.watch(
     () => [core.session().hasAiConsent],
     () => {
-      if (!core.session().hasAiConsent) core.update({aiState: emptyAiState()}, true)
+      if (!core.session().hasAiConsent) core.updatePassing({aiState: emptyAiState()})
     },
   )
   return {

@@ -1,5 +1,6 @@
 import type {StoreCore} from '../store/core'
 import type {AiChatSendRequest, AiChatSessionPage, RealtimeAcknowledgement} from '../types'
+import type {Realtime} from '../sync/socket'
 
 export interface AiChat {
   sendAiChat: (request: AiChatSendRequest) => Promise<RealtimeAcknowledgement>
@@ -12,14 +13,14 @@ export interface AiChat {
   }) => Promise<AiChatSessionPage>
 }
 
-export function createAiChat(core: StoreCore): AiChat {
+export function createAiChat(core: StoreCore, {realtime}: {realtime: Realtime}): AiChat {
   return {
     async sendAiChat(request) {
       await core.requireAiConsent()
-      return core.modules.realtime.emitAiAck('ai:chat:send', request)
+      return realtime.emitAiAck('ai:chat:send', request)
     },
     async deleteAiChat(sessionId) {
-      await core.modules.realtime.emitAiAck('ai:chat:delete', {sessionId})
+      await realtime.emitAiAck('ai:chat:delete', {sessionId})
     },
     loadAiChatMessages: () => core.requireAiConsent(),
     async loadAiChatSessions() {

@@ -5,13 +5,14 @@ import {
   mergeTaskRunBySequence,
   postTaskRunCancel,
   postTaskRunInput,
-} from '@/agents/taskRuns'
+} from './taskRuns'
 import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isNotFoundError} from '../outbox/send'
 import type {StoreCore} from '../store/core'
 import {whenReady} from '../store/whenReady'
 import type {Task, TaskAgentRunSummary, TaskRun, TaskRunInputPayload} from '../types'
+import type {Refresh} from '../sync/refresh'
 
 interface UpsertOptions {
   /** A copy with the same sequence is no news; for the socket, which repeats itself. */
@@ -78,7 +79,10 @@ export function mergeAgentRunIntoTask(
     : {...task, currentTaskRunId, agentRunId: run.id, agentRun, ...(noteId && {noteId})}
 }
 
-export function createTaskRuns(core: StoreCore): TaskRuns {
+export function createTaskRuns(
+  core: StoreCore,
+  {refreshTask}: Pick<Refresh, 'refreshTask'>,
+): TaskRuns {
   const pending = new Map<string, Promise<TaskRun | null>>()
   /** Ended runs whose task has been read again, once for each. */
   const finished = new Set<string>()
@@ -113,7 +117,7 @@ export function createTaskRuns(core: StoreCore): TaskRuns {
       if (!run.taskId || isActiveTaskRun(run) || finished.has(run.id)) return
       finished.add(run.id)
       // The agent may have changed more of the task than the run tells.
-      core.modules.refresh.refreshTask(run.taskId).catch(() => {})
+      refreshTask(run.taskId).catch(() => {})
     },
 
     hydrateTaskRun(givenId, taskId) {

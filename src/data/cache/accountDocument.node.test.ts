@@ -48,7 +48,7 @@ function createDevice(values = new Map<string, string>(), lastWrite = Number.POS
 }
 
 const titles = (stored: Record<string, unknown> | null) =>
-  (stored?.tasks as {title: string}[]).map(({title}) => title)
+  ((stored ?? {tasks: []}).tasks as {title: string}[]).map(({title}) => title)
 
 test('an edit of a large account writes a little, and the document follows when there is time', async () => {
   const {account, written, timers, edit} = createDevice()

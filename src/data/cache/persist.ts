@@ -46,6 +46,11 @@ export interface AccountCache {
   resumeAccountDataSync: () => void
 }
 
+interface CacheNeeds {
+  /** Whether something that the service has sent stands in no list yet. */
+  isHoldingBack: () => boolean
+}
+
 /** One operation on the document at a time; of writes that wait, only the newest is carried out. */
 export function createWriteChain() {
   let last: Promise<unknown> = Promise.resolve()
@@ -79,7 +84,7 @@ const isOutboxItem = (value: unknown): value is OutboxItem =>
   (value.payload === undefined || isObject(value.payload)) &&
   typeof value.attempts === 'number'
 
-export function createAccountCache(core: StoreCore): AccountCache {
+export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds): AccountCache {
   const key = getAccountCacheKey(core.userId)
   const chain = createWriteChain()
   /** The store holds what the device has, so the device may take what the store holds. */
@@ -103,7 +108,7 @@ export function createAccountCache(core: StoreCore): AccountCache {
     const {localSeriesTombstones} = state
     // What is being deleted or held back stands in no list. Should the app end before that is
     // settled, only a device without a position is sent everything again.
-    const isIncomplete = state.pendingDelete || core.modules.snapshots.isHoldingBack()
+    const isIncomplete = state.pendingDelete || isHoldingBack()
     return {
       lists: Object.fromEntries(LISTS.map(name => [name, state[name]])),
       rest: {cursor: isIncomplete ? null : state.cursor, localSeriesTombstones},

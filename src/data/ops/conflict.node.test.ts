@@ -25,7 +25,7 @@ async function openConflict() {
     core.update(({notes}) => ({
       notes: notes.map(one => (one.id === 'n' ? {...one, ...payload} : one)),
     }))
-    core.modules.outbox.enqueueChange('note', 'update', 'n', {
+    device.store.modules.outbox.enqueueChange('note', 'update', 'n', {
       payload,
       serverUpdatedAt: core.get().notes.find(({id}) => id === 'n')!.serverUpdatedAt,
     })
@@ -37,7 +37,7 @@ async function openConflict() {
   expect(core.get().conflict).toMatchObject({remote: {text: 'Ship'}, loading: false, error: null})
   const inCloud = () => world.request<Note>('GET', '/notes/n').text
   const here = () => device.data.notes.find(({id}) => id === 'n')!
-  return {world, device, core, change, inCloud, here, choose: core.modules.conflict}
+  return {world, device, core, change, inCloud, here, choose: device.store.modules.conflict}
 }
 
 test('my version replaces the one in the cloud, and what is typed meanwhile follows it', async () => {

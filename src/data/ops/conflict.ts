@@ -5,6 +5,10 @@ import {isSameRecord} from '../outbox/queue'
 import {hasValidRemoteEntityId, isConflictError, isNotFoundError} from '../outbox/send'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
+import type {Outbox} from '../outbox/queue'
+import type {OutboxSender} from '../outbox/send'
+import type {OutboxFlush} from '../outbox/flush'
+import type {NoteOperations} from './notes'
 
 /** Lets the user choose between the version on this device and the one in the cloud. */
 export interface ConflictResolution {
@@ -21,8 +25,17 @@ const IDENTITY = ['id', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync']
 const withoutIdentity = (note: Note): Partial<Note> =>
   Object.fromEntries(Object.entries(note).filter(([field]) => !IDENTITY.includes(field)))
 
-export function createConflictResolution(core: StoreCore): ConflictResolution {
-  const {modules} = core
+interface ConflictNeeds {
+  outbox: Outbox
+  sender: OutboxSender
+  flush: OutboxFlush
+  notes: NoteOperations
+}
+
+export function createConflictResolution(
+  core: StoreCore,
+  {outbox, sender, flush, notes}: ConflictNeeds,
+): ConflictResolution {
   const isOpenFor = ({kind, entityId}: Pick<SyncConflict, 'kind' | 'entityId'>) => {
     const {conflict} = core.get()
     return conflict?.kind === kind && conflict.entityId === entityId
@@ -72,7 +85,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
           : item,
       ),
     }))
-    void modules.flush.flushOutbox()
+    void flush.flushOutbox()
   }
 
   /** The cloud's version becomes the store's. */
@@ -131,7 +144,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
       const isCurrent = core.guard()
       const retry: OutboxItem = {
         ...sent[0]!,
-        id: modules.outbox.createOutboxId(kind, 'update', entityId),
+        id: outbox.createOutboxId(kind, 'update', entityId),
         payload: Object.assign({}, ...sent.map(({payload}) => payload)) as Record<string, unknown>,
         serverUpdatedAt: base,
         attempts: 0,
@@ -140,9 +153,9 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
       }
       core.update({conflict: null, isResolvingConflict: true})
       // What is typed from here on is a change of its own, and stays queued.
-      const release = modules.outbox.holdWhileSending(sent.map(({id}) => id))
+      const release = outbox.holdWhileSending(sent.map(({id}) => id))
       try {
-        const reply = await modules.sender.sendOutboxItem(retry)
+        const reply = await sender.sendOutboxItem(retry)
         if (!isCurrent()) return
         if (!hasValidRemoteEntityId(reply) || reply.id !== entityId) {
           throw new Error(dataCopy.errors.wrongObject)
@@ -152,7 +165,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
             item.id === sent[0]!.id ? [retry] : sent.some(({id}) => id === item.id) ? [] : [item],
           ),
         }))
-        modules.flush.confirmRecord(retry, reply)
+        flush.confirmRecord(retry, reply)
       } catch (error) {
         if (!isCurrent()) return
         if (isConflictError(error)) void load(kind, entityId)
@@ -184,7 +197,7 @@ export function createConflictResolution(core: StoreCore): ConflictResolution {
       core.update({isResolvingConflict: true})
       const title = local.title?.trim() || dataCopy.defaults.note
       try {
-        await modules.notes.createNote({
+        await notes.createNote({
           ...withoutIdentity(local),
           title: `${title}${dataCopy.defaults.noteCopySuffix}`,
         })

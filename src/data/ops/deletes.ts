@@ -2,40 +2,13 @@
 import {COLLECTIONS, findIn, putRecord, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {applyOutboxToEntities} from '../outbox/project'
-import {isSameRecord} from '../outbox/queue'
+import {isSameRecord, type Outbox} from '../outbox/queue'
+import type {OutboxFlush} from '../outbox/flush'
 import type {StoreCore} from '../store/core'
 import type {RecordKind, SyncedRecord} from '../types'
+import type {UndoDeletes} from './undo'
 
 type Removed = SyncedRecord & {subtasks?: Removed[]}
-
-export function deleteRecord(core: StoreCore, kind: RecordKind, record: Removed, message: string) {
-  const list: readonly SyncedRecord[] = core.get()[COLLECTIONS[kind]]
-  const position = list.findIndex(({id}) => id === record.id)
-  const remove = (id: string) => core.update(state => removeRecord(state, kind, id))
-
-  remove(record.id)
-  core.modules.undo.scheduleUndoDelete({
-    kind,
-    entityId: record.id,
-    record,
-    message,
-    async commit() {
-      const id = core.ids.resolve(record.id)
-      // Another device's change of the record may have brought it back meanwhile.
-      remove(id)
-      core.modules.outbox.enqueueChange(kind, 'delete', id)
-      await core.modules.flush.flushOutbox()
-    },
-    restore() {
-      const current = asItStandsNow(core, kind, record)
-      core.update(state =>
-        findIn(state, kind, current.id)
-          ? {}
-          : putRecord(state, kind, current, new Date(core.now()), position),
-      )
-    },
-  })
-}
 
 /**
  * A removed record as it comes back. Changes that waited or were on their way when it was removed may
@@ -59,5 +32,48 @@ function asItStandsNow(core: StoreCore, kind: RecordKind, removed: Removed): Rem
   return {
     ...(current ?? record),
     ...(subtasks && {subtasks: subtasks.map(subtask => asItStandsNow(core, kind, subtask))}),
+  }
+}
+
+export interface Deletes {
+  deleteRecord: (kind: RecordKind, record: Removed, message: string) => void
+}
+
+interface DeleteNeeds {
+  outbox: Outbox
+  flush: OutboxFlush
+  undo: UndoDeletes
+}
+
+export function createDeletes(core: StoreCore, {outbox, flush, undo}: DeleteNeeds): Deletes {
+  return {
+    deleteRecord(kind, record, message) {
+      const list: readonly SyncedRecord[] = core.get()[COLLECTIONS[kind]]
+      const position = list.findIndex(({id}) => id === record.id)
+      const remove = (id: string) => core.update(state => removeRecord(state, kind, id))
+
+      remove(record.id)
+      undo.scheduleUndoDelete({
+        kind,
+        entityId: record.id,
+        record,
+        message,
+        async commit() {
+          const id = core.ids.resolve(record.id)
+          // Another device's change of the record may have brought it back meanwhile.
+          remove(id)
+          outbox.enqueueChange(kind, 'delete', id)
+          await flush.flushOutbox()
+        },
+        restore() {
+          const current = asItStandsNow(core, kind, record)
+          core.update(state =>
+            findIn(state, kind, current.id)
+              ? {}
+              : putRecord(state, kind, current, new Date(core.now()), position),
+          )
+        },
+      })
+    },
   }
 }

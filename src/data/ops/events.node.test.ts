@@ -10,7 +10,7 @@ async function startDevice() {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
-  return {world, device, undo: device.store.core.modules.undo}
+  return {world, device, undo: device.store.modules.undo}
 }
 
 const onService = (world: World) =>

@@ -37,42 +37,53 @@ import {
 } from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, EventSeriesSummary, RecurringRule, Reminder, Workspace} from '../types'
-import {deleteRecord} from './deletes'
-import {createRepeats} from './repeats'
+import type {Deletes} from './deletes'
+import {createRepeats, type RepeatNeeds} from './repeats'
 import {sendNow} from './sendNow'
+import type {Refresh} from '../sync/refresh'
 
 export type EventOperations = Pick<
   DataOperations,
   'createEvent' | 'updateEventSeries' | 'updateEvent' | 'deleteEvent'
 >
 
-export function createEventOperations(core: StoreCore): EventOperations {
+interface EventNeeds extends Omit<RepeatNeeds, keyof Refresh> {
+  deletes: Deletes
+  refresh: Refresh
+}
+
+export function createEventOperations(core: StoreCore, needs: EventNeeds): EventOperations {
+  const {outbox, deletes, refresh} = needs
   const today = () => new Date(core.now())
   const findWorkspace = (id: string | null | undefined): Workspace | null =>
     core.get().workspaces.find(workspace => workspace.id === id) ?? null
 
-  const repeats = createRepeats<CalendarEvent>(core, {
-    kind: 'event',
-    collection: 'events',
-    findIn: (events, id) => events.find(event => event.id === id),
-    getSeriesId: getEventSeriesId,
-    getRule: getEventRecurringValue,
-    getIdentity: getEventIdentity,
-    getStart({date, start, allDay}) {
-      if (!date) return null
-      const moment = new Date(normalizeEventDateForApi(date, start, core.now()))
-      if (allDay) moment.setHours(0, 0, 0, 0)
-      return moment
+  const repeats = createRepeats<CalendarEvent>(
+    core,
+    {...needs, ...refresh},
+    {
+      kind: 'event',
+      collection: 'events',
+      findIn: (events, id) => events.find(event => event.id === id),
+      getSeriesId: getEventSeriesId,
+      getRule: getEventRecurringValue,
+      getIdentity: getEventIdentity,
+      getStart({date, start, allDay}) {
+        if (!date) return null
+        const moment = new Date(normalizeEventDateForApi(date, start, core.now()))
+        if (allDay) moment.setHours(0, 0, 0, 0)
+        return moment
+      },
+      retag: retagLocalEventSeriesOccurrences,
+      buildExclusionPatch: buildEventSeriesExclusionPatch,
+      mapOverview: mapOverviewEvents,
+      restoreToOverview: restoreEventToOverview,
+      promptMissingSeries: () => promptMissingEventSeriesDelete(core.deps.showAlert),
+      refresh: () => refresh.refreshEvents(),
+      settingsMissing: () => dataCopy.toasts.repeatSettingsMissingCalendar,
+      seriesNotDeleted: details => dataCopy.toasts.occurrencesNotDeletedEvent(details),
     },
-    retag: retagLocalEventSeriesOccurrences,
-    buildExclusionPatch: buildEventSeriesExclusionPatch,
-    mapOverview: mapOverviewEvents,
-    restoreToOverview: restoreEventToOverview,
-    promptMissingSeries: () => promptMissingEventSeriesDelete(core.deps.showAlert),
-    refresh: () => core.modules.refresh.refreshEvents(),
-    settingsMissing: () => dataCopy.toasts.repeatSettingsMissingCalendar,
-    seriesNotDeleted: details => dataCopy.toasts.occurrencesNotDeletedEvent(details),
-  })
+  )
 
   function createSeries(input: Partial<CalendarEvent>, rule: RecurringRule): EventSeriesSummary {
     const id = core.createLocalId('eventSeries')
@@ -88,7 +99,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
       const events = mergeEventsWithOccurrences(state.events, localOccurrences)
       return {events, todayOverview: rebuildTodayOverview(state, {events}, today())}
     })
-    core.modules.outbox.enqueueChange('eventSeries', 'create', id, {
+    outbox.enqueueChange('eventSeries', 'create', id, {
       payload: {seriesPayload, localOccurrences},
     })
     core.deps.capture('event created', {
@@ -128,7 +139,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
       // A change alone is no event to show.
       ...(stored && {todayOverview: restoreEventToOverview(todayOverview, event, today())}),
     }))
-    core.modules.outbox.enqueueChange('event', 'update', id, {payload, serverUpdatedAt})
+    outbox.enqueueChange('event', 'update', id, {payload, serverUpdatedAt})
     return event
   }
 
@@ -251,7 +262,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
         events: [...events, event],
         todayOverview: restoreEventToOverview(todayOverview, event, today()),
       }))
-      core.modules.outbox.enqueueChange('event', 'create', event.id, {
+      outbox.enqueueChange('event', 'create', event.id, {
         payload,
         serverUpdatedAt: null,
       })
@@ -294,7 +305,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
         const body = repeats.inSeriesZone(change, buildEventSeriesPatchPayload(change, rule))
         return sendNow(core, 'PATCH', getEventSeriesPatchPath(seriesId), body)
       })
-      await core.modules.refresh.refreshEvents()
+      await refresh.refreshEvents()
       return reply
     },
 
@@ -305,7 +316,7 @@ export function createEventOperations(core: StoreCore): EventOperations {
       core.assertWorkspaceCanEdit(workspaceIdOf(event))
       if (!isEventSeriesOccurrence(event) || !normalizeOccurrenceAt(event.occurrenceAt)) {
         if (!event.isVirtual)
-          return deleteRecord(core, 'event', event, dataCopy.toasts.eventDeleted)
+          return deletes.deleteRecord('event', event, dataCopy.toasts.eventDeleted)
         core.deps.showAlert(
           dataCopy.toasts.repeatDeleteUnavailable,
           dataCopy.toasts.eventRepeatMissing,

@@ -14,7 +14,7 @@ async function startWithNote() {
   world.control.forgetRequests()
   const inCloud = () => world.request<Note>('GET', `/notes/${id}`)
   const here = () => device.data.notes.find(note => note.id === id)!
-  return {world, device, id, inCloud, here, undo: device.store.core.modules.undo}
+  return {world, device, id, inCloud, here, undo: device.store.modules.undo}
 }
 
 test('a note is named after its first line, and its text travels with its document', async () => {

@@ -10,14 +10,18 @@ import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
 import {workspaceIdOf} from '../recurrence/payloads'
 import type {StoreCore} from '../store/core'
 import type {Note} from '../types'
-import {deleteRecord} from './deletes'
+import type {Deletes} from './deletes'
+import type {Outbox} from '../outbox/queue'
 
 export type NoteOperations = Pick<
   DataOperations,
   'createNote' | 'upsertNote' | 'updateNote' | 'deleteNote'
 >
 
-export function createNoteOperations(core: StoreCore): NoteOperations {
+export function createNoteOperations(
+  core: StoreCore,
+  {outbox, deletes}: {outbox: Outbox; deletes: Deletes},
+): NoteOperations {
   const find = (id: string) => core.get().notes.find(note => note.id === id)
 
   return {
@@ -31,7 +35,7 @@ export function createNoteOperations(core: StoreCore): NoteOperations {
         'local',
       )
       core.update(({notes}) => ({notes: [note, ...notes]}))
-      core.modules.outbox.enqueueChange('note', 'create', note.id, {
+      outbox.enqueueChange('note', 'create', note.id, {
         payload: body,
         serverUpdatedAt: null,
       })
@@ -76,7 +80,7 @@ export function createNoteOperations(core: StoreCore): NoteOperations {
         'local',
       )
       core.update(({notes}) => ({notes: notes.map(one => (one.id === id ? note : one))}))
-      core.modules.outbox.enqueueChange('note', 'update', id, {
+      outbox.enqueueChange('note', 'update', id, {
         payload: change as Record<string, unknown>,
         // Without the note nobody knows yet what the change is based on: the flush finds out.
         ...(cached && {serverUpdatedAt}),
@@ -89,7 +93,7 @@ export function createNoteOperations(core: StoreCore): NoteOperations {
       const note = find(id)
       if (!note) return
       core.assertWorkspaceCanEdit(workspaceIdOf(note))
-      deleteRecord(core, 'note', note, dataCopy.toasts.noteDeleted)
+      deletes.deleteRecord('note', note, dataCopy.toasts.noteDeleted)
     },
   }
 }

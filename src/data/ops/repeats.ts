@@ -15,6 +15,10 @@ import {fromDeviceDays} from '../recurrence/zones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
 import {sendNow} from './sendNow'
+import type {Outbox} from '../outbox/queue'
+import type {Refresh} from '../sync/refresh'
+import type {OutboxFlush} from '../outbox/flush'
+import type {UndoDeletes} from './undo'
 
 /** What they differ in. */
 export interface RepeatingKind<Item extends Task | CalendarEvent> {
@@ -79,8 +83,15 @@ interface Removed<Item> {
   leftOutAt?: string
 }
 
+export interface RepeatNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
+  outbox: Outbox
+  flush: OutboxFlush
+  undo: UndoDeletes
+}
+
 export function createRepeats<Item extends Task | CalendarEvent>(
   core: StoreCore,
+  {outbox, flush, undo, refreshRecurringOccurrences}: RepeatNeeds,
   traits: RepeatingKind<Item>,
 ): Repeats<Item> {
   const {kind, collection, getSeriesId, getRule, mapOverview} = traits
@@ -155,8 +166,8 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   async function confirmSeries(seriesId: string, change: Partial<Task | CalendarEvent> = {}) {
     const isCurrent = core.guard()
     const workspaceId = workspaceIdOf(change)
-    if (workspaceId) await core.modules.flush.confirmId(workspaceId)
-    const id = await core.modules.flush.confirmId(seriesId)
+    if (workspaceId) await flush.confirmId(workspaceId)
+    const id = await flush.confirmId(seriesId)
     // Whoever is signed in by now must not change this account's series.
     if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
     return id
@@ -230,7 +241,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   /** Perhaps only the answer got lost, and what is back on the screen is gone on the service. */
   function checkAfter(failure: unknown) {
     if (failure instanceof ApiError) return
-    core.later(0, () => void core.modules.refresh.refreshRecurringOccurrences())
+    core.later(0, () => void refreshRecurringOccurrences())
   }
 
   async function deleteStored(id: string) {
@@ -292,7 +303,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       if (item.isVirtual === false) gone.stored = item
       removed.add(gone)
 
-      core.modules.undo.scheduleUndoDelete({
+      undo.scheduleUndoDelete({
         kind,
         entityId: item.id,
         isGone: record => isThis(record as Item),
@@ -343,9 +354,9 @@ export function createRepeats<Item extends Task | CalendarEvent>(
 
       function forget(id: string) {
         core.setTombstones(addLocalSeriesTombstone(core.get().localSeriesTombstones, kind, id, ids))
-        core.modules.outbox.removeSeriesOutboxItems(kind, id, ids)
+        outbox.removeSeriesOutboxItems(kind, id, ids)
       }
-      core.modules.undo.scheduleUndoDelete({
+      undo.scheduleUndoDelete({
         kind,
         entityId: item.id,
         isGone: record => isGone(record as Item),

@@ -141,11 +141,11 @@ describe('a series', () => {
 
   test('occurrences deleted one after the other all stay deleted, and an undone one comes back', async () => {
     const {world, device} = await startWithSeries()
-    const {core} = device.store
+
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
     await device.data.deleteTask(occurrence(device, 12).id, {scope: 'occurrence'})
     await device.data.deleteTask(occurrence(device, 13).id, {scope: 'occurrence'})
-    core.modules.undo.undoPendingDelete()
+    device.store.modules.undo.undoPendingDelete()
     expect(daysHere(device)).toContain(13)
     await world.clock.advance(10_000)
     expect(daysOn(world)).toEqual([10, 13])
@@ -217,7 +217,7 @@ describe('a series', () => {
     await settle()
     const {recurring: recurrence, title} = stretch
     world.request('POST', '/tasks/series', {title, recurrence})
-    await device.store.core.modules.refresh.refreshRecurringOccurrences()
+    await device.store.modules.refresh.refreshRecurringOccurrences()
     await world.clock.advance(6000)
     expect(daysHere(device)).toEqual([10, 10, 11, 11, 12, 12, 13, 13])
   })
@@ -286,7 +286,8 @@ describe('a series', () => {
         await world.clock.advance(5000)
       } else {
         world.control.withholdEvents({event: 'sync:event', times: 9})
-        const {ids, modules} = device.store.core
+        const {modules} = device.store
+        const {ids} = device.store.core
         world.request('DELETE', `/tasks/series/${ids.resolve(series.id)}`)
         modules.snapshots.markConnection()
         modules.snapshots.applyAppSnapshot({tasks: onService(world)})
@@ -310,7 +311,7 @@ describe('a series', () => {
       await device.data.refreshAll()
       expect(daysHere(device)).toEqual(left)
       expect(device.data.todayOverview.tasks.dueToday).toEqual([])
-      device.store.core.modules.undo.undoPendingDelete()
+      device.store.modules.undo.undoPendingDelete()
       expect(daysHere(device)).toEqual([10, 11, 12, 13])
       expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
     },
@@ -335,7 +336,7 @@ describe('a series', () => {
     await device.data.deleteTask(occurrence(device, 11).id)
     expect(daysHere(device)).toEqual([])
     expect(device.data.todayOverview.tasks.dueToday).toEqual([])
-    device.store.core.modules.undo.undoPendingDelete()
+    device.store.modules.undo.undoPendingDelete()
     expect(daysHere(device)).toEqual([10, 11, 12, 13])
     expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
 
@@ -467,7 +468,7 @@ describe('a deleted task', () => {
     expect(device.data.tasks.map(({title}) => title)).toEqual(['Milk', 'Salt'])
     expect(device.data.todayOverview.tasks.dueToday).toHaveLength(2)
     // Everything that waited when it was deleted reaches the service meanwhile.
-    const {flush, undo} = device.store.core.modules
+    const {flush, undo} = device.store.modules
     await flush.whenFlushed()
     await flush.flushOutbox()
     expect(device.outbox).toEqual([])
@@ -480,7 +481,7 @@ describe('a deleted task', () => {
 
     await device.data.deleteTask(flour.id)
     expect(findTask(device, 'Bread').subtasks).toHaveLength(1)
-    device.store.core.modules.undo.undoPendingDelete()
+    device.store.modules.undo.undoPendingDelete()
     const shown = device.data.todayOverview.tasks.dueToday.find(task => task.id === id)!
     for (const task of [findTask(device, 'Bread'), shown]) {
       expect(task.subtasks!.map(({title}) => title)).toEqual(['Yeast', 'Flour'])
@@ -495,7 +496,7 @@ describe('a deleted task', () => {
     const today = {title: 'Pack', status: TaskStatus.Today}
     const pack = await device.data.createSubtask(trip.id, today)
     await device.data.deleteTask(pack.id)
-    device.store.core.modules.undo.undoPendingDelete()
+    device.store.modules.undo.undoPendingDelete()
     expect(findTask(device, 'Trip').subtasks).toHaveLength(1)
     expect(device.data.todayOverview.tasks.dueToday).toEqual([])
   })

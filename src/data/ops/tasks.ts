@@ -36,9 +36,10 @@ import {
 import {readMoment} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
 import type {RecurringRule, Reminder, Task, TaskSeriesSummary, Workspace} from '../types'
-import {deleteRecord} from './deletes'
-import {createRepeats} from './repeats'
+import type {Deletes} from './deletes'
+import {createRepeats, type RepeatNeeds} from './repeats'
 import {sendNow} from './sendNow'
+import type {Refresh} from '../sync/refresh'
 
 export type TaskOperations = Pick<
   DataOperations,
@@ -135,7 +136,13 @@ function remindersOfOccurrence(
   )
 }
 
-export function createTaskOperations(core: StoreCore): TaskOperations {
+interface TaskNeeds extends Omit<RepeatNeeds, keyof Refresh> {
+  deletes: Deletes
+  refresh: Refresh
+}
+
+export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOperations {
+  const {outbox, deletes, refresh} = needs
   const today = () => new Date(core.now())
   const findWorkspace = (id: string | null | undefined): Workspace | null =>
     core.get().workspaces.find(workspace => workspace.id === id) ?? null
@@ -144,23 +151,27 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
     return [...aiAgents, ...Object.values(aiAgentsByWorkspace).flat()].find(one => one.id === id)
   }
 
-  const repeats = createRepeats<Task>(core, {
-    kind: 'task',
-    collection: 'tasks',
-    findIn: findTaskInTree,
-    getSeriesId: getTaskSeriesId,
-    getRule: getTaskRecurringValue,
-    getIdentity: getTaskIdentity,
-    getStart: task => readMoment(task.scheduledAt ?? task.deadline),
-    retag: retagLocalTaskSeriesOccurrences,
-    buildExclusionPatch: buildTaskSeriesExclusionPatch,
-    mapOverview: mapOverviewTasks,
-    restoreToOverview: restoreTaskToOverview,
-    promptMissingSeries: () => promptMissingTaskSeriesDelete(core.deps.showAlert),
-    refresh: () => core.modules.refresh.refreshTasks(),
-    settingsMissing: () => dataCopy.toasts.repeatSettingsMissingTasks,
-    seriesNotDeleted: details => dataCopy.toasts.occurrencesNotDeletedTask(details),
-  })
+  const repeats = createRepeats<Task>(
+    core,
+    {...needs, ...refresh},
+    {
+      kind: 'task',
+      collection: 'tasks',
+      findIn: findTaskInTree,
+      getSeriesId: getTaskSeriesId,
+      getRule: getTaskRecurringValue,
+      getIdentity: getTaskIdentity,
+      getStart: task => readMoment(task.scheduledAt ?? task.deadline),
+      retag: retagLocalTaskSeriesOccurrences,
+      buildExclusionPatch: buildTaskSeriesExclusionPatch,
+      mapOverview: mapOverviewTasks,
+      restoreToOverview: restoreTaskToOverview,
+      promptMissingSeries: () => promptMissingTaskSeriesDelete(core.deps.showAlert),
+      refresh: () => refresh.refreshTasks(),
+      settingsMissing: () => dataCopy.toasts.repeatSettingsMissingTasks,
+      seriesNotDeleted: details => dataCopy.toasts.occurrencesNotDeletedTask(details),
+    },
+  )
 
   function createSeries(task: Partial<Task>, rule: RecurringRule): TaskSeriesSummary {
     const id = core.createLocalId('taskSeries')
@@ -176,7 +187,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       const tasks = mergeTasksWithOccurrences(state.tasks, localOccurrences)
       return {tasks, todayOverview: rebuildTodayOverview(state, {tasks}, today())}
     })
-    core.modules.outbox.enqueueChange('taskSeries', 'create', id, {
+    outbox.enqueueChange('taskSeries', 'create', id, {
       payload: {seriesPayload, localOccurrences},
     })
     core.deps.capture('task created', {
@@ -258,7 +269,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       'local',
     )
     core.update(state => putRecord(state, 'task', task, today()))
-    core.modules.outbox.enqueueChange('task', 'update', id, {
+    outbox.enqueueChange('task', 'update', id, {
       payload: payload as Record<string, unknown>,
       serverUpdatedAt,
     })
@@ -370,7 +381,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
         'local',
       )
       core.update(state => putRecord(state, 'task', created, today()))
-      core.modules.outbox.enqueueChange('task', 'create', created.id, {
+      outbox.enqueueChange('task', 'create', created.id, {
         payload,
         serverUpdatedAt: null,
         agentIdAfterCreate: agentId || undefined,
@@ -413,7 +424,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
         tasks: attach(tasks),
         todayOverview: mapOverviewTasks(todayOverview, attach),
       }))
-      core.modules.outbox.enqueueChange('task', 'create', subtask.id, {
+      outbox.enqueueChange('task', 'create', subtask.id, {
         payload: {...subtask},
         serverUpdatedAt: null,
       })
@@ -467,7 +478,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
         const sent = repeats.inSeriesZone(change, body)
         return sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), sent)
       })
-      await core.modules.refresh.refreshTasks()
+      await refresh.refreshTasks()
       return reply
     },
 
@@ -477,7 +488,7 @@ export function createTaskOperations(core: StoreCore): TaskOperations {
       if (!task) return
       core.assertWorkspaceCanEdit(workspaceIdOf(task))
       if (!isTaskSeriesOccurrence(task)) {
-        return deleteRecord(core, 'task', task, dataCopy.toasts.taskDeleted)
+        return deletes.deleteRecord('task', task, dataCopy.toasts.taskDeleted)
       }
 
       const isCurrent = core.guard()

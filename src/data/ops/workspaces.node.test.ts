@@ -42,14 +42,14 @@ test('a project made here is first in the list and goes on under its new id', as
 })
 
 test('a deleted project comes back in its place, or is deleted after the window', async () => {
-  const {world, device, onService, core} = await startDevice()
+  const {world, device, onService} = await startDevice()
   for (const name of ['Boat', 'Ship', 'Canoe']) await device.data.createWorkspace({name})
   await world.clock.advance(30_000)
   const before = names(device.data.workspaces)
   const {id} = device.data.workspaces[1]!
   await device.data.deleteWorkspace(id)
   expect(device.data.workspaces).toHaveLength(2)
-  core.modules.undo.undoPendingDelete()
+  device.store.modules.undo.undoPendingDelete()
   expect(names(device.data.workspaces)).toEqual(before)
   await device.data.deleteWorkspace(id)
   await world.clock.advance(5000)
@@ -58,12 +58,12 @@ test('a deleted project comes back in its place, or is deleted after the window'
 })
 
 test('a project deleted while the service was creating it comes back under its new id', async () => {
-  const {world, device, onService, core} = await startDevice()
+  const {world, device, onService} = await startDevice()
   world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
   const {id} = await device.data.createWorkspace({name: 'Boat'})
   await device.data.deleteWorkspace(id)
   await world.clock.advance(2000)
-  core.modules.undo.undoPendingDelete()
+  device.store.modules.undo.undoPendingDelete()
   expect(device.data.workspaces).toMatchObject([{id: onService()[0]!.id, name: 'Boat'}])
 })
 

@@ -11,8 +11,9 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import {type CalendarEvent, type Note, type Task, type Workspace, WorkspaceType} from '../types'
-import {deleteRecord} from './deletes'
+import type {Deletes} from './deletes'
 import {sendNow} from './sendNow'
+import type {Outbox} from '../outbox/queue'
 
 export type WorkspaceOperations = Pick<
   DataOperations,
@@ -72,7 +73,10 @@ function takeOver<Item extends {id: string}>(held: readonly Item[], added: reado
   return [...held.filter(({id}) => !ids.has(id)), ...added]
 }
 
-export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations {
+export function createWorkspaceOperations(
+  core: StoreCore,
+  {outbox, deletes}: {outbox: Outbox; deletes: Deletes},
+): WorkspaceOperations {
   const find = (id: string) => core.get().workspaces.find(workspace => workspace.id === id)
 
   function takeCreatedProject(workspace: Workspace, {...created}: CreatedProject) {
@@ -119,7 +123,7 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
         'local',
       )
       core.update(({workspaces}) => ({workspaces: [workspace, ...workspaces]}))
-      core.modules.outbox.enqueueChange('workspace', 'create', workspace.id, {payload})
+      outbox.enqueueChange('workspace', 'create', workspace.id, {payload})
       core.deps.capture('workspace created', {
         workspace_type: payload.type,
         visibility: payload.visibility,
@@ -144,7 +148,7 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
       // A project that was deleted before the service knew it has nothing left to change.
       const isKnown = !isLocalId(id) || core.get().outbox.some(({localId}) => localId === id)
       if (isKnown) {
-        core.modules.outbox.enqueueChange('workspace', 'update', id, {
+        outbox.enqueueChange('workspace', 'update', id, {
           payload: payload as Record<string, unknown>,
         })
       }
@@ -156,7 +160,7 @@ export function createWorkspaceOperations(core: StoreCore): WorkspaceOperations 
       const workspace = find(id)
       if (!workspace) return
       core.assertWorkspaceCanEdit(id)
-      deleteRecord(core, 'workspace', workspace, dataCopy.toasts.workspaceDeleted)
+      deletes.deleteRecord('workspace', workspace, dataCopy.toasts.workspaceDeleted)
     },
 
     async createWorkspaceFromText(text) {

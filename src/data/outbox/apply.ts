@@ -37,6 +37,7 @@ import {
   isSameRecord,
   isSeriesKind,
   remapWorkspaceReferencesInOutbox,
+  type Outbox,
 } from './queue'
 import {
   isEventSeriesSyncResult,
@@ -45,6 +46,7 @@ import {
   type EventSeriesSyncResult,
   type TaskSeriesSyncResult,
 } from './send'
+import type {Refresh} from '../sync/refresh'
 
 /** Folds the service's confirmed answers into the store's records. */
 export interface WriteResults {
@@ -72,7 +74,14 @@ function queuedRule(item: OutboxItem): RecurringRule | null {
   return isValidRecurring(series?.recurrence) ? series.recurrence : null
 }
 
-export function createWriteResults(core: StoreCore): WriteResults {
+interface WriteResultNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
+  outbox: Outbox
+}
+
+export function createWriteResults(
+  core: StoreCore,
+  {outbox, refreshRecurringOccurrences}: WriteResultNeeds,
+): WriteResults {
   const today = () => new Date(core.now())
   const queueWithout = (item: OutboxItem) => core.get().outbox.filter(({id}) => id !== item.id)
   /** The record under its other changes, which still wait; nothing when one of them deletes it. */
@@ -106,7 +115,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
 
   const results: WriteResults = {
     composeTaskWithLaterChanges(item, reply) {
-      const laterItems = core.modules.outbox.getLaterOutboxItems(item)
+      const laterItems = outbox.getLaterOutboxItems(item)
       if (isDeleted(item, laterItems)) return null
       const last = laterItems.at(-1)
       if (!last) return core.withSynced({...reply, id: item.localId})
@@ -170,7 +179,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
   }
 
   function applyCreatedNote(item: OutboxItem, reply: Note) {
-    if (isDeleted(item, core.modules.outbox.getLaterOutboxItems(item))) return
+    if (isDeleted(item, outbox.getLaterOutboxItems(item))) return
     const current = withQueued('note', item, reply)
     core.update(({notes}) => ({
       notes: [...notes.filter(({id}) => id !== item.localId), ...(current ? [current] : [])],
@@ -189,7 +198,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
 
   function applyCreatedEvent(item: OutboxItem, reply: CalendarEvent) {
     const event = normalizeEventRecurrenceMetadata(reply)
-    const laterItems = core.modules.outbox.getLaterOutboxItems(item)
+    const laterItems = outbox.getLaterOutboxItems(item)
     const isGone =
       isDeleted(item, laterItems) ||
       isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
@@ -235,7 +244,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
   }
 
   function applyUpdatedEvent(item: OutboxItem, reply: CalendarEvent) {
-    const laterItems = core.modules.outbox.getLaterOutboxItems(item)
+    const laterItems = outbox.getLaterOutboxItems(item)
     const event = normalizeEventRecurrenceMetadata({...reply, id: item.localId})
     if (
       isDeleted(item, laterItems) ||
@@ -269,7 +278,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
           : moved
       })
 
-    const isGone = isDeleted(item, core.modules.outbox.getLaterOutboxItems(item))
+    const isGone = isDeleted(item, outbox.getLaterOutboxItems(item))
     core.update(({workspaces, tasks, notes, events, outbox, todayOverview, pendingDelete}) => {
       const queue = remapWorkspaceReferencesInOutbox(outbox, temporaryId, reply.id).map(queued =>
         queued.kind === 'workspace' && queued.localId === temporaryId && queued.id !== item.id
@@ -326,7 +335,7 @@ export function createWriteResults(core: StoreCore): WriteResults {
    * Newer occurrences came while the new series couldn't be told from others with its rule, and left
    * all of those out.
    */
-  const readOccurrencesAgain = () => void core.modules.refresh.refreshRecurringOccurrences()
+  const readOccurrencesAgain = () => void refreshRecurringOccurrences()
 
   /**
    * The lists as the service has them now. One that couldn't be read, or was read again meanwhile, stays

@@ -33,7 +33,7 @@ function changeNote(device: Device, payload: Partial<Note>) {
   core.update(({notes}) => ({
     notes: notes.map(one => (one.id === 'note-1' ? {...one, ...payload} : one)),
   }))
-  core.modules.outbox.enqueueChange('note', 'update', 'note-1', {
+  device.store.modules.outbox.enqueueChange('note', 'update', 'note-1', {
     payload,
     serverUpdatedAt: note?.serverUpdatedAt ?? null,
   })
@@ -43,11 +43,11 @@ async function startDevice() {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
-  return {world, device, core: device.store.core, outbox: device.store.core.modules.outbox}
+  return {world, device, core: device.store.core, outbox: device.store.modules.outbox}
 }
 
 test('a change that waited for an undo is not overtaken by a newer one', async () => {
-  const {world, device, core} = await startDevice()
+  const {world, device} = await startDevice()
   await haveNote(world, device, 'Buy a boat')
   const refuse = () =>
     world.control.intercept({method: 'PUT', path: '/notes/*', status: 500, delayMs: 1000})
@@ -64,7 +64,7 @@ test('a change that waited for an undo is not overtaken by a newer one', async (
   world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 1000})
   device.setAppState('active')
   await settle()
-  core.modules.undo.undoPendingDelete()
+  device.store.modules.undo.undoPendingDelete()
   await world.clock.advance(30_000)
   expect(device.outbox).toEqual([])
   expect(noteOnService(world).title).toBe('Ship')
@@ -77,7 +77,7 @@ describe('a note is never emptied by a change of something else', () => {
     device.setOnline(false)
     changeNote(device, {pinned: true})
     core.update({notes: []})
-    core.modules.undo.scheduleUndoDelete({
+    device.store.modules.undo.scheduleUndoDelete({
       kind: 'note',
       entityId: note.id,
       message: '',
@@ -85,10 +85,10 @@ describe('a note is never emptied by a change of something else', () => {
       restore: () => core.update({notes: [{...note, pinned: true}]}),
     })
     device.setOnline(true)
-    await core.modules.flush.flushOutbox()
+    await device.store.modules.flush.flushOutbox()
     expect(noteOnService(world)).toMatchObject({text: 'Buy a boat', pinned: false})
 
-    core.modules.undo.undoPendingDelete()
+    device.store.modules.undo.undoPendingDelete()
     await world.clock.advance(15_000)
     expect(noteOnService(world)).toMatchObject({text: 'Buy a boat', pinned: true})
   })
@@ -126,7 +126,7 @@ describe('a project made here', () => {
     const id = core.createLocalId('workspace')
     const workspace: Workspace = {id, name: 'Boat'}
     core.update({workspaces: [workspace]})
-    core.modules.outbox.enqueueChange('workspace', 'create', id, {
+    device.store.modules.outbox.enqueueChange('workspace', 'create', id, {
       payload: {name: 'Boat', type: 'Personal', visibility: 'Private'},
     })
     return id
@@ -349,7 +349,7 @@ describe('a series made here', () => {
       now: core.now(),
     }).map(occurrence => core.withLocalSync(occurrence, 'local'))
     core.update(({tasks}) => ({tasks: [...tasks, ...localOccurrences]}))
-    core.modules.outbox.enqueueChange('taskSeries', 'create', id, {
+    device.store.modules.outbox.enqueueChange('taskSeries', 'create', id, {
       payload: {seriesPayload, localOccurrences},
     })
     return id
@@ -376,7 +376,7 @@ describe('a series made here', () => {
     expect(device.data.tasks).toHaveLength(series.length + 1)
     expect(instants(series)).toEqual(expect.arrayContaining(instants(occurrencesOnService(world))))
     expect(new Set(series.map(({seriesId}) => seriesId))).toEqual(new Set([core.ids.resolve(id)]))
-    expect(await core.modules.flush.confirmId(id)).toBe(core.ids.resolve(id))
+    expect(await device.store.modules.flush.confirmId(id)).toBe(core.ids.resolve(id))
   })
 
   test('and deleted while the service creates it, is deleted there too', async () => {
@@ -393,9 +393,11 @@ describe('a series made here', () => {
   })
 
   test('can not be edited before it exists', async () => {
-    const {device, core} = await startDevice()
+    const {device} = await startDevice()
     device.setOnline(false)
     const id = addSeries(device)
-    await expect(core.modules.flush.confirmId(id)).rejects.toThrow(dataCopy.socket.noConnection)
+    await expect(device.store.modules.flush.confirmId(id)).rejects.toThrow(
+      dataCopy.socket.noConnection,
+    )
   })
 })

@@ -16,6 +16,7 @@ import {
   isSameRecord,
   isSeriesKind,
   remapWorkspaceReferencesInOutbox,
+  type Outbox,
 } from './queue'
 import {
   buildOutboxNoteUpsertPayload,
@@ -27,7 +28,11 @@ import {
   isNotFoundError,
   isRefusal,
   type TaskSeriesSyncResult,
+  type OutboxSender,
 } from './send'
+import type {Refresh} from '../sync/refresh'
+import type {WriteResults} from './apply'
+import type {AccountCache} from '../cache/persist'
 
 const FLUSH_INTERVAL_MS = 15_000
 const CONFLICT_RETRY_MS = 30_000
@@ -82,9 +87,18 @@ export function hasUnresolvedLocalWorkspaceReference(
   return isLocalWorkspaceId(references.workspaceId) || isLocalWorkspaceId(series?.workspaceId)
 }
 
-export function createOutboxFlush(core: StoreCore): OutboxFlush {
+interface FlushNeeds extends Pick<Refresh, 'refreshAll'> {
+  outbox: Outbox
+  sender: OutboxSender
+  results: WriteResults
+  cache: AccountCache
+}
+
+export function createOutboxFlush(
+  core: StoreCore,
+  {outbox, sender, results, cache, refreshAll}: FlushNeeds,
+): OutboxFlush {
   let running: Promise<void> | null = null
-  const {modules} = core
 
   const canSend = () => core.session().isAuthenticated && core.get().isHydrated
   const find = (id: string) => core.get().outbox.find(item => item.id === id)
@@ -146,13 +160,12 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         outbox: outbox.map(other => (other.id === item.id ? {...other, wasSent: true} : other)),
       }))
       // From here on the create must never change, not even across a restart.
-      await modules.cache.whenSaved()
+      await cache.whenSaved()
     }
-    return modules.sender.sendOutboxItem(item)
+    return sender.sendOutboxItem(item)
   }
 
   function confirmRecord(item: OutboxItem, reply: unknown) {
-    const {outbox, results} = modules
     const kind = item.kind as RecordKind
     const replyId = hasValidRemoteEntityId(reply) ? reply.id : null
     if (item.operation === 'create') {
@@ -203,9 +216,9 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         return
       }
       if (!remoteSeriesId) throw new Error(dataCopy.errors.createNotConfirmed)
-      modules.results.applyCreateResult(item, result)
+      results.applyCreateResult(item, result)
     }
-    modules.outbox.removeOutboxItem(item.id)
+    outbox.removeOutboxItem(item.id)
   }
 
   /** The series was deleted here while the service was creating it: it has to go there too. */
@@ -215,7 +228,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     }))
     if (!remoteSeriesId) return
     core.ids.add(item.localId, remoteSeriesId)
-    modules.outbox.enqueueChange(item.kind, 'delete', remoteSeriesId)
+    outbox.enqueueChange(item.kind, 'delete', remoteSeriesId)
   }
 
   function confirm(item: OutboxItem, reply: unknown) {
@@ -256,7 +269,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         fields: Object.keys(item.payload ?? {}).join(','),
       })
     }
-    modules.outbox.recordOutboxFailure(
+    outbox.recordOutboxFailure(
       item.id,
       message,
       needsReview,
@@ -278,12 +291,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         ),
       }))
     }
-    modules.outbox.setEntitySyncState(
-      item.kind,
-      item.localId,
-      needsReview ? 'conflict' : 'failed',
-      message,
-    )
+    outbox.setEntitySyncState(item.kind, item.localId, needsReview ? 'conflict' : 'failed', message)
   }
 
   /**
@@ -319,7 +327,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
   }
 
   /** Sends one item. Says whether it is still queued afterwards, and so holds others back. */
-  async function attempt(item: OutboxItem, isCurrent: () => boolean): Promise<boolean> {
+  async function sendOne(item: OutboxItem, isCurrent: () => boolean): Promise<boolean> {
     try {
       const reply = await send(item)
       if (isCurrent()) confirm(item, reply)
@@ -336,7 +344,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
   ): Promise<boolean> {
     let reason = error
     if (isNotFoundError(error)) {
-      if (leaveMissingPlace(item)) return attempt(find(item.id)!, isCurrent)
+      if (leaveMissingPlace(item)) return sendOne(find(item.id)!, isCurrent)
       if (item.operation === 'update') {
         forgetRecord(item)
         return false
@@ -344,7 +352,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
     }
     if (item.kind === 'note' && isConflictError(error)) {
       try {
-        const cloud = await modules.sender.readNote(item.localId)
+        const cloud = await sender.readNote(item.localId)
         if (!isCurrent()) return false
         if (hasValidRemoteEntityId(cloud) && holdsChange(cloud, item)) {
           confirmRecord(item, cloud)
@@ -370,7 +378,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
       if (!item) continue
       if (isPointless(item, dropped)) {
         if (item.operation === 'create') dropped.add(item.localId)
-        modules.outbox.removeOutboxItem(id)
+        outbox.removeOutboxItem(id)
         continue
       }
       if (item.conflict || isOutboxItemCoolingDown(item, core.now())) {
@@ -390,10 +398,10 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         else held.push(item)
         continue
       }
-      modules.outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
-      const release = modules.outbox.holdWhileSending([id])
+      outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
+      const release = outbox.holdWhileSending([id])
       try {
-        if (await attempt(item, isCurrent)) blockers.push(item)
+        if (await sendOne(item, isCurrent)) blockers.push(item)
       } finally {
         release()
       }
@@ -440,7 +448,7 @@ export function createOutboxFlush(core: StoreCore): OutboxFlush {
         await flush.flushOutbox()
         // The service can be reached again: load also what it could not be asked for.
         const {error, outbox} = core.get()
-        if (error && outbox.length < waiting) await core.modules.refresh.refreshAll()
+        if (error && outbox.length < waiting) await refreshAll()
       }
       const tick = () => {
         cancel = core.later(FLUSH_INTERVAL_MS, () => {

@@ -34,7 +34,7 @@ export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
 const canStandAlone = (item: OutboxItem) =>
   item.operation === 'create' || 'title' in (item.payload ?? {}) || 'text' in (item.payload ?? {})
 
-function project<Item extends SyncedRecord>(
+function overlay<Item extends SyncedRecord>(
   kind: RecordKind,
   records: readonly Item[],
   items: readonly OutboxItem[],
@@ -97,7 +97,7 @@ export const applyNoteOutbox = (
   notes: readonly Note[],
   items: readonly OutboxItem[],
   now: string,
-): Note[] => canonicalizeNoteCollection(project('note', notes, items, now))
+): Note[] => canonicalizeNoteCollection(overlay('note', notes, items, now))
 
 /** Tasks come back as a list that the caller makes a tree of again. */
 export function applyUuidOutbox<Item extends SyncedRecord>(
@@ -108,8 +108,8 @@ export function applyUuidOutbox<Item extends SyncedRecord>(
 ): Item[] {
   const tasks = records as readonly unknown[] as readonly Task[]
   return kind === 'task' && touchesSubtask(tasks, items)
-    ? project(kind, flattenTasks(tasks) as SyncedRecord[] as Item[], items, now)
-    : project(kind, records, items, now)
+    ? overlay(kind, flattenTasks(tasks) as SyncedRecord[] as Item[], items, now)
+    : overlay(kind, records, items, now)
 }
 
 export function applyOutboxToEntities<Item extends SyncedRecord>(
@@ -126,6 +126,6 @@ export function applyOutboxToEntities<Item extends SyncedRecord>(
     ) as SyncedRecord[] as Item[]
   }
   return kind === 'workspace'
-    ? project(kind, records, items, now)
+    ? overlay(kind, records, items, now)
     : applyUuidOutbox(kind, records, items, now)
 }

@@ -275,21 +275,19 @@ export function createOutbox(core: StoreCore): Outbox {
       // Offline the same happens every few seconds, and the whole document would be written each time.
       const before = items.find(item => item.id === id)
       const isKnown = before?.error === message && !isConflict && retryDelayMs === null
-      core.update(
-        {
-          outbox: items.map(item =>
-            item.id === id
-              ? {
-                  ...item,
-                  ...failed,
-                  attempts: item.attempts + 1,
-                  updatedAt: new Date(now).toISOString(),
-                }
-              : item,
-          ),
-        },
-        isKnown,
-      )
+      const update = isKnown ? core.updatePassing : core.update
+      update({
+        outbox: items.map(item =>
+          item.id === id
+            ? {
+                ...item,
+                ...failed,
+                attempts: item.attempts + 1,
+                updatedAt: new Date(now).toISOString(),
+              }
+            : item,
+        ),
+      })
     },
     setEntitySyncState(kind, id, status, message) {
       const mark = <Item extends {sync?: SyncState}>(record: Item): Item =>
@@ -302,7 +300,7 @@ export function createOutbox(core: StoreCore): Outbox {
           : records
 
       // A restart works it out from the queue.
-      const change = (lists: Partial<StoreState>) => core.update(lists, true)
+      const change = (lists: Partial<StoreState>) => core.updatePassing(lists)
       const {tasks, notes, events, workspaces, todayOverview} = core.get()
       if (kind === 'taskSeries') {
         change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})

@@ -29,6 +29,9 @@ import {readList} from '../sync/listed'
 import type {Reading} from '../sync/refresh'
 import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent} from './queue'
+import type {Refresh} from '../sync/refresh'
+import type {TaskRuns} from '../ai/runs'
+import type {AgentOperations} from '../ai/agents'
 
 type Payload = Record<string, unknown>
 
@@ -121,7 +124,15 @@ export const getExplicitlyClearedNoteReferences = (payload: Payload = {}) =>
 
 const WHOLE_NOTE = ['title', 'text', 'content'] as const
 
-export function createOutboxSender(core: StoreCore): OutboxSender {
+interface SenderNeeds
+  extends Pick<AgentOperations, 'assignCreatedTask'>, Pick<Refresh, 'beginReading'> {
+  runs: TaskRuns
+}
+
+export function createOutboxSender(
+  core: StoreCore,
+  {runs, assignCreatedTask, beginReading}: SenderNeeds,
+): OutboxSender {
   const send = (method: string, path: string, body?: unknown, headers?: Record<string, string>) =>
     core.request(path, {
       method,
@@ -143,11 +154,8 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
 
     const agentId = item.agentIdAfterCreate?.trim()
     if (!agentId || !core.session().hasAiConsent || !hasValidRemoteEntityId(reply)) return reply
-    const {task, run} = await core.modules.agents.assignCreatedTask(
-      {...cached, ...(reply as unknown as Task)},
-      agentId,
-    )
-    core.modules.runs.upsertTaskRun(run)
+    const {task, run} = await assignCreatedTask({...cached, ...(reply as unknown as Task)}, agentId)
+    runs.upsertTaskRun(run)
     return normalizeTaskRecurrenceMetadata(task)
   }
 
@@ -209,7 +217,7 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
     const series = await send('POST', '/tasks/series', body, idempotencyHeaders(item.id))
-    const reading = core.modules.refresh.beginReading()
+    const reading = beginReading()
     const [tasks, occurrences] = await Promise.all([
       readList<Task>(core, '/tasks').catch(() => null),
       readList<Task>(core, getTaskOccurrencesRangePath(core.now())).catch(() => null),
@@ -221,7 +229,7 @@ export function createOutboxSender(core: StoreCore): OutboxSender {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
     const series = await send('POST', '/events/series', body, idempotencyHeaders(item.id))
-    const reading = core.modules.refresh.beginReading()
+    const reading = beginReading()
     const [events, occurrences] = await Promise.all([
       readList<CalendarEvent>(core, getEventsRangePath(core.now())).catch(() => null),
       readList<CalendarEvent>(core, getEventOccurrencesRangePath(core.now())).catch(() => null),

@@ -64,7 +64,7 @@ export function createConfirmedWrites(): ConfirmedWrites {
   }
   const get = (kind: RecordKind, id: string) => known[kind].get(id) ?? NOTHING
 
-  function note(kind: RecordKind, id: string, change: Partial<Knowledge>) {
+  function remember(kind: RecordKind, id: string, change: Partial<Knowledge>) {
     count += 1
     known[kind].set(id, {...get(kind, id), changedAt: count, ...change})
   }
@@ -84,16 +84,16 @@ export function createConfirmedWrites(): ConfirmedWrites {
       return isGone && changedAt > mark
     },
     learnWrite: (kind, id, serverUpdatedAt) =>
-      note(kind, id, {isGone: false, newest: newestWith(kind, id, serverUpdatedAt)}),
-    learnDelete: (kind, id) => note(kind, id, {isGone: true}),
+      remember(kind, id, {isGone: false, newest: newestWith(kind, id, serverUpdatedAt)}),
+    learnDelete: (kind, id) => remember(kind, id, {isGone: true}),
     confirmWrite: (kind, id, serverUpdatedAt) =>
-      note(kind, id, {
+      remember(kind, id, {
         isGone: false,
         newest: newestWith(kind, id, serverUpdatedAt),
         ownVersion: serverUpdatedAt || get(kind, id).ownVersion,
         deletedHereAt: 0,
       }),
-    confirmDelete: (kind, id) => note(kind, id, {isGone: true, deletedHereAt: count + 1}),
+    confirmDelete: (kind, id) => remember(kind, id, {isGone: true, deletedHereAt: count + 1}),
     keep(kind, read, held, mark) {
       const changed = new Set<string>()
       for (const [id, {changedAt}] of known[kind]) if (changedAt > mark) changed.add(id)

@@ -1,21 +1,20 @@
 /**
  * The frame that the account's store lives in: one plain object that can be read at any moment.
  *
- * A module is a factory over it, `createNotes(core)`, and returns its operations. To plug one in:
- *  - give its operations an exported interface and add it to `StoreModules` below (type only);
- *  - list its factory in createDataStore.ts;
+ * A module is a factory over it and the modules that it needs, `createNotes(core, {outbox})`, and
+ * returns its operations. To plug one in:
+ *  - give its operations an exported interface;
+ *  - make it in createDataStore.ts, after those that it needs;
  *  - read with `core.get()` at the moment of use, never from a value kept across an `await`;
  *  - change with `core.update(state => ({tasks: …, todayOverview: …}))`: everything that belongs
  *    together in one call, since each call may be the last before the app is killed;
- *  - reach other modules through `core.modules.outbox.enqueueOutboxItem(…)` inside functions, never
- *    while the factory runs;
  *  - put "whenever this changes, do that" into `core.watch`, and forget working state in
  *    `core.onReset`;
  *  - note `const isCurrent = core.guard()` before a request and drop the answer once it says no;
  *  - note `core.confirmed.mark()` before reading a list, and pass what came through
  *    `core.confirmed.keep(…)`, so that it doesn't take back a write confirmed meanwhile;
  *  - ids handed in by screens are already translated (createDataStore.ts); one kept across an `await`
- *    goes through `core.ids.resolve` again, and a series' through `modules.flush.confirmId`;
+ *    goes through `core.ids.resolve` again, and a series' through `flush.confirmId`;
  *  - take time, chance, timers and ids from the core only.
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
@@ -23,35 +22,17 @@ import {ApiError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
-import type {AccountCache} from '../cache/persist'
-import type {AgentOperations} from '../ai/agents'
-import type {AiAnalyses} from '../ai/analysis'
-import type {AiChat} from '../ai/chat'
-import type {ProjectManager} from '../ai/pm'
-import type {TaskRuns} from '../ai/runs'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {emptyTodayOverview} from '../model/overview'
-import type {ConflictResolution} from '../ops/conflict'
-import type {EventOperations} from '../ops/events'
-import type {NoteOperations} from '../ops/notes'
-import type {TaskOperations} from '../ops/tasks'
-import type {UndoDeletes} from '../ops/undo'
-import type {WorkspaceOperations} from '../ops/workspaces'
-import type {WriteResults} from '../outbox/apply'
-import type {OutboxFlush} from '../outbox/flush'
-import type {Outbox} from '../outbox/queue'
-import type {OutboxSender} from '../outbox/send'
 import {
   EMPTY_LOCAL_SERIES_TOMBSTONES,
   filterLocallyDeletedEventSeries,
   filterLocallyDeletedSeriesFromOverview,
   filterLocallyDeletedTaskSeries,
 } from '../recurrence/tombstones'
-import type {Refresh} from '../sync/refresh'
-import type {Snapshots} from '../sync/snapshots'
-import type {OpenSocket, Realtime} from '../sync/socket'
+import type {OpenSocket} from '../sync/socket'
 import type {
   AiState,
   LocalSeriesTombstones,
@@ -111,44 +92,20 @@ export interface StoreState extends DataValues {
   isResolvingConflict: boolean
 }
 
-/** Every module by name; complete once `createDataStore` has returned. */
-export interface StoreModules {
-  cache: AccountCache
-  outbox: Outbox
-  sender: OutboxSender
-  flush: OutboxFlush
-  results: WriteResults
-  realtime: Realtime
-  snapshots: Snapshots
-  refresh: Refresh
-  tasks: TaskOperations
-  notes: NoteOperations
-  events: EventOperations
-  workspaces: WorkspaceOperations
-  undo: UndoDeletes
-  conflict: ConflictResolution
-  analyses: AiAnalyses
-  projectManager: ProjectManager
-  chat: AiChat
-  agents: AgentOperations
-  runs: TaskRuns
-}
+type StateChange = Partial<StoreState> | ((state: StoreState) => Partial<StoreState>)
 
 export interface StoreCore {
   readonly userId: string | null
   readonly deps: StoreDependencies
-  readonly modules: StoreModules
   /** Temporary ids that the service has replaced. */
   readonly ids: IdReplacements
   readonly confirmed: ConfirmedWrites
 
   get: () => StoreState
   /** Lists pass the store's rules on their way in: one entry per id, tasks as a tree, notes by time. */
-  update: (
-    change: Partial<StoreState> | ((state: StoreState) => Partial<StoreState>),
-    /** Not worth writing to the device: a restart works it out anew. */
-    isPassing?: boolean,
-  ) => void
+  update: (change: StateChange) => void
+  /** Not worth writing to the device: a restart works it out anew. */
+  updatePassing: (change: StateChange) => void
   /** Rises with every change that belongs on the device. */
   revision: () => number
   /** Keeps the series deleted here, and takes their records out of every list. */
@@ -325,29 +282,37 @@ export function createCore(deps: StoreDependencies): StoreCore {
     void Promise.resolve().then(runWatchers)
   }
 
+  /** Whether that made a difference. */
+  function applyChange(change: StateChange): boolean {
+    const patch = typeof change === 'function' ? change(state) : change
+    const next = {...state, ...patch}
+    if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
+    if (patch.events) next.events = reduceEvents(state.events, patch.events)
+    if (patch.notes) next.notes = reduceNotes(state.notes, patch.notes)
+    if (patch.todayOverview) {
+      next.todayOverview = reduceTodayOverview(state.todayOverview, patch.todayOverview)
+    }
+    const keys = Object.keys(patch) as (keyof StoreState)[]
+    if (keys.every(key => Object.is(next[key], state[key]))) return false
+    state = next
+    return true
+  }
+
   const core: StoreCore = {
     userId,
     deps,
-    modules: {} as StoreModules,
     ids: createIdReplacements(),
     confirmed: createConfirmedWrites(),
 
     get: () => state,
     revision: () => revision,
-    update(change, isPassing = false) {
-      const patch = typeof change === 'function' ? change(state) : change
-      const next = {...state, ...patch}
-      if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
-      if (patch.events) next.events = reduceEvents(state.events, patch.events)
-      if (patch.notes) next.notes = reduceNotes(state.notes, patch.notes)
-      if (patch.todayOverview) {
-        next.todayOverview = reduceTodayOverview(state.todayOverview, patch.todayOverview)
-      }
-      const keys = Object.keys(patch) as (keyof StoreState)[]
-      if (keys.every(key => Object.is(next[key], state[key]))) return
-      state = next
-      if (!isPassing) revision += 1
+    update(change) {
+      if (!applyChange(change)) return
+      revision += 1
       notify()
+    },
+    updatePassing(change) {
+      if (applyChange(change)) notify()
     },
     setTombstones(localSeriesTombstones) {
       core.update(({tasks, events, todayOverview}) => ({

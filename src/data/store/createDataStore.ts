@@ -1,4 +1,4 @@
-import {createAgentOperations} from '../ai/agents'
+import {type AgentOperations, createAgentOperations} from '../ai/agents'
 import {createAiAnalyses} from '../ai/analysis'
 import {createAiChat} from '../ai/chat'
 import {createProjectManager} from '../ai/pm'
@@ -6,6 +6,7 @@ import {createTaskRuns} from '../ai/runs'
 import {createAccountCache} from '../cache/persist'
 import type {DataContextValue, DataOperations, DataSource, DataValues} from '../context'
 import {createConflictResolution} from '../ops/conflict'
+import {createDeletes} from '../ops/deletes'
 import {createEventOperations} from '../ops/events'
 import {createNoteOperations} from '../ops/notes'
 import {createTaskOperations} from '../ops/tasks'
@@ -18,11 +19,12 @@ import {createOutboxSender} from '../outbox/send'
 import {createRefresh} from '../sync/refresh'
 import {createSnapshots} from '../sync/snapshots'
 import {createRealtime} from '../sync/socket'
-import {createCore, type StoreCore, type StoreDependencies, type StoreModules} from './core'
+import {createCore, type StoreCore, type StoreDependencies} from './core'
 
 /** The store of one account, from its start to the end of its session. */
 export interface DataStore extends DataSource {
   core: StoreCore
+  modules: StoreModules
   start: () => void
   stop: () => void
 }
@@ -56,8 +58,7 @@ const onRecords =
     return operation(...(parameters.map(core.ids.resolveIn) as Parameters))
   }
 
-function listOperations(core: StoreCore): DataOperations {
-  const {modules} = core
+function listOperations(core: StoreCore, modules: StoreModules): DataOperations {
   const {refresh, tasks, notes, events, workspaces, agents, runs, realtime} = modules
   return {
     startAiAnalysis: modules.analyses.startAiAnalysis,
@@ -117,33 +118,68 @@ function listOperations(core: StoreCore): DataOperations {
   }
 }
 
+/** Each is made after those that it needs, so that no two can need each other unseen. */
+function createModules(core: StoreCore) {
+  // These few run backwards: a module that is made later does them once the store has started.
+  const isHoldingBack = () => snapshots.isHoldingBack()
+  const refreshAll = () => refresh.refreshAll()
+  const refreshTask = (taskId: string) => refresh.refreshTask(taskId)
+  const refreshRecurringOccurrences = () => refresh.refreshRecurringOccurrences()
+  const beginReading = () => refresh.beginReading()
+  const assignCreatedTask: AgentOperations['assignCreatedTask'] = (...parameters) =>
+    agents.assignCreatedTask(...parameters)
+
+  const cache = createAccountCache(core, {isHoldingBack})
+  const outbox = createOutbox(core)
+  const runs = createTaskRuns(core, {refreshTask})
+  const sender = createOutboxSender(core, {runs, assignCreatedTask, beginReading})
+  const results = createWriteResults(core, {outbox, refreshRecurringOccurrences})
+  const flush = createOutboxFlush(core, {outbox, sender, results, cache, refreshAll})
+  const agents = createAgentOperations(core, {flush, runs})
+
+  const undo = createUndoDeletes(core)
+  const deletes = createDeletes(core, {outbox, flush, undo})
+  const notes = createNoteOperations(core, {outbox, deletes})
+  const conflict = createConflictResolution(core, {outbox, sender, flush, notes})
+
+  const snapshots = createSnapshots(core, {sender, runs, conflict, refreshAll})
+  const refresh = createRefresh(core, {flush, snapshots})
+  const realtime = createRealtime(core, {snapshots, refresh, runs, flush})
+
+  const tasks = createTaskOperations(core, {outbox, flush, undo, deletes, refresh})
+  const events = createEventOperations(core, {outbox, flush, undo, deletes, refresh})
+  const workspaces = createWorkspaceOperations(core, {outbox, deletes})
+  const chat = createAiChat(core, {realtime})
+  const analyses = createAiAnalyses(core)
+  const projectManager = createProjectManager(core)
+
+  return {
+    cache,
+    outbox,
+    runs,
+    flush,
+    agents,
+    undo,
+    notes,
+    conflict,
+    snapshots,
+    refresh,
+    realtime,
+    tasks,
+    events,
+    workspaces,
+    chat,
+    analyses,
+    projectManager,
+  }
+}
+
+export type StoreModules = ReturnType<typeof createModules>
+
 export function createDataStore(dependencies: StoreDependencies): DataStore {
   const core = createCore(dependencies)
-  // The cache comes first: its load starts the store.
-  const modules: StoreModules = {
-    cache: createAccountCache(core),
-    outbox: createOutbox(core),
-    sender: createOutboxSender(core),
-    results: createWriteResults(core),
-    flush: createOutboxFlush(core),
-    realtime: createRealtime(core),
-    snapshots: createSnapshots(core),
-    refresh: createRefresh(core),
-    undo: createUndoDeletes(core),
-    tasks: createTaskOperations(core),
-    notes: createNoteOperations(core),
-    events: createEventOperations(core),
-    workspaces: createWorkspaceOperations(core),
-    conflict: createConflictResolution(core),
-    analyses: createAiAnalyses(core),
-    projectManager: createProjectManager(core),
-    chat: createAiChat(core),
-    agents: createAgentOperations(core),
-    runs: createTaskRuns(core),
-  }
-  Object.assign(core.modules, modules)
-
-  const operations = listOperations(core)
+  const modules = createModules(core)
+  const operations = listOperations(core, modules)
   const read = (): DataContextValue => {
     const state = core.get()
     const values = Object.fromEntries(VALUES.map(name => [name, state[name]]))
@@ -152,6 +188,7 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
   let value = read()
   return {
     core,
+    modules,
     start: core.start,
     stop: core.stop,
     get() {

@@ -40,6 +40,7 @@ import type {
   TodayOverview,
   Workspace,
 } from '../types'
+import type {Snapshots} from './snapshots'
 
 type Snapshot = Partial<Record<'tasks' | 'notes' | 'events' | 'workspaces', unknown>>
 
@@ -199,7 +200,11 @@ export interface Listed {
 }
 
 /** `mark` is a moment of `core.confirmed` before which the service didn't read the lists. */
-export function createListed(core: StoreCore, mark: number): Listed {
+export function createListed(
+  core: StoreCore,
+  mark: number,
+  holdBack: Snapshots['holdBack'],
+): Listed {
   function withoutUnconfirmed<Item extends SyncedRecord>(
     kind: RecordKind,
     {outbox}: StoreState,
@@ -212,7 +217,7 @@ export function createListed(core: StoreCore, mark: number): Listed {
       if (known.has(record.id) || !isUnconfirmedCreate(outbox, kind, record, held)) return true
       // Once a series is confirmed, its rule gives these again.
       const isGenerated = (record as Partial<Task>).isVirtual
-      if (!isGenerated) core.modules.snapshots.holdBack(kind, record)
+      if (!isGenerated) holdBack(kind, record)
       return false
     })
   }

@@ -147,7 +147,7 @@ test('a project renamed twice here does not go back to its first new name', asyn
   const {world, device} = await start()
   const payload = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
   const {id} = payload
-  device.store.core.modules.snapshots.applySyncEvent({entityType: 'workspace', payload})
+  device.store.modules.snapshots.applySyncEvent({entityType: 'workspace', payload})
   await world.clock.advance(1000)
   await device.data.updateWorkspace({id, name: 'Ship'})
   await world.clock.advance(1000)
@@ -218,7 +218,7 @@ test('occurrences are read anew, those with a record of their own stay, unsent o
   world.control.intercept({method: 'POST', path: '/tasks/series', status: 500, times: 100})
   const recurrence = {...daily, rrule: 'FREQ=DAILY;COUNT=2'}
   world.request('PATCH', `/tasks/series/${series.id}`, {recurrence})
-  await device.store.core.modules.refresh.refreshRecurringOccurrences()
+  await device.store.modules.refresh.refreshRecurringOccurrences()
   expect(titles(device.data.tasks)).toEqual(['Offline', 'Run', 'Stretch'])
 })
 
@@ -231,7 +231,7 @@ test('a changed series shows although a full refresh, begun after its news, gets
   await device.data.refreshAll()
   world.request('PATCH', `/events/series/${series.id}`, {title: 'Jump'})
   world.control.intercept({path: '/events/series/occurrences', delayMs: 1000})
-  void device.store.core.modules.refresh.refreshRecurringOccurrences()
+  void device.store.modules.refresh.refreshRecurringOccurrences()
   await settle()
   world.control.intercept({path: '/events', status: 500})
   await device.data.refreshAll()
@@ -261,10 +261,10 @@ test('the follow-ups of a snapshot bring members and sharing, and leave the note
   const {core} = device.store
   const collaborators = [{userId: 'other', role: 'editor'}]
   core.update({notes: [{id: uuid(3), title: 'Mine', text: 'Mine'} as Note]})
-  core.modules.snapshots.applyAppSnapshot({workspaces: [{id, name: 'Boat'}]})
+  device.store.modules.snapshots.applyAppSnapshot({workspaces: [{id, name: 'Boat'}]})
   world.request('PUT', `/notes/${uuid(3)}`, {title: 'Theirs', text: 'Theirs', collaborators})
-  await core.modules.refresh.refreshWorkspaceMembers()
-  await core.modules.refresh.refreshNoteSharing()
+  await device.store.modules.refresh.refreshWorkspaceMembers()
+  await device.store.modules.refresh.refreshNoteSharing()
   expect(device.data.workspaces[0]!.members).toMatchObject([{userId: world.userId}])
   expect(device.data.notes).toMatchObject([{title: 'Mine', isCollaboration: false}])
 })

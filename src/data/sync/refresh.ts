@@ -28,6 +28,8 @@ import {
   readList,
   type ReadLists,
 } from './listed'
+import type {OutboxFlush} from '../outbox/flush'
+import type {Snapshots} from './snapshots'
 
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
@@ -99,7 +101,12 @@ function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
   return [[...kept, ...stored], read.filter(isGenerated)]
 }
 
-export function createRefresh(core: StoreCore): Refresh {
+interface RefreshNeeds {
+  flush: OutboxFlush
+  snapshots: Snapshots
+}
+
+export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds): Refresh {
   let cancelRetry = () => {}
   let sharingRequests = 0
   let hasSnapshot = false
@@ -122,7 +129,7 @@ export function createRefresh(core: StoreCore): Refresh {
     const own = readings
     return {
       startedAt: core.now(),
-      listed: createListed(core, core.confirmed.mark()),
+      listed: createListed(core, core.confirmed.mark(), snapshots.holdBack),
       isNewest(collection) {
         if (own < (latest[collection] ?? 0)) return false
         latest[collection] = own
@@ -169,17 +176,17 @@ export function createRefresh(core: StoreCore): Refresh {
       return
     }
     try {
-      await core.modules.flush.whenFlushed()
-      await core.modules.flush.flushOutbox()
+      await flush.whenFlushed()
+      await flush.flushOutbox()
       if (!isCurrent()) return
       sharingRequests += 1
-      core.update({error: null}, true)
+      core.updatePassing({error: null})
       await readEverything(isCurrent)
     } catch (error) {
       if (isCurrent())
-        core.update({error: getServiceMessage(error) ?? dataCopy.errors.loadFailed}, true)
+        core.updatePassing({error: getServiceMessage(error) ?? dataCopy.errors.loadFailed})
     }
-    if (isCurrent()) core.update({isLoading: false}, true)
+    if (isCurrent()) core.updatePassing({isLoading: false})
   }
 
   async function readEverything(isCurrent: () => boolean) {
@@ -238,7 +245,7 @@ export function createRefresh(core: StoreCore): Refresh {
       core.update(state => takeLists(reading, state, {events, eventOccurrences}))
     } catch (error) {
       if (isCurrent()) {
-        core.update({error: getServiceMessage(error) ?? dataCopy.errors.eventsLoadFailed}, true)
+        core.updatePassing({error: getServiceMessage(error) ?? dataCopy.errors.eventsLoadFailed})
       }
     }
   }
@@ -250,7 +257,7 @@ export function createRefresh(core: StoreCore): Refresh {
       empty({tasks: [], isLoading: false, error: null})
       return
     }
-    core.update({error: null}, true)
+    core.updatePassing({error: null})
     const reading = beginReading()
     try {
       const [tasks, taskOccurrences] = await Promise.all([
@@ -260,10 +267,10 @@ export function createRefresh(core: StoreCore): Refresh {
       if (isCurrent()) core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
     } catch (error) {
       if (isCurrent()) {
-        core.update({error: getServiceMessage(error) ?? dataCopy.errors.tasksLoadFailed}, true)
+        core.updatePassing({error: getServiceMessage(error) ?? dataCopy.errors.tasksLoadFailed})
       }
     }
-    if (isCurrent()) core.update({isLoading: false}, true)
+    if (isCurrent()) core.updatePassing({isLoading: false})
   }
 
   core.onReset(() => {
@@ -281,7 +288,7 @@ export function createRefresh(core: StoreCore): Refresh {
     async refreshTask(taskId) {
       core.requireAuthenticated()
       const isCurrent = guardReading()
-      const listed = createListed(core, core.confirmed.mark())
+      const listed = createListed(core, core.confirmed.mark(), snapshots.holdBack)
       const reply = await core.request(`/tasks/${encodeURIComponent(taskId)}`)
       const read = recordsIn<Task>([reply])[0]
       if (!read) throw new Error(dataCopy.errors.wrongObject)
@@ -402,11 +409,12 @@ export function createRefresh(core: StoreCore): Refresh {
         if (isEmptied) {
           isEmptied = false
           hasFallenBack = false
-          core.update({isLoading: true}, true)
+          core.updatePassing({isLoading: true})
         }
         return core.later(FALLBACK_DELAY_MS, refresh.requestFallbackRefresh)
       }
-      refresh.requestFallbackRefresh()
+      // Nobody is signed in: what the account held leaves the screen.
+      void refresh.refreshAll()
       return undefined
     },
   )

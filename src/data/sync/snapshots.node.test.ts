@@ -24,7 +24,7 @@ async function start(snapshot: AppSnapshot = {}) {
   const device = world.addDevice()
   await device.start()
   const {core} = device.store
-  const {snapshots} = core.modules
+  const {snapshots} = device.store.modules
   snapshots.applyAppSnapshot(snapshot)
   await settle()
   return {world, device, core, ...snapshots}
@@ -146,13 +146,13 @@ test('a task moves within the tree, and goes from it at any depth with all below
 })
 
 test('a change elsewhere waits while the delete of its record can be undone', async () => {
-  const {world, device, core, applySyncEvent} = await start({tasks: [task('a'), task('b')]})
+  const {world, device, applySyncEvent} = await start({tasks: [task('a'), task('b')]})
   await device.data.deleteTask('a')
   applySyncEvent(change('task', 'a', {title: 'changed', updatedAt: at(2)}))
   applySyncEvent(change('task', 'new', {parentId: 'a', updatedAt: at(2)}))
   await world.clock.advance(1000)
   expect(titles(device.data.tasks)).toEqual(['b'])
-  core.modules.undo.undoPendingDelete()
+  device.store.modules.undo.undoPendingDelete()
   await settle()
   expect(device.data.tasks).toMatchObject([{title: 'changed', subtasks: [{id: 'new'}]}, {id: 'b'}])
 })
@@ -231,7 +231,7 @@ test('an occurrence does not come back from a series that was deleted elsewhere'
     await settle()
   }
   await deleteFirst()
-  device.store.core.modules.undo.undoPendingDelete()
+  device.store.modules.undo.undoPendingDelete()
   await settle()
   expect(device.data.tasks).toEqual([])
   await deleteFirst()

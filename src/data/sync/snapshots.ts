@@ -1,4 +1,4 @@
-import {getTaskRunFromSyncPayload} from '@/agents/taskRuns'
+import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
 import {isObject} from '../model/changes'
 import {recordsIn} from '../model/lists'
 import {
@@ -33,6 +33,10 @@ import type {
   WorkspaceMember,
 } from '../types'
 import {createListed, isUnconfirmedCreate} from './listed'
+import type {Refresh} from './refresh'
+import type {TaskRuns} from '../ai/runs'
+import type {ConflictResolution} from '../ops/conflict'
+import type {OutboxSender} from '../outbox/send'
 
 /** One change of one record, as the service announces it. */
 export interface SyncChange {
@@ -114,7 +118,16 @@ function readChange(change: SyncChange) {
   }
 }
 
-export function createSnapshots(core: StoreCore): Snapshots {
+interface SnapshotNeeds extends Pick<Refresh, 'refreshAll'> {
+  sender: OutboxSender
+  runs: TaskRuns
+  conflict: ConflictResolution
+}
+
+export function createSnapshots(
+  core: StoreCore,
+  {sender, runs, conflict: versions, refreshAll}: SnapshotNeeds,
+): Snapshots {
   /** What the connection brings was read after this moment. */
   let connectionMark = core.confirmed.mark()
   /** Records whose delete the connection has reported, so that it may bring them back. */
@@ -150,7 +163,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
   async function readRevivedNote(id: string, news: Fields) {
     const isCurrent = core.guard()
     try {
-      const payload = await core.modules.sender.readNote(id)
+      const payload = await sender.readNote(id)
       if (!isCurrent()) return
       reported.add(`note:${id}`)
       applyChanges([{entityType: 'note', entityId: id, payload}], null)
@@ -252,11 +265,11 @@ export function createSnapshots(core: StoreCore): Snapshots {
       const {conflict} = core.get()
       if (isDelete && conflict?.kind === kind && conflict.entityId === id) {
         // One of the two versions that the user is choosing from has gone.
-        core.modules.conflict.retrySyncConflictLoad()
+        versions.retrySyncConflictLoad()
       }
-      core.modules.runs.upsertTaskRun(getTaskRunFromSyncPayload(payload, {taskId: id || null}))
+      runs.upsertTaskRun(getTaskRunFromSyncPayload(payload, {taskId: id || null}))
     }
-    if (plain.length < changes.length) void core.modules.refresh.refreshAll()
+    if (plain.length < changes.length) void refreshAll()
   }
 
   core.watch(
@@ -277,7 +290,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
     if (typeof cursor === 'string' && cursor) core.update({cursor})
   }
 
-  return {
+  const snapshots: Snapshots = {
     storeCursor,
     holdBack: (kind, record) =>
       void waiting.push({entityType: kind, entityId: record.id, payload: record}),
@@ -293,7 +306,7 @@ export function createSnapshots(core: StoreCore): Snapshots {
 
     applyAppSnapshot(snapshot) {
       const {todayOverview, todayPlan, cursor} = snapshot
-      const listed = createListed(core, connectionMark)
+      const listed = createListed(core, connectionMark, snapshots.holdBack)
       const read = <Item extends {id: string}>(list: Item[] | undefined) =>
         Array.isArray(list) ? recordsIn<Item>(list) : null
       core.update(state => {
@@ -345,4 +358,5 @@ export function createSnapshots(core: StoreCore): Snapshots {
     applySyncChanges: ({changes, cursor}) =>
       applyChanges(Array.isArray(changes) ? changes.filter(isObject) : [], cursor),
   }
+  return snapshots
 }

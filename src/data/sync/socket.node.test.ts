@@ -145,7 +145,7 @@ test('others listen across connections, and hear of one that stands already', as
 
 test('a request over the connection ends with the first thing that happens to it', async () => {
   const {world, device, current} = await startWithFake()
-  const ask = () => device.store.core.modules.realtime.emitAiAck('ai:plan:start', {requestId: 'r1'})
+  const ask = () => device.store.modules.realtime.emitAiAck('ai:plan:start', {requestId: 'r1'})
   await expect(ask()).rejects.toThrow(dataCopy.socket.noConnection)
   expect(current().sent).toEqual([])
 

@@ -1,4 +1,4 @@
-import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '@/agents/taskRuns'
+import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
 import {REALTIME_URL} from '@/auth/api/settings'
 import {getRealtimeAuth} from '@/auth/session/record'
 import {dataCopy} from '../copy'
@@ -8,6 +8,10 @@ import type {RealtimeAcknowledgement} from '../types'
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
 import type {AppSnapshot} from './snapshots'
 import {getRealtimeSocketUrl} from './socketUrl'
+import type {OutboxFlush} from '../outbox/flush'
+import type {Refresh} from './refresh'
+import type {Snapshots} from './snapshots'
+import type {TaskRuns} from '../ai/runs'
 
 const ACKNOWLEDGEMENT_MS = 12_000
 const RETRY_MS = 10_000
@@ -39,8 +43,17 @@ export interface Realtime {
   emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
 }
 
-export function createRealtime(core: StoreCore): Realtime {
-  const {modules} = core
+interface RealtimeNeeds {
+  snapshots: Snapshots
+  refresh: Refresh
+  runs: TaskRuns
+  flush: OutboxFlush
+}
+
+export function createRealtime(
+  core: StoreCore,
+  {snapshots, refresh, runs, flush}: RealtimeNeeds,
+): Realtime {
   /** Outlives every socket. */
   const subscribers = new Map<string, Set<Handler>>()
   let socket: RealtimeSocket | null = null
@@ -90,7 +103,6 @@ export function createRealtime(core: StoreCore): Realtime {
           handler(isObject(payload) ? payload : {})
         }),
       )
-    const {snapshots, refresh, runs, flush} = modules
 
     // The client tries again by itself after a lost line, but not when the service has refused it.
     let stopRetry = () => {}
@@ -139,7 +151,7 @@ export function createRealtime(core: StoreCore): Realtime {
         refresh.refreshNoteSharing(),
       ]
       void Promise.allSettled(followUps).then(
-        guarded(() => core.update({isLoading: false}, true)) as () => void,
+        guarded(() => core.updatePassing({isLoading: false})) as () => void,
       )
       if (Array.isArray(snapshot.changes)) {
         snapshots.applySyncChanges({changes: snapshot.changes, cursor: snapshot.cursor})
@@ -188,7 +200,7 @@ export function createRealtime(core: StoreCore): Realtime {
       return [isReady(), getUrl(), hasAiConsent, apiFetch, core.generation()]
     },
     () => {
-      modules.refresh.expectSnapshot()
+      refresh.expectSnapshot()
       if (isReady()) open()
       else
         updateRealtimeDiagnostic('sync', {status: 'idle', url: null, lastEvent: null, error: null})

@@ -1,6 +1,6 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import type {AiAgent, AiAgentInput, Task, TaskRun} from '@/data/types'
+import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 import {agentErrorCopy} from './copy'
 import {isRecord, patchTaskAgent} from './taskRuns'
 

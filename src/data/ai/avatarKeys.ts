@@ -26,9 +26,3 @@ export function getAgentAvatarKey(value: unknown, seed?: unknown): string {
   const text = [seed, value].find(one => typeof one === 'string' && one !== '')
   return hashKey((text as string | undefined) ?? 'agent')
 }
-
-/** A picture by chance, another one than the current. */
-export function randomAgentAvatar(current?: unknown): string {
-  const others = AGENT_AVATAR_KEYS.filter(key => key !== current)
-  return others[Math.floor(Math.random() * others.length)]!
-}

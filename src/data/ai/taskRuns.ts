@@ -5,7 +5,7 @@ import type {
   TaskRunInputPayload,
   TaskRunInputQuestion,
   TaskRunInputRequest,
-} from '@/data/types'
+} from '../types'
 import {agentErrorCopy} from './copy'
 
 /**

@@ -1,6 +1,6 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import type {TaskRun} from '@/data/types'
+import type {TaskRun} from '../types'
 import {
   assignCreatedTaskToAgent,
   attachAiAgentToWorkspace,
@@ -8,12 +8,7 @@ import {
   getWorkspaceAiAgents,
   normalizeAiAgent,
 } from './agentsApi'
-import {
-  AGENT_AVATAR_KEYS,
-  getAgentAvatarKey,
-  isAgentAvatarKey,
-  randomAgentAvatar,
-} from './avatarKeys'
+import {getAgentAvatarKey} from './avatarKeys'
 import {
   acknowledgeTaskRunInput,
   getTaskRunFromSyncPayload,
@@ -246,12 +241,5 @@ describe('agents', () => {
     [null, 'Агент', '03'],
   ])('the picture of %p with the seed %p is %s', (value, seed, number) => {
     expect(getAgentAvatarKey(value, seed)).toBe(`tandeo-agent-avatar-${number}`)
-  })
-
-  test('another picture is never the same one', () => {
-    const current = AGENT_AVATAR_KEYS[20]
-    const drawn = new Set(Array.from({length: 2000}, () => randomAgentAvatar(current)))
-    expect([drawn.size, drawn.has(current!)]).toEqual([20, false])
-    expect(isAgentAvatarKey('bot')).toBe(false)
   })
 })
