@@ -49,6 +49,9 @@ export const dataCopy = localizedCopy({
       noteCopySuffix: ' — копия',
     },
     errors: {
+      changeRefusedTitle: 'Изменение не сохранено',
+      changeRefused: (names: readonly string[], reason: string) =>
+        names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       deleteFailed: 'Не удалось удалить',
       restoredTryAgain: 'Мы всё вернули на место. Попробуйте ещё раз.',
       taskSeriesRestoreFailed: 'Не удалось восстановить серию задач на устройстве',
@@ -156,6 +159,9 @@ export const dataCopy = localizedCopy({
       noteCopySuffix: ' — copy',
     },
     errors: {
+      changeRefusedTitle: 'Change not saved',
+      changeRefused: (names, reason) =>
+        names.length > 0 ? `${names.map(name => `“${name}”`).join(', ')}: ${reason}` : reason,
       deleteFailed: 'Could not delete',
       restoredTryAgain: 'The item was restored. Try again.',
       taskSeriesRestoreFailed: 'Could not restore the local task series',
@@ -264,6 +270,9 @@ export const dataCopy = localizedCopy({
       noteCopySuffix: ' — copia',
     },
     errors: {
+      changeRefusedTitle: 'Cambio no guardado',
+      changeRefused: (names, reason) =>
+        names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       deleteFailed: 'No se pudo eliminar',
       restoredTryAgain: 'Hemos restaurado el elemento. Inténtalo de nuevo.',
       taskSeriesRestoreFailed: 'No se pudo restaurar la serie de tareas en el dispositivo',

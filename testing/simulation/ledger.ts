@@ -142,6 +142,11 @@ export function createLedger(now: () => number) {
 
     /** The service holds these values of the record now, because of a request from that device. */
     accept(device: string, name: string, fields: readonly string[], record: Values) {
+      const takenAt = (field: string) => accepted.get(placeOf({name, field})) ?? []
+      // A note travels whole, so its older words may come along with new ones.
+      const mayCarryOldWords =
+        fields === WRITTEN_FIELDS.note &&
+        fields.some(field => takenAt(field).every(({value}) => value !== record[field]))
       for (const field of fields) {
         const value = record[field]
         const place = placeOf({name, field})
@@ -162,6 +167,10 @@ export function createLedger(now: () => number) {
           report(
             `R1: ${device} brought “${String(value)}” back, which ${change.device} had written`,
           )
+        }
+        const isRepeated = taken.some(one => one.value === value && one.device === device)
+        if (isRepeated && taken.at(-1)!.device !== device && !mayCarryOldWords) {
+          report(`R1: ${device} sent “${String(value)}” again, over a newer ${field} of ${name}`)
         }
         const highest = highestAccepted.get(own) ?? 0
         if (change.order < highest)

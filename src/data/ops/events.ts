@@ -118,7 +118,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
   ): CalendarEvent {
     const id = stored?.id ?? change.id
     const payload = buildOrdinaryEventPatchPayload(change, core.now())
-    core.assertWorkspaceCanEdit(payload.workspaceId ?? (stored ? workspaceIdOf(stored) : null))
+    core.assertCanEdit(stored, payload)
     const serverUpdatedAt = getEntityServerUpdatedAt(stored)
     const event = core.withLocalSync(
       normalizeEventRecurrenceMetadata({
@@ -187,7 +187,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
     localSeriesId: string,
     occurrenceAt: string,
   ): Promise<CalendarEvent> {
-    core.assertWorkspaceCanEdit(workspaceIdOf(given) ?? (stored ? workspaceIdOf(stored) : null))
+    core.assertCanEdit(stored, given)
     const isCurrent = core.guard()
     const seriesId = await repeats.confirmSeries(localSeriesId, given)
     const change = core.ids.resolveIn(given)
@@ -313,7 +313,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       core.requireAuthenticated()
       const event = repeats.find(id)
       if (!event) return
-      core.assertWorkspaceCanEdit(workspaceIdOf(event))
+      core.assertCanEdit(event)
       if (!isEventSeriesOccurrence(event) || !normalizeOccurrenceAt(event.occurrenceAt)) {
         if (!event.isVirtual)
           return deletes.deleteRecord('event', event, dataCopy.toasts.eventDeleted)

@@ -28,7 +28,8 @@ test('a note is named after its first line, and its text travels with its docume
   expect(here()).toMatchObject({text: 'Ship ahoy', pinned: true, sync: {status: 'local'}})
   device.setOnline(true)
   await world.clock.advance(15_000)
-  expect(world.control.requests({method: 'PUT'})).toHaveLength(1)
+  // The first may have arrived, so it stays as it was; all later ones travel together.
+  expect(world.control.requests({method: 'PUT'})).toHaveLength(2)
   expect(inCloud()).toMatchObject({
     title: 'Boat',
     text: 'Ship ahoy',

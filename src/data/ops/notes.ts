@@ -7,7 +7,6 @@ import {getEntityServerUpdatedAt} from '../model/syncState'
 import {buildNoteCreatePayload} from '../model/writeBodies'
 import {applyNoteOutbox} from '../outbox/project'
 import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
-import {workspaceIdOf} from '../recurrence/payloads'
 import type {StoreCore} from '../store/core'
 import type {Note} from '../types'
 import type {Deletes} from './deletes'
@@ -71,7 +70,7 @@ export function createNoteOperations(
           ? {...given, content: textToContent(input.text)}
           : given
       const cached = find(id)
-      core.assertWorkspaceCanEdit(change.workspaceId ?? (cached ? workspaceIdOf(cached) : null))
+      core.assertCanEdit(cached, change)
       if (cached && !hasNoteUpdateChanges(cached, change)) return cached
 
       const serverUpdatedAt = getEntityServerUpdatedAt(cached)
@@ -92,7 +91,7 @@ export function createNoteOperations(
       core.requireAuthenticated()
       const note = find(id)
       if (!note) return
-      core.assertWorkspaceCanEdit(workspaceIdOf(note))
+      core.assertCanEdit(note)
       deletes.deleteRecord('note', note, dataCopy.toasts.noteDeleted)
     },
   }

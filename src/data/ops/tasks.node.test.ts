@@ -351,7 +351,7 @@ describe('a series', () => {
     ['deleted here', 1, []],
   ])('that the service no longer has is %s, as the user says', async (_choice, button, days) => {
     const {world, device, alerts} = await startWithSeries([button])
-    world.control.intercept({method: 'DELETE', path: '/tasks/series/*', status: 404})
+    world.control.intercept({method: 'DELETE', path: '/tasks/series/*', status: 404, times: 2})
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'series'})
     await world.clock.advance(5000)
     expect(daysHere(device)).toEqual(days)

@@ -136,6 +136,30 @@ function remindersOfOccurrence(
   )
 }
 
+/** What a reminder "before" counts back from. */
+const startOf = ({scheduledAt, deadline}: Partial<Task>) => readMoment(scheduledAt ?? deadline)
+
+/** Reminders before a task move with it; nothing when none has to. */
+function movedReminders(stored: Task, moved: Task): Reminder[] | undefined {
+  const from = startOf(stored)?.getTime()
+  const to = startOf(moved)?.getTime()
+  const goesAlong = ({kind, offsetMinutes, remindAt}: Reminder) =>
+    kind === 'before' && offsetMinutes != null && Boolean(remindAt)
+  if (from === undefined || to === undefined || from === to) return undefined
+  if (!stored.reminders?.some(goesAlong)) return undefined
+  return savedReminders(
+    stored.reminders.map(reminder => {
+      if (!goesAlong(reminder)) return reminder
+      const start = (readMoment(reminder.date)?.getTime() ?? from) + to - from
+      return {
+        ...reminder,
+        date: new Date(start).toISOString(),
+        remindAt: new Date(start - reminder.offsetMinutes! * 60_000).toISOString(),
+      }
+    }),
+  )
+}
+
 interface TaskNeeds extends Omit<RepeatNeeds, keyof Refresh> {
   deletes: Deletes
   refresh: Refresh
@@ -237,19 +261,20 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
   }
 
   function updateOrdinaryTask(change: Partial<Task>, stored: Task | undefined): Task {
-    core.assertWorkspaceCanEdit(workspaceIdOf(change) ?? (stored ? workspaceIdOf(stored) : null))
+    core.assertCanEdit(stored, change)
     if (!stored) throw new Error(dataCopy.errors.taskNotOnDevice)
     const {id} = stored
     const {sent, kept} = readAssignment(change, stored)
     const isMoved = touchesWorkspace(change)
     const workspaceId = workspaceIdOf(change)
+    const reminders = change.reminders ?? movedReminders(stored, {...stored, ...change})
     const payload: Partial<Task> = {
       ...without(change, NOT_TAKEN_OVER_ON_UPDATE),
       ...(change.title !== undefined && {
         title: change.title?.trim() || dataCopy.defaults.newTask,
       }),
       ...(change.description !== undefined && {description: change.description?.trim() || null}),
-      ...(change.reminders !== undefined && {reminders: savedReminders(change.reminders)}),
+      ...(reminders && {reminders: savedReminders(reminders)}),
       ...(isMoved && {workspaceId}),
       ...sent,
     }
@@ -289,7 +314,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     localSeriesId: string,
     occurrenceAt: string,
   ): Promise<Task> {
-    core.assertWorkspaceCanEdit(workspaceIdOf(given) ?? (stored ? workspaceIdOf(stored) : null))
+    core.assertCanEdit(stored, given)
     const isCurrent = core.guard()
     const seriesId = await repeats.confirmSeries(localSeriesId, given)
     const change = core.ids.resolveIn(given)
@@ -486,7 +511,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       core.requireAuthenticated()
       const task = repeats.find(id)
       if (!task) return
-      core.assertWorkspaceCanEdit(workspaceIdOf(task))
+      core.assertCanEdit(task)
       if (!isTaskSeriesOccurrence(task)) {
         return deletes.deleteRecord('task', task, dataCopy.toasts.taskDeleted)
       }

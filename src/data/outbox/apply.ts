@@ -20,6 +20,8 @@ import {
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
+import {calendarWindow} from '../recurrence/payloads'
+import {eventsBeyond} from '../sync/listed'
 import type {StoreCore} from '../store/core'
 import type {
   CalendarEvent,
@@ -369,7 +371,7 @@ export function createWriteResults(
 
   function applyEventSeries(
     item: OutboxItem,
-    {series, reading: {listed, isNewest}, events, occurrences}: EventSeriesSyncResult,
+    {series, reading: {startedAt, listed, isNewest}, events, occurrences}: EventSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -386,7 +388,7 @@ export function createWriteResults(
       const kept = listed.events(
         {...state, outbox: queueWithout(item)},
         events && isNewest('events')
-          ? events
+          ? [...eventsBeyond(calendarWindow(startedAt), others), ...events]
           : others.filter(event => !isEventSeriesOccurrence(event)),
         isWhole ? occurrences : [...made, ...others.filter(isEventSeriesOccurrence)],
       )

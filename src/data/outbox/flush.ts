@@ -1,5 +1,5 @@
 import {dataCopy} from '../copy'
-import {findIn, removeRecord} from '../model/records'
+import {COLLECTIONS, findIn, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {
@@ -24,6 +24,7 @@ import {
   getOutboxErrorMessage,
   hasValidRemoteEntityId,
   isConflictError,
+  isForbidden,
   type EventSeriesSyncResult,
   isNotFoundError,
   isRefusal,
@@ -32,6 +33,7 @@ import {
 } from './send'
 import type {Refresh} from '../sync/refresh'
 import type {WriteResults} from './apply'
+import type {Snapshots} from '../sync/snapshots'
 import type {AccountCache} from '../cache/persist'
 
 const FLUSH_INTERVAL_MS = 15_000
@@ -65,6 +67,11 @@ export function isOutboxItemCoolingDown(item: OutboxItem, now: number): boolean 
 /** What the change's request would name: its own fields, over those of the record it sends along. */
 type References = {workspaceId?: unknown; parentId?: unknown; eventId?: unknown}
 
+interface Place {
+  kind: 'workspace' | 'task'
+  id: string
+}
+
 /**
  * Something that failed or waits keeps back later changes of its record, and what is added to a record
  * that doesn't exist yet. A change that is always refused must not keep back what is added.
@@ -92,13 +99,16 @@ interface FlushNeeds extends Pick<Refresh, 'refreshAll'> {
   sender: OutboxSender
   results: WriteResults
   cache: AccountCache
+  /** Takes over what the service says of a record. */
+  showRecord: Snapshots['applySyncEvent']
 }
 
 export function createOutboxFlush(
   core: StoreCore,
-  {outbox, sender, results, cache, refreshAll}: FlushNeeds,
+  {outbox, sender, results, cache, refreshAll, showRecord}: FlushNeeds,
 ): OutboxFlush {
   let running: Promise<void> | null = null
+  let refused: {name: string; reason: string}[] = []
 
   const canSend = () => core.session().isAuthenticated && core.get().isHydrated
   const find = (id: string) => core.get().outbox.find(item => item.id === id)
@@ -146,7 +156,7 @@ export function createOutboxFlush(
         .some(later => later.kind === kind && later.operation === 'delete' && later.localId === id)
     if (operation === 'update') return isDeletedLater(localId)
     // Only the answer to such a create tells what has to be deleted.
-    if (operation === 'delete' || item.wasSent) return false
+    if (operation === 'delete' || (item.wasSent && isCreatedByKey(item))) return false
     const parentId = kind === 'task' && getReferences(item).parentId
     if (parentId && dropped.has(parentId)) return true
     return (
@@ -154,13 +164,12 @@ export function createOutboxFlush(
     )
   }
 
-  async function send(item: OutboxItem) {
-    if (isCreatedByKey(item) && !item.wasSent) {
-      core.update(({outbox}) => ({
-        outbox: outbox.map(other => (other.id === item.id ? {...other, wasSent: true} : other)),
-      }))
-      // From here on the create must never change, not even across a restart.
+  async function send(item: OutboxItem, isCurrent: () => boolean) {
+    if (!item.wasSent) {
+      outbox.changeOutboxItem(item.id, {wasSent: true})
+      // From here on the change stays what it is, also across a restart.
       await cache.whenSaved()
+      if (!isCurrent()) return undefined
     }
     return sender.sendOutboxItem(item)
   }
@@ -275,36 +284,37 @@ export function createOutboxFlush(
       needsReview,
       isConflict ? getConflictRetryDelayMs(item.attempts + 1) : null,
     )
-    if (isRefusal(error) && item.wasSent) {
-      // Nothing came of it, so the create may change again before it is sent anew.
-      core.update(({outbox}) => ({
-        outbox: outbox.map(queued =>
-          queued.id === item.id ? {...queued, wasSent: false} : queued,
-        ),
-      }))
-    }
-    if (needsReview && item.operation === 'create') {
-      // The note is there, so whatever the user chooses is a change of it.
-      core.update(({outbox}) => ({
-        outbox: outbox.map(queued =>
-          queued.id === item.id ? {...queued, operation: 'update'} : queued,
-        ),
-      }))
-    }
+    // Nothing came of it, so it may change again before it is sent anew.
+    if (isRefusal(error)) outbox.changeOutboxItem(item.id, {wasSent: false})
+    // The note is there, so whatever the user chooses is a change of it.
+    if (needsReview && item.operation === 'create')
+      outbox.changeOutboxItem(item.id, {operation: 'update'})
     outbox.setEntitySyncState(item.kind, item.localId, needsReview ? 'conflict' : 'failed', message)
   }
 
-  /**
-   * Takes a record out of the project, or from under the task, that the service no longer has, so that
-   * what the user made is kept. Says whether there was such a place to leave.
-   */
-  function leaveMissingPlace(item: OutboxItem): boolean {
+  /** The project or the task that this change puts its record into. */
+  function placesOf(item: OutboxItem): Place[] {
     const {workspaceId, parentId} = getReferences(item)
     const series = item.payload?.seriesPayload as References | undefined
-    const projectId = workspaceId ?? series?.workspaceId
-    const place = projectId ? {workspaceId: null, workspace: null} : {parentId: null}
-    if (!projectId && !parentId) return false
+    return [
+      {kind: 'workspace' as const, id: workspaceId ?? series?.workspaceId},
+      {kind: 'task' as const, id: parentId},
+    ].filter((place): place is Place => typeof place.id === 'string' && place.id !== '')
+  }
 
+  async function isMissing({kind, id}: Place) {
+    try {
+      await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(id)}`)
+      return false
+    } catch (error) {
+      if (isNotFoundError(error)) return true
+      throw error
+    }
+  }
+
+  /** The record is kept outside the place that can't take it. */
+  function leavePlace(item: OutboxItem, {kind, id: placeId}: Place) {
+    const place = kind === 'workspace' ? {workspaceId: null, workspace: null} : {parentId: null}
     const leave = <Item extends {id: string}>(records: Item[]) =>
       records.map(record => (record.id === item.localId ? {...record, ...place} : record))
     core.update(({outbox, tasks, notes, events}) => {
@@ -313,7 +323,7 @@ export function createOutboxFlush(
         outbox: outbox.map(queued => {
           if (queued.id !== item.id) return queued
           if (isSeriesKind(item.kind)) {
-            return remapWorkspaceReferencesInOutbox([queued], projectId as string, null)[0]!
+            return remapWorkspaceReferencesInOutbox([queued], placeId, null)[0]!
           }
           const {workspace: _workspace, ...fields} = place as {workspace?: null}
           return {...queued, payload: {...queued.payload, ...fields}}
@@ -323,13 +333,49 @@ export function createOutboxFlush(
         ...(item.kind === 'event' && {events: leave(events)}),
       }
     })
-    return true
+  }
+
+  /**
+   * The service won't take this change from this user, now or later. Its own version takes the change's
+   * place, or nothing where the user may no longer see it.
+   */
+  async function giveUp(item: OutboxItem, reason: string, isCurrent: () => boolean) {
+    const kind = item.kind as RecordKind
+    const held = findIn(core.get(), kind, item.localId)
+    let record: unknown = null
+    try {
+      record = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(item.localId)}`)
+    } catch (error) {
+      if (!isNotFoundError(error) && !isForbidden(error)) throw error
+    }
+    if (!isCurrent()) return
+    outbox.removeOutboxItem(item.id)
+    showRecord({
+      entityType: kind,
+      entityId: item.localId,
+      tombstone: record === null,
+      payload: record,
+    })
+    const {title, name} = (record ?? held ?? {}) as {title?: string; name?: string}
+    refused.push({name: title ?? name ?? '', reason})
+  }
+
+  /** One message for all that was refused in one run. */
+  function tellRefused() {
+    if (refused.length === 0) return
+    const reasons = new Set(refused.map(({reason}) => reason))
+    const lines = [...reasons].map(reason => {
+      const names = new Set(refused.filter(one => one.reason === reason).map(({name}) => name))
+      return dataCopy.errors.changeRefused([...names].filter(Boolean), reason)
+    })
+    refused = []
+    core.deps.showAlert(dataCopy.errors.changeRefusedTitle, lines.join('\n'))
   }
 
   /** Sends one item. Says whether it is still queued afterwards, and so holds others back. */
   async function sendOne(item: OutboxItem, isCurrent: () => boolean): Promise<boolean> {
     try {
-      const reply = await send(item)
+      const reply = await send(item, isCurrent)
       if (isCurrent()) confirm(item, reply)
       return false
     } catch (error) {
@@ -343,12 +389,33 @@ export function createOutboxFlush(
     isCurrent: () => boolean,
   ): Promise<boolean> {
     let reason = error
-    if (isNotFoundError(error)) {
-      if (leaveMissingPlace(item)) return sendOne(find(item.id)!, isCurrent)
-      if (item.operation === 'update') {
-        forgetRecord(item)
-        return false
+    try {
+      if (isNotFoundError(error)) {
+        for (const place of placesOf(item)) {
+          if (!(await isMissing(place))) continue
+          if (!isCurrent()) return false
+          leavePlace(item, place)
+          return sendOne(find(item.id)!, isCurrent)
+        }
+        if (item.operation === 'update') {
+          if (isCurrent()) forgetRecord(item)
+          return false
+        }
       }
+      if (isForbidden(error) && !isSeriesKind(item.kind)) {
+        if (item.operation !== 'create') {
+          await giveUp(item, error.message, isCurrent)
+          return false
+        }
+        const [place] = placesOf(item)
+        if (place) {
+          leavePlace(item, place)
+          return sendOne(find(item.id)!, isCurrent)
+        }
+      }
+    } catch (unreachable) {
+      // What the service has to say about it can't be had now: try again later.
+      reason = unreachable
     }
     if (item.kind === 'note' && isConflictError(error)) {
       try {
@@ -414,6 +481,7 @@ export function createOutboxFlush(
       if (running || core.get().outbox.length === 0 || !canSend()) return
       running = run().finally(() => {
         running = null
+        tellRefused()
       })
       await running
     },

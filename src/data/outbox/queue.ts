@@ -22,6 +22,7 @@ export interface Outbox {
   ) => void
   createOutboxId: (kind: OutboxKind, operation: OutboxOperation, localId: string) => string
   removeOutboxItem: (id: string) => void
+  changeOutboxItem: (id: string, fields: Partial<OutboxItem>) => void
   /** Drops what is queued for a series that was deleted here. */
   removeSeriesOutboxItems: (
     kind: 'task' | 'event',
@@ -89,7 +90,9 @@ export const getOutboxStatus = ({
 
 /**
  * The queue after a new change. It merges into the newest queued change of its record, so that the
- * last value made is the last one sent. `isSending` names the items that are on their way.
+ * last value made is the last one sent. What may have reached the service already stays as it was sent:
+ * the service takes one change once, and a changed one would be lost. `isSending` names the items that
+ * are on their way.
  */
 export function queueChange(
   items: readonly OutboxItem[],
@@ -97,7 +100,7 @@ export function queueChange(
   isSending: (item: OutboxItem) => boolean,
 ): OutboxItem[] {
   const last = items.findLast(item => isSameRecord(item, added))
-  if (!last || isSending(last) || (isCreatedByKey(last) && last.wasSent)) return [...items, added]
+  if (!last || isSending(last) || last.wasSent) return [...items, added]
 
   const isPlainRecord = added.kind === 'task' || added.kind === 'note' || added.kind === 'event'
   const merged = {
@@ -236,6 +239,8 @@ export function createOutbox(core: StoreCore): Outbox {
     createOutboxId: (kind, operation, localId) =>
       [kind, operation, localId, core.now(), randomCharacters(5, core.deps.random)].join(':'),
     removeOutboxItem: id => change(items => items.filter(item => item.id !== id)),
+    changeOutboxItem: (id, fields) =>
+      change(items => items.map(item => (item.id === id ? {...item, ...fields} : item))),
     removeSeriesOutboxItems(kind, seriesId, entityIds) {
       const getSeriesId = kind === 'task' ? getTaskSeriesId : getEventSeriesId
       const seriesKind = kind === 'task' ? 'taskSeries' : 'eventSeries'

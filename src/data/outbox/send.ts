@@ -1,4 +1,5 @@
-import {ApiError} from '@/auth/api/errors'
+import {ApiError, getServiceMessage} from '@/auth/api/errors'
+import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {dataCopy} from '../copy'
 import {isObject} from '../model/changes'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
@@ -82,6 +83,13 @@ export const isConflictError = (error: unknown): error is ApiError =>
 export const isNotFoundError = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status === 404
 
+/** The service itself says that this user may not do this. A missing consent can still be given. */
+export const isForbidden = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  error.status === 403 &&
+  getServiceMessage(error) !== null &&
+  !isAiConsentRequiredError(error)
+
 /** The service has looked at the request and didn't carry it out. */
 export const isRefusal = (error: unknown): boolean =>
   error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
@@ -133,10 +141,11 @@ export function createOutboxSender(
   core: StoreCore,
   {runs, assignCreatedTask, beginReading}: SenderNeeds,
 ): OutboxSender {
-  const send = (method: string, path: string, body?: unknown, headers?: Record<string, string>) =>
+  /** Under its own key the service carries a change out once, however often it is told. */
+  const send = ({id}: OutboxItem, method: string, path: string, body?: unknown) =>
     core.request(path, {
       method,
-      ...(headers && {headers}),
+      headers: idempotencyHeaders(id),
       ...(body !== undefined && {body: JSON.stringify(body)}),
     })
   const readNote = async (id: string) =>
@@ -145,15 +154,16 @@ export function createOutboxSender(
   async function sendTask(item: OutboxItem, path: string) {
     const {localId, payload = {}} = item
     if (item.operation === 'update') {
-      return send('PATCH', path, sanitizeOrdinaryTaskPayload(payload))
+      return send(item, 'PATCH', path, sanitizeOrdinaryTaskPayload(payload))
     }
-    const cached = findTaskInTree(core.get().tasks, localId)
-    const body = buildOrdinaryTaskUpsertPayload(payload, cached)
+    // What the held record has gained since is no part of making it.
+    const body = buildOrdinaryTaskUpsertPayload(payload, null)
     if (!body.title) throw new Error(dataCopy.errors.taskSyncNoTitle)
-    const reply = await send('PUT', path, {...body, updatedAt: null})
+    const reply = await send(item, 'PUT', path, {...body, updatedAt: null})
 
     const agentId = item.agentIdAfterCreate?.trim()
     if (!agentId || !core.session().hasAiConsent || !hasValidRemoteEntityId(reply)) return reply
+    const cached = findTaskInTree(core.get().tasks, localId)
     const {task, run} = await assignCreatedTask({...cached, ...(reply as unknown as Task)}, agentId)
     runs.upsertTaskRun(run)
     return normalizeTaskRecurrenceMetadata(task)
@@ -166,7 +176,7 @@ export function createOutboxSender(
    */
   async function sendNote(item: OutboxItem, path: string) {
     const cached = core.get().notes.find(({id}) => id === item.localId)
-    let below: Partial<Note> | undefined = cached
+    let below: Partial<Note> | undefined = item.operation === 'create' ? undefined : cached
     let base = getOutboxServerUpdatedAt(item, cached)
     if (item.operation === 'update') {
       const isIncomplete = !cached || WHOLE_NOTE.some(field => cached[field] === undefined)
@@ -183,7 +193,7 @@ export function createOutboxSender(
     }
     const cleared =
       item.operation === 'update' ? getExplicitlyClearedNoteReferences(item.payload) : []
-    return send('PUT', path, {
+    return send(item, 'PUT', path, {
       ...sanitizeNoteCreatePayload(buildOutboxNoteUpsertPayload(item, below), cleared),
       updatedAt: base,
     })
@@ -192,21 +202,16 @@ export function createOutboxSender(
   function sendEvent(item: OutboxItem, path: string) {
     const {payload = {}} = item
     if (item.operation === 'update') {
-      return send('PATCH', path, buildOrdinaryEventPatchPayload(payload, core.now()))
+      return send(item, 'PATCH', path, buildOrdinaryEventPatchPayload(payload, core.now()))
     }
-    const cached = core.get().events.find(({id}) => id === item.localId)
-    return send(
-      'POST',
-      '/events',
-      buildOrdinaryEventUpsertPayload(payload, cached, core.now()),
-      idempotencyHeaders(item.id),
-    )
+    return send(item, 'POST', '/events', buildOrdinaryEventUpsertPayload(payload, null, core.now()))
   }
 
   function sendWorkspace(item: OutboxItem) {
     return item.operation === 'create'
-      ? send('POST', '/workspaces', item.payload, idempotencyHeaders(item.id))
+      ? send(item, 'POST', '/workspaces', item.payload)
       : send(
+          item,
           'PATCH',
           `/workspaces/${item.localId}`,
           buildWorkspaceUpdatePayload(item.payload ?? {}),
@@ -216,7 +221,7 @@ export function createOutboxSender(
   async function sendTaskSeries(item: OutboxItem): Promise<TaskSeriesSyncResult> {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
-    const series = await send('POST', '/tasks/series', body, idempotencyHeaders(item.id))
+    const series = await send(item, 'POST', '/tasks/series', body)
     const reading = beginReading()
     const [tasks, occurrences] = await Promise.all([
       readList<Task>(core, '/tasks').catch(() => null),
@@ -228,7 +233,7 @@ export function createOutboxSender(
   async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
     const body = item.payload?.seriesPayload
     if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
-    const series = await send('POST', '/events/series', body, idempotencyHeaders(item.id))
+    const series = await send(item, 'POST', '/events/series', body)
     const reading = beginReading()
     const [events, occurrences] = await Promise.all([
       readList<CalendarEvent>(core, getEventsRangePath(core.now())).catch(() => null),
@@ -258,7 +263,7 @@ export function createOutboxSender(
       const path = `${COLLECTIONS[item.kind]}/${encodeURIComponent(item.localId)}`
       if (item.operation === 'delete') {
         try {
-          return await send('DELETE', path)
+          return await send(item, 'DELETE', path)
         } catch (error) {
           // Already gone is what was asked for.
           if (isNotFoundError(error)) return undefined

@@ -26,6 +26,7 @@ import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {emptyTodayOverview} from '../model/overview'
+import {workspaceIdOf} from '../recurrence/payloads'
 import {
   EMPTY_LOCAL_SERIES_TOMBSTONES,
   filterLocallyDeletedEventSeries,
@@ -92,6 +93,8 @@ export interface StoreState extends DataValues {
   isResolvingConflict: boolean
 }
 
+type Placed = {id?: string} & Parameters<typeof workspaceIdOf>[0]
+
 type StateChange = Partial<StoreState> | ((state: StoreState) => Partial<StoreState>)
 
 export interface StoreCore {
@@ -157,12 +160,18 @@ export interface StoreCore {
 
   /**
    * The only way to the service. Its value is unchecked. It throws what the service says as an
-   * `ApiError`; every other failure is worded for the user.
+   * `ApiError`; every other failure is worded for the user. A 404 is the service's own word: whatever
+   * stands on the way says so, too, while the service is replaced by a newer one.
    */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
   requireAuthenticated: () => void
   /** Throws when the user may only look at this workspace. */
   assertWorkspaceCanEdit: (workspaceId: string | null | undefined) => void
+  /**
+   * Throws when the user may only look at the record's project, or at the one that the change names. A
+   * record that the service never confirmed can always be changed, moved and deleted.
+   */
+  assertCanEdit: (record: Placed | null | undefined, change?: Placed) => void
   /** Asks for AI consent; throws when it is declined. */
   requireAiConsent: () => Promise<void>
 }
@@ -298,6 +307,22 @@ export function createCore(deps: StoreDependencies): StoreCore {
     return true
   }
 
+  async function ask(path: string, options?: ApiFetchOptions): Promise<unknown> {
+    const limit = new AbortController()
+    const ms = (options?.method ?? 'GET') === 'GET' ? READ_LIMIT_MS : WRITE_LIMIT_MS
+    const stopLimit = core.later(ms, () => limit.abort())
+    try {
+      return await session.apiFetch(path, {...options, signal: limit.signal})
+    } catch (error) {
+      if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
+      if (error instanceof ApiError) throw error
+      // What the network and the session throw is made for developers.
+      throw new Error(dataCopy.socket.noConnection, {cause: error})
+    } finally {
+      stopLimit()
+    }
+  }
+
   const core: StoreCore = {
     userId,
     deps,
@@ -401,25 +426,30 @@ export function createCore(deps: StoreDependencies): StoreCore {
     withSynced: record => withSynced(record, core.nowIso()),
 
     async request(path, options) {
-      const limit = new AbortController()
-      const ms = (options?.method ?? 'GET') === 'GET' ? READ_LIMIT_MS : WRITE_LIMIT_MS
-      const stopLimit = core.later(ms, () => limit.abort())
       try {
-        return await session.apiFetch(path, {...options, signal: limit.signal})
+        return await ask(path, options)
       } catch (error) {
-        if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
-        if (error instanceof ApiError) throw error
-        // What the network and the session throw is made for developers.
-        throw new Error(dataCopy.socket.noConnection, {cause: error})
-      } finally {
-        stopLimit()
+        if (!(error instanceof ApiError) || error.status !== 404) throw error
       }
+      try {
+        await ask('/users/me')
+      } catch (error) {
+        throw new Error(dataCopy.socket.noConnection, {cause: error})
+      }
+      return ask(path, options)
     },
     requireAuthenticated() {
       if (!session.isAuthenticated) throw new Error(dataCopy.auth.signInToEdit)
     },
     assertWorkspaceCanEdit: workspaceId =>
       assertWorkspaceCanEdit(state.workspaces, workspaceId, userId),
+    assertCanEdit(record, change) {
+      const isOnlyHere = state.outbox.some(
+        ({operation, localId}) => operation === 'create' && localId === record?.id,
+      )
+      const place = record && !isOnlyHere ? workspaceIdOf(record) : null
+      core.assertWorkspaceCanEdit((change && workspaceIdOf(change)) ?? place)
+    },
     async requireAiConsent() {
       if (!(await session.requestAiConsent({dataLabel: AI_CONSENT_DATA}))) {
         throw new Error(dataCopy.aiConsentRequired)

@@ -17,7 +17,7 @@ import {createOutboxFlush} from '../outbox/flush'
 import {createOutbox} from '../outbox/queue'
 import {createOutboxSender} from '../outbox/send'
 import {createRefresh} from '../sync/refresh'
-import {createSnapshots} from '../sync/snapshots'
+import {createSnapshots, type Snapshots} from '../sync/snapshots'
 import {createRealtime} from '../sync/socket'
 import {createCore, type StoreCore, type StoreDependencies} from './core'
 
@@ -121,6 +121,7 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
 /** Each is made after those that it needs, so that no two can need each other unseen. */
 function createModules(core: StoreCore) {
   // These few run backwards: a module that is made later does them once the store has started.
+  const showRecord: Snapshots['applySyncEvent'] = change => snapshots.applySyncEvent(change)
   const isHoldingBack = () => snapshots.isHoldingBack()
   const refreshAll = () => refresh.refreshAll()
   const refreshTask = (taskId: string) => refresh.refreshTask(taskId)
@@ -134,7 +135,7 @@ function createModules(core: StoreCore) {
   const runs = createTaskRuns(core, {refreshTask})
   const sender = createOutboxSender(core, {runs, assignCreatedTask, beginReading})
   const results = createWriteResults(core, {outbox, refreshRecurringOccurrences})
-  const flush = createOutboxFlush(core, {outbox, sender, results, cache, refreshAll})
+  const flush = createOutboxFlush(core, {outbox, sender, results, cache, refreshAll, showRecord})
   const agents = createAgentOperations(core, {flush, runs})
 
   const undo = createUndoDeletes(core)

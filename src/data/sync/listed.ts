@@ -211,7 +211,7 @@ export function createListed(
     read: Item[],
     held: readonly Item[],
   ): Item[] {
-    if (!outbox.some(({wasSent}) => wasSent)) return read
+    if (!outbox.some(item => item.wasSent && isCreatedByKey(item))) return read
     const known = new Set(held.map(({id}) => id))
     return read.filter(record => {
       if (known.has(record.id) || !isUnconfirmedCreate(outbox, kind, record, held)) return true
@@ -359,4 +359,21 @@ export function createListed(
     },
   }
   return listed
+}
+
+/** The first of the values that names a day; times of day don't. */
+const dayOf = (...values: unknown[]) =>
+  Date.parse(values.find((value): value is string => /^\d{4}-/.test(String(value))) ?? '')
+
+/**
+ * The events that a list of that part of the calendar says nothing about. Those worked out from a rule
+ * are left to the service.
+ */
+export function eventsBeyond({from, to}: {from: Date; to: Date}, events: readonly CalendarEvent[]) {
+  return events.filter(event => {
+    const isBeyond =
+      dayOf(event.date, event.start) > to.getTime() ||
+      dayOf(event.allDayEndDate, event.end, event.date, event.start) < from.getTime()
+    return isBeyond && !isGeneratedEventOccurrence(event)
+  })
 }

@@ -22,6 +22,7 @@ import {whenReady} from '../store/whenReady'
 import type {CalendarEvent, Note, Task, Workspace} from '../types'
 import {
   createListed,
+  eventsBeyond,
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
   type Listed,
@@ -65,23 +66,6 @@ export interface Refresh extends Pick<
 
 const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
   reply.status === 'fulfilled' ? reply.value : null
-
-/** The first of the values that names a day; times of day don't. */
-const dayOf = (...values: unknown[]) =>
-  Date.parse(values.find((value): value is string => /^\d{4}-/.test(String(value))) ?? '')
-
-/**
- * The events that a list of that part of the calendar says nothing about. Those worked out from a rule
- * are left to the service.
- */
-function eventsBeyond({from, to}: {from: Date; to: Date}, events: readonly CalendarEvent[]) {
-  return events.filter(event => {
-    const isBeyond =
-      dayOf(event.date, event.start) > to.getTime() ||
-      dayOf(event.allDayEndDate, event.end, event.date, event.start) < from.getTime()
-    return isBeyond && !isGeneratedEventOccurrence(event)
-  })
-}
 
 /** What stays of the held records with the stored ones that were read, and the generated ones apart. */
 function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(

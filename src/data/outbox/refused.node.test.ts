@@ -1,0 +1,113 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import type {Task, Workspace} from '../types'
+
+async function startWithTask() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = (await device.data.createTask({title: 'Milk'})) as Task
+  await settle()
+  const title = () => world.request<Task>('GET', `/tasks/${id}`).title
+  return {world, device, id, title}
+}
+
+test('a change whose answer was lost is not made again over what another device wrote since', async () => {
+  const {world, device, id, title} = await startWithTask()
+  world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
+  await device.data.updateTask({id, title: 'Oat milk'})
+  await settle()
+  expect(title()).toBe('Oat milk')
+  world.request('PATCH', `/tasks/${id}`, {title: 'Soy milk'})
+  device.kill()
+  await device.start()
+  await world.clock.advance(30_000)
+  expect(title()).toBe('Soy milk')
+  expect(device.data.tasks[0]!.title).toBe('Soy milk')
+  expect(device.outbox).toEqual([])
+})
+
+test.each([
+  ['a page of some server', '<html>Not found</html>'],
+  ['an answer that looks like the service’s', {message: 'no route matched'}],
+])('while the service is being replaced, 404 drops nothing: %s', async (_what, body) => {
+  const {world, device, id, title} = await startWithTask()
+  const project = (await device.data.createWorkspace({name: 'Boat'})) as Workspace
+  await world.clock.advance(15_000)
+  const [workspace] = device.data.workspaces
+  world.control.intercept({path: '/*', status: 404, body, times: 20})
+  world.control.intercept({path: '/*/*', status: 404, body, times: 20})
+  await device.data.updateTask({id, title: 'Oat milk', workspaceId: workspace!.id})
+  await device.data.createTask({title: 'Bread', workspaceId: workspace!.id})
+  await settle()
+  expect(device.outbox).toHaveLength(2)
+  world.control.reset()
+  await world.clock.advance(30_000)
+  expect(title()).toBe('Oat milk')
+  expect(device.outbox).toEqual([])
+  expect(device.data.tasks.map(({workspaceId}) => workspaceId)).toEqual([
+    workspace!.id,
+    workspace!.id,
+  ])
+  expect(project.name).toBe('Boat')
+})
+
+describe('somebody who may only look from now on', () => {
+  async function startAsViewer() {
+    const world = createStoreWorld()
+    const owned = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
+    const path = `/workspace-sharing/access/${owned.id}`
+    const {inviteUrl} = world.request<{inviteUrl: string}>('POST', `${path}/invites`, {
+      role: 'editor',
+    })
+    const guest = world.signIn('boris@example.com')
+    guest.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+    const task = world.request<Task>('PUT', '/tasks/task-1', {
+      title: 'Paint',
+      workspaceId: owned.id,
+    })
+    const device = world.addDevice(guest)
+    await device.start()
+    device.setOnline(false)
+    return {world, device, task, owned, path, guest}
+  }
+
+  test('is told which changes were refused, and sees what the others see', async () => {
+    const {world, device, task, path, guest} = await startAsViewer()
+    await device.data.updateTask({id: task.id, title: 'Varnish'})
+    await device.data.toggleTaskDone(device.data.tasks[0]!)
+    await world.clock.advance(20_000)
+    world.request('PATCH', `${path}/members/${guest.userId}`, {role: 'viewer'})
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    expect(device.outbox).toEqual([])
+    expect(device.data.tasks).toMatchObject([{title: 'Paint', completedAt: null}])
+    expect(device.alerts).toEqual([expect.stringContaining('“Paint”')])
+
+    world.request('PATCH', `${path}/members/${guest.userId}`, {role: 'editor'})
+    await world.clock.advance(60_000)
+    expect(world.request('GET', '/tasks/task-1')).toMatchObject({title: 'Paint', completedAt: null})
+  })
+
+  test('gets a refused delete back, keeps what was made here, and can do with it as he likes', async () => {
+    const {world, device, task, owned, path, guest} = await startAsViewer()
+    const own = (await device.data.createTask({title: 'Sails', workspaceId: owned.id})) as Task
+    const other = (await device.data.createTask({title: 'Rope', workspaceId: owned.id})) as Task
+    await device.data.deleteTask(task.id)
+    await world.clock.advance(5000)
+    world.request('PATCH', `${path}/members/${guest.userId}`, {role: 'viewer'})
+    device.store.core.update(({workspaces}) => ({
+      workspaces: workspaces.map(one => ({
+        ...one,
+        members: one.members?.map(member => ({...member, role: 'viewer' as const})),
+      })),
+    }))
+    await device.data.deleteTask(other.id)
+    await world.clock.advance(5000)
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    expect(device.outbox).toEqual([])
+    expect(device.data.tasks.map(({title}) => title).toSorted()).toEqual(['Paint', 'Sails'])
+    expect(guest.request('GET', `/tasks/${own.id}`)).toMatchObject({workspaceId: null})
+  })
+})
