@@ -120,6 +120,8 @@ export interface AuthContextValue extends DeviceLockState {
   invalidateSession: (version?: number) => Promise<void>
   setAuthOrigin: (origin?: string) => Promise<void>
   refreshUser: () => Promise<boolean>
+  /** For what the service has just accepted: it holds at once, and from the next start on. */
+  mergeUser: (changes: Partial<UserProfile>) => void
   loginWithEmail: (email: string, password: string) => Promise<void>
   registerWithEmail: (account: {
     email: string

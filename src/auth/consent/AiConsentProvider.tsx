@@ -12,16 +12,16 @@ import {VoiceDeclinedToast} from './VoiceDeclinedToast'
 
 export function AiConsentProvider({children}: {children: ReactNode}) {
   const auth = useAuth()
-  const {apiFetch, isAuthenticated, user} = auth
+  const {apiFetch, isAuthenticated, mergeUser, user} = auth
   const [consent] = useState(() => createAiConsent({keyValueStore, clock: systemClock}))
   const state = useSyncExternalStore(consent.subscribe, consent.get, consent.get)
   // Before the effects of whoever asks as soon as it is there.
   useLayoutEffect(
-    () => consent.setAccount({apiFetch, isAuthenticated, user}),
-    [consent, apiFetch, isAuthenticated, user],
+    () => consent.setAccount({apiFetch, isAuthenticated, mergeUser, user}),
+    [consent, apiFetch, isAuthenticated, mergeUser, user],
   )
 
-  const held = readConsent(state, {apiFetch, isAuthenticated, user})
+  const held = readConsent(state, {isAuthenticated, user})
   const {prompt, saveError, voiceDeclinedAt} = state
   const {hasAiConsent, isAiConsentSaving} = held
   return (

@@ -174,6 +174,28 @@ test('withdrawing, here or by the service’s refusal, ends the voice consent to
   }
 })
 
+test.each([
+  ['switched off', false, 'revokeAiConsent'],
+  ['refused by the service', false, 'markAiConsentMissing'],
+  ['allowed', true, 'chooseOnboardingAiConsent'],
+] as const)(
+  'what was %s holds from the next start on, before the service has answered',
+  async (_how, isGiven, choose) => {
+    const {device, start, setConsent} = await signedIn()
+    await setConsent(!isGiven)
+    await (await start()).operations[choose](isGiven)
+    await settle()
+    device.network.setOnline(false)
+    const again = await device.start()
+    const consent = createAiConsent({keyValueStore: device.plain, clock: device.clock})
+    expect(again.get().isAuthenticated).toBe(true)
+    expect(readConsent(consent.get(), again.get())).toMatchObject({
+      hasAiConsent: isGiven,
+      isAwaitingAiConsent: false,
+    })
+  },
+)
+
 test('another account answers for itself', async () => {
   const {control, device, session, signIn, password, start, setConsent} = await signedIn()
   await setConsent(null)

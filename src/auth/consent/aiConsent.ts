@@ -11,7 +11,10 @@ export const AI_VOICE_CONSENT_VERSION = '2026-09-voice-1'
 export const voiceConsentStorageKey = (userId: string) =>
   `tandeo.mobile.voice_ai_consent.v1.${userId}`
 
-export type ConsentAccount = Pick<AuthContextValue, 'apiFetch' | 'isAuthenticated' | 'user'>
+export type ConsentAccount = Pick<
+  AuthContextValue,
+  'apiFetch' | 'isAuthenticated' | 'mergeUser' | 'user'
+>
 
 /** The one question that can be open, whoever asks. */
 export interface ConsentPrompt {
@@ -37,10 +40,13 @@ export interface ConsentState {
   voiceDeclinedAt: number | null
 }
 
-const userIdOf = ({user}: ConsentAccount) => user?.id ?? null
+const userIdOf = ({user}: Pick<ConsentAccount, 'user'>) => user?.id ?? null
 
 /** What holds for this account. Answers carry their user, so nobody is ever shown another's. */
-export function readConsent(state: ConsentState, account: ConsentAccount) {
+export function readConsent(
+  state: ConsentState,
+  account: Pick<ConsentAccount, 'isAuthenticated' | 'user'>,
+) {
   const userId = userIdOf(account)
   const choice = state.choice?.userId === userId ? state.choice : null
   const isGiven = choice ? choice.isGiven : account.user?.aiProcessingEnabled
@@ -93,6 +99,12 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
   // --- The answers
 
+  /** The next start knows it from the user's record, long before the service has answered. */
+  function setChoice(isGiven: boolean) {
+    set({choice: {userId: userId(), isGiven}})
+    account?.mergeUser({aiProcessingEnabled: isGiven})
+  }
+
   async function sendChoice(owner: string | null, isGiven: boolean): Promise<void> {
     try {
       if (!account) throw new Error()
@@ -101,10 +113,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
         body: JSON.stringify({aiProcessingEnabled: isGiven}),
       })) as {aiProcessingEnabled?: unknown} | null | undefined
       const stored = reply?.aiProcessingEnabled
-      if (userId() === owner)
-        set({
-          choice: {userId: owner, isGiven: typeof stored === 'boolean' ? stored : isGiven},
-        })
+      if (userId() === owner) setChoice(typeof stored === 'boolean' ? stored : isGiven)
     } catch (error) {
       if (userId() === owner)
         set({saveError: getServiceMessage(error) ?? aiConsentCopyFor(i18n.language).saveFailed})
@@ -198,7 +207,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     /** The service refused: whatever this device believed, there is no consent. */
     markAiConsentMissing: (): void => {
       const owner = userId()
-      set({choice: {userId: owner, isGiven: false}})
+      setChoice(false)
       void storeVoiceConsent(owner, false)
     },
   } satisfies Partial<AiConsentContextValue>

@@ -163,6 +163,12 @@ export function createSessionCore(platform: SessionPlatform) {
     return next
   }
 
+  /** What the service has accepted for the user holds here at once, and at the next start too. */
+  function mergeUser(changes: Partial<UserProfile>) {
+    const {user, ...tokens} = state.session
+    if (user) commitAuthSession({...tokens, user: {...user, ...changes}})
+  }
+
   /** Aborts after `ms`; `stop` it when the work has ended. */
   function startTimeLimit(ms: number) {
     const controller = new AbortController()
@@ -211,6 +217,7 @@ export function createSessionCore(platform: SessionPlatform) {
     startWatching: planFlush,
     whenHydrated,
     commitAuthSession,
+    mergeUser,
     sessionSignal: () => aborts.session.signal,
     refreshSignal: () => aborts.refresh.signal,
     abort,

@@ -113,12 +113,10 @@ export function createPinLock(core: SessionCore) {
   }
 
   /** The service's record of the first steps follows with the flow that owns it. */
-  function noteFirstStep(pin: 'enabled' | 'disabled') {
-    const {user, ...tokens} = core.session()
-    const firstEntry = user?.firstEntryOnboarding
-    if (!firstEntry) return
-    const firstEntryOnboarding = {...firstEntry, device: {...firstEntry.device, pin}}
-    core.commitAuthSession({...tokens, user: {...user, firstEntryOnboarding}})
+  function markFirstStep(pin: 'enabled' | 'disabled') {
+    const firstEntry = core.session().user?.firstEntryOnboarding
+    if (firstEntry)
+      core.mergeUser({firstEntryOnboarding: {...firstEntry, device: {...firstEntry.device, pin}}})
   }
 
   async function setPin(pin: string, currentPin?: string): Promise<void> {
@@ -147,7 +145,7 @@ export function createPinLock(core: SessionCore) {
         pinUnlockError: 'none',
         pinSetupMode: 'setup',
       })
-      noteFirstStep(isEnabled ? 'enabled' : 'disabled')
+      markFirstStep(isEnabled ? 'enabled' : 'disabled')
     })
   }
 

@@ -140,7 +140,8 @@ export function createRefresh(
       core.set({sessionCheckDone: true, isUserLoading: false})
       return false
     }
-    core.set({isUserLoading: true, lastAuthError: null})
+    // Whoever is on the screen already stays there while a new name or picture is on its way.
+    core.set({isUserLoading: snapshot.user === null, lastAuthError: null})
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     try {
       const user = readUserProfile(await apiFetch('/users/me', {signal: limit.signal}))

@@ -223,6 +223,30 @@ describe('staying in', () => {
     expect(await session.get().apiFetch('/users/me')).toMatchObject({email: boris.email})
   })
 
+  test('a new name leaves everything standing, and what was handed out goes on working', async () => {
+    const {control, device, session, request} = await signedIn()
+    const before = session.get()
+    let isCovered = false
+    session.subscribe(() => {
+      const {isAuthenticated, isBootstrapping} = session.get()
+      isCovered ||= !isAuthenticated || isBootstrapping
+    })
+    request('PATCH', '/users/me', {name: 'Anna Karenina'})
+    control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
+    const loading = session.get().refreshUser()
+    await device.clock.advance(1000)
+    expect(await loading).toBe(true)
+    const after = session.get()
+    expect(after.user?.name).toBe('Anna Karenina')
+    expect(isCovered).toBe(false)
+    const replaced = Object.entries(after).filter(
+      ([member, value]) =>
+        typeof value === 'function' && value !== before[member as keyof typeof before],
+    )
+    expect(replaced).toEqual([])
+    expect(await before.apiFetch('/users/me')).toMatchObject({name: 'Anna Karenina'})
+  })
+
   test('a bearer from before a rotation is refused before it leaves', async () => {
     const {session, count} = await signedIn()
     const headers = {Authorization: 'Bearer old'}

@@ -53,6 +53,7 @@ export function createSession(platform: SessionPlatform) {
     ...lockOperations,
     setAuthOrigin,
     refreshUser: refresh.refreshUser,
+    mergeUser: core.mergeUser,
     getRealtimeAccessToken: refresh.getRealtimeAccessToken,
     startOAuthLogin: callbacks.startOAuthLogin,
     startLogin: () => platform.navigation.push('/auth'),

@@ -268,7 +268,7 @@ export function createSignIn(
       if (accessToken) {
         const {deviceSessionToken, user} = core.session()
         core.commitAuthSession({accessToken, deviceSessionToken, user})
-        if (verify) core.set({sessionCheckDone: false, isUserLoading: true})
+        if (verify) core.set({sessionCheckDone: false, isUserLoading: user === null})
         return storage.enqueueStorageWrite(async () => {
           await storage.removeSignOutMarkers()
           await storage.setAccessTokenSecret(accessToken)
