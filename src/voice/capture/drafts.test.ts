@@ -1,4 +1,4 @@
-import {normalizeTaskDraft} from './taskDraft'
+import {normalizeTaskDraft} from './drafts'
 
 test.each([
   ['a day alone', {scheduledAt: '2026-03-12', scheduledHasTime: true}, '2026-03-12T00:00:00.000'],
