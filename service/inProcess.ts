@@ -153,6 +153,7 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
       get connected() {
         return connection !== undefined
       },
+      active: true,
       connect: () => void connect(),
       disconnect() {
         attempt += 1

@@ -10,6 +10,7 @@ import {AiConsentPromptHost} from './AiConsentPromptHost'
 import {type AiConsentRequest, useAiConsent} from './context'
 
 const apiFetch = jest.fn(async () => ({}))
+const mergeUser = jest.fn()
 let userId = ''
 
 function Feature({
@@ -32,7 +33,7 @@ function Feature({
 
 const app = (aiProcessingEnabled: boolean | null, settings?: ReactNode) => {
   const user = {id: userId, email: '', name: '', aiProcessingEnabled}
-  const auth = {apiFetch, isAuthenticated: true, user} as unknown as AuthContextValue
+  const auth = {apiFetch, isAuthenticated: true, mergeUser, user} as unknown as AuthContextValue
   return (
     <ScreenFrame>
       <AuthContext value={auth}>

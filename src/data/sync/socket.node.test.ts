@@ -31,6 +31,7 @@ function createFakeSocket() {
   const sent: unknown[][] = []
   const socket = {
     connected: false as boolean,
+    active: true as boolean,
     connect: () => {},
     disconnect: () => void (socket.connected = false),
     on: (event: string, handler: (...args: unknown[]) => void) =>
@@ -123,6 +124,20 @@ test('a locked app has no connection, and what the old one still says is ignored
   await settle()
   expect(opened).toHaveLength(2)
   expect(current()).not.toBe(old)
+})
+
+test('a refused connection asks once who is signed in, a lost one does not', async () => {
+  const {world, current} = await startWithFake()
+  current().tell('connect_error', new Error('websocket error'))
+  await settle()
+  world.control.forgetRequests()
+  current().tell('connect_error', new Error('websocket error'))
+  await settle()
+  expect(world.control.requests()).toEqual([])
+  current().socket.active = false
+  current().tell('connect_error', new Error('The session has ended'))
+  await settle()
+  expect(world.control.requests().map(({path}) => path)).toEqual(['/users/me'])
 })
 
 test('others listen across connections, and hear of one that stands already', async () => {

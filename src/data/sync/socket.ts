@@ -21,6 +21,8 @@ type Handler = (...args: unknown[]) => void
 /** What the store needs of a Socket.IO client; a test hands in a small fake. */
 export interface RealtimeSocket {
   readonly connected: boolean
+  /** It goes on trying by itself; not so once the service has refused it. */
+  readonly active: boolean
   connect: () => void
   disconnect: () => void
   on: (event: string, handler: Handler) => void
@@ -131,6 +133,8 @@ export function createRealtime(
         const error = reason instanceof Error ? reason.message : String(reason)
         updateRealtimeDiagnostic('sync', {status: 'error', url, lastEvent: 'connect_error', error})
         refresh.requestFallbackRefresh()
+        // A session that was ended from another device ends here with its next request.
+        if (!own.active) core.request('/users/me').catch(() => undefined)
         retryLater()
       }),
     )
