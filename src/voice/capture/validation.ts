@@ -1,0 +1,166 @@
+import {isObject} from '@/data/model/changes'
+import type {AiAgent, Workspace} from '@/data/types'
+import {
+  EVENT_TYPES,
+  isSmartCaptureToolName,
+  PRIORITIES,
+  SMART_CAPTURE_ALLOWED_KEYS,
+  type SmartCaptureToolName,
+} from './tools'
+import type {SmartCaptureTaskDraft, ToolArguments} from './types'
+
+export type SmartCaptureToolValidation =
+  | {ok: true; toolName: SmartCaptureToolName; args: ToolArguments}
+  | {ok: false; question: string}
+
+/** Asked whenever a call can't be carried out, whatever is wrong with it. */
+export const SMART_CAPTURE_RETRY_QUESTION =
+  'Не удалось надёжно разобрать команду. Повторите её, пожалуйста, чуть точнее.'
+
+// Whether the digits are a day or an hour that exists is up to whoever reads them.
+const LOCAL_DATE = /^\d{4}-\d\d-\d\d$/
+const LOCAL_DATE_OR_TIME = /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d{3})?)?)?$/
+const CLOCK_TIME = /^([01]\d|2[0-3]):[0-5]\d$/
+const NO_TIME = '--:--'
+
+const TEXT_KEYS = [
+  'title',
+  'description',
+  'location',
+  'url',
+  'workspaceId',
+  'assigneeId',
+  'assigneeAgentId',
+  'text',
+]
+
+const hasText = (value: unknown): value is string =>
+  typeof value === 'string' && value.trim() !== ''
+
+const isText = (value: unknown) => typeof value === 'string'
+const isFlag = (value: unknown) => typeof value === 'boolean'
+const isAbsent = (value: unknown) => value === undefined
+const isNone = (value: unknown) => value === undefined || value === null
+const matches = (value: unknown, pattern: RegExp) =>
+  typeof value === 'string' && pattern.test(value)
+
+const isOneOf = (values: readonly unknown[], value: unknown) => values.includes(value)
+
+const isReminder = (value: unknown) =>
+  isObject(value) &&
+  isOneOf(['before', 'after', 'absolute'], value.kind) &&
+  hasText(value.remindAt) &&
+  (isNone(value.offsetMinutes) ||
+    (Number.isFinite(value.offsetMinutes) && Number(value.offsetMinutes) >= 0)) &&
+  (isAbsent(value.date) || isText(value.date))
+
+const areReminders = (value: unknown) =>
+  isAbsent(value) || (Array.isArray(value) && value.every(isReminder))
+
+const isValidRecurring = (value: unknown) =>
+  isNone(value) ||
+  (isObject(value) &&
+    hasText(value.rrule) &&
+    hasText(value.dtstart) &&
+    hasText(value.timezone) &&
+    (isAbsent(value.exDates) ||
+      (Array.isArray(value.exDates) && value.exDates.every(date => matches(date, LOCAL_DATE)))))
+
+/** An edit has to name its draft and something to change about it. */
+const isEdit = (args: ToolArguments) => hasText(args.draftId) && Object.keys(args).length > 1
+
+const isTask = (args: ToolArguments) =>
+  [args.scheduledAt, args.deadline].every(
+    date => isNone(date) || matches(date, LOCAL_DATE_OR_TIME),
+  ) &&
+  [args.scheduledHasTime, args.deadlineHasTime].every(flag => isAbsent(flag) || isFlag(flag)) &&
+  (isAbsent(args.durationMinutes) || Number.isFinite(args.durationMinutes)) &&
+  (isAbsent(args.priority) || isOneOf(PRIORITIES, args.priority)) &&
+  areReminders(args.reminders) &&
+  isValidRecurring(args.recurring) &&
+  !(hasText(args.assigneeId) && hasText(args.assigneeAgentId)) &&
+  // Agents do a task once.
+  (!hasText(args.assigneeAgentId) || isNone(args.recurring))
+
+const isEvent = (args: ToolArguments) =>
+  (isAbsent(args.date) || matches(args.date, LOCAL_DATE)) &&
+  [args.start, args.end].every(
+    time => isNone(time) || time === NO_TIME || matches(time, CLOCK_TIME),
+  ) &&
+  (isAbsent(args.allDay) || isFlag(args.allDay)) &&
+  (isAbsent(args.type) || isOneOf(EVENT_TYPES, args.type)) &&
+  areReminders(args.reminders) &&
+  isValidRecurring(args.recurring)
+
+const isNewEvent = (args: ToolArguments) =>
+  hasText(args.title) &&
+  hasText(args.date) &&
+  !isAbsent(args.type) &&
+  (args.allDay === true || hasText(args.start))
+
+/** The arguments to go on with; null for a call that can't be carried out. */
+function acceptArguments(name: SmartCaptureToolName, args: ToolArguments): ToolArguments | null {
+  const acceptIf = (isAccepted: boolean, accepted = args) => (isAccepted ? accepted : null)
+  const {draftId, question, text, title} = args
+  switch (name) {
+    case 'needsClarification':
+      return hasText(question) ? {question: question.trim()} : null
+    case 'deleteTask':
+    case 'deleteEvent':
+    case 'deleteNote':
+      return hasText(draftId) ? {draftId: draftId.trim()} : null
+    case 'appendToNote':
+      return hasText(draftId) && hasText(text) ? {draftId: draftId.trim(), text} : null
+    case 'createNote':
+      return acceptIf(hasText(title) && hasText(text))
+    case 'editNote':
+      return acceptIf(isEdit(args))
+    case 'createTask':
+      return acceptIf(hasText(title) && isTask(args))
+    case 'editTask':
+      return acceptIf(isEdit(args) && isTask(args))
+    case 'createEvent':
+      return acceptIf(isNewEvent(args) && isEvent(args))
+    case 'editEvent':
+      return acceptIf(isEdit(args) && isEvent(args))
+  }
+}
+
+/** What the speech model asks for is outside data: only a call that keeps to its tool's rules passes. */
+export function validateSmartCaptureToolCall(
+  toolName: unknown,
+  args: unknown,
+): SmartCaptureToolValidation {
+  const refusal = {ok: false, question: SMART_CAPTURE_RETRY_QUESTION} as const
+  if (!isSmartCaptureToolName(toolName) || !isObject(args)) return refusal
+  const allowed = SMART_CAPTURE_ALLOWED_KEYS.get(toolName) ?? []
+  if (!Object.keys(args).every(key => allowed.includes(key))) return refusal
+  if (!TEXT_KEYS.every(key => isAbsent(args[key]) || isText(args[key]))) return refusal
+  const accepted = acceptArguments(toolName, args)
+  return accepted ? {ok: true, toolName, args: accepted} : refusal
+}
+
+/**
+ * Settles who does a task: a known agent, or a member of the task's own project. Anybody else is
+ * dropped.
+ */
+export function withKnownSmartCaptureTaskAssignment<Draft extends Partial<SmartCaptureTaskDraft>>(
+  draft: Draft,
+  workspaces: readonly Workspace[],
+  agents: readonly AiAgent[],
+): Draft {
+  if (draft.assigneeAgentId) {
+    const agent = agents.find(({id}) => id === draft.assigneeAgentId)
+    if (agent) return {...draft, assigneeId: null, assignee: null, assigneeAgent: agent}
+    const {assigneeAgentId: _id, assigneeAgent: _agent, ...rest} = draft
+    return rest as Draft
+  }
+  if (typeof draft.assigneeId !== 'string') return draft
+  const workspace = workspaces.find(({id}) => id === draft.workspaceId)
+  const member = workspace?.members?.find(({userId}) => userId === draft.assigneeId)
+  if (member) {
+    return {...draft, assigneeAgentId: null, assigneeAgent: null, assignee: member.user ?? null}
+  }
+  const {assigneeId: _id, assignee: _assignee, ...rest} = draft
+  return rest as Draft
+}

@@ -1,0 +1,73 @@
+import {isObject} from '@/data/model/changes'
+import {isSmartCaptureToolName} from '../capture/tools'
+import type {
+  RealtimeToolCallMeta,
+  SmartCaptureToolOutput,
+  ToolArguments,
+  ToolCallHandler,
+} from '../capture/types'
+import {validateSmartCaptureToolCall} from '../capture/validation'
+import {parseJson} from './messages'
+
+export interface ToolCall {
+  name: string
+  args: ToolArguments
+  meta: RealtimeToolCallMeta
+}
+
+export function parseRealtimeToolArguments(text: unknown): ToolArguments {
+  const values = typeof text === 'string' ? parseJson(text) : null
+  return isObject(values) ? values : {}
+}
+
+const hasText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+/** Its own id names a call wherever it arrives; one without any is known by its place. */
+export function getRealtimeToolCallMeta(
+  {call_id: callId, id}: ToolArguments,
+  index: number,
+): RealtimeToolCallMeta {
+  const itemId = hasText(id) ? id : undefined
+  return {
+    callId: hasText(callId) ? callId : (itemId ?? `smart-capture-call-${index}`),
+    itemId,
+  }
+}
+
+/**
+ * Reads the function calls of one session. A call can arrive alone and again with its response, but
+ * is given out once.
+ */
+export function createToolCallReader() {
+  const handled = new Set<string>()
+  return (item: unknown, index: number): ToolCall | null => {
+    if (!isObject(item) || item.type !== 'function_call' || !hasText(item.name)) return null
+    const meta = getRealtimeToolCallMeta(item, index)
+    if (handled.has(meta.callId)) return null
+    handled.add(meta.callId)
+    return {name: item.name, args: parseRealtimeToolArguments(item.arguments), meta}
+  }
+}
+
+const CREATES = ['createTask', 'createEvent', 'createNote']
+
+/**
+ * Hands a call on, and says what the model is told about it. One that breaks the rules of its tool
+ * becomes a question to the user.
+ */
+export function routeToolCall(
+  {name, args, meta}: ToolCall,
+  onToolCall: ToolCallHandler,
+): SmartCaptureToolOutput {
+  if (!isSmartCaptureToolName(name)) {
+    onToolCall(name, args, meta)
+    return {ok: true, applied: true}
+  }
+  const call = validateSmartCaptureToolCall(name, args)
+  if (!call.ok) {
+    onToolCall('needsClarification', {question: call.question}, meta)
+    return {ok: false, applied: false, error: call.question}
+  }
+  onToolCall(call.toolName, call.args, meta)
+  return {ok: true, applied: true, ...(CREATES.includes(name) && {draftId: meta.callId})}
+}
