@@ -94,6 +94,8 @@ test('Google and Telegram sign in; closing or refusing their page leads back', a
   await page.getByRole('switch').setChecked(true)
   const telegram = await openProvider(page, 'Войти через Telegram')
   await telegram.getByLabel('Имя пользователя').fill('gleb')
+  // The app that opened the page is gone when its answer comes.
+  await page.reload()
   await telegram.getByRole('button', {name: 'Войти'}).click()
   await page.getByTestId('tab-grid').waitFor()
 })

@@ -95,16 +95,25 @@ function withParameter(address: string, name: string, value: string) {
   return url.href
 }
 
+const inScript = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c')
+
 /**
  * Leaves for the app. A page that the browser version opened hands the address to its opener, whoever
- * that is: the code in it is of use only to the device that began the sign-in.
+ * that is: the code in it is of use only to the device that began the sign-in. It goes on doing so until
+ * it is closed, since the app may just be loading anew; where no app is left, it becomes the app itself.
  */
-function returnToApp(address: string, locale: ServiceLocale) {
+function returnToApp(address: string, locale: ServiceLocale, options: ServiceOptions) {
   const {back} = copy[locale]
+  const inBrowser = address.replace(/^tandeomobile:\/\//, `${options.webOrigin ?? options.origin}/`)
   const script = `
-    const url = ${JSON.stringify(address).replaceAll('<', '\\u003c')}
-    if (opener) opener.postMessage({type: 'tandeo-auth-redirect', url}, '*')
-    else location.replace(url)`
+    const url = ${inScript(address)}
+    const isInBrowser = name === 'tandeo-auth'
+    const way = isInBrowser ? ${inScript(inBrowser)} : url
+    document.querySelector('a').href = way
+    const tell = () => opener?.postMessage({type: 'tandeo-auth-redirect', url}, '*')
+    if (!isInBrowser || !opener) location.replace(way)
+    tell()
+    setInterval(tell, 300)`
   return page(
     locale,
     back,
@@ -249,7 +258,7 @@ function finish(context: Context, provider: Provider, start: Start) {
   if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
   const texts = copy[locale]
   const back = (name: 'code' | 'error', value: string) =>
-    returnToApp(withParameter(redirectUri, name, value), locale)
+    returnToApp(withParameter(redirectUri, name, value), locale, options)
 
   const answer = db
     .prepare(
@@ -263,7 +272,7 @@ function finish(context: Context, provider: Provider, start: Start) {
   if (linkTo !== undefined) {
     if (known !== undefined && known !== linkTo) return back('error', texts.linked)
     if (known === undefined) link(db, provider, account, linkTo)
-    return returnToApp(redirectUri, locale)
+    return returnToApp(redirectUri, locale, options)
   }
   if (known !== undefined) return back('code', issueSignInCode(context, known, fingerprint))
 

@@ -20,7 +20,7 @@ export const authBrowser: AuthBrowser = {
         return
       }
       const finish = (result: AuthBrowserResult) => {
-        window.removeEventListener('message', onMessage)
+        window.removeEventListener('message', onMessage, true)
         clearInterval(closedCheck)
         resolve(result)
       }
@@ -29,13 +29,15 @@ export const authBrowser: AuthBrowser = {
         const data = event.data as {type?: unknown; url?: unknown} | null
         if (data?.type !== 'tandeo-auth-redirect' || typeof data.url !== 'string') return
         if (!data.url.startsWith(redirectUrl)) return
+        // It has reached whoever waits for it, and is no link any more.
+        event.stopImmediatePropagation()
         page.close()
         finish({type: 'success', url: data.url})
       }
       const closedCheck = setInterval(() => {
         if (page.closed) finish({type: 'cancel'})
       }, POLL_MS)
-      window.addEventListener('message', onMessage)
+      window.addEventListener('message', onMessage, true)
     })
   },
   completePendingSession() {},

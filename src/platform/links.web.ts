@@ -1,6 +1,6 @@
 import type {Links} from './types'
 
-/** An address "arrives" in a browser as this event, which a test or the provider's page can send. */
+/** An address "arrives" in a browser as this event, which a test can send. */
 const ARRIVAL = 'tandeo-url'
 
 export const links: Links = {
@@ -10,8 +10,18 @@ export const links: Links = {
       const url = (event as CustomEvent<unknown>).detail
       if (typeof url === 'string') listener(url)
     }
+    // The provider's page answers an app that was loaded anew meanwhile: nobody waits for it there.
+    const onMessage = ({data, source}: MessageEvent<{type?: unknown; url?: unknown} | null>) => {
+      if (data?.type !== 'tandeo-auth-redirect' || typeof data.url !== 'string') return
+      if (source && 'close' in source) (source as Window).close()
+      listener(data.url)
+    }
     window.addEventListener(ARRIVAL, onArrival)
-    return () => window.removeEventListener(ARRIVAL, onArrival)
+    window.addEventListener('message', onMessage)
+    return () => {
+      window.removeEventListener(ARRIVAL, onArrival)
+      window.removeEventListener('message', onMessage)
+    }
   },
   openUrl: async url => {
     if (/^(https?|mailto|tel):/i.test(url)) window.open(url, '_blank', 'noopener,noreferrer')
