@@ -1,10 +1,11 @@
-/** What a dictation says about a task; the keys that it doesn't name are missing. */
-export type DictatedFields = Record<string, unknown>
+import {textToContent} from '@/data/model/noteContent'
+import {deviceCrypto} from '@/platform/crypto'
+import type {SmartCaptureNoteDraft, ToolArguments} from './types'
 
 const DATE = /^\d{4}-\d\d-\d\d$/
 const MIDNIGHT = /T00:00(?::00(?:\.000)?)?$/
 
-function normalizePair(fields: DictatedFields, dateKey: string, hasTimeKey: string) {
+function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: string) {
   if (!(dateKey in fields) && !(hasTimeKey in fields)) return {}
   const date = fields[dateKey]
   const hasTime = fields[hasTimeKey]
@@ -14,8 +15,73 @@ function normalizePair(fields: DictatedFields, dateKey: string, hasTimeKey: stri
 }
 
 /** A day without a time comes as a date alone or as its midnight; neither means twelve at night. */
-export const normalizeTaskDraft = (fields: DictatedFields): DictatedFields => ({
-  ...fields,
-  ...normalizePair(fields, 'scheduledAt', 'scheduledHasTime'),
-  ...normalizePair(fields, 'deadline', 'deadlineHasTime'),
-})
+export const normalizeTaskDraft = <Fields extends object>(draft: Fields): Fields => {
+  const fields = draft as ToolArguments
+  return {
+    ...draft,
+    ...normalizePair(fields, 'scheduledAt', 'scheduledHasTime'),
+    ...normalizePair(fields, 'deadline', 'deadlineHasTime'),
+  }
+}
+
+// Notes
+
+/** Lines of single-spaced words, without empty ones. */
+export const normalizeDraftText = (text = ''): string =>
+  text
+    .split('\n')
+    .map(line => line.replace(/\s+/g, ' ').trim())
+    .filter(line => line !== '')
+    .join('\n')
+
+const TITLE_LENGTH = 72
+
+export const makeDraftId = (prefix: string): string => `${prefix}-${deviceCrypto.randomUUID()}`
+
+interface NoteFields {
+  id?: unknown
+  title?: unknown
+  text?: unknown
+  workspaceId?: string | null
+}
+
+/** A new note, or `existing` with what is said about it. */
+export function normalizeNoteDraft(
+  args: NoteFields,
+  existing?: SmartCaptureNoteDraft,
+): SmartCaptureNoteDraft {
+  const text =
+    typeof args.text === 'string' ? normalizeDraftText(args.text) : (existing?.text ?? '')
+  const title = typeof args.title === 'string' ? normalizeDraftText(args.title) : ''
+  const givenId = typeof args.id === 'string' && args.id
+  return {
+    ...existing,
+    ...args,
+    id: existing?.id ?? (givenId || makeDraftId('note')),
+    title: title || existing?.title || text.slice(0, TITLE_LENGTH) || 'Новая заметка',
+    text,
+    content: text === '' ? {type: 'doc', content: []} : textToContent(text),
+  }
+}
+
+// Names
+
+export type DraftKind = 'task' | 'event' | 'note'
+
+export const withSmartCaptureDraftId = <Draft extends object>(
+  draft: Draft,
+  id: string | undefined,
+): Draft => (id ? {...draft, id} : draft)
+
+/** The draft that a call is about. */
+export const getSmartCaptureDraftId = ({draftId}: ToolArguments): string | null =>
+  typeof draftId === 'string' && draftId.trim() !== '' ? draftId : null
+
+export const getCreationKey = (kind: DraftKind, draft: {id?: string}, index: number): string =>
+  `${kind}:${draft.id ?? index}`
+
+const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')
+
+/** "mm:ss", also after an hour. */
+export const formatRecordingTime = (seconds: number): string =>
+  `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`

@@ -3,6 +3,7 @@ import type {
   EventType,
   NoteContent,
   RecurringRule,
+  SimpleRecurrence,
   TaskPriority,
   TaskStatus,
   UserSummary,
@@ -82,7 +83,8 @@ export interface SmartCaptureTaskDraft {
   assigneeAgent?: AiAgent | null
   reminders?: DraftReminder[]
   recurring?: RecurringRule | null
-  /** Only after the user has edited the draft. */
+  /** These two only after the user has edited the draft. */
+  simpleRecurrence?: SimpleRecurrence | null
   status?: TaskStatus
 }
 
