@@ -42,7 +42,9 @@ test('a PIN survives a restart; only the right one opens the app', async () => {
 })
 
 test('a forgotten PIN is set anew after a sign-in, and nothing opens before', async () => {
-  let page = await reopen()
+  await world.settled()
+  await world.restart()
+  let page = await world.open('/')
   await page.getByRole('button', {name: 'Забыли PIN-код?'}).click()
   await page.waitForURL('**/auth')
   await page.evaluate(() => {
@@ -51,7 +53,7 @@ test('a forgotten PIN is set anew after a sign-in, and nothing opens before', as
   })
   await page.waitForURL('**/auth')
   await signIn(page)
-  await page.getByText('Создайте PIN-код').waitFor()
+  await page.getByRole('dialog', {name: 'Создайте PIN-код'}).waitFor()
   await page.keyboard.type('246810')
   await page.getByText('Повторите PIN-код').waitFor()
   await page.keyboard.type('246810')

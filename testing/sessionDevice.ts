@@ -182,7 +182,7 @@ export function createSessionDevice(service: Service, changes: Partial<SessionPl
       },
     },
     request: network.fetch,
-    navigation: {push: navigate, replace: navigate},
+    navigation: {push: navigate, replace: navigate, dismissTo: navigate},
     getLanguage: () => device.language,
     getTimeZone: () => device.timeZone,
     endPushNotifications: async () => {},

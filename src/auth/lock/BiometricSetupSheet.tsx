@@ -20,11 +20,7 @@ interface BiometricSetupSheetProps {
 }
 
 export const BiometricSetupSheet = ({visible, ...props}: BiometricSetupSheetProps) =>
-  visible ? (
-    <LockSheet maxWidth={430} onClose={props.onDismiss}>
-      <Offer {...props} />
-    </LockSheet>
-  ) : null
+  visible ? <Offer {...props} /> : null
 
 function Offer({
   state,
@@ -71,31 +67,33 @@ function Offer({
   }
   const {title, text, action, onPress, dismissal} = faces[state]
   return (
-    <View style={styles.content}>
-      <BiometricIcon state={state} />
-      <Text accessibilityRole="header" style={[styles.title, {color: colors.ink}]}>
-        {title}
-      </Text>
-      <Text accessibilityLiveRegion="polite" style={[styles.text, {color: colors.muted}]}>
-        {text}
-      </Text>
-      <LockButton
-        label={action}
-        colors={colors}
-        disabled={loading}
-        loading={loading}
-        onPress={onPress}
-      />
-      {dismissal === null ? null : (
+    <LockSheet title={title} maxWidth={430} onClose={onDismiss}>
+      <View style={styles.content}>
+        <BiometricIcon state={state} />
+        <Text accessibilityRole="header" style={[styles.title, {color: colors.ink}]}>
+          {title}
+        </Text>
+        <Text accessibilityLiveRegion="polite" style={[styles.text, {color: colors.muted}]}>
+          {text}
+        </Text>
         <LockButton
-          secondary
-          label={dismissal}
+          label={action}
           colors={colors}
           disabled={loading}
-          onPress={onDismiss}
+          loading={loading}
+          onPress={onPress}
         />
-      )}
-    </View>
+        {dismissal === null ? null : (
+          <LockButton
+            secondary
+            label={dismissal}
+            colors={colors}
+            disabled={loading}
+            onPress={onDismiss}
+          />
+        )}
+      </View>
+    </LockSheet>
   )
 }
 

@@ -7,6 +7,8 @@ import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 
 interface LockSheetProps {
+  /** What a screen reader calls the window. */
+  title: string
   maxWidth: number
   /** A tap beside the sheet, and the back key. */
   onClose: () => void
@@ -19,12 +21,20 @@ interface LockSheetProps {
  * The sheet on which a lock is set up. Draw it only while it is open: a window that is made anew
  * stands above everything that was open before.
  */
-export function LockSheet({maxWidth, onClose, children, testID, scrollTestID}: LockSheetProps) {
+export function LockSheet({
+  title,
+  maxWidth,
+  onClose,
+  children,
+  testID,
+  scrollTestID,
+}: LockSheetProps) {
   const themed = useThemedStyles(sheetStyles)
   const insets = useSafeAreaInsets()
   const window = useBorrowedFocus()
   return (
     <Modal
+      aria-label={title}
       transparent
       statusBarTranslucent
       navigationBarTranslucent

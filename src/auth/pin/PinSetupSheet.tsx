@@ -1,5 +1,6 @@
 import {LockSheet} from '../lock/LockSheet'
 import type {PinSetupMode} from '../types'
+import {pinCopy} from './pinCopy'
 import {PinSetupForm, type PinSetupFormProps} from './PinSetupForm'
 
 interface PinSetupSheetProps extends Pick<
@@ -12,8 +13,15 @@ interface PinSetupSheetProps extends Pick<
 
 export function PinSetupSheet({visible, mode, onDismiss, ...operations}: PinSetupSheetProps) {
   if (!visible) return null
+  const titles = {
+    setup: pinCopy.setupTitle,
+    reset: pinCopy.setupTitle,
+    change: pinCopy.currentTitle,
+    disable: pinCopy.disableTitle,
+  }
   return (
     <LockSheet
+      title={titles[mode]}
       maxWidth={760}
       testID="pin-setup-sheet"
       scrollTestID="pin-setup-scroll"

@@ -32,7 +32,12 @@ export interface SessionPlatform {
   tabs: Tabs
   /** Makes the request as it is; the session's guard stands in front of it. */
   request: RequestFunction
-  navigation: {push(path: string): void; replace(path: string): void}
+  navigation: {
+    push(path: string): void
+    replace(path: string): void
+    /** Back to where the route is open already; in place of the current one when it is not. */
+    dismissTo(path: string): void
+  }
   /** Of the device, whatever language the texts are in. */
   getLanguage(): string
   getTimeZone(): string
@@ -181,9 +186,9 @@ export function createSessionCore(platform: SessionPlatform) {
   }
 
   /** A navigation that fails changes nothing else: the route guard looks again at the next change. */
-  function replaceRoute(path: string) {
+  function replaceRoute(path: string, way: 'replace' | 'dismissTo' = 'replace') {
     try {
-      platform.navigation.replace(path)
+      platform.navigation[way](path)
     } catch {}
   }
 

@@ -199,7 +199,8 @@ export function createPinLock(core: SessionCore) {
         biometricSetupPromptVisible: false,
         pinSetupPromptVisible: false,
       })
-      platform.navigation.push('/auth')
+      // Nothing of the account stays beneath the sign-in.
+      core.replaceRoute('/auth')
     },
   }
 }

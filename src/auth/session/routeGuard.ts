@@ -8,7 +8,8 @@ export function createRouteGuard(core: SessionCore): void {
 
   async function leaveAuthRoute() {
     const redirect = await consumePostAuthRedirect(core.storage.keyValueStore).catch(() => null)
-    core.replaceRoute(redirect ?? '/')
+    // The sign-in may lie over the very page it leads to, which must not open twice.
+    core.replaceRoute(redirect ?? '/', 'dismissTo')
   }
 
   function guard() {
