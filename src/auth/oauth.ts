@@ -2,6 +2,7 @@ import {getApiLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
 import {isPrivateProviderHost, parseUrl} from './api/origin'
 import {APPLE_CLIENT_ID, GOOGLE_CLIENT_ID, isNativeRelease} from './api/settings'
+import {WordedError} from './api/wordedError'
 import type {OAuthProvider} from './types'
 
 /** Where a provider's page sends the browser back to the app. */
@@ -67,14 +68,14 @@ export function createOAuthAuthorizationUrl({
 }): string {
   const clientId = getOAuthProviderClientId(provider)
   const copy = systemCopy.nativeAuth
-  if (apiUrl === '') throw new Error(copy.apiUrlMissing)
+  if (apiUrl === '') throw new WordedError(copy.apiUrlMissing)
   const api = parseUrl(apiUrl)
-  if (!api) throw new Error(copy.badApiUrl)
+  if (!api) throw new WordedError(copy.badApiUrl)
   // The local service, which only such builds talk to, is reached over plain http.
   if (isNativeRelease && (api.protocol !== 'https:' || isPrivateProviderHost(api.hostname)))
-    throw new Error(copy.needsHttps)
-  if (fingerprint === '') throw new Error(copy.fingerprintNotReady)
-  if (clientId === '') throw new Error(copy.clientIdMissing(provider))
+    throw new WordedError(copy.needsHttps)
+  if (fingerprint === '') throw new WordedError(copy.fingerprintNotReady)
+  if (clientId === '') throw new WordedError(copy.clientIdMissing(provider))
 
   const state = oauthState(fingerprint, redirectUri)
   const serviceRoot = `${api.protocol}//${api.host}`
@@ -130,7 +131,7 @@ export function getTelegramOidcLinkCallback(
 
 // Signing in through a sheet of the system itself is not offered on these platforms.
 export const getNativeGoogleIdToken = async (_clientId: string): Promise<string> => {
-  throw new Error(systemCopy.auth.googleUnavailable)
+  throw new WordedError(systemCopy.auth.googleUnavailable)
 }
 export const isNativeTelegramSignInAvailable = (): boolean => false
 export const getNativeTelegramIdToken = async (): Promise<string> => {

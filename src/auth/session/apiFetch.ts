@@ -1,5 +1,5 @@
 import {applyNativeClientContextHeaders} from '../api/clientHeaders'
-import {ApiError, parseApiResponse} from '../api/errors'
+import {ApiError, getServiceMessage, parseApiResponse} from '../api/errors'
 import {isApiRequestUrl} from '../api/origin'
 import {
   type RequestFunction,
@@ -151,6 +151,7 @@ export function createApiFetch(
       const endsSession =
         error instanceof ApiError &&
         error.status === 401 &&
+        getServiceMessage(error) !== null &&
         hasSession &&
         !preserveSessionOnUnauthorized &&
         // Signed out, there is no session that could have expired.

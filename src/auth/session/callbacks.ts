@@ -1,5 +1,6 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {parseUrl} from '../api/origin'
+import {WordedError} from '../api/wordedError'
 import {
   createOAuthAuthorizationUrl,
   getOAuthRedirectUri,
@@ -10,7 +11,7 @@ import {
 import type {ApiFetch, OAuthProvider} from '../types'
 import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
 import type {Refresh} from './refresh'
-import {inBackground, messageOf} from './service'
+import {inBackground, messageOf, wordsFor} from './service'
 import type {SignIn} from './signIn'
 import {KEYS} from './storage'
 
@@ -84,13 +85,13 @@ export function createCallbacks(
     if (!isCallback || signIn.isSignedIn() || handledAuthCodes.has(credential)) return
     if (credential !== '') handledAuthCodes.add(credential)
     try {
-      if (!(await wasStartedHere())) throw new Error(systemCopy.auth.loginFinishFailed)
-      if (error !== null) throw new Error(refusalText(error))
+      if (!(await wasStartedHere())) throw new WordedError(systemCopy.auth.loginFinishFailed)
+      if (error !== null) throw new WordedError(refusalText(error))
       if (code !== null) await signIn.exchangeAuthCode(code)
       else if (token !== null) await signIn.loginWithCallbackToken(token, deviceSessionToken)
-      else throw new Error(systemCopy.auth.telegramCallbackMissing)
+      else throw new WordedError(systemCopy.auth.telegramCallbackMissing)
     } catch (failure) {
-      if (!signIn.isSignedIn()) fail(messageOf(failure) || systemCopy.auth.loginFinishFailed)
+      if (!signIn.isSignedIn()) fail(wordsFor(core, failure, systemCopy.auth.loginFinishFailed))
     } finally {
       handledAuthCodes.delete(credential)
     }
@@ -124,7 +125,7 @@ export function createCallbacks(
   async function startTelegram(onAuthorization: () => void): Promise<string> {
     const reply = await apiFetch(getTelegramOidcStartPath(getOAuthRedirectUri()))
     const address = getTelegramOidcAuthorizationUrl(reply)
-    if (!address) throw new Error(systemCopy.auth.telegramNoLink)
+    if (!address) throw new WordedError(systemCopy.auth.telegramNoLink)
     onAuthorization()
     return address
   }

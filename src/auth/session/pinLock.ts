@@ -9,7 +9,7 @@ import {
 import type {AuthSession, PinUnlockError} from '../types'
 import {type SessionCore, isClosed} from './core'
 import {isSameSession, userIdOf} from './record'
-import {inBackground, messageOf} from './service'
+import {inBackground} from './service'
 import {KEYS} from './storage'
 import {bindLockToAccount, liftLocks, singleFlight} from './unlocking'
 
@@ -93,7 +93,7 @@ export function createPinLock(core: SessionCore) {
         return true
       } catch (error) {
         if (isSameSession(snapshot, core.session()))
-          core.set({pinUnlockError: PIN_UNLOCK_ERRORS[messageOf(error)] ?? 'restoreFailed'})
+          core.set({pinUnlockError: PIN_UNLOCK_ERRORS[(error as Error).message] ?? 'restoreFailed'})
         return false
       }
     }),

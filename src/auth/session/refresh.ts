@@ -1,6 +1,7 @@
 import {systemCopy} from '@/i18n/systemCopy'
-import {ApiError, getApiErrorCode, parseApiResponse} from '../api/errors'
+import {ApiError, getApiErrorCode, getServiceMessage, parseApiResponse} from '../api/errors'
 import {combineAbortSignals} from '../api/request'
+import {WordedError} from '../api/wordedError'
 import type {ApiFetch, AuthSession} from '../types'
 import {type SessionCore, isClosed} from './core'
 import type {Ending} from './ending'
@@ -12,11 +13,17 @@ import {
   shouldRefreshAccessToken,
   userIdOf,
 } from './record'
-import {type CallService, REQUEST_LIMIT_MS, messageOf} from './service'
+import {type CallService, REQUEST_LIMIT_MS, wordsFor} from './service'
 import type {SignIn} from './signIn'
 
 /** A socket that connects with a token about to end would soon be thrown out again. */
 const REALTIME_MARGIN_MS = 90_000
+
+/** Only the service itself can end a session, not a page of something on the way to it. */
+const isRefusedByService = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  isTerminalSessionRefreshStatus(error.status) &&
+  getServiceMessage(error) !== null
 
 interface RunningRefresh {
   /** After a sign-in the refresh of the session before is of no use to this one. */
@@ -92,7 +99,7 @@ export function createRefresh(
       return await signIn.completeLogin(reply, null, snapshot)
     } catch (error) {
       if (!isCurrentAuthSession(snapshot, core.session())) return false
-      if (error instanceof ApiError && isTerminalSessionRefreshStatus(error.status)) {
+      if (isRefusedByService(error)) {
         await endRefusedSession(snapshot, error, response)
         return false
       }
@@ -102,7 +109,7 @@ export function createRefresh(
         sessionCheckDone: true,
         lastAuthError: limit.hasPassed()
           ? systemCopy.auth.serverTimeout
-          : messageOf(error) || systemCopy.auth.sessionRestoreFailed,
+          : wordsFor(core, error, systemCopy.auth.sessionRestoreFailed),
       })
       return false
     } finally {
@@ -145,7 +152,7 @@ export function createRefresh(
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     try {
       const user = readUserProfile(await apiFetch('/users/me', {signal: limit.signal}))
-      if (!user) throw new Error(systemCopy.auth.userLoadFailed)
+      if (!user) throw new WordedError(systemCopy.auth.userLoadFailed)
       const {accessToken} = core.session()
       if (!isStillValid(snapshot) || !accessToken) return false
       await signIn.syncUserSettings(accessToken, false)
@@ -161,7 +168,7 @@ export function createRefresh(
         sessionCheckDone: true,
         lastAuthError: limit.hasPassed()
           ? systemCopy.auth.serverTimeoutLogin
-          : messageOf(error) || systemCopy.auth.userLoadFailed,
+          : wordsFor(core, error, systemCopy.auth.userLoadFailed),
       })
       return false
     } finally {

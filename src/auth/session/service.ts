@@ -1,5 +1,6 @@
-import {ApiError, getServiceMessage, isRecord} from '../api/errors'
+import {getServiceMessage, isRecord} from '../api/errors'
 import type {RequestFunction} from '../api/request'
+import {WordedError} from '../api/wordedError'
 import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
 import {getBearerAuthorization, readUserProfile} from './record'
@@ -52,13 +53,15 @@ export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
   }
 }
 
-/**
- * What a failure says in words for people: the service's or our own. A proxy's page and a "Failed to
- * fetch" of the system are none, and give ''.
- */
-export function messageOf(error: unknown): string {
-  if (error instanceof ApiError) return getServiceMessage(error) ?? ''
-  return error instanceof Error && !(error instanceof TypeError) ? error.message : ''
+/** What a failure says in words for the user, the service's or our own; '' where it has none. */
+export const messageOf = (error: unknown): string =>
+  error instanceof WordedError ? error.message : (getServiceMessage(error) ?? '')
+
+/** The words for a failure. One that has none for the user goes to the log. */
+export function wordsFor(core: SessionCore, error: unknown, otherwise: string): string {
+  const message = messageOf(error)
+  if (!message) core.platform.warn('[auth] failure', {error: String(error).slice(0, 200)})
+  return message || otherwise
 }
 
 /** For work that nobody waits for and whose failures its own steps have already told. */

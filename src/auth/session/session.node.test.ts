@@ -132,13 +132,15 @@ describe('staying in', () => {
     expect([...device.secure.values.keys()]).toEqual([KEYS.fingerprint])
   })
 
-  test('a refresh answered 503, or without a new device token, keeps the user in', async () => {
+  test('whatever else a refresh brings, the user stays in', async () => {
     const {control, session} = await signedIn()
-    for (const trouble of [{status: 503}, {omits: ['deviceSessionToken']}]) {
+    const page = {status: 404, body: '<html>Not Found</html>'}
+    for (const trouble of [{status: 503}, page, {omits: ['deviceSessionToken']}]) {
       control.intercept({path: '/user-settings', status: 401})
       control.intercept({path: REFRESH, ...trouble})
       await expect(session.get().apiFetch('/user-settings')).rejects.toThrow()
       expect(session.get().isAuthenticated).toBe(true)
+      expect(session.get().lastAuthError).not.toMatch(/[A-Z]{2}/)
     }
     expect(await session.get().apiFetch('/user-settings')).toMatchObject({lang: 'en'})
   })
@@ -178,7 +180,7 @@ describe('staying in', () => {
     expect(session.get()).toMatchObject({
       isAuthenticated: false,
       isBootstrapping: false,
-      lastAuthError: expect.stringContaining('No access'),
+      lastAuthError: 'Could not restore the saved session',
       fingerprint: expect.stringMatching(/^.{36}$/),
     })
     device.plain.failing.clear()

@@ -1,5 +1,6 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {ApiError, parseApiResponse} from '../api/errors'
+import {WordedError} from '../api/wordedError'
 import type {AuthContextValue, AuthSession, UserProfile} from '../types'
 import {type SessionCore, hasToken, isBootstrapping} from './core'
 import type {Ending} from './ending'
@@ -151,7 +152,7 @@ export function createSignIn(
     if (base && !canApplyTrustedDeviceRefresh(base, core.session())) return false
     const {accessToken: bodyToken, deviceSessionToken, user} = readSessionReply(reply)
     const accessToken = bodyToken ?? headerToken?.trim()
-    if (!accessToken) throw new Error(systemCopy.auth.noAccessToken)
+    if (!accessToken) throw new WordedError(systemCopy.auth.noAccessToken)
     if (base && !deviceSessionToken) throw new Error('AUTH_REFRESH_INVALID_RESPONSE')
 
     const tokens = {accessToken, deviceSessionToken}
@@ -173,7 +174,7 @@ export function createSignIn(
     deviceToken: string | null,
   ): Promise<boolean> {
     const accessToken = safeDecodeURIComponent(token).trim()
-    if (!accessToken) throw new Error(systemCopy.auth.noAccessToken)
+    if (!accessToken) throw new WordedError(systemCopy.auth.noAccessToken)
     const deviceSessionToken = safeDecodeURIComponent(deviceToken ?? '').trim() || null
     const tokens = {accessToken, deviceSessionToken}
     if (isSignedIn()) return false
@@ -183,7 +184,7 @@ export function createSignIn(
       try {
         const response = await callService('/users/me', {accessToken})
         const user = readUserProfile(await parseApiResponse(response))
-        if (!user) throw new Error(systemCopy.auth.userLoadFailed)
+        if (!user) throw new WordedError(systemCopy.auth.userLoadFailed)
         if (!isPending()) return false
         await syncUserSettings(accessToken, true)
         if (!isPending()) return false

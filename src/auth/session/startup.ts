@@ -5,7 +5,7 @@ import {OFFLINE_ACCOUNT_KEY} from '../pin/pinRecord'
 import {type SessionCore, hasToken} from './core'
 import {readOfflineAccount} from './offlineAccount'
 import type {Refresh} from './refresh'
-import {inBackground, messageOf} from './service'
+import {inBackground, wordsFor} from './service'
 import {KEYS} from './storage'
 
 export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) {
@@ -181,7 +181,7 @@ export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) 
       core.set({
         // Signing in needs one, so a device whose storage fails gets one for this run.
         fingerprint: fingerprint || storage.createFingerprint(),
-        lastAuthError: messageOf(error) || systemCopy.auth.savedSessionRestoreFailed,
+        lastAuthError: wordsFor(core, error, systemCopy.auth.savedSessionRestoreFailed),
         sessionCheckDone: true,
         isUserLoading: false,
       })
