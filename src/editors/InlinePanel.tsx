@@ -4,6 +4,7 @@ import Animated from 'react-native-reanimated'
 import {holdFocus} from '@/ui/holdFocus'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useBackKey} from '@/ui/useBackKey'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
 import {useModalPresentation} from './useModalPresentation'
 
@@ -21,6 +22,8 @@ export function InlinePanel({visible, title, children, onClose, overlay}: Inline
   const themed = useThemedStyles(panelStyles)
   const keyboardLift = useKeyboardLift()
   const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible)
+  // Else the key would close the host, and the panel with all that was typed into it.
+  useBackKey(visible, onClose)
   const backdrop = useRef<ComponentRef<typeof View>>(null)
   useEffect(() => {
     if (visible && backdrop.current) return holdFocus(backdrop.current)
