@@ -368,6 +368,49 @@ describe('locked', () => {
     expect(device.routes).toEqual([])
   })
 
+  test('nothing but a sign-in leaves the device, whatever is done in whatever order', async () => {
+    type Session = Awaited<ReturnType<typeof withPin>>['session']
+    type Device = Awaited<ReturnType<typeof withPin>>['device']
+    const actions: Record<string, (session: Session, device: Device) => unknown> = {
+      link: (_, device) => device.openUrl('tandeomobile://auth-callback?code=one'),
+      linked: (_, device) => device.openUrl('tandeomobile://settings?telegramLink=callback'),
+      foreground: (_, device) => device.setAppState('active'),
+      route: session => session.setPath('/agents/1'),
+      wrongPin: session => session.get().unlockWithPin(WRONG),
+      fingerprint: session => session.get().unlockWithBiometrics(),
+      noFingerprint: session => session.get().disableBiometricUnlock(),
+      newPin: session => session.get().setPin('9999', WRONG),
+      noPin: session => session.get().disablePinUnlock(),
+      dismissal: session => session.get().dismissPinSetupPrompt(),
+      forgotten: session => session.get().reauthenticateForPin(),
+      request: session => session.get().apiFetch('/users/me'),
+      user: session => session.get().refreshUser(),
+      socket: session => session.get().getRealtimeAccessToken(),
+      provider: session => session.get().startOAuthLogin('telegram'),
+      failedSignIn: session => session.get().loginWithEmail('anna@example.com', 'wrong'),
+      restart: (_, device) => device.start('/activity'),
+    }
+    const property = fc.asyncProperty(
+      fc.array(fc.constantFrom(...Object.keys(actions)), {minLength: 1, maxLength: 25}),
+      async names => {
+        const {device, control} = await withPin()
+        let session = await device.start()
+        control.forgetRequests()
+        for (const name of names) {
+          const result = await Promise.resolve(actions[name]!(session, device)).catch(() => null)
+          if (name === 'restart') session = result as Session
+          await settle()
+          expect(session.get()).toMatchObject({isAuthenticated: false, accessToken: null})
+        }
+        const sent = control.requests().map(({path, headers}) => [path, headers.authorization])
+        const allowed = ['/auth/login/telegram/oidc/start', '/auth/login/email']
+        expect(sent.filter(([path, key]) => key || !allowed.includes(path!))).toEqual([])
+        expect(device.secure.values.has(LOCAL_PIN_KEY)).toBe(true)
+      },
+    )
+    await fc.assert(property, {numRuns: 100})
+  })
+
   test('another account that signs in after "Forgot PIN" gets neither lock', async () => {
     const {device, signIn, password} = await withPin()
     device.biometricResult = {success: true}

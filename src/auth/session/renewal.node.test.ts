@@ -91,6 +91,17 @@ describe('an app that is killed', () => {
   })
 })
 
+test('tokens from before a renewal sign nobody in once the new ones were used', async () => {
+  const {device, control, session} = await signedIn()
+  const old = new Map(device.secure.values)
+  control.intercept({path: '/user-settings', status: 401})
+  await session.get().apiFetch('/user-settings')
+  old.forEach((value, key) => device.secure.values.set(key, value))
+  const again = await device.start()
+  expect(again.get()).toMatchObject({isAuthenticated: false, accessToken: null})
+  expect(await again.get().getRealtimeAccessToken()).toBeNull()
+})
+
 describe('two tabs of one browser', () => {
   test('take turns in renewing, and neither is signed out', async () => {
     const {device, session: first, control, email} = await signedIn()
