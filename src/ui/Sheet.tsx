@@ -1,4 +1,13 @@
-import {type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
+import {
+  type ReactNode,
+  type Ref,
+  use,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import {
   type DimensionValue,
   PanResponder,
@@ -58,6 +67,8 @@ export interface SheetProps {
   /** Handle and title stay above the scrolling body. */
   fixedHeader?: boolean
   testID?: string
+  /** Scrolls the body to what has just come. */
+  scrollRef?: Ref<ScrollView>
   scrollTestID?: string
   /** Off: the window fades in and out as the platform does it. */
   animatedPresentation?: boolean
@@ -166,6 +177,7 @@ function SheetWindow({
   swipeToClose = false,
   fixedHeader = false,
   testID,
+  scrollRef,
   scrollTestID,
   progress,
 }: SheetProps & {progress?: SharedValue<number>}) {
@@ -236,6 +248,7 @@ function SheetWindow({
       >
         {fixedHeader && head}
         <ScrollView
+          ref={scrollRef}
           testID={scrollTestID}
           showsVerticalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
