@@ -1,4 +1,5 @@
 import {
+  type ComponentRef,
   type ReactNode,
   type Ref,
   use,
@@ -68,7 +69,7 @@ export interface SheetProps {
   fixedHeader?: boolean
   testID?: string
   /** Scrolls the body to what has just come. */
-  scrollRef?: Ref<ScrollView>
+  scrollRef?: Ref<ComponentRef<typeof ScrollView>>
   scrollTestID?: string
   /** Off: the window fades in and out as the platform does it. */
   animatedPresentation?: boolean
