@@ -21,11 +21,11 @@ export function AiConsentProvider({children}: {children: ReactNode}) {
     [consent, apiFetch, isAuthenticated, mergeUser, user],
   )
 
-  const held = readConsent(state, {isAuthenticated, user})
+  const given = readConsent(state, {isAuthenticated, user})
   const {prompt, saveError, voiceDeclinedAt} = state
-  const {hasAiConsent, isAiConsentSaving} = held
+  const {hasAiConsent, isAiConsentSaving} = given
   return (
-    <AiConsentContext value={{...held, ...consent.operations}}>
+    <AiConsentContext value={{...given, ...consent.operations}}>
       <AiConsentPromptContext
         value={{prompt, saveError, hasAiConsent, isAiConsentSaving, ...consent.promptOperations}}
       >

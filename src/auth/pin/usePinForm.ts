@@ -22,10 +22,10 @@ export function usePinForm({mode, onSetPin, onDismiss}: PinFormOperations) {
     setForm(form)
     if (event.type === 'digit' || event.type === 'delete') playPinHaptic('key')
     if (form.error === 'mismatch' && before.error !== 'mismatch') playPinHaptic('error')
-    if (form.request && !before.request) void settle(form.request)
+    if (form.request && !before.request) void answer(form.request)
   }
 
-  async function settle(request: PinFormRequest) {
+  async function answer(request: PinFormRequest) {
     const isPin = request !== 'dismissal'
     try {
       await (isPin ? onSetPin(request.pin, request.currentPin) : onDismiss())

@@ -33,12 +33,12 @@ export function createGuardedFetch(
     if (!isApiRequestUrl(getFetchRequestUrl(input), platform.apiUrl))
       return platform.request(input, options)
 
-    const snapshot = core.session()
+    const before = core.session()
     const headers = mergedHeaders(input, options)
     const authorization = headers.get('Authorization')
     const hasBearer = authorization?.startsWith('Bearer ') ?? false
     // Built before a sign-out or a rotation, sent after it.
-    if (hasBearer && authorization !== getBearerAuthorization(snapshot.accessToken))
+    if (hasBearer && authorization !== getBearerAuthorization(before.accessToken))
       throw abortError('Auth bearer was replaced before the request was sent')
 
     applyNativeClientContextHeaders(headers, core.state().fingerprint)
@@ -47,8 +47,8 @@ export function createGuardedFetch(
       response.status === 401 &&
       hasBearer &&
       !preserveSessionOnUnauthorized &&
-      snapshot.deviceSessionToken &&
-      isCurrentAuthSession(snapshot, core.session())
+      before.deviceSessionToken &&
+      isCurrentAuthSession(before, core.session())
     ) {
       core.isSessionConfirmed = false
       inBackground(refreshSession())

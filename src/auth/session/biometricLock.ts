@@ -140,7 +140,7 @@ export function createBiometricLock(core: SessionCore) {
   }
 
   const unlockWithBiometrics = singleFlight(async (): Promise<boolean> => {
-    const snapshot = core.session()
+    const before = core.session()
     const {biometricAvailability, biometricUnavailableReason, biometricLabel} =
       await checkBiometricAvailability()
     if (biometricAvailability !== 'available') {
@@ -153,7 +153,7 @@ export function createBiometricLock(core: SessionCore) {
         systemCopy.auth.unlockWith(biometricLabel),
         systemCopy.auth.cancel,
       )
-      if (!isSameSession(snapshot, core.session())) return false
+      if (!isSameSession(before, core.session())) return false
       if (success) liftLocks(core)
       else core.set({biometricUnlockError: mapBiometricUnlockError(error)})
       return success

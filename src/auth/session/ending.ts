@@ -58,11 +58,11 @@ export function createEnding(
   }
 
   /** Ends the session that the service no longer accepts, unless it has been replaced already. */
-  async function invalidateAuthSession(snapshot: AuthSession): Promise<boolean> {
+  async function invalidateAuthSession(before: AuthSession): Promise<boolean> {
     // The service refuses the session before it has answered the sign-out; that is no expiry.
-    if (isSigningOut || !isCurrentAuthSession(snapshot, core.session())) return false
+    if (isSigningOut || !isCurrentAuthSession(before, core.session())) return false
     const marker = storage.writeMarker(KEYS.sessionInvalidated).catch(() => undefined)
-    const isInsideSignIn = core.oauthStart?.previousSessionVersion === snapshot.version
+    const isInsideSignIn = core.oauthStart?.previousSessionVersion === before.version
     try {
       await clearAccessToken()
     } finally {

@@ -54,13 +54,13 @@ export function createPinLock(core: SessionCore) {
    * start from the same count, and it is counted before it is compared: ending the app in between
    * gains nothing.
    */
-  function checkPin(pin: string, snapshot: AuthSession): Promise<void> {
+  function checkPin(pin: string, before: AuthSession): Promise<void> {
     const assertSameSession = () => {
-      if (!isSameSession(snapshot, core.session())) throw new Error('Auth session changed')
+      if (!isSameSession(before, core.session())) throw new Error('Auth session changed')
     }
     return storage.enqueueStorageWrite(async () => {
       assertSameSession()
-      const userId = userIdOf(snapshot) ?? core.state().pinUserId
+      const userId = userIdOf(before) ?? core.state().pinUserId
       if (!userId) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
       const record = await storage.pin.getLocalPin()
       if (!record) return checkLegacyPin(pin, userId, assertSameSession)
@@ -85,14 +85,14 @@ export function createPinLock(core: SessionCore) {
 
   const unlockWithPin = singleFlight((pin: string) =>
     whileAuthenticatingPin(async () => {
-      const snapshot = core.session()
+      const before = core.session()
       try {
-        await checkPin(pin, snapshot)
-        if (!isSameSession(snapshot, core.session())) return false
+        await checkPin(pin, before)
+        if (!isSameSession(before, core.session())) return false
         liftLocks(core)
         return true
       } catch (error) {
-        if (isSameSession(snapshot, core.session()))
+        if (isSameSession(before, core.session()))
           core.set({pinUnlockError: PIN_UNLOCK_ERRORS[(error as Error).message] ?? 'restoreFailed'})
         return false
       }
@@ -125,18 +125,18 @@ export function createPinLock(core: SessionCore) {
     // Whoever asks: a PIN that is set gives way only to the present one, or to a fresh sign-in.
     const mode = state.pinSetupMode === 'setup' && state.pinEnabled ? 'change' : state.pinSetupMode
     if (mode === 'change' && !isValidPin(currentPin ?? '')) throw new Error('LOCAL_PIN_INVALID')
-    const snapshot = core.session()
-    const userId = userIdOf(snapshot)
+    const before = core.session()
+    const userId = userIdOf(before)
     if (!userId || isClosed(state)) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
 
     await whileAuthenticatingPin(async () => {
-      if (mode === 'change' || mode === 'disable') await checkPin(currentPin ?? pin, snapshot)
+      if (mode === 'change' || mode === 'disable') await checkPin(currentPin ?? pin, before)
       const isEnabled = mode !== 'disable'
       await storage.enqueueStorageWrite(async () => {
-        if (!isSameSession(snapshot, core.session())) throw new Error('Auth session changed')
+        if (!isSameSession(before, core.session())) throw new Error('Auth session changed')
         await storePin(isEnabled ? pin : null, userId)
       })
-      if (!isSameSession(snapshot, core.session())) return
+      if (!isSameSession(before, core.session())) return
       core.set({
         pinEnabled: isEnabled,
         pinUserId: userId,

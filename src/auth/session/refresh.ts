@@ -74,7 +74,7 @@ export function createRefresh(
     const before = core.session()
     const stored = await storage.enqueueStorageWrite(storage.getSession).catch(() => null)
     const live = core.session()
-    if (live.deviceSessionToken !== before.deviceSessionToken) return null
+    if (isClosed(core.state()) || live.deviceSessionToken !== before.deviceSessionToken) return null
     if (!stored?.deviceSessionToken || stored.deviceSessionToken === live.deviceSessionToken)
       return live
     if (userIdOf(stored) === userIdOf(live))
@@ -83,7 +83,7 @@ export function createRefresh(
     return null
   }
 
-  async function runRefresh(snapshot: AuthSession): Promise<boolean> {
+  async function runRefresh(before: AuthSession): Promise<boolean> {
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     const {signal, dispose} = combineAbortSignals([limit.signal, core.refreshSignal()])
     let response: Response | undefined
@@ -91,20 +91,20 @@ export function createRefresh(
       core.set({lastAuthError: null})
       response = await callService('/auth/session/refresh', {
         method: 'POST',
-        body: {deviceSessionToken: snapshot.deviceSessionToken},
+        body: {deviceSessionToken: before.deviceSessionToken},
         signal,
       })
       const reply = await parseApiResponse(response)
-      if (!canApplyTrustedDeviceRefresh(snapshot, core.session())) return false
-      return await signIn.completeLogin(reply, null, snapshot)
+      if (!canApplyTrustedDeviceRefresh(before, core.session())) return false
+      return await signIn.completeLogin(reply, null, before)
     } catch (error) {
-      if (!isCurrentAuthSession(snapshot, core.session())) return false
+      if (!isCurrentAuthSession(before, core.session())) return false
       if (isRefusedByService(error)) {
-        await endRefusedSession(snapshot, error, response)
+        await endRefusedSession(before, error, response)
         return false
       }
       // The service may be out of reach for long: what the device holds stays usable.
-      if (snapshot.user && snapshot.accessToken) core.isSessionConfirmed = true
+      if (before.user && before.accessToken) core.isSessionConfirmed = true
       core.set({
         sessionCheckDone: true,
         lastAuthError: limit.hasPassed()
@@ -116,12 +116,12 @@ export function createRefresh(
       limit.stop()
       dispose()
       const live = core.session()
-      if (isCurrentAuthSession(snapshot, live) || core.isSessionConfirmed)
+      if (isCurrentAuthSession(before, live) || core.isSessionConfirmed)
         core.set({isUserLoading: !live.user && core.isSessionConfirmed})
     }
   }
 
-  async function endRefusedSession(snapshot: AuthSession, error: ApiError, response?: Response) {
+  async function endRefusedSession(before: AuthSession, error: ApiError, response?: Response) {
     core.set({sessionCheckDone: true})
     platform.warn('[auth] session invalidated by terminal refresh response', {
       status: error.status,
@@ -129,41 +129,43 @@ export function createRefresh(
       correlationId:
         response?.headers.get('x-correlation-id') ?? response?.headers.get('x-request-id') ?? null,
     })
-    await ending.invalidateAuthSession(snapshot)
+    await ending.invalidateAuthSession(before)
   }
 
-  /** Whether what was asked for under `snapshot` still belongs to the session. */
-  function isStillValid(snapshot: AuthSession): boolean {
+  /** Whether what was asked for under `before` still belongs to the session. */
+  function isStillValid(before: AuthSession): boolean {
     const live = core.session()
-    return snapshot.deviceSessionToken
-      ? canApplyTrustedDeviceRefresh(snapshot, live)
-      : isCurrentAuthSession(snapshot, live)
+    return before.deviceSessionToken
+      ? canApplyTrustedDeviceRefresh(before, live)
+      : isCurrentAuthSession(before, live)
   }
 
   async function refreshUser(): Promise<boolean> {
-    const snapshot = core.session()
+    const before = core.session()
     if (isClosed(core.state())) return false
-    if (!snapshot.accessToken) {
+    if (!before.accessToken) {
       core.set({sessionCheckDone: true, isUserLoading: false})
       return false
     }
     // Whoever is on the screen already stays there while a new name or picture is on its way.
-    core.set({isUserLoading: snapshot.user === null, lastAuthError: null})
+    core.set({isUserLoading: before.user === null, lastAuthError: null})
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     try {
       const user = readUserProfile(await apiFetch('/users/me', {signal: limit.signal}))
       if (!user) throw new WordedError(systemCopy.auth.userLoadFailed)
       const {accessToken} = core.session()
-      if (!isStillValid(snapshot) || !accessToken) return false
+      if (!isStillValid(before) || !accessToken) return false
       await signIn.syncUserSettings(accessToken, false)
       const live = core.session()
-      if (!isStillValid(snapshot) || !live.accessToken) return false
+      if (!isStillValid(before) || !live.accessToken) return false
+      // The service has accepted something of the user's meanwhile, which this answer may not know yet.
+      if (before.user && live.user !== before.user) return await refreshUser()
       core.commitAuthSession({...live, user})
       core.isSessionConfirmed = true
       core.set({sessionCheckDone: true})
       return true
     } catch (error) {
-      if (!isStillValid(snapshot)) return false
+      if (!isStillValid(before)) return false
       core.set({
         sessionCheckDone: true,
         lastAuthError: limit.hasPassed()
@@ -173,8 +175,8 @@ export function createRefresh(
       return false
     } finally {
       limit.stop()
-      const hasSameToken = core.session().accessToken === snapshot.accessToken
-      if (snapshot.deviceSessionToken ? isStillValid(snapshot) : hasSameToken)
+      const hasSameToken = core.session().accessToken === before.accessToken
+      if (before.deviceSessionToken ? isStillValid(before) : hasSameToken)
         core.set({isUserLoading: false})
     }
   }

@@ -249,6 +249,22 @@ describe('staying in', () => {
     expect(await before.apiFetch('/users/me')).toMatchObject({name: 'Anna Karenina'})
   })
 
+  test('an answer that is older than what was accepted meanwhile doesn’t take it back', async () => {
+    const {control, device, session} = await signedIn()
+    control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
+    const loading = session.get().refreshUser()
+    await settle()
+    const aiProcessingEnabled = {aiProcessingEnabled: false}
+    await session.get().apiFetch('/users/me', {
+      method: 'PATCH',
+      body: JSON.stringify(aiProcessingEnabled),
+    })
+    session.get().mergeUser(aiProcessingEnabled)
+    await device.clock.advance(1000)
+    expect(await loading).toBe(true)
+    expect(session.get().user).toMatchObject(aiProcessingEnabled)
+  })
+
   test('a bearer from before a rotation is refused before it leaves', async () => {
     const {session, count} = await signedIn()
     const headers = {Authorization: 'Bearer old'}
