@@ -22,7 +22,7 @@ export const biometricCopy = localizedCopy({
     openSettings: 'Открыть настройки',
     cancelledTitle: (label: string) => `Вход ${by(label)} не включён`,
     cancelledBody: (label: string) =>
-      `Вы отменили включение. Вход ${by(label)} можно включить позже в настройках.`,
+      `Вы прервали настройку. Вход ${by(label)} можно включить позже в настройках.`,
     goToSettings: 'Перейти в настройки',
     gotIt: 'Понятно',
     lockedTitle: 'Приложение заблокировано',
@@ -74,7 +74,7 @@ export const biometricCopy = localizedCopy({
     enable: 'Activar',
     notNow: 'Ahora no',
     enabledTitle: label => `Inicio de sesión con ${label} activado`,
-    enabledBody: 'Ahora puedes abrir la aplicación más rápido.',
+    enabledBody: 'Ahora puedes abrir la app más rápido.',
     great: 'Genial',
     notEnrolledTitle: label => `El inicio de sesión con ${label} no está configurado`,
     notEnrolledBody: label =>
@@ -85,7 +85,7 @@ export const biometricCopy = localizedCopy({
       `Has cancelado la activación. Puedes activar el inicio de sesión con ${label} más tarde en los ajustes.`,
     goToSettings: 'Ir a ajustes',
     gotIt: 'Entendido',
-    lockedTitle: 'La aplicación está bloqueada',
+    lockedTitle: 'La app está bloqueada',
     lockedBody: label => `Desbloquéala con ${label}.`,
     unlock: label => `Desbloquear con ${label}`,
     unavailableTitle: label => `El inicio de sesión con ${label} no está disponible por ahora`,
