@@ -54,6 +54,8 @@ export interface SheetProps {
   onDismiss?: () => void
   /** Drawn above the panel and the backdrop, for example a picker laid over the sheet. */
   overlay?: ReactNode
+  /** The owner's own head, pinned above the scrolling body. */
+  header?: ReactNode
   /** Pinned below the scrolling body. */
   footer?: ReactNode
   /** The panel is as tall as it may be, whatever it holds. */
@@ -168,6 +170,7 @@ function SheetWindow({
   children,
   onClose,
   overlay,
+  header,
   footer,
   fillSnapPoint = false,
   snapPoints,
@@ -248,6 +251,7 @@ function SheetWindow({
         ]}
       >
         {fixedHeader && head}
+        {header}
         <ScrollView
           ref={scrollRef}
           testID={scrollTestID}
@@ -255,7 +259,7 @@ function SheetWindow({
           keyboardShouldPersistTaps="handled"
           style={[
             compact && !fixedHeader && styles.hugging,
-            (fixedHeader || footer != null) && styles.filling,
+            (fixedHeader || header != null || footer != null) && styles.filling,
           ]}
           contentContainerStyle={{
             paddingHorizontal: 16,
