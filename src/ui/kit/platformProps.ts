@@ -1,5 +1,5 @@
-/** Gives an on/off switch a thumb of this colour. */
-export const switchThumbProps = (color: string) => ({thumbColor: color})
+/** Gives an on/off switch a thumb of this colour. The browser's switch has a second one for "on". */
+export const switchThumbProps = (color: string) => ({thumbColor: color, activeThumbColor: color})
 
 /** Titles and tab labels keep their size here: what is too long is cut by its line limit. */
 export const autoShrinkTextProps = (_scale?: number) => ({})
