@@ -1,0 +1,32 @@
+import {useDataSelector} from '@/data/context'
+import {getEventSeriesId} from '@/data/recurrence/rules'
+import type {CalendarEvent} from '@/data/types'
+import {attempt} from '@/editors/task/useTaskEditor'
+import type {EventEditorPayload} from '@/editors/types'
+import {calendarScreenCopy} from './copy'
+
+/**
+ * What is done with an event, on every screen that shows one. The editor tells its user itself why a
+ * save failed; a card has nobody waiting, so its failures are told here.
+ */
+export function useEventEdits() {
+  const createEvent = useDataSelector(data => data.createEvent)
+  const updateEvent = useDataSelector(data => data.updateEvent)
+  const updateEventSeries = useDataSelector(data => data.updateEventSeries)
+  const deleteEvent = useDataSelector(data => data.deleteEvent)
+  return {
+    /** For the editor: a new event, or a change of `event`. */
+    save: (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
+      const id = payload.id ?? event?.id
+      return id ? updateEvent({...payload, id}) : createEvent(payload)
+    },
+    /** For the editor: all occurrences of the series that `event` belongs to. */
+    saveSeries: async (event: CalendarEvent | null, payload: EventEditorPayload) => {
+      const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
+      if (!seriesId || !payload.recurring) throw new Error(calendarScreenCopy.seriesMissing)
+      await updateEventSeries(seriesId, payload, payload.recurring)
+    },
+    /** Asks for the scope at an occurrence, and can be undone for a while. */
+    remove: ({id}: CalendarEvent) => void attempt(() => deleteEvent(id), 'deleteFailed'),
+  }
+}

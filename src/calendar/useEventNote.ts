@@ -1,0 +1,69 @@
+import {useRouter} from 'expo-router'
+import {use, useRef} from 'react'
+import {isRecord} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {DataContext, useDataSelector} from '@/data/context'
+import {getEventSeriesId} from '@/data/recurrence/rules'
+import type {CalendarEvent, Note} from '@/data/types'
+import {showAlert} from '@/platform/alerts'
+import {calendarScreenCopy} from './copy'
+import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
+import {isPlaceholderEvent} from './items'
+
+const isNote = (value: unknown): value is Note =>
+  isRecord(value) && typeof value.id === 'string' && value.id !== ''
+
+/**
+ * Opens the note of an event in the notes tab: the newest one, else a new one. Two presses on one event
+ * make one note. Never fails, but says so.
+ */
+export function useEventNote(
+  failureTitle: string = calendarScreenCopy.noteCreateFailed,
+): (event: CalendarEvent) => Promise<void> {
+  const router = useRouter()
+  const {apiFetch, isAuthenticated} = useAuth()
+  const store = use(DataContext)
+  const createNote = useDataSelector(data => data.createNote)
+  const upsertNote = useDataSelector(data => data.upsertNote)
+  const updateEvent = useDataSelector(data => data.updateEvent)
+  const openingIds = useRef(new Set<string>())
+
+  const readFromService = async (eventId: string) => {
+    try {
+      const reply = await apiFetch('/notes')
+      const notes = Array.isArray(reply) ? reply.filter(isNote) : []
+      return getLatestNormalEventLinkedNote(notes, eventId)
+    } catch {
+      return null
+    }
+  }
+
+  const findOrCreateNote = async (event: CalendarEvent) => {
+    // Read from the store itself: an earlier press may have added the note since the last redraw.
+    const held = getLatestNormalEventLinkedNote(store?.get().notes ?? [], event.id)
+    if (held) return held
+    const found = isAuthenticated ? await readFromService(event.id) : null
+    if (found) upsertNote(found)
+    return found ?? createNote(newEventNote(event))
+  }
+
+  return async event => {
+    const opening = openingIds.current
+    if (isPlaceholderEvent(event) || opening.has(event.id)) return
+    opening.add(event.id)
+    try {
+      const {id, occurrenceAt} = event
+      // A note needs a record to belong to, and a generated occurrence has none yet.
+      const stored = event.isVirtual
+        ? await updateEvent({id, seriesId: getEventSeriesId(event), occurrenceAt})
+        : event
+      const note = await findOrCreateNote(stored)
+      router.push(`/notes?openNoteId=${encodeURIComponent(note.id)}`)
+    } catch (error) {
+      const reason = error instanceof Error ? error.message.trim() : ''
+      showAlert(failureTitle, reason || calendarScreenCopy.tryAgain)
+    } finally {
+      opening.delete(event.id)
+    }
+  }
+}
