@@ -58,16 +58,7 @@ export function createCallbacks(
   const handledAuthCodes = new Set<string>()
   const handledTelegramLinkUrls = new Set<string>()
   const arrived: string[] = []
-  /** Whose page was opened last; after a restart nobody knows. */
-  let lastProvider: OAuthProvider | null = null
-
   const fail = (lastAuthError: string) => core.set({lastAuthError})
-
-  /** Whoever chose Google must not read about Telegram. */
-  const refusalText = (error: string) =>
-    lastProvider === null || lastProvider === 'telegram'
-      ? systemCopy.auth.telegramCallbackFailed(error)
-      : systemCopy.auth.providerCallbackFailed(error)
 
   async function wasStartedHere(): Promise<boolean> {
     const startedAt = Number(await storage.keyValueStore.getItem(KEYS.providerSignInStarted))
@@ -77,16 +68,22 @@ export function createCallbacks(
 
   /**
    * Anybody can make an address that opens the app. Only one that answers a sign-in started on this
-   * device signs in, and none takes the place of a signed-in session.
+   * device signs in, and none takes the place of a signed-in session. What a refusal says is shown only
+   * where it comes from the page of the `provider` that was opened for it, not from a link.
    */
-  async function handleAuthCallback(address: string): Promise<void> {
+  async function handleAuthCallback(address: string, provider?: OAuthProvider): Promise<void> {
     const {code, token, deviceSessionToken, error, isCallback} = authCallbackFromUrl(address)
     const credential = code ?? token ?? ''
     if (!isCallback || signIn.isSignedIn() || handledAuthCodes.has(credential)) return
     if (credential !== '') handledAuthCodes.add(credential)
     try {
       if (!(await wasStartedHere())) throw new WordedError(systemCopy.auth.loginFinishFailed)
-      if (error !== null) throw new WordedError(refusalText(error))
+      if (error !== null) {
+        const {loginFinishFailed, telegramCallbackFailed, providerCallbackFailed} = systemCopy.auth
+        if (!provider) throw new WordedError(loginFinishFailed)
+        const refusal = provider === 'telegram' ? telegramCallbackFailed : providerCallbackFailed
+        throw new WordedError(refusal(error))
+      }
       if (code !== null) await signIn.exchangeAuthCode(code)
       else if (token !== null) await signIn.loginWithCallbackToken(token, deviceSessionToken)
       else throw new WordedError(systemCopy.auth.telegramCallbackMissing)
@@ -99,8 +96,8 @@ export function createCallbacks(
 
   /** Telegram was linked to the signed-in account, from the settings. */
   async function handleTelegramLink(address: string, error: string | null): Promise<void> {
-    if (error !== null) return fail(systemCopy.auth.telegramCallbackFailed(error))
     if (!isAuthenticated(core.state()) || handledTelegramLinkUrls.has(address)) return
+    if (error !== null) return fail(systemCopy.auth.telegramCallbackFailed(''))
     handledTelegramLinkUrls.add(address)
     await refresh.refreshUser()
     // Linking again after an unlinking ends with the very same address.
@@ -133,7 +130,6 @@ export function createCallbacks(
   async function startOAuthLogin(provider: OAuthProvider): Promise<void> {
     const start = {previousSessionVersion: core.session().version}
     core.oauthStart = start
-    lastProvider = provider
     core.set({lastAuthError: null})
     let hasTelegramAddress = false
     try {
@@ -149,7 +145,7 @@ export function createCallbacks(
       // Kept on the device: the system may end the app while the browser is in front of it.
       await storage.writeMarker(KEYS.providerSignInStarted)
       const result = await platform.authBrowser.openAuthSession(address, getOAuthRedirectUri())
-      if (result.type === 'success') await handleAuthCallback(result.url)
+      if (result.type === 'success') await handleAuthCallback(result.url, provider)
     } catch (error) {
       if ((error as {code?: unknown} | null)?.code === 'ERR_REQUEST_CANCELED') return
       const message = messageOf(error)

@@ -410,6 +410,23 @@ describe('addresses that open the app', () => {
     expect(session.get().user).toMatchObject({email})
   })
 
+  test('no link puts its own words on a screen', async () => {
+    const {device, email, password} = setUp()
+    const session = await device.start()
+    const linked = 'tandeomobile://settings?telegramLink=callback&error=Call+555'
+    device.openUrl(linked)
+    await settle()
+    expect(session.get().lastAuthError).toBeNull()
+    await session.get().startOAuthLogin('google')
+    device.openUrl(callback('error=Call+555'))
+    await settle()
+    expect(session.get().lastAuthError).toBe('Could not complete sign-in')
+    await session.get().loginWithEmail(email, password)
+    device.openUrl(linked)
+    await settle()
+    expect(session.get().lastAuthError).toMatch(/^Telegram: [^5]+$/)
+  })
+
   test('a token that is refused ends in a text, not in endless waiting', async () => {
     const {device, control} = setUp()
     const session = await device.start('/auth-callback')
