@@ -19,6 +19,8 @@ export interface SwipeRevealProps {
   index: number
   /** 0 while the row is closed, 1 when the pane is uncovered. */
   progress: SharedValue<number>
+  /** In the pane that a swipe to the right uncovers. */
+  fromLeft?: boolean
 }
 
 /** Brings the buttons in one by one, the one at the edge first. */
@@ -26,9 +28,11 @@ export function SwipeReveal({
   actionCount,
   index,
   progress,
+  fromLeft = false,
   children,
 }: SwipeRevealProps & {children: ReactNode}) {
   const fromEdge = actionCount - 1 - index
+  const shift = (14 + 20 * fromEdge) * (fromLeft ? -1 : 1)
   const look = useAnimatedStyle(() => {
     const open = progress.get()
     const start = 0.02 + 0.2 * fromEdge
@@ -37,7 +41,7 @@ export function SwipeReveal({
     return {
       opacity: interpolate(open, [start, middle, end], [0, 0.72, 1], 'clamp'),
       transform: [
-        {translateX: interpolate(open, [start, end], [14 + 20 * fromEdge, 0], 'clamp')},
+        {translateX: interpolate(open, [start, end], [shift, 0], 'clamp')},
         {scale: interpolate(open, [start, middle, end], [0.46, 0.76, 1], 'clamp')},
       ],
     }
