@@ -1,4 +1,5 @@
 import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '@/data/types'
+import {getDeviceTimeZone} from '@/i18n/locale'
 import {
   addDays,
   addMinutes,
@@ -94,10 +95,7 @@ export const isPlaceholderEvent = (event: CalendarEvent & {isPlaceholder?: boole
 
 // From records to items
 
-type FindWorkspace = (record: CalendarEvent | Task) => Workspace | null
-
-/** Each event or task as its items, before they are sorted. */
-function getEventItems(event: CalendarEvent, findWorkspace: FindWorkspace): CalendarEventItem[] {
+function layOutEvent(event: CalendarEvent, workspace: Workspace | null): CalendarEventItem[] {
   const day = safeDate(event.date) ?? safeDate(event.start)
   if (!day) return []
   const startAt = getEventCalendarStartAt(event, day)
@@ -108,7 +106,7 @@ function getEventItems(event: CalendarEvent, findWorkspace: FindWorkspace): Cale
     title: event.title,
     completed: false,
     workspaceId: event.workspaceId ?? null,
-    workspace: findWorkspace(event),
+    workspace,
     description: event.description ?? null,
     location: event.location ?? null,
     externalSource: getEventExternalSource(event),
@@ -169,11 +167,11 @@ export function getTaskCalendarAnchor(
   return {date: safeDate(task.deadline), hasTime: task.deadlineHasTime === true, kind: 'deadline'}
 }
 
-function getTaskItem(task: Task, findWorkspace: FindWorkspace): CalendarTaskItem | null {
+function layOutTask(task: Task, workspace: Workspace | null): CalendarTaskItem[] {
   const anchor = getTaskCalendarAnchor(task)
-  if (!anchor?.date || !anchor.hasTime) return null
+  if (!anchor?.date || !anchor.hasTime) return []
   const minutes = task.durationMinutes ?? 0
-  return {
+  const item: CalendarTaskItem = {
     id: `task-${task.id}-${anchor.kind}`,
     sourceId: task.id,
     source: 'task',
@@ -186,10 +184,28 @@ function getTaskItem(task: Task, findWorkspace: FindWorkspace): CalendarTaskItem
     hasTime: true,
     completed: task.status === 'completed' || Boolean(task.completedAt),
     workspaceId: task.workspaceId ?? null,
-    workspace: findWorkspace(task),
+    workspace,
     description: task.description ?? null,
     raw: task,
   }
+  return [item]
+}
+
+type Layouts = WeakMap<CalendarEvent | Task, {workspace: Workspace | null; items: CalendarItem[]}>
+let layoutZone = ''
+let layouts: Layouts = new WeakMap()
+
+/**
+ * Reading dates takes the longest by far, and a record is replaced when it changes, so its items hold
+ * until then, or until the device has travelled.
+ */
+function getLayouts(): Layouts {
+  const zone = getDeviceTimeZone()
+  if (zone !== layoutZone) {
+    layoutZone = zone
+    layouts = new WeakMap()
+  }
+  return layouts
 }
 
 export function buildCalendarItems({
@@ -202,22 +218,65 @@ export function buildCalendarItems({
   workspaces: readonly Workspace[]
 }): CalendarItem[] {
   const workspacesById = new Map(workspaces.map(workspace => [workspace.id, workspace]))
-  const findWorkspace: FindWorkspace = ({workspace, workspaceId}) =>
-    workspace ?? (workspaceId ? (workspacesById.get(workspaceId) ?? null) : null)
-  const items: CalendarItem[] = []
-  for (const event of events) items.push(...getEventItems(event, findWorkspace))
-  for (const task of tasks) {
-    const item = getTaskItem(task, findWorkspace)
-    if (item) items.push(item)
+  const known = getLayouts()
+  const getItems = <Item extends CalendarEvent | Task>(
+    record: Item,
+    layOut: (record: Item, workspace: Workspace | null) => CalendarItem[],
+  ) => {
+    const workspace = record.workspace ?? workspacesById.get(record.workspaceId ?? '') ?? null
+    let layout = known.get(record)
+    if (layout?.workspace !== workspace) {
+      layout = {workspace, items: layOut(record, workspace)}
+      known.set(record, layout)
+    }
+    return layout.items
   }
-  return items.sort(compareCalendarItems)
+  return [
+    ...events.flatMap(event => getItems(event, layOutEvent)),
+    ...tasks.flatMap(task => getItems(task, layOutTask)),
+  ].sort(compareCalendarItems)
 }
 
 /** The one order of items: by day, whole days first, then by start and title. */
 export const compareCalendarItems = (a: CalendarItem, b: CalendarItem): number =>
-  a.date.getTime() - b.date.getTime() ||
-  Number(b.allDay) - Number(a.allDay) ||
-  startMinute(a) - startMinute(b) ||
-  (a.title ?? '').localeCompare(b.title ?? '')
+  rankOf(a) - rankOf(b) || (a.title ?? '').localeCompare(b.title ?? '')
 
-const startMinute = ({startAt}: CalendarItem) => (startAt ? minuteOfDay(startAt) : 24 * 60)
+/** The minutes of a day, counted as milliseconds, never reach the next one. */
+const rankOf = ({date, allDay, startAt}: CalendarItem) =>
+  date.getTime() + (allDay ? 0 : 1 + (startAt ? minuteOfDay(startAt) : 24 * 60))
+
+// The items of a day
+
+const days = new WeakMap<readonly CalendarItem[], ReadonlyMap<string, CalendarItem[]>>()
+
+/** By "YYYY-MM-DD". Each list of items is gone through once, whoever asks and however often. */
+export function getItemsByDay(
+  items: readonly CalendarItem[],
+): ReadonlyMap<string, readonly CalendarItem[]> {
+  const known = days.get(items)
+  if (known) return known
+  const byDay = new Map<string, CalendarItem[]>()
+  // Neighbours in the list mostly share their day, and writing its key takes the longest.
+  let [time, day]: [number, CalendarItem[]] = [Number.NaN, []]
+  for (const item of items) {
+    if (item.date.getTime() !== time) {
+      const key = getDateKey(item.date)
+      time = item.date.getTime()
+      day = byDay.get(key) ?? []
+      byDay.set(key, day)
+    }
+    day.push(item)
+  }
+  days.set(items, byDay)
+  return byDay
+}
+
+export const getItemsForDay = (items: readonly CalendarItem[], date: Date): CalendarItem[] =>
+  (getItemsByDay(items).get(getDateKey(date)) ?? []).toSorted(compareCalendarItems)
+
+/** Those that stand at an hour. */
+export const getTimelineItemsForDay = (items: readonly CalendarItem[], date: Date) =>
+  getItemsForDay(items, date).filter(({hasTime, startAt}) => hasTime && startAt)
+
+export const getItemColor = ({kind, workspace}: CalendarItem): string =>
+  kind === 'deadline' ? DEADLINE_COLOR : workspace?.color || NEUTRAL_WORKSPACE.color

@@ -1,0 +1,313 @@
+import {memo, useEffect, useRef, useState} from 'react'
+import {type LayoutRectangle, StyleSheet, View} from 'react-native'
+import {
+  GestureDetector,
+  useExclusiveGestures,
+  usePanGesture,
+  useTapGesture,
+} from 'react-native-gesture-handler'
+import Svg, {Path} from 'react-native-svg'
+import type {CalendarEvent, Task} from '@/data/types'
+import type {EventEditorDraft} from '@/editors/types'
+import {useTaskCardNow} from '@/tasks/minuteClock'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
+import {
+  getTimelineItemPosition,
+  minuteOfDay,
+  minutesToTime,
+  MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
+  MOBILE_TIMELINE_START_HOUR as START_HOUR,
+  startOfDay,
+} from './dates'
+import type {CalendarItem} from './items'
+import {
+  getDayTimeline,
+  getDraftTimes,
+  getTappedSlot,
+  heightOf,
+  isSameSelection,
+  selectTimeline,
+  type TimelineSelection,
+} from './timeline'
+
+/** What the cards of every view do. */
+export interface CardHandlers {
+  onEdit: (event: CalendarEvent) => void
+  onPrepareEvent: (event: CalendarEvent) => void
+  onOpenEventNote: (event: CalendarEvent) => void
+  onDeleteEvent: (event: CalendarEvent) => void
+  onToggleTask: (task: Task) => void
+}
+
+export interface MobileDayTimelineProps extends CardHandlers {
+  selectedDate: Date
+  /** Of any days. */
+  items: readonly CalendarItem[]
+  /** A tap names the half hour, a drawn range comes as a draft of the day. */
+  onCreate: (date: Date, draft?: EventEditorDraft) => void
+  /** Of the hours, within the timeline. */
+  onTimelineLayout: (layout: LayoutRectangle) => void
+  /** While a range is drawn, nothing may scroll. */
+  onSelectionActiveChange: (active: boolean) => void
+}
+
+const MIN_CARD_HEIGHT = 58
+/** Below the last line, so that it isn't cut. */
+const FOOT = 12
+
+/** A day by its hours. A tap on the empty part makes an event, a press and a drag one of that length. */
+export const MobileDayTimeline = memo(function MobileDayTimeline({
+  selectedDate,
+  items,
+  onCreate,
+  onTimelineLayout,
+  onSelectionActiveChange,
+  ...handlers
+}: MobileDayTimelineProps) {
+  const themed = useThemedStyles(timelineStyles)
+  const now = new Date(useTaskCardNow())
+  const day = getDayTimeline(items, selectedDate, now)
+  const {endHour, nowTop} = day
+  const laneHeight = (endHour - START_HOUR) * HOUR_HEIGHT + FOOT
+  return (
+    <View style={styles.timeline}>
+      {day.untimed.length > 0 && (
+        <View style={styles.untimed}>
+          {day.untimed.map(item => (
+            <CalendarTimelineCard
+              key={item.id}
+              item={item}
+              height={MIN_CARD_HEIGHT}
+              {...handlers}
+            />
+          ))}
+        </View>
+      )}
+      <View style={styles.hours} onLayout={({nativeEvent}) => onTimelineLayout(nativeEvent.layout)}>
+        <View style={[styles.times, {height: laneHeight}]}>
+          {Array.from({length: endHour - START_HOUR + 1}, (_, hour) => (
+            <Text key={hour} style={[themed.time, {top: hour * HOUR_HEIGHT}]}>
+              {minutesToTime((START_HOUR + hour) * 60)}
+            </Text>
+          ))}
+        </View>
+        <View style={[themed.lane, {height: laneHeight}]}>
+          <Grid
+            selectedDate={selectedDate}
+            endHour={endHour}
+            nowTop={nowTop}
+            onCreate={onCreate}
+            onSelectionActiveChange={onSelectionActiveChange}
+          />
+          {day.timed.map(item => {
+            const place = getTimelineItemPosition(item, HOUR_HEIGHT, endHour)
+            if (!place) return null
+            const height = Math.max(place.height, MIN_CARD_HEIGHT)
+            return (
+              <View key={item.id} style={[styles.slot, {top: place.top, height}]}>
+                <CalendarTimelineCard item={item} height={height} {...handlers} />
+              </View>
+            )
+          })}
+        </View>
+        {nowTop !== null && (
+          <View style={[styles.nowPlace, {top: nowTop}]}>
+            <Text style={themed.nowTime}>{minutesToTime(minuteOfDay(now))}</Text>
+          </View>
+        )}
+      </View>
+    </View>
+  )
+})
+
+type GridProps = Pick<
+  MobileDayTimelineProps,
+  'selectedDate' | 'onCreate' | 'onSelectionActiveChange'
+> & {endHour: number; nowTop: number | null}
+
+/** The empty part of the day, below the cards. */
+function Grid({selectedDate, endHour, nowTop, onCreate, onSelectionActiveChange}: GridProps) {
+  const themed = useThemedStyles(timelineStyles)
+  const {gesture, selection} = useGridGestures({
+    selectedDate,
+    endHour,
+    onCreate,
+    onSelectionActiveChange,
+  })
+  const height = (endHour - START_HOUR) * HOUR_HEIGHT
+  return (
+    <GestureDetector gesture={gesture} touchAction="pan-y">
+      <View testID="calendar-timeline-grid" collapsable={false} style={{height: height + FOOT}}>
+        <HourLines hours={endHour - START_HOUR} />
+        {nowTop !== null && (
+          <View style={[themed.nowLine, {top: nowTop}]}>
+            <View style={themed.nowDot} />
+          </View>
+        )}
+        {selection && <Selection {...selection} />}
+      </View>
+    </GestureDetector>
+  )
+}
+
+/** Two paths take the place of a view for each line. */
+const HourLines = memo(function HourLines({hours}: {hours: number}) {
+  const {border} = useColors()
+  const line = (hour: number) => `M0 ${hour * HOUR_HEIGHT + 0.5}H4000`
+  const halves = Array.from({length: hours}, (_, hour) => line(hour + 0.5))
+  return (
+    <Svg width="100%" height={hours * HOUR_HEIGHT + 1} pointerEvents="none">
+      <Path d={Array.from({length: hours + 1}, (_, hour) => line(hour)).join('')} stroke={border} />
+      <Path d={halves.join('')} stroke={border} strokeDasharray="3 4" />
+    </Svg>
+  )
+})
+
+function Selection({startMinutes, endMinutes}: TimelineSelection) {
+  const themed = useThemedStyles(timelineStyles)
+  const top = heightOf(startMinutes - START_HOUR * 60)
+  return (
+    <View style={[styles.selection, {top, height: heightOf(endMinutes - startMinutes)}]}>
+      <Text numberOfLines={1} style={themed.selectionTimes}>
+        {`${minutesToTime(startMinutes)}–${minutesToTime(endMinutes)}`}
+      </Text>
+    </View>
+  )
+}
+
+type GridGestures = Omit<GridProps, 'nowTop'>
+
+function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChange}: GridGestures) {
+  const anchor = useRef<number>(null)
+  const drawn = useRef<TimelineSelection>(null)
+  const [selection, setSelection] = useState<TimelineSelection | null>(null)
+  const report = useLatestCallback(onSelectionActiveChange)
+
+  const draw = (y: number) => {
+    if (anchor.current === null) return
+    const next = selectTimeline(anchor.current, y, endHour)
+    if (isSameSelection(drawn.current, next)) return
+    drawn.current = next
+    setSelection(next)
+  }
+  const clear = useLatestCallback(() => {
+    anchor.current = null
+    drawn.current = null
+    setSelection(null)
+    report(false)
+  })
+  const day = selectedDate.getTime()
+  useEffect(() => clear, [day, clear])
+
+  const pan = usePanGesture({
+    disableReanimated: true,
+    activateAfterLongPress: 400,
+    maxPointers: 1,
+    onActivate: ({y}) => {
+      anchor.current = y
+      report(true)
+      draw(y)
+    },
+    onUpdate: ({y}) => draw(y),
+    onDeactivate: ({canceled}) => {
+      const done = drawn.current
+      clear()
+      if (!done || canceled) return
+      const date = startOfDay(selectedDate)
+      onCreate(date, {date, ...getDraftTimes(done), allDay: false})
+    },
+    onFinalize: () => {
+      if (anchor.current !== null) clear()
+    },
+  })
+  const tap = useTapGesture({
+    disableReanimated: true,
+    maxDuration: 350,
+    onActivate: ({y}) => onCreate(getTappedSlot(y, selectedDate, endHour)),
+  })
+  return {gesture: useExclusiveGestures(pan, tap), selection}
+}
+
+const styles = StyleSheet.create({
+  timeline: {gap: 10},
+  untimed: {marginLeft: 56, marginRight: 4, gap: 8},
+  hours: {flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
+  times: {width: 44},
+  slot: {position: 'absolute', left: 12, right: 0},
+  selection: {
+    position: 'absolute',
+    left: 8,
+    right: 0,
+    paddingHorizontal: 8,
+    paddingTop: 3,
+    borderRadius: 7,
+    borderWidth: 1,
+    borderColor: 'rgba(199, 120, 42, 0.72)',
+    backgroundColor: 'rgba(199, 120, 42, 0.20)',
+    overflow: 'hidden',
+    pointerEvents: 'none',
+  },
+  // Its middle stands on the line, its end 10 points before the lane.
+  nowPlace: {
+    position: 'absolute',
+    left: 0,
+    width: 46,
+    height: 0,
+    alignItems: 'flex-end',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+})
+
+const timelineStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    time: {
+      position: 'absolute',
+      right: 0,
+      fontSize: 12,
+      lineHeight: 16,
+      fontVariant: ['tabular-nums'],
+      color: colors.muted,
+    },
+    lane: {
+      flex: 1,
+      borderLeftWidth: StyleSheet.hairlineWidth,
+      borderLeftColor: colors.border,
+    },
+    nowLine: {
+      position: 'absolute',
+      left: 0,
+      right: 0,
+      height: 1,
+      backgroundColor: colors.rose,
+      pointerEvents: 'none',
+    },
+    nowDot: {
+      position: 'absolute',
+      left: -3.5,
+      top: -3,
+      width: 7,
+      height: 7,
+      borderRadius: 3.5,
+      backgroundColor: colors.rose,
+    },
+    nowTime: {
+      paddingHorizontal: 3,
+      borderRadius: 6,
+      fontSize: 11,
+      lineHeight: 15,
+      fontVariant: ['tabular-nums'],
+      color: colors.rose,
+      backgroundColor: colors.background,
+    },
+    selectionTimes: {
+      fontSize: 10,
+      lineHeight: 12,
+      fontVariant: ['tabular-nums'],
+      color: colors.amber,
+    },
+  })

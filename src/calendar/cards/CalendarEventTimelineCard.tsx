@@ -1,0 +1,318 @@
+import Calendar from 'lucide-react-native/icons/calendar'
+import MapPin from 'lucide-react-native/icons/map-pin'
+import Users from 'lucide-react-native/icons/users'
+import {useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useDataSelector} from '@/data/context'
+import {CalendarEventProvider, type CalendarEvent} from '@/data/types'
+import {useTaskCardNow} from '@/tasks/minuteClock'
+import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
+import {BrandMark} from '@/ui/marks/BrandMark'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {calendarScreenCopy} from '../copy'
+import {formatTimeRange} from '../dates'
+import {type CalendarEventItem, type CalendarItemSource, getItemColor} from '../items'
+import {
+  type CardDensity,
+  DEFAULT_EVENT_COLOR,
+  type EventHandlers,
+  getCardActions,
+  getCardDensity,
+  getCardSurface,
+} from './eventCardLook'
+import {EventSwipeableRow} from './EventSwipeableRow'
+
+export interface CalendarEventTimelineCardProps extends EventHandlers {
+  item: CalendarEventItem
+  height: number | null
+  onEdit: (event: CalendarEvent) => void
+  readOnly?: boolean
+  useWorkspaceColors?: boolean
+  neutralColor?: string
+}
+
+/** Narrower cards leave these out where everything stands in one line. */
+const MIN_WIDTH_FOR_PLACE = 280
+const MIN_WIDTH_FOR_SOURCE = 320
+
+export function CalendarEventTimelineCard({
+  item,
+  height,
+  onEdit,
+  readOnly = false,
+  useWorkspaceColors = true,
+  neutralColor = DEFAULT_EVENT_COLOR,
+  ...handlers
+}: CalendarEventTimelineCardProps) {
+  const theme = useColors()
+  const now = useTaskCardNow()
+  const openSyncConflict = useDataSelector(data => data.openSyncConflict)
+  const [width, setWidth] = useState(0)
+  const [isPressed, setIsPressed] = useState(false)
+
+  const event = item.raw
+  const color = useWorkspaceColors ? getItemColor(item) : neutralColor
+  const isPast = item.endAt !== null && item.endAt.getTime() < now
+  const times = formatTimeRange(item).replace('-', ' - ')
+  const actions = getCardActions(item, readOnly ? {} : handlers, now)
+  const reachable = [
+    {name: calendarScreenCopy.prepareEvent, run: actions.onPrepare},
+    {name: calendarScreenCopy.note, run: actions.onNote},
+    {name: calendarScreenCopy.deleteEvent, run: actions.onDelete},
+  ].filter(({run}) => run)
+
+  const card = (
+    <View
+      onLayout={({nativeEvent}) => {
+        const next = nativeEvent.layout.width
+        setWidth(last => (Math.abs(last - next) < 0.5 ? last : next))
+      }}
+      style={[
+        styles.card,
+        {minHeight: height ?? undefined},
+        getCardSurface(color, isPast, theme),
+        isPressed && styles.pressed,
+      ]}
+    >
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={[item.title, times, item.location].filter(Boolean).join(', ')}
+        accessibilityActions={reachable.map(({name}) => ({name, label: name}))}
+        onAccessibilityAction={({nativeEvent}) =>
+          reachable.find(({name}) => name === nativeEvent.actionName)?.run?.()
+        }
+        disabled={readOnly}
+        onPress={() => onEdit(event)}
+        onPressIn={() => setIsPressed(true)}
+        onPressOut={() => setIsPressed(false)}
+        style={styles.button}
+      />
+      <Content
+        item={item}
+        density={getCardDensity(height)}
+        color={color || DEFAULT_EVENT_COLOR}
+        times={times}
+        width={width}
+        isPast={isPast}
+        onOpenConflict={() => openSyncConflict('event', event.id)}
+      />
+    </View>
+  )
+  return reachable.length > 0 ? <EventSwipeableRow {...actions}>{card}</EventSwipeableRow> : card
+}
+
+interface ContentProps {
+  item: CalendarEventItem
+  density: CardDensity
+  color: string
+  times: string
+  width: number
+  isPast: boolean
+  onOpenConflict: () => void
+}
+
+function Content({item, density, color, times, width, isPast, onOpenConflict}: ContentProps) {
+  const themed = useThemedStyles(contentStyles)
+  const {attendees = [], sync} = item.raw
+  const title = (
+    <View style={styles.titleLine}>
+      <View style={[styles.dot, {backgroundColor: color}]} />
+      <Text numberOfLines={1} style={[themed.title, isPast && themed.pastTitle]}>
+        {item.title}
+      </Text>
+      <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
+    </View>
+  )
+  const time = (text: string) => (
+    <Text numberOfLines={1} style={themed.time}>
+      {text}
+    </Text>
+  )
+  if (density === 'chip') {
+    return (
+      <View style={styles.line}>
+        <Text numberOfLines={1} style={themed.start}>
+          {times.split(/\s*[-–—]/)[0] || times}
+        </Text>
+        {title}
+      </View>
+    )
+  }
+  if (density === 'compact') {
+    return (
+      <View style={styles.line}>
+        {title}
+        {time(times)}
+      </View>
+    )
+  }
+  if (density === 'balanced') {
+    return (
+      <View style={styles.line}>
+        {title}
+        {time(times)}
+        <CalendarAttendeeCount compact count={attendees.length} isPast={isPast} />
+        {width >= MIN_WIDTH_FOR_PLACE && <Place compact name={item.location} />}
+        {width >= MIN_WIDTH_FOR_SOURCE && (
+          <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
+        )}
+      </View>
+    )
+  }
+  const hasAside = attendees.length > 0 || Boolean(item.location) || item.externalSource !== null
+  return (
+    <View style={[styles.line, styles.expanded]}>
+      <View style={styles.main}>
+        {title}
+        {time(times)}
+      </View>
+      {hasAside && (
+        <View style={styles.aside}>
+          <View style={styles.asideTop}>
+            <CalendarAttendeeCount count={attendees.length} isPast={isPast} />
+            <Place name={item.location} />
+          </View>
+          <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
+        </View>
+      )}
+    </View>
+  )
+}
+
+function Place({name, compact = false}: {name: string | null; compact?: boolean}) {
+  const themed = useThemedStyles(contentStyles)
+  const {muted} = useColors()
+  if (!name) return null
+  return (
+    <View style={[styles.fact, compact && styles.compactPlace]}>
+      <Text numberOfLines={1} style={themed.fact}>
+        {name}
+      </Text>
+      <MapPin size={compact ? 12 : 13} color={muted} />
+    </View>
+  )
+}
+
+interface CalendarAttendeeCountProps {
+  count: number
+  compact?: boolean
+  isPast?: boolean
+}
+
+export function CalendarAttendeeCount({count, compact = false}: CalendarAttendeeCountProps) {
+  const themed = useThemedStyles(contentStyles)
+  const {muted} = useColors()
+  if (count <= 0) return null
+  return (
+    <View style={styles.fact}>
+      <Users size={compact ? 12 : 13} color={muted} />
+      <Text style={themed.fact}>{count}</Text>
+    </View>
+  )
+}
+
+interface CalendarSourceMarkerProps {
+  externalSource: CalendarItemSource | null
+  isPast?: boolean
+}
+
+/** The calendar that the event was imported from. */
+export function CalendarSourceMarker({externalSource, isPast = false}: CalendarSourceMarkerProps) {
+  const {muted} = useColors()
+  if (!externalSource) return null
+  const {provider, label} = externalSource
+  return (
+    <View
+      accessible
+      role="img"
+      aria-label={label}
+      style={[styles.source, isPast && styles.pastSource]}
+    >
+      {provider.toLowerCase() === CalendarEventProvider.Google ? (
+        <BrandMark name="google" size={14} />
+      ) : (
+        <Calendar size={13} color={muted} />
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  card: {borderRadius: 14, borderWidth: 0.5, overflow: 'hidden'},
+  pressed: {opacity: 0.78},
+  // Lies under the content, where it can't swallow the press on a badge.
+  button: {...StyleSheet.absoluteFill, borderRadius: 14},
+  line: {
+    flexGrow: 1,
+    paddingHorizontal: 10,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    pointerEvents: 'box-none',
+  },
+  expanded: {alignItems: 'stretch', paddingVertical: 9, gap: 10},
+  main: {flex: 1, minWidth: 0, gap: 3, pointerEvents: 'box-none'},
+  titleLine: {
+    flexGrow: 1,
+    flexShrink: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 7,
+    pointerEvents: 'box-none',
+  },
+  dot: {width: 4, height: 4, borderRadius: 2, pointerEvents: 'none'},
+  aside: {
+    maxWidth: 116,
+    alignItems: 'flex-end',
+    justifyContent: 'space-between',
+    pointerEvents: 'none',
+  },
+  asideTop: {maxWidth: '100%', alignItems: 'flex-end', gap: 2},
+  fact: {
+    maxWidth: '100%',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 3,
+    pointerEvents: 'none',
+  },
+  compactPlace: {maxWidth: 92},
+  source: {
+    width: 16,
+    height: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  pastSource: {opacity: 0.65},
+})
+
+const contentStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {
+      flexShrink: 1,
+      fontSize: 14,
+      lineHeight: 18,
+      fontWeight: '500',
+      color: colors.ink,
+      pointerEvents: 'none',
+    },
+    pastTitle: {color: colors.text},
+    time: {
+      flexShrink: 0,
+      fontSize: 12,
+      lineHeight: 16,
+      fontVariant: ['tabular-nums'],
+      color: colors.muted,
+      pointerEvents: 'none',
+    },
+    start: {
+      fontSize: 10,
+      fontVariant: ['tabular-nums'],
+      color: colors.muted,
+      pointerEvents: 'none',
+    },
+    fact: {flexShrink: 1, fontSize: 11, lineHeight: 14, color: colors.muted},
+  })

@@ -1,0 +1,243 @@
+import type {LucideIcon} from 'lucide-react-native'
+import Bell from 'lucide-react-native/icons/bell'
+import Calendar from 'lucide-react-native/icons/calendar'
+import Check from 'lucide-react-native/icons/check'
+import Clock from 'lucide-react-native/icons/clock'
+import Repeat from 'lucide-react-native/icons/repeat'
+import {useRef, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import type {Task, Workspace} from '@/data/types'
+import {getTaskRecurrenceLabel, getTaskReminderCardLabel} from '@/tasks/cardLabels'
+import {TASK_CARD_PRIORITY_COLORS} from '@/tasks/constants'
+import {useTaskCardNow} from '@/tasks/minuteClock'
+import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {
+  shouldAnimateTaskCompletion,
+  TASK_COMPLETION_COLORS as COMPLETION,
+} from '@/ui/theme/taskCompletion'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '../items'
+import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
+
+export interface CalendarTaskTimelineCardProps {
+  item: CalendarTaskItem
+  onToggleTask: (task: Task) => void
+  useWorkspaceColors?: boolean
+}
+
+/** A task with its time. A tap anywhere ticks it. */
+export function CalendarTaskTimelineCard({
+  item,
+  onToggleTask,
+  useWorkspaceColors = true,
+}: CalendarTaskTimelineCardProps) {
+  const themed = useThemedStyles(cardStyles)
+  const now = useTaskCardNow()
+  const task = item.raw
+  const {isCompleting, toggle, finish} = useCompletion(item, onToggleTask)
+  const {completed} = item
+  const meta = completed ? [] : getMeta(task, now)
+  const workspace = item.workspace ?? task.workspace
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      accessibilityLabel={item.title}
+      aria-checked={completed || isCompleting}
+      onPress={toggle}
+      style={[themed.card, completed && styles.completedCard]}
+    >
+      <Circle task={task} isCompleted={completed} isCompleting={isCompleting} onEnd={finish} />
+      <View style={styles.main}>
+        <Text
+          numberOfLines={meta.length > 0 ? 2 : 3}
+          style={[themed.title, completed && styles.completedTitle]}
+        >
+          {item.title}
+        </Text>
+        {meta.length > 0 && (
+          <View style={styles.meta}>
+            {meta.map(({icon, text}) => (
+              <MetaItem key={text} icon={icon} text={text} />
+            ))}
+          </View>
+        )}
+      </View>
+      <View style={styles.aside}>
+        {workspace && <WorkspacePill workspace={workspace} isColored={useWorkspaceColors} />}
+        <DatePill item={item} now={new Date(now)} />
+      </View>
+    </Pressable>
+  )
+}
+
+/** An open task is ticked once its burst is over, unless that happened elsewhere meanwhile. */
+function useCompletion({raw: task, completed}: CalendarTaskItem, onToggle: (task: Task) => void) {
+  const isRunning = useRef(false)
+  const [isCompleting, setIsCompleting] = useState(false)
+  return {
+    isCompleting,
+    toggle: () => {
+      if (isRunning.current) return
+      if (!shouldAnimateTaskCompletion(completed)) return onToggle(task)
+      isRunning.current = true
+      setIsCompleting(true)
+    },
+    finish: () => {
+      isRunning.current = false
+      setIsCompleting(false)
+      if (!completed) onToggle(task)
+    },
+  }
+}
+
+interface MetaFact {
+  icon: LucideIcon
+  text: string
+}
+
+const getMeta = (task: Task, now: number): MetaFact[] =>
+  [
+    {icon: Clock, text: getDurationLabel(task.durationMinutes)},
+    {icon: Bell, text: getTaskReminderCardLabel(task.reminders, now)},
+    {icon: Repeat, text: getTaskRecurrenceLabel(task)},
+  ].filter((fact): fact is MetaFact => Boolean(fact.text))
+
+function MetaItem({icon: Icon, text}: MetaFact) {
+  const themed = useThemedStyles(cardStyles)
+  const {faint} = useColors()
+  return (
+    <View style={styles.metaItem}>
+      <Icon size={11} color={faint} />
+      <Text numberOfLines={1} style={themed.metaText}>
+        {text}
+      </Text>
+    </View>
+  )
+}
+
+const OTHER_PRIORITY_COLOR = '#C8BCAA'
+
+interface CircleProps {
+  task: Task
+  isCompleted: boolean
+  isCompleting: boolean
+  onEnd: () => void
+}
+
+function Circle({task, isCompleted, isCompleting, onEnd}: CircleProps) {
+  const {faint, surface} = useColors()
+  const {priority} = task
+  const color =
+    priority && priority !== 'none'
+      ? (TASK_CARD_PRIORITY_COLORS[priority] ?? OTHER_PRIORITY_COLOR)
+      : null
+  const look =
+    isCompleted || isCompleting
+      ? {borderColor: COMPLETION.accent, backgroundColor: COMPLETION.accent}
+      : {borderColor: color ?? faint, backgroundColor: color ? `${color}20` : surface}
+  return (
+    <View style={[styles.circle, look]}>
+      {isCompleted && <Check size={12} strokeWidth={3} color={COMPLETION.check} />}
+      {isCompleting && <TaskCompletionAnimation onComplete={onEnd} />}
+    </View>
+  )
+}
+
+function WorkspacePill({workspace, isColored}: {workspace: Workspace; isColored: boolean}) {
+  const {color, bgColor} = isColored ? workspace : NEUTRAL_WORKSPACE
+  const ink = color || NEUTRAL_WORKSPACE.color
+  return (
+    <View style={[styles.pill, {backgroundColor: bgColor || NEUTRAL_WORKSPACE.bgColor}]}>
+      <View style={[styles.pillDot, {backgroundColor: ink}]} />
+      <Text numberOfLines={1} style={[styles.pillText, {color: ink}]}>
+        {workspace.name}
+      </Text>
+    </View>
+  )
+}
+
+function DatePill({item, now}: {item: CalendarTaskItem; now: Date}) {
+  const colors = useColors()
+  if (item.completed) {
+    return (
+      <View style={styles.completedDate}>
+        <Calendar size={14} color={COMPLETION.completedMeta} />
+        <Text numberOfLines={1} style={[styles.pillText, {color: COMPLETION.completedMeta}]}>
+          {getCompletedDayLabel(item.raw, now)}
+        </Text>
+      </View>
+    )
+  }
+  const {day, time, isOverdue} = getTaskDateFacts(item, now)
+  const ink = isOverdue ? colors.rose : colors.text
+  return (
+    <View style={[styles.pill, {backgroundColor: isOverdue ? colors.roseSoft : colors.cream}]}>
+      <Calendar size={13} color={ink} />
+      <Text numberOfLines={1} style={[styles.pillText, {color: ink}]}>
+        {day}
+      </Text>
+      {time && <Text style={[styles.time, {color: colors.ink}]}>{time}</Text>}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  // The same in the dark.
+  completedCard: {backgroundColor: COMPLETION.card, borderColor: COMPLETION.cardBorder},
+  completedTitle: {
+    color: COMPLETION.completedTitle,
+    textDecorationLine: 'line-through',
+    textDecorationColor: COMPLETION.titleStrike,
+  },
+  main: {flex: 1, minWidth: 0, justifyContent: 'center', gap: 4},
+  meta: {flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, rowGap: 2},
+  metaItem: {maxWidth: 120, flexDirection: 'row', alignItems: 'center', gap: 3},
+  circle: {
+    width: 20,
+    height: 20,
+    borderRadius: 10,
+    borderWidth: 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  aside: {maxWidth: '46%', alignItems: 'flex-end', justifyContent: 'center', gap: 4},
+  pill: {
+    maxWidth: '100%',
+    minHeight: 22,
+    paddingHorizontal: 8,
+    borderRadius: 11,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+  },
+  pillDot: {width: 4, height: 4, borderRadius: 2},
+  pillText: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
+  time: {fontSize: 11, fontWeight: '500', fontVariant: ['tabular-nums']},
+  completedDate: {
+    maxWidth: '100%',
+    minHeight: 22,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+  },
+})
+
+const cardStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      minHeight: 56,
+      paddingHorizontal: 10,
+      paddingVertical: 7,
+      borderRadius: 14,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 10,
+    },
+    title: {fontSize: 14, lineHeight: 18, fontWeight: '500', color: colors.ink},
+    metaText: {flexShrink: 1, fontSize: 11, lineHeight: 13, color: colors.muted},
+  })

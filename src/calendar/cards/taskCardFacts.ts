@@ -1,0 +1,41 @@
+import type {Task} from '@/data/types'
+import {formatRelativeDay} from '@/i18n/dates'
+import {calendarScreenCopy} from '../copy'
+import {formatDate, getTimeInput, isSameDay, safeDate, startOfDay} from '../dates'
+import {type CalendarTaskItem, getTaskCalendarAnchor} from '../items'
+
+const DAY_MS = 86_400_000
+
+/** Today and tomorrow by name, a day that is over by how long ago it was, others by their date. */
+function getDayLabel(date: Date | null, now: Date): string {
+  if (!date) return calendarScreenCopy.due
+  const days = (startOfDay(now).getTime() - startOfDay(date).getTime()) / DAY_MS
+  if (days > 0 && !isSameDay(date, now)) {
+    return calendarScreenCopy.daysShort(Math.max(1, Math.round(days)))
+  }
+  return formatRelativeDay(date, {now, keys: ['today', 'tomorrow']}) ?? formatDate(date)
+}
+
+export function getDurationLabel(minutes: number | null | undefined): string | null {
+  if (!minutes || minutes < 0) return null
+  const [hours, rest] = [Math.floor(minutes / 60), minutes % 60]
+  if (hours === 0) return calendarScreenCopy.minutes(minutes)
+  return rest > 0 ? calendarScreenCopy.hoursMinutes(hours, rest) : calendarScreenCopy.hours(hours)
+}
+
+/** What a task's card says of its date. */
+export function getTaskDateFacts({raw: task}: CalendarTaskItem, now: Date) {
+  const date = safeDate(task.scheduledAt) ?? safeDate(task.deadline)
+  const hasTime = getTaskCalendarAnchor(task)?.hasTime ?? false
+  return {
+    day: getDayLabel(date, now),
+    time: date && hasTime ? getTimeInput(date) : null,
+    // A task of this morning is still one of today.
+    isOverdue: date !== null && date < startOfDay(now),
+  }
+}
+
+export function getCompletedDayLabel({completedAt}: Task, now: Date): string {
+  const date = safeDate(completedAt)
+  return date ? getDayLabel(date, now) : calendarScreenCopy.done
+}

@@ -1,0 +1,107 @@
+import {EventType} from '@/data/types'
+import {isSameDay, isSameMonth, startOfDay, startOfWeek} from './dates'
+import type {CalendarItem} from './items'
+
+/** What the calendar is narrowed to. */
+
+export const ITEM_TYPE_FILTERS = ['event', 'call', 'task', 'deadline'] as const
+export type ItemTypeFilter = (typeof ITEM_TYPE_FILTERS)[number]
+
+export type CalendarPeriod = 'all' | 'today' | 'week' | 'month'
+
+/** Among the ids of projects: items without one. */
+export const NO_WORKSPACE = 'none'
+
+export interface CalendarFilters {
+  period: CalendarPeriod
+  /** Empty for all of them. */
+  workspaceIds: readonly string[]
+  itemTypes: readonly ItemTypeFilter[]
+  showCompleted: boolean
+}
+
+export const getDefaultCalendarFilters = (): CalendarFilters => ({
+  period: 'all',
+  workspaceIds: [],
+  itemTypes: [...ITEM_TYPE_FILTERS],
+  showCompleted: false,
+})
+
+export const getActiveFilterCount = ({
+  period,
+  workspaceIds,
+  itemTypes,
+  showCompleted,
+}: CalendarFilters): number =>
+  [
+    period !== 'all',
+    workspaceIds.length > 0,
+    ITEM_TYPE_FILTERS.some(type => !itemTypes.includes(type)),
+    showCompleted,
+  ].filter(Boolean).length
+
+/** A call is an event of its own type; everything else goes by what it is on the calendar. */
+export const getCalendarItemFilterType = (item: CalendarItem): ItemTypeFilter =>
+  item.source === 'event' && item.raw.type === EventType.Call ? 'call' : item.kind
+
+/** Today's date comes from the device, whichever day is selected. */
+export function filterCalendarItems(
+  items: readonly CalendarItem[],
+  filters: CalendarFilters,
+  selectedDate: Date,
+): CalendarItem[] {
+  const {workspaceIds, itemTypes, showCompleted} = filters
+  const isInPeriod = getPeriodRule(filters.period, selectedDate)
+  return items.filter(
+    item =>
+      (showCompleted || !item.completed) &&
+      itemTypes.includes(getCalendarItemFilterType(item)) &&
+      (workspaceIds.length === 0 || workspaceIds.includes(item.workspaceId || NO_WORKSPACE)) &&
+      isInPeriod(item.date),
+  )
+}
+
+function getPeriodRule(period: CalendarPeriod, selectedDate: Date): (date: Date) => boolean {
+  if (period === 'today') {
+    const today = startOfDay(new Date())
+    return date => isSameDay(date, today)
+  }
+  if (period === 'week') {
+    const monday = startOfWeek(selectedDate)
+    return date => isSameDay(startOfWeek(date), monday)
+  }
+  return period === 'month' ? date => isSameMonth(date, selectedDate) : () => true
+}
+
+const textOf = (values: readonly unknown[]) => values.filter(Boolean).join(' ').toLocaleLowerCase()
+
+const searchTexts = new WeakMap<CalendarItem, string>()
+
+function getSearchText(item: CalendarItem): string {
+  const known = searchTexts.get(item)
+  if (known !== undefined) return known
+  const shared = [item.title, item.description]
+  let text: string
+  if (item.source === 'event') {
+    const {attendees, source, externalSource} = item.raw
+    const outside = item.externalSource ?? externalSource
+    text = textOf([
+      ...shared,
+      item.location,
+      item.workspace?.name,
+      attendees?.join(' '),
+      source,
+      outside?.label,
+      outside?.provider,
+      outside?.accountEmail,
+      outside?.externalCalendarId,
+    ])
+  } else text = textOf([...shared, item.workspace?.name])
+  searchTexts.set(item, text)
+  return text
+}
+
+export function calendarItemMatchesSearch(item: CalendarItem, query: string): boolean {
+  const wanted = query.trim().toLocaleLowerCase()
+  return wanted === '' || getSearchText(item).includes(wanted)
+}

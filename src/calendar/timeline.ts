@@ -1,0 +1,87 @@
+import {
+  getTimelineEndHourForItems,
+  isSameDay,
+  minuteOfDay,
+  minutesToTime,
+  MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
+  MOBILE_TIMELINE_START_HOUR as START_HOUR,
+} from './dates'
+import {type CalendarItem, getItemsForDay} from './items'
+
+/**
+ * One day on the hour grid, and what a finger on its empty part means. Heights are points below the
+ * grid's first line, times are minutes of the day.
+ */
+
+const START = START_HOUR * 60
+const SLOT = 30
+const STEP = 15
+
+export const heightOf = (minutes: number): number => (minutes / 60) * HOUR_HEIGHT
+
+const minuteAt = (y: number, step: number, endHour: number) => {
+  const minute = START + Math.floor((Math.max(0, y) / HOUR_HEIGHT) * (60 / step)) * step
+  return Math.min(minute, endHour * 60 - step)
+}
+
+export interface DayTimeline {
+  /** Whole days, above the grid. */
+  untimed: CalendarItem[]
+  timed: CalendarItem[]
+  /** The last line of the grid. */
+  endHour: number
+  /** Where the present stands; null on another day and outside the grid's hours. */
+  nowTop: number | null
+}
+
+/** The grid reaches an hour past now and past the last item. */
+export function getDayTimeline(
+  items: readonly CalendarItem[],
+  selectedDate: Date,
+  now: Date,
+): DayTimeline {
+  const dayItems = getItemsForDay(items, selectedDate)
+  const isTimed = ({hasTime, startAt}: CalendarItem) => hasTime && startAt !== null
+  const timed = dayItems.filter(isTimed)
+  const minute = isSameDay(selectedDate, now) ? minuteOfDay(now) : null
+  const endHour = Math.max(
+    getTimelineEndHourForItems(timed),
+    minute !== null && minute > START ? Math.min(24, Math.ceil((minute + 60) / 60)) : 0,
+  )
+  return {
+    untimed: dayItems.filter(item => !isTimed(item)),
+    timed,
+    endHour,
+    nowTop: minute !== null && minute >= START ? heightOf(minute - START) : null,
+  }
+}
+
+/** The half hour that a tap means. */
+export function getTappedSlot(y: number, selectedDate: Date, endHour: number): Date {
+  const slot = new Date(selectedDate)
+  slot.setHours(0, minuteAt(y, SLOT, endHour), 0, 0)
+  return slot
+}
+
+export interface TimelineSelection {
+  startMinutes: number
+  endMinutes: number
+}
+
+/** The quarter hours from the one where the finger came down to the one where it is. */
+export function selectTimeline(anchorY: number, y: number, endHour: number): TimelineSelection {
+  const [anchor, minute] = [minuteAt(anchorY, STEP, endHour), minuteAt(y, STEP, endHour)]
+  return {
+    startMinutes: Math.min(anchor, minute),
+    endMinutes: Math.max(anchor, minute) + STEP,
+  }
+}
+
+export const isSameSelection = (a: TimelineSelection | null, b: TimelineSelection): boolean =>
+  a?.startMinutes === b.startMinutes && a.endMinutes === b.endMinutes
+
+/** The editor's clock has no 24:00. */
+export const getDraftTimes = ({startMinutes, endMinutes}: TimelineSelection) => ({
+  start: minutesToTime(startMinutes),
+  end: endMinutes === 24 * 60 ? '23:59' : minutesToTime(endMinutes),
+})
