@@ -1,22 +1,18 @@
 import Check from 'lucide-react-native/icons/check'
-import {useEffect, useRef, useState} from 'react'
 import {type LayoutRectangle, Pressable, StyleSheet, View} from 'react-native'
 import Animated, {
-  Easing,
-  interpolate,
   interpolateColor,
   type SharedValue,
   useAnimatedStyle,
-  useSharedValue,
-  withSequence,
-  withSpring,
-  withTiming,
 } from 'react-native-reanimated'
 import {useTranslation} from '@/i18n/i18n'
+import {useTabIndicator} from '@/ui/small/useTabIndicator'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {TASK_TABS, type TaskTab} from './constants'
+
+const TAB_NAMES = TASK_TABS.map(({value}) => value)
 
 const AnimatedText = Animated.createAnimatedComponent(Text)
 
@@ -32,10 +28,6 @@ const WIDTHS: Readonly<Record<TaskTab, number>> = {
 const widthOf = (tab: TaskTab, label: string, count: number) =>
   tab === 'all' ? Math.max(WIDTHS.all, 0.125 * `${label}${count}`.length) : WIDTHS[tab]
 
-const SPRING = {damping: 17, mass: 0.78, stiffness: 285, overshootClamping: false}
-const PUSH = {duration: 50, easing: Easing.bezier(0.22, 1, 0.36, 1)}
-const RELEASE = {duration: 260, easing: Easing.bezier(0.16, 1, 0.3, 1)}
-
 interface TasksTabsProps {
   counts: Readonly<Record<TaskTab, number>>
   currentTab: TaskTab
@@ -46,12 +38,7 @@ interface TasksTabsProps {
 export function TasksTabs({counts, currentTab, onSelectTab}: TasksTabsProps) {
   const themed = useThemedStyles(tabStyles)
   const {t} = useTranslation()
-  const activeIndex = TASK_TABS.findIndex(({value}) => value === currentTab)
-  const [layouts, setLayouts] = useState<Partial<Record<TaskTab, LayoutRectangle>>>({})
-  const {tabProgress, indicatorStyle} = useIndicator(activeIndex, layouts, layouts[currentTab])
-
-  const measure = (tab: TaskTab, next: LayoutRectangle) =>
-    setLayouts(last => (hasMoved(last[tab], next) ? {...last, [tab]: next} : last))
+  const {tabProgress, indicatorStyle, measure} = useTabIndicator(TAB_NAMES, currentTab)
   return (
     <View accessibilityRole="tablist" style={themed.strip}>
       <Animated.View style={[themed.indicator, indicatorStyle]} />
@@ -62,7 +49,7 @@ export function TasksTabs({counts, currentTab, onSelectTab}: TasksTabsProps) {
           label={t(labelKey)}
           count={counts[value]}
           index={index}
-          active={index === activeIndex}
+          active={value === currentTab}
           tabProgress={tabProgress}
           onLayout={measure}
           onSelect={onSelectTab}
@@ -70,51 +57,6 @@ export function TasksTabs({counts, currentTab, onSelectTab}: TasksTabsProps) {
       ))}
     </View>
   )
-}
-
-const hasMoved = (last: LayoutRectangle | undefined, next: LayoutRectangle) =>
-  !last ||
-  (['x', 'y', 'width', 'height'] as const).some(side => Math.abs(last[side] - next[side]) >= 0.5)
-
-/** Runs again whenever a tab is measured anew, so `layouts` counts as a whole. */
-function useIndicator(activeIndex: number, layouts: object, target: LayoutRectangle | undefined) {
-  const previousIndex = useRef(activeIndex)
-  const tabProgress = useSharedValue(activeIndex)
-  const direction = useSharedValue(0)
-  const impulse = useSharedValue(0)
-  const x = useSharedValue(0)
-  const width = useSharedValue(0)
-
-  useEffect(() => {
-    if (!target) return
-    const way = Math.sign(activeIndex - previousIndex.current)
-    previousIndex.current = activeIndex
-    direction.set(way)
-    impulse.set(0)
-    impulse.set(withSequence(withTiming(1, PUSH), withTiming(0, RELEASE)))
-    const pushed = {...SPRING, velocity: way * 5.2}
-    tabProgress.set(withSpring(activeIndex, pushed))
-    x.set(withSpring(target.x, pushed))
-    width.set(withSpring(target.width, SPRING))
-  }, [activeIndex, layouts, target, direction, impulse, tabProgress, x, width])
-
-  const indicatorStyle = useAnimatedStyle(() => {
-    const push = impulse.get()
-    const way = direction.get()
-    const tabWidth = width.get()
-    const distance = Math.min(Math.abs(tabProgress.get() - activeIndex), 1)
-    const stretch = push * Math.min(18, tabWidth * 0.18)
-    return {
-      width: tabWidth + stretch,
-      opacity: tabWidth > 0 ? 1 : 0,
-      transform: [
-        {translateX: x.get() - (way < 0 ? stretch : 0) + push * way * 5},
-        {scaleX: interpolate(distance, [0, 0.7, 1], [1, 1.035, 1.015])},
-        {scaleY: 1 - 0.035 * push},
-      ],
-    }
-  })
-  return {tabProgress, indicatorStyle}
 }
 
 interface TasksHeaderTabProps {
