@@ -1,0 +1,9 @@
+import type {CalendarEvent} from '@/data/types'
+
+export interface EventPreparationSheetProps {
+  visible: boolean
+  event: CalendarEvent
+  onClose: () => void
+}
+
+export const EventPreparationSheet = (_props: EventPreparationSheetProps) => null

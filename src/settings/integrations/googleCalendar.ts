@@ -1,0 +1,49 @@
+import type {ApiFetch} from '@/auth/types'
+import {
+  addDays,
+  addMonths,
+  type CalendarViewMode,
+  endOfWeek,
+  startOfDay,
+  startOfMonth,
+  startOfWeek,
+} from '@/calendar/dates'
+
+/** Instants. A bound that is left out is the service's to choose. */
+export interface GoogleCalendarSyncRange {
+  timeMin?: string
+  timeMax?: string
+}
+
+/** Has the service read the user's Google Calendar. A refusal never ends the session. */
+export function syncGoogleCalendar(
+  apiFetch: ApiFetch,
+  {timeMin, timeMax}: GoogleCalendarSyncRange = {},
+): Promise<unknown> {
+  const query = new URLSearchParams()
+  if (timeMin) query.set('timeMin', timeMin)
+  if (timeMax) query.set('timeMax', timeMax)
+  const range = query.toString()
+  return apiFetch(`/google-calendar/sync${range && `?${range}`}`, {
+    method: 'POST',
+    preserveSessionOnUnauthorized: true,
+  })
+}
+
+/** From the first day that a view of the calendar shows to the end of its last one. */
+export function getGoogleCalendarVisibleSyncRange({
+  selectedDate,
+  viewMode,
+}: {
+  selectedDate: Date
+  viewMode: CalendarViewMode
+}): Required<GoogleCalendarSyncRange> {
+  const range = (first: Date, last: Date) => ({
+    timeMin: first.toISOString(),
+    timeMax: new Date(addDays(startOfDay(last), 1).getTime() - 1).toISOString(),
+  })
+  if (viewMode === 'day') return range(startOfDay(selectedDate), selectedDate)
+  if (viewMode === 'week') return range(startOfWeek(selectedDate), endOfWeek(selectedDate))
+  const lastDay = addDays(addMonths(selectedDate, 1), -1)
+  return range(startOfWeek(startOfMonth(selectedDate)), endOfWeek(lastDay))
+}
