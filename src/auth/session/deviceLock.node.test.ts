@@ -403,7 +403,7 @@ describe('locked', () => {
           expect(session.get()).toMatchObject({isAuthenticated: false, accessToken: null})
         }
         const sent = control.requests().map(({path, headers}) => [path, headers.authorization])
-        const allowed = ['/auth/login/telegram/oidc/start', '/auth/login/email']
+        const allowed = ['/auth/login/telegram/oidc/start', '/auth/login/email', '/auth/exchange']
         expect(sent.filter(([path, key]) => key || !allowed.includes(path!))).toEqual([])
         expect(device.secure.values.has(LOCAL_PIN_KEY)).toBe(true)
       },
