@@ -71,6 +71,13 @@ export interface DataOperations {
 
   refreshAll: () => Promise<void>
   refreshEvents: () => Promise<void>
+  /** Reads one event and keeps it, wherever in the calendar it stands. */
+  refreshEvent: (eventId: string) => Promise<CalendarEvent>
+  /**
+   * Only the events of about half a year each way are on the device. Call this for a day that comes into
+   * view, and those around it are there, too. Without a connection nothing happens.
+   */
+  loadEventsAround: (day: Date) => Promise<void>
   /** Empties the store and the device's copy; the store stays idle until resumed. */
   resetAccountData: () => Promise<void>
   resumeAccountDataSync: () => void

@@ -20,7 +20,6 @@ import {
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
-import {calendarWindow} from '../recurrence/payloads'
 import {eventsBeyond} from '../sync/listed'
 import type {StoreCore} from '../store/core'
 import type {
@@ -371,7 +370,7 @@ export function createWriteResults(
 
   function applyEventSeries(
     item: OutboxItem,
-    {series, reading: {startedAt, listed, isNewest}, events, occurrences}: EventSeriesSyncResult,
+    {series, reading: {windows, listed, isNewest}, events, occurrences}: EventSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -388,7 +387,7 @@ export function createWriteResults(
       const kept = listed.events(
         {...state, outbox: queueWithout(item)},
         events && isNewest('events')
-          ? [...eventsBeyond(calendarWindow(startedAt), others), ...events]
+          ? [...eventsBeyond(windows, others), ...events]
           : others.filter(event => !isEventSeriesOccurrence(event)),
         isWhole ? occurrences : [...made, ...others.filter(isEventSeriesOccurrence)],
       )

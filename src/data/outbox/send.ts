@@ -9,12 +9,7 @@ import {
   buildWorkspaceUpdatePayload,
   sanitizeNoteCreatePayload,
 } from '../model/writeBodies'
-import {
-  buildOrdinaryEventPatchPayload,
-  buildOrdinaryEventUpsertPayload,
-  getEventOccurrencesRangePath,
-  getEventsRangePath,
-} from '../recurrence/events'
+import {buildOrdinaryEventPatchPayload, buildOrdinaryEventUpsertPayload} from '../recurrence/events'
 import {
   buildOrdinaryTaskUpsertPayload,
   getTaskOccurrencesRangePath,
@@ -26,7 +21,7 @@ import {
   getCreatedTaskSeriesResponseIdentity,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import {readList} from '../sync/listed'
+import {readEventOccurrences, readEvents, readList} from '../sync/listed'
 import type {Reading} from '../sync/refresh'
 import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent} from './queue'
@@ -236,8 +231,8 @@ export function createOutboxSender(
     const series = await send(item, 'POST', '/events/series', body)
     const reading = beginReading()
     const [events, occurrences] = await Promise.all([
-      readList<CalendarEvent>(core, getEventsRangePath(core.now())).catch(() => null),
-      readList<CalendarEvent>(core, getEventOccurrencesRangePath(core.now())).catch(() => null),
+      readEvents(core, reading.windows).catch(() => null),
+      readEventOccurrences(core, reading.windows).catch(() => null),
     ])
     return {
       kind: 'eventSeries',

@@ -3,6 +3,7 @@ import {withoutAbsent} from '@/data/model/changes'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {
+  type CalendarWindow,
   changedText,
   excludeOccurrence,
   occurrencePath,
@@ -254,9 +255,10 @@ export const getOccurrencePatchPath = (seriesId: string, occurrenceAt: string): 
   occurrencePath('events', seriesId, occurrenceAt)
 export const getEventSeriesPatchPath = (seriesId: string): string => seriesPath('events', seriesId)
 export const getEventSeriesDeletePath = getEventSeriesPatchPath
-export const getEventsRangePath = (now: Moment): string => `/events?${windowQuery(now)}`
-export const getEventOccurrencesRangePath = (now: Moment): string =>
-  `/events/series/occurrences?${windowQuery(now)}`
+export const getEventsRangePath = (range: CalendarWindow | Moment): string =>
+  `/events?${windowQuery(range)}`
+export const getEventOccurrencesRangePath = (range: CalendarWindow | Moment): string =>
+  `/events/series/occurrences?${windowQuery(range)}`
 
 // Reminders
 

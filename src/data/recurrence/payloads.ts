@@ -47,15 +47,21 @@ const WINDOW_DAYS_BACK = 180
 /** 366 days less a millisecond. */
 const WINDOW_LENGTH_MS = 31_622_399_999
 
+export interface CalendarWindow {
+  from: Date
+  to: Date
+}
+
 /** The part of the calendar that the device asks for, about half a year each way. */
-export function calendarWindow(now: Moment): {from: Date; to: Date} {
+export function calendarWindow(now: Moment): CalendarWindow {
   const day = new Date(now)
   const from = localMoment(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
   return {from, to: new Date(from.getTime() + WINDOW_LENGTH_MS)}
 }
 
-export function windowQuery(now: Moment): string {
-  const {from, to} = calendarWindow(now)
+/** For that window, or for the one around a moment. */
+export function windowQuery(range: CalendarWindow | Moment): string {
+  const {from, to} = typeof range === 'object' && 'from' in range ? range : calendarWindow(range)
   return `from=${encodeURIComponent(from.toISOString())}&to=${encodeURIComponent(to.toISOString())}`
 }
 

@@ -73,6 +73,8 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
 
     refreshAll: refresh.refreshAll,
     refreshEvents: refresh.refreshEvents,
+    refreshEvent: refresh.refreshEvent,
+    loadEventsAround: refresh.loadEventsAround,
     resetAccountData: modules.cache.resetAccountData,
     resumeAccountDataSync: modules.cache.resumeAccountDataSync,
     refreshTasks: refresh.refreshTasks,

@@ -15,7 +15,12 @@ import {
 import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
-import {mergeEventsWithOccurrences} from '../recurrence/events'
+import {
+  getEventOccurrencesRangePath,
+  getEventsRangePath,
+  mergeEventsWithOccurrences,
+} from '../recurrence/events'
+import type {CalendarWindow} from '../recurrence/payloads'
 import {
   getTaskRecurringValue,
   isEventSeriesOccurrence,
@@ -72,6 +77,17 @@ export async function readList<Item extends {id: string}>(
   if (!Array.isArray(reply)) throw new Error(dataCopy.errors.wrongObject)
   return recordsIn<Item>(reply)
 }
+
+/** Parts of the calendar may overlap: what comes twice is merged on its way into the store. */
+const readParts =
+  (getPath: (window: CalendarWindow) => string) =>
+  async (core: StoreCore, windows: readonly CalendarWindow[]) =>
+    (
+      await Promise.all(windows.map(window => readList<CalendarEvent>(core, getPath(window))))
+    ).flat()
+
+export const readEvents = readParts(getEventsRangePath)
+export const readEventOccurrences = readParts(getEventOccurrencesRangePath)
 
 /** Worked out from the rule of its series, without a record of its own. */
 export const isGeneratedTaskOccurrence = (task: Task): boolean =>
@@ -366,14 +382,16 @@ const dayOf = (...values: unknown[]) =>
   Date.parse(values.find((value): value is string => /^\d{4}-/.test(String(value))) ?? '')
 
 /**
- * The events that a list of that part of the calendar says nothing about. Those worked out from a rule
+ * The events that lists of those parts of the calendar say nothing about. Those worked out from a rule
  * are left to the service.
  */
-export function eventsBeyond({from, to}: {from: Date; to: Date}, events: readonly CalendarEvent[]) {
-  return events.filter(event => {
-    const isBeyond =
-      dayOf(event.date, event.start) > to.getTime() ||
-      dayOf(event.allDayEndDate, event.end, event.date, event.start) < from.getTime()
-    return isBeyond && !isGeneratedEventOccurrence(event)
+export const eventsBeyond = (
+  windows: readonly CalendarWindow[],
+  events: readonly CalendarEvent[],
+): CalendarEvent[] =>
+  events.filter(event => {
+    if (isGeneratedEventOccurrence(event)) return false
+    const starts = dayOf(event.date, event.start)
+    const ends = dayOf(event.allDayEndDate, event.end, event.date, event.start)
+    return windows.every(({from, to}) => starts > to.getTime() || ends < from.getTime())
   })
-}

@@ -199,6 +199,41 @@ test('an event beyond the part of the calendar that is read stays', async () => 
   expect(titles(device.data.events)).toEqual(['Next year'])
 })
 
+test('a day far away brings its events and repeats, which stay up to date from then on', async () => {
+  const {world, device} = await start()
+  const recurrence = {...daily, rrule: 'FREQ=MONTHLY'}
+  world.request('POST', '/events/series', {title: 'Rent', start: '10:00', end: '11:00', recurrence})
+  const race = world.request<{id: string}>('POST', '/events', {title: 'Race', date: '2026-06-01'})
+  await device.data.refreshAll()
+  const summer = () => titles(device.data.events.filter(({date}) => date?.startsWith('2026-06')))
+  expect(summer()).toEqual([])
+
+  device.setOnline(false)
+  await device.data.loadEventsAround(new Date('2026-06-10'))
+  device.setOnline(true)
+  await device.data.loadEventsAround(new Date('2026-06-10'))
+  expect(summer()).toEqual(['Race', 'Rent'])
+
+  world.request('PATCH', `/events/${race.id}`, {title: 'Regatta'})
+  await device.data.refreshEvents()
+  expect(summer()).toEqual(['Regatta', 'Rent'])
+  const count = world.control.requests().length
+  await device.data.loadEventsAround(new Date('2026-07-10'))
+  expect(world.control.requests()).toHaveLength(count)
+})
+
+test('one event far away is read by itself, and can then be changed and deleted', async () => {
+  const {world, device} = await start()
+  const {id} = world.request<{id: string}>('POST', '/events', {title: 'Race', date: '2027-06-01'})
+  await device.data.refreshAll()
+  expect(await device.data.refreshEvent(id)).toMatchObject({id, title: 'Race'})
+  await device.data.updateEvent({id, title: 'Regatta'})
+  await device.data.refreshAll()
+  expect(titles(device.data.events)).toEqual(['Regatta'])
+  await device.data.deleteEvent(id)
+  expect(device.data.events).toEqual([])
+})
+
 test('occurrences are read anew, those with a record of their own stay, unsent ones too', async () => {
   const {world, device} = await start()
   const series = world.request<{id: string}>('POST', '/tasks/series', {

@@ -12,9 +12,11 @@ import {
 } from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
-import {getEventOccurrencesRangePath, getEventsRangePath} from '../recurrence/events'
-import {calendarWindow} from '../recurrence/payloads'
-import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
+import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
+import {
+  normalizeEventRecurrenceMetadata,
+  normalizeTaskRecurrenceMetadata,
+} from '../recurrence/rules'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
@@ -26,18 +28,24 @@ import {
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
   type Listed,
+  readEventOccurrences,
+  readEvents,
   readList,
   type ReadLists,
 } from './listed'
 import type {OutboxFlush} from '../outbox/flush'
 import type {Snapshots} from './snapshots'
 
+/** A month with the weeks around it, and time to read on before somebody gets to the end. */
+const SEEN_AT_ONCE_MS = 60 * 86_400_000
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
 
 /** One reading of lists from the service. */
 export interface Reading {
   startedAt: number
+  /** The parts of the calendar whose events are read. */
+  windows: readonly CalendarWindow[]
   listed: Listed
   /**
    * Answers may overtake one another. An older one must not replace what a newer one has brought, so ask
@@ -48,7 +56,12 @@ export interface Reading {
 
 export interface Refresh extends Pick<
   DataOperations,
-  'refreshAll' | 'refreshEvents' | 'refreshTasks' | 'refreshTask'
+  | 'refreshAll'
+  | 'refreshEvents'
+  | 'refreshEvent'
+  | 'loadEventsAround'
+  | 'refreshTasks'
+  | 'refreshTask'
 > {
   /** Call this before asking the service for lists. */
   beginReading: () => Reading
@@ -106,6 +119,10 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     return () => isCurrent() && core.session().isAuthenticated
   }
 
+  /** Around a day far from today that somebody has looked at. */
+  let farWindow: CalendarWindow | null = null
+  const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
+
   let readings = 0
   const latest: Partial<Record<keyof ReadLists, number>> = {}
   function beginReading(): Reading {
@@ -113,6 +130,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     const own = readings
     return {
       startedAt: core.now(),
+      windows: eventWindows(),
       listed: createListed(core, core.confirmed.mark(), snapshots.holdBack),
       isNewest(collection) {
         if (own < (latest[collection] ?? 0)) return false
@@ -123,7 +141,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   }
 
   /** The store's lists with those that were read, as far as nothing newer has come since. */
-  function takeLists({startedAt, listed, isNewest}: Reading, state: StoreState, read: ReadLists) {
+  function takeLists({windows, listed, isNewest}: Reading, state: StoreState, read: ReadLists) {
     const take = <Name extends keyof ReadLists>(name: Name) =>
       read[name] && isNewest(name) ? read[name] : null
     const tasks = take('tasks')
@@ -132,7 +150,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       tasks,
       taskOccurrences: tasks && take('taskOccurrences'),
       notes: take('notes'),
-      events: events && [...eventsBeyond(calendarWindow(startedAt), state.events), ...events],
+      events: events && [...eventsBeyond(windows, state.events), ...events],
       eventOccurrences: events && take('eventOccurrences'),
       workspaces: take('workspaces'),
     })
@@ -181,8 +199,8 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       readList<Task>(core, '/tasks'),
       readList<Task>(core, getTaskOccurrencesRangePath(reading.startedAt)),
       readList<Note>(core, '/notes'),
-      readList<CalendarEvent>(core, getEventsRangePath(reading.startedAt)),
-      readList<CalendarEvent>(core, getEventOccurrencesRangePath(reading.startedAt)),
+      readEvents(core, reading.windows),
+      readEventOccurrences(core, reading.windows),
       readList<Workspace>(core, '/workspaces'),
       core.request(`/workspaces/overview/today?date=${moment}`),
       core.request(`/ai-plan?date=${day}`),
@@ -213,20 +231,23 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     })
   }
 
+  async function readAllEvents(isCurrent: () => boolean) {
+    const reading = beginReading()
+    const [events, eventOccurrences] = await Promise.all([
+      readEvents(core, reading.windows),
+      readEventOccurrences(core, reading.windows),
+    ])
+    if (isCurrent()) core.update(state => takeLists(reading, state, {events, eventOccurrences}))
+  }
+
   async function loadEvents() {
     const isCurrent = guardReading()
     if (!core.session().isAuthenticated) {
       empty({events: []})
       return
     }
-    const reading = beginReading()
     try {
-      const [events, eventOccurrences] = await Promise.all([
-        readList<CalendarEvent>(core, getEventsRangePath(reading.startedAt)),
-        readList<CalendarEvent>(core, getEventOccurrencesRangePath(reading.startedAt)),
-      ])
-      if (!isCurrent()) return
-      core.update(state => takeLists(reading, state, {events, eventOccurrences}))
+      await readAllEvents(isCurrent)
     } catch (error) {
       if (isCurrent()) {
         core.updatePassing({error: getServiceMessage(error) ?? dataCopy.errors.eventsLoadFailed})
@@ -259,6 +280,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
 
   core.onReset(() => {
     cancelRetry()
+    farWindow = null
     hasSnapshot = false
     hasFallenBack = false
   })
@@ -268,6 +290,42 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
     beginReading,
+
+    async loadEventsAround(day) {
+      if (!canFollowUp()) return
+      const isHeld = ({from, to}: CalendarWindow) =>
+        day.getTime() - from.getTime() >= SEEN_AT_ONCE_MS &&
+        to.getTime() - day.getTime() >= SEEN_AT_ONCE_MS
+      if (eventWindows().some(isHeld)) return
+      const isCurrent = guardReading()
+      const wanted = calendarWindow(day)
+      farWindow = wanted
+      try {
+        await readAllEvents(isCurrent)
+      } catch {
+        // Whoever looks there again tries again.
+        if (farWindow === wanted) farWindow = null
+      }
+    },
+
+    async refreshEvent(eventId) {
+      core.requireAuthenticated()
+      const isCurrent = guardReading()
+      const {listed} = beginReading()
+      const reply = await core.request(`/events/${encodeURIComponent(eventId)}`)
+      const read = recordsIn<CalendarEvent>([reply])[0]
+      if (!read) throw new Error(dataCopy.errors.wrongObject)
+      const event = normalizeEventRecurrenceMetadata(read)
+      if (isCurrent()) {
+        core.update(state => {
+          const others = state.events.filter(
+            one => one.id !== event.id && !isGeneratedEventOccurrence(one),
+          )
+          return {events: listed.events(state, [...others, event])}
+        })
+      }
+      return event
+    },
 
     async refreshTask(taskId) {
       core.requireAuthenticated()
@@ -308,10 +366,10 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       if (!canFollowUp()) return
       const isCurrent = guardReading()
       cancelRetry()
-      const {listed, isNewest} = beginReading()
+      const {windows, listed, isNewest} = beginReading()
       const [tasks, events] = await Promise.allSettled([
         readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
-        readList<CalendarEvent>(core, getEventOccurrencesRangePath(core.now())),
+        readEventOccurrences(core, windows),
       ])
       if (!isCurrent()) return
       if (tasks.status === 'rejected' || events.status === 'rejected') {
