@@ -360,6 +360,8 @@ export interface OutboxItem {
   nextAttemptAt?: string | null
   /** The create was handed to the network once, so the service may have carried it out. */
   wasSent?: boolean
+  /** Why the service won't take it. It is never sent again, and goes once the service's version is here. */
+  refusal?: string
 }
 
 // Today

@@ -21,6 +21,7 @@ interface DeviceSurroundings {
   seed: number
   has: (fault: Fault) => boolean
   isOutage: () => boolean
+  isStrange: () => boolean
   /** Changes the store once it has started: a bug planted on purpose. */
   plant?: (store: DataStore) => void
   log: (line: string) => void
@@ -31,6 +32,8 @@ export const flatten = (tasks: readonly Task[], parentId: string | null = null):
   tasks.flatMap(task => [{...task, parentId}, ...flatten(task.subtasks ?? [], task.id)])
 
 const LONGEST_WRITE_MS = 40
+/** The label of the one record that somebody else has made. */
+export const SHARED_PROJECT = 'shared'
 /** In most runs the account counts as a large one from its first record on. */
 const SMALL_DOCUMENT = 500
 
@@ -43,6 +46,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     now: () => clock.now(),
     has: surroundings.has,
     isOutage: surroundings.isOutage,
+    isStrange: surroundings.isStrange,
     carryOut(request) {
       const reply = observer.carryOut(name, account.accessToken, request)
       log(`    ${name} ${request.method} ${request.path} ${reply.status}`)
@@ -80,7 +84,8 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
         ids.add(record.id)
         if (!checked.has(record)) {
           checked.add(record)
-          if (record.userId !== undefined && record.userId !== account.userId) {
+          const isOwn = record.userId === undefined || record.userId === account.userId
+          if (!isOwn && own !== SHARED_PROJECT) {
             ledger.report(`R7: ${name} shows ${own} of another account`)
           }
           ledger.show(name, kind, record)
@@ -109,6 +114,16 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     },
     find(kind: RecordKind, id: string) {
       return findRecord(app.data, kind, app.store.core.ids.resolve(id)) as Values | undefined
+    },
+
+    /** As far as this device knows. */
+    mayEdit: (record: {id: string; workspaceId?: string | null}) => {
+      try {
+        app.store.core.assertCanEdit(record)
+        return true
+      } catch {
+        return false
+      }
     },
 
     async start() {

@@ -11,6 +11,8 @@ const FAULTS = {
   cut: 'the network is cut for a moment, in one direction or both, or for days',
   undoneDelete: 'a delete is undone after the queue has been sent',
   offlineProject: 'a project with tasks, subtasks, a note and a series is made offline',
+  strange404: 'something on the way says for up to two minutes that there is nothing',
+  viewer: 'the user may only look at a shared project for a while',
 } as const
 
 export type Fault = keyof typeof FAULTS
@@ -44,9 +46,9 @@ interface Span {
 const isWithin = (spans: readonly Span[], time: number) =>
   spans.some(({from, to}) => from <= time && time < to)
 
-/** When the service fails: once in five minutes, for up to two. */
-export function planOutages(seed: number, from: number, to: number) {
-  const random = randomFor(seed, 2)
+/** When something fails: once in five minutes, for up to two. */
+export function planOutages(seed: number, place: number, from: number, to: number) {
+  const random = randomFor(seed, place)
   const outages: Span[] = []
   for (let start = from; start < to; start += 5 * MINUTE) {
     const at = start + random() * 3 * MINUTE

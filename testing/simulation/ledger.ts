@@ -8,7 +8,7 @@ export type Values = Record<string, unknown>
 
 /** The fields that people write into, by kind of record. */
 export const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
-  task: ['title', 'completedAt'],
+  task: ['title', 'completedAt', 'scheduledAt', 'description'],
   note: ['title', 'text'],
   event: ['title', 'location'],
   workspace: ['name', 'icon'],
@@ -39,6 +39,8 @@ interface Change {
   at: number
   /** The device has promised to keep it; otherwise it may or may not have been made. */
   isCertain: boolean
+  /** The service has refused it for good, and the user knows. */
+  isRefused?: boolean
 }
 
 /** What was typed this short before a kill may be lost. */
@@ -58,6 +60,10 @@ export function createLedger(now: () => number) {
   const forgotten = new Map<string, number>()
   /** By record, the devices on which it was deleted. */
   const deletedHere = new Map<string, Set<string>>()
+  /** What was deleted together. */
+  const deletes: {device: string; names: readonly string[]}[] = []
+  /** The device may ask once more before it hears of that. */
+  const refusedDeletes = new Set<string>()
   const deletedThere = new Set<string>()
   /** Values that somebody has chosen again, by field and value. */
   const chosen = new Set<string>()
@@ -117,7 +123,32 @@ export function createLedger(now: () => number) {
         chosen.add(`${field} ${String((record as Values)[field])}`)
     },
 
+    /** The service won't have what this request says, now or later. */
+    refuse(device: string, name: string, request: {isDelete: boolean; body: unknown}) {
+      if (request.isDelete) {
+        for (const one of deletes) {
+          if (one.device !== device || !one.names.includes(name)) continue
+          for (const deleted of one.names) deletedHere.get(deleted)?.delete(device)
+          refusedDeletes.add(name)
+        }
+      }
+      // Nobody sends what was changed before a delete.
+      const sent = request.isDelete
+        ? null
+        : new Set(Object.values(request.body as Values).map(String))
+      for (const change of changes) {
+        const isMeant =
+          change.device === device && change.name === name && (sent?.has(change.value) ?? true)
+        const taken = accepted.get(placeOf(change)) ?? []
+        if (!isMeant || taken.some(({value}) => String(value) === change.value)) continue
+        change.isCertain = false
+        change.isRefused = sent !== null
+        highestShown.delete(`${device}: ${placeOf(change)}`)
+      }
+    },
+
     delete(device: string, names: readonly string[]) {
+      deletes.push({device, names})
       for (const name of names) {
         deletedHere.set(name, (deletedHere.get(name) ?? new Set()).add(device))
       }
@@ -160,6 +191,8 @@ export function createLedger(now: () => number) {
         }
         // Whoever changes a deleted record brings it back as they know it.
         if (!change || chosen.has(key) || deletedThere.has(name)) continue
+        if (change.isRefused && !mayCarryOldWords)
+          report(`R1: ${device} sent “${String(value)}” again, which had been refused`)
         const own = `${device}: ${place}`
         if (change.order < (forgotten.get(own) ?? 0)) continue
         forgotten.delete(own)
@@ -179,7 +212,7 @@ export function createLedger(now: () => number) {
       }
     },
     deletedOnService: (name: string) => void deletedThere.add(name),
-    isDeletedHere,
+    mayDelete: (name: string) => isDeletedHere(name) || refusedDeletes.has(name),
 
     /** A device shows this record. */
     show(device: string, kind: RecordKind, record: Values) {

@@ -11,6 +11,8 @@ interface NetworkSurroundings {
   now: () => number
   has: (fault: Fault) => boolean
   isOutage: () => boolean
+  /** Something on the way answers in place of the service. */
+  isStrange: () => boolean
   /** Lets the service carry the request out. */
   carryOut: (request: ServiceRequest) => ServiceReply
 }
@@ -48,6 +50,10 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
         const status = random() < 0.5 ? 500 : 503
         return {status, body: {message: 'Out of order'}, delayMs: usual}
       }
+      if (surroundings.isStrange()) {
+        const body = random() < 0.5 ? '<html>404 Not Found</html>' : {message: 'no route matched'}
+        return {status: 404, body, delayMs: usual}
+      }
       const reply = surroundings.carryOut(request)
       if (isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)) {
         throw new ConnectionLost(late / 3)
@@ -55,7 +61,8 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       return {...reply, delayMs: has('lateReply') && fate >= 0.8 ? late : usual}
     },
     connect(auth, deliver, onEnd = () => {}) {
-      if (cuts.size > 0 || surroundings.isOutage()) throw new Error('websocket error')
+      if (cuts.size > 0 || surroundings.isOutage() || surroundings.isStrange())
+        throw new Error('websocket error')
       const connection = service.connect(auth, deliver, onEnd)
       connections.add(onEnd)
       return {

@@ -13,7 +13,13 @@ interface RecordEvent {
 
 const REFERENCES = ['workspaceId', 'parentId', 'eventId', 'noteId'] as const
 
-export function createObserver(service: Service, account: TestDevice, ledger: Ledger) {
+export function createObserver(
+  service: Service,
+  account: TestDevice,
+  ledger: Ledger,
+  /** Whether the user's rights may be less than a device knows. */
+  mayRefuse: () => boolean,
+) {
   /** Each record's name by its id; a series has one too. */
   const names = new Map<string, string>()
   /** The id that a labelled thing got. */
@@ -37,7 +43,9 @@ export function createObserver(service: Service, account: TestDevice, ledger: Le
     }
     const name = nameOf(kind, record)
     register(id, name)
-    ledger.accept(device, name, WRITTEN_FIELDS[kind], record)
+    // The description of an occurrence is its series' label.
+    const fields = kind === 'task' && record.seriesId ? ['title'] : WRITTEN_FIELDS[kind]
+    ledger.accept(device, name, fields, record)
   })
 
   function checkRequest({method, path, headers, body}: ServiceRequest, token: string) {
@@ -56,7 +64,7 @@ export function createObserver(service: Service, account: TestDevice, ledger: Le
       }
     }
     const name = names.get(path.split('/').at(-1)!)
-    if (method === 'DELETE' && name && !ledger.isDeletedHere(name)) {
+    if (method === 'DELETE' && name && !ledger.mayDelete(name)) {
       ledger.report(`R1: ${device} deleted ${name}, which nobody had asked for`)
     }
   }
@@ -73,15 +81,21 @@ export function createObserver(service: Service, account: TestDevice, ledger: Le
     }
   }
 
+  /** A create that is refused is made elsewhere; everything else ends there. */
+  function noteRefusal({method, path, body}: ServiceRequest) {
+    const name = names.get(path.split('/').at(-1)!)
+    if (name) ledger.refuse(device, name, {isDelete: method === 'DELETE', body})
+  }
+
   return {
     /** Lets the service answer a request of that device, which has to carry its own token. */
     carryOut(from: string, token: string, request: ServiceRequest): ServiceReply {
       device = from
       checkRequest(request, token)
       const reply = service.handle(request)
-      if (reply.status === 400 || reply.status === 403) {
+      if (reply.status === 403 && mayRefuse()) noteRefusal(request)
+      else if (reply.status === 400 || reply.status === 403)
         ledger.report(`R1: ${device} was refused ${request.method} ${request.path}`)
-      }
       if (reply.status < 300 && request.method !== 'GET' && /^\/\w+\/series/.test(request.path)) {
         noteSeries(request, reply)
       }

@@ -1,6 +1,6 @@
 /** What people do with the app. Each operation says in a few words what it was. */
 import type {CalendarEvent, Note, RecordKind, RecurringRule, Task, Workspace} from '@/data/types'
-import {type Device, flatten} from './device'
+import {type Device, flatten, SHARED_PROJECT} from './device'
 import {type Ledger, nameOf, type Values} from './ledger'
 
 export type Random = () => number
@@ -30,11 +30,16 @@ export function choose(shares: readonly (readonly [number, Operation])[], random
 }
 
 const isOrdinary = (record: Task | CalendarEvent) => !record.seriesId && !record.isVirtual
-const ordinaryTasks = ({data}: Device) => flatten(data.tasks).filter(isOrdinary)
-const ordinaryEvents = ({data}: Device) => data.events.filter(isOrdinary)
+const ordinaryTasks = ({data, mayEdit}: Device) =>
+  flatten(data.tasks).filter(task => isOrdinary(task) && mayEdit(task))
+const ordinaryEvents = ({data, mayEdit}: Device) =>
+  data.events.filter(event => isOrdinary(event) && mayEdit(event))
+const ownNotes = ({data, mayEdit}: Device) => data.notes.filter(mayEdit)
+const ownWorkspaces = ({data, mayEdit}: Device) =>
+  data.workspaces.filter(({id}) => mayEdit({id, workspaceId: id}))
 
 const somePlace = ({device, random}: Scene, share = 0.4) =>
-  random() < share ? pick(device.data.workspaces, random)?.id : undefined
+  random() < share ? pick(ownWorkspaces(device), random)?.id : undefined
 
 function remember(device: Device, kind: RecordKind, id: string) {
   device.opened = [...device.opened.slice(-9), {kind, id}]
@@ -123,10 +128,14 @@ function someRecord<Item extends {id: string}>(
     random,
   )
   const shown = open && random() < 0.3 ? device.find(kind, open.id) : undefined
-  if (shown) return [open!.id, shown as unknown as Item]
+  if (shown && records.some(({id}) => id === shown.id)) return [open!.id, shown as unknown as Item]
   const record = pick(records, random)
   return record && [record.id, record]
 }
+
+/** A moment that nobody has used. */
+const inAWhile = ({ledger}: Scene) =>
+  new Date(ledger.now() + DAY + 1000 * Number(ledger.newValue('').trim())).toISOString()
 
 const editTask: Operation = async scene => {
   const {device, ledger, random} = scene
@@ -139,18 +148,35 @@ const editTask: Operation = async scene => {
     await device.data.updateTask({id, workspaceId})
     return `moves ${task.title} to ${workspaceId}`
   }
+  if (what < 0.2) {
+    const priority = pick(['none', 'low', 'high'] as const, random) as Task['priority']
+    await device.data.updateTask({id, priority})
+    return `gives ${task.title} the priority ${priority}`
+  }
+  if (what < 0.25) {
+    const reminders = task.reminders?.length
+      ? []
+      : [{kind: 'after' as const, remindAt: inAWhile(scene)}]
+    await device.data.updateTask({id, reminders})
+    return `sets ${reminders.length} reminders of ${task.title}`
+  }
   const change =
-    what < 0.65
+    what < 0.55
       ? {title: ledger.newValue('task')}
-      : {completedAt: task.completedAt ? null : new Date(ledger.now()).toISOString()}
-  ledger.change(device.name, nameOf('task', task as unknown as Values), change)
+      : what < 0.65
+        ? {description: ledger.newValue('words')}
+        : what < 0.75
+          ? {scheduledAt: inAWhile(scene), scheduledHasTime: true}
+          : {completedAt: task.completedAt ? null : new Date(ledger.now()).toISOString()}
+  const {scheduledHasTime: _, ...written} = change as Values
+  ledger.change(device.name, nameOf('task', task as unknown as Values), written)
   await device.data.updateTask({id, ...change})
   return `changes ${task.title} to ${JSON.stringify(change)}`
 }
 
 const editNote: Operation = async scene => {
   const {device, ledger, random} = scene
-  const found = someRecord(scene, 'note', device.data.notes)
+  const found = someRecord(scene, 'note', ownNotes(device))
   if (!found) return createNote(scene)
   const [id, note] = found
   const what = random()
@@ -178,7 +204,7 @@ const editEvent: Operation = async scene => {
 
 const editWorkspace: Operation = async scene => {
   const {device, ledger, random} = scene
-  const found = someRecord(scene, 'workspace', device.data.workspaces)
+  const found = someRecord(scene, 'workspace', ownWorkspaces(device))
   if (!found) return createWorkspace(scene)
   const [id, workspace] = found
   const change =
@@ -211,7 +237,11 @@ const deleteSomething: Operation = async scene => {
   const records: Record<
     Exclude<RecordKind, 'task'>,
     readonly (Note | CalendarEvent | Workspace)[]
-  > = {note: data.notes, event: ordinaryEvents(device), workspace: data.workspaces}
+  > = {
+    note: ownNotes(device),
+    event: ordinaryEvents(device),
+    workspace: ownWorkspaces(device).filter(({goal}) => goal !== SHARED_PROJECT),
+  }
   const record = pick(records[kind], random)
   if (!record) return 'finds nothing to delete'
   const name = nameOf(kind, record as unknown as Values)
@@ -278,7 +308,7 @@ const changeSeries: Operation = async scene => {
   const kind = isTask ? 'task' : 'event'
   const occurrences: readonly (Task | CalendarEvent)[] = isTask ? data.tasks : data.events
   const occurrence = pick(
-    occurrences.filter(({seriesId}) => seriesId),
+    occurrences.filter(one => one.seriesId && device.mayEdit(one)),
     random,
   )
   if (!occurrence) return createSeries(scene)
@@ -402,7 +432,7 @@ export const operate: Operation = scene => {
 export async function changeSameNote(devices: readonly Device[], random: Random, ledger: Ledger) {
   const [one, other] = devices
   const note = pick(
-    one!.data.notes.filter(({id}) => other!.find('note', id)),
+    ownNotes(one!).filter(({id}) => ownNotes(other!).some(note => note.id === id)),
     random,
   )
   if (!note) return 'have no note in common'
@@ -436,13 +466,16 @@ export async function createProjectOffline(device: Device, random: Random, ledge
 
 /** The queue is sent while a delete can still be undone, and then it is undone. */
 export async function changeAndDelete(device: Device, random: Random, ledger: Ledger) {
-  const note = pick(device.data.notes, random)
+  const note = pick(ownNotes(device), random)
   if (!note) return 'finds nothing to delete'
   const title = ledger.newValue('note')
   ledger.change(device.name, note.id, {title})
   await device.data.updateNote({id: note.id, title})
-  device.noteDelete([note.id])
+  // Word may have come meanwhile that this user can only look.
+  const current = device.find('note', note.id)
+  if (!current || !device.mayEdit(current as unknown as Note)) return `renames ${note.title}`
   await device.data.deleteNote(note.id)
+  device.noteDelete([note.id])
   device.app.setAppState('active')
   return `renames ${note.title} to ${title} and deletes it`
 }

@@ -8,7 +8,7 @@ const BUGS: [string, (store: DataStore) => void, RegExp][] = [
     ({modules: {outbox}}) => {
       outbox.recordOutboxFailure = id => outbox.removeOutboxItem(id)
     },
-    /^R1: .* lost/,
+    /^R1: .* lost|^R5: /,
   ],
   [
     'gives a repeated create a new key',

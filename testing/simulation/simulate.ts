@@ -4,9 +4,10 @@
  */
 import {createHash} from 'node:crypto'
 import type {DataStore} from '@/data/store/createDataStore'
+import type {Workspace} from '@/data/types'
 import {createStoreWorld} from '../dataStore'
 import {compareViews, viewOfDevice, viewOfService} from './compare'
-import {createDevice, type Device} from './device'
+import {createDevice, type Device, SHARED_PROJECT} from './device'
 import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
 import {createLedger} from './ledger'
 import {createObserver} from './observer'
@@ -52,6 +53,25 @@ function pauseAfter(random: Random) {
   return MINUTE + random() * 11 * MINUTE
 }
 
+type Role = 'editor' | 'viewer'
+
+/** Somebody else's project, in which the user works, too. */
+function shareProject(world: ReturnType<typeof createStoreWorld>) {
+  const owner = world.signIn('olga@example.com')
+  const {id} = owner.request<Workspace>('POST', '/workspaces', {
+    name: 'Shared',
+    goal: SHARED_PROJECT,
+  })
+  const path = `/workspace-sharing/access/${id}`
+  const {inviteUrl} = owner.request<{inviteUrl: string}>('POST', `${path}/invites`, {
+    role: 'editor',
+  })
+  world.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+  return {
+    setRole: (role: Role) => owner.request('PATCH', `${path}/members/${world.userId}`, {role}),
+  }
+}
+
 const JOURNEY_MS = 3 * DAY
 const OPERATIONS_ON_JOURNEY = 10
 
@@ -68,17 +88,20 @@ export async function simulate(
     trace.push(`${new Date(clock.now()).toISOString().slice(5, 23)} ${line}`)
   }
   const ledger = createLedger(() => clock.now())
-  const observer = createObserver(world.service, world, ledger)
-  const isOutageAt = planOutages(seed, start, start + 5 * DAY)
   let isHealed = false
+  const has = (fault: Fault) => !isHealed && faults.has(fault)
+  const observer = createObserver(world.service, world, ledger, () => faults.has('viewer'))
+  const isOutageAt = planOutages(seed, 2, start, start + 5 * DAY)
+  const isStrangeAt = planOutages(seed, 8, start, start + 5 * DAY)
   const surroundings = {
     world,
     ledger,
     observer,
     log,
     plant,
-    has: (fault: Fault) => !isHealed && faults.has(fault),
-    isOutage: () => !isHealed && faults.has('outage') && isOutageAt(clock.now()),
+    has,
+    isOutage: () => has('outage') && isOutageAt(clock.now()),
+    isStrange: () => has('strange404') && isStrangeAt(clock.now()),
   }
   const join = (name: string, number: number) =>
     createDevice(name, {
@@ -87,6 +110,15 @@ export async function simulate(
       seed: seed * 8 + number,
     })
   const devices = [join('phone', 1), join('tablet', 2)]
+
+  const shared = faults.has('viewer') ? shareProject(world) : null
+  let role: Role = 'editor'
+  function changeRole(next: Role) {
+    if (!shared || role === next) return
+    role = next
+    shared.setRole(next)
+    log(`the user becomes ${next} of the shared project`)
+  }
 
   const check = () => devices.forEach(device => device.check())
   const pass = (ms: number) => clock.advance(Math.floor(ms), check)
@@ -131,6 +163,7 @@ export async function simulate(
     const happens = (fault: Fault, share: number) => faults.has(fault) && random() < share
 
     if (!without.has(number)) {
+      if (happens('viewer', 0.05)) changeRole(role === 'editor' ? 'viewer' : 'editor')
       if (happens('cut', 0.1)) await cutFor(device, random() * 10 * SECOND, random)
       let done: string
       if (happens('sameNote', 0.025)) {
@@ -182,6 +215,7 @@ export async function simulate(
 
   async function finish() {
     isHealed = true
+    changeRole('editor')
     for (const device of devices) {
       device.network.heal()
       device.app.setAppState('active')

@@ -1,6 +1,6 @@
 import {ApiError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {isNotFoundError} from '../outbox/send'
+import {createIdempotencyKey, idempotencyHeaders, isNotFoundError} from '../outbox/send'
 import type {StoreCore} from '../store/core'
 
 /**
@@ -12,22 +12,18 @@ export async function sendNow(
   method: string,
   path: string,
   body?: object,
-  headers?: Record<string, string>,
+  key: string = createIdempotencyKey('now', core.createUuid),
 ): Promise<unknown> {
   const isCurrent = core.guard()
+  // The second try must not be carried out over what somebody else has done since the first.
+  const headers = method === 'GET' ? undefined : idempotencyHeaders(key)
   const send = () =>
-    core.request(path, {
-      method,
-      ...(headers && {headers}),
-      ...(body && {body: JSON.stringify(body)}),
-    })
+    core.request(path, {method, headers, ...(body && {body: JSON.stringify(body)})})
   try {
     return await send()
   } catch (error) {
     if (error instanceof ApiError) throw error
-    // A create without a key of its own would be carried out twice.
-    const isRepeatable = method !== 'POST' || headers !== undefined
-    if (!isRepeatable || !isCurrent()) throw new Error(dataCopy.socket.noConnection)
+    if (!isCurrent()) throw new Error(dataCopy.socket.noConnection)
   }
   // Perhaps only the answer got lost, and the service has done already what it was told.
   try {

@@ -426,7 +426,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       const parentId = parent?.id ?? trimmedParentId
       const fields = readInput(input)
       const workspaceId = fields.workspaceId ?? (parent ? workspaceIdOf(parent) : null)
-      core.assertWorkspaceCanEdit(workspaceId)
+      core.assertCanEdit(parent, fields)
 
       const now = core.nowIso()
       const subtask = core.withLocalSync(

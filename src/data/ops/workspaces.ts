@@ -3,7 +3,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {isLocalId} from '../model/syncState'
 import {buildWorkspaceUpdatePayload} from '../model/writeBodies'
-import {createIdempotencyKey, hasValidRemoteEntityId, idempotencyHeaders} from '../outbox/send'
+import {createIdempotencyKey, hasValidRemoteEntityId} from '../outbox/send'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {
   filterLocallyDeletedEventSeries,
@@ -183,7 +183,7 @@ export function createWorkspaceOperations(
         'POST',
         '/ai/workspaces/create/confirm',
         {workspaceDraft: draft.workspaceDraft},
-        idempotencyHeaders(key),
+        key,
       )) as CreatedProject | undefined
       const workspace = created?.workspace
       if (!hasValidRemoteEntityId(workspace)) {

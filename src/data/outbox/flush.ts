@@ -174,6 +174,18 @@ export function createOutboxFlush(
     return sender.sendOutboxItem(item)
   }
 
+  /** A note travels whole, so what was changed after the sent change may have gone along with it. */
+  function dropCarried(noteId: string, reply: unknown) {
+    const stored = reply as Record<string, unknown>
+    for (const {id, kind, localId, operation, payload, conflict} of core.get().outbox) {
+      if (kind !== 'note' || localId !== noteId || operation !== 'update' || conflict) continue
+      const isThere = Object.entries(payload ?? {}).every(([field, value]) =>
+        isSameLocalValue(value ?? null, stored[field] ?? null),
+      )
+      if (isThere) outbox.removeOutboxItem(id)
+    }
+  }
+
   function confirmRecord(item: OutboxItem, reply: unknown) {
     const kind = item.kind as RecordKind
     const replyId = hasValidRemoteEntityId(reply) ? reply.id : null
@@ -198,6 +210,7 @@ export function createOutboxFlush(
       outbox.rebaseQueuedUpdates({...item, localId: id}, version)
     }
     outbox.removeOutboxItem(item.id)
+    if (kind === 'note' && item.operation !== 'delete') dropCarried(id, reply)
     const last = core
       .get()
       .outbox.findLast(
@@ -342,6 +355,7 @@ export function createOutboxFlush(
   async function giveUp(item: OutboxItem, reason: string, isCurrent: () => boolean) {
     const kind = item.kind as RecordKind
     const held = findIn(core.get(), kind, item.localId)
+    outbox.changeOutboxItem(item.id, {refusal: reason})
     let record: unknown = null
     try {
       record = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(item.localId)}`)
@@ -375,6 +389,10 @@ export function createOutboxFlush(
   /** Sends one item. Says whether it is still queued afterwards, and so holds others back. */
   async function sendOne(item: OutboxItem, isCurrent: () => boolean): Promise<boolean> {
     try {
+      if (item.refusal) {
+        await giveUp(item, item.refusal, isCurrent)
+        return false
+      }
       const reply = await send(item, isCurrent)
       if (isCurrent()) confirm(item, reply)
       return false

@@ -100,7 +100,7 @@ export function queueChange(
   isSending: (item: OutboxItem) => boolean,
 ): OutboxItem[] {
   const last = items.findLast(item => isSameRecord(item, added))
-  if (!last || isSending(last) || last.wasSent) return [...items, added]
+  if (!last || isSending(last) || last.wasSent || last.refusal) return [...items, added]
 
   const isPlainRecord = added.kind === 'task' || added.kind === 'note' || added.kind === 'event'
   const merged = {
@@ -239,8 +239,13 @@ export function createOutbox(core: StoreCore): Outbox {
     createOutboxId: (kind, operation, localId) =>
       [kind, operation, localId, core.now(), randomCharacters(5, core.deps.random)].join(':'),
     removeOutboxItem: id => change(items => items.filter(item => item.id !== id)),
-    changeOutboxItem: (id, fields) =>
-      change(items => items.map(item => (item.id === id ? {...item, ...fields} : item))),
+    changeOutboxItem(id, fields) {
+      const item = core.get().outbox.find(one => one.id === id)
+      const names = Object.keys(fields) as (keyof OutboxItem)[]
+      // Offline the same is said every few seconds.
+      if (!item || names.every(name => item[name] === fields[name])) return
+      change(items => items.map(one => (one === item ? {...item, ...fields} : one)))
+    },
     removeSeriesOutboxItems(kind, seriesId, entityIds) {
       const getSeriesId = kind === 'task' ? getTaskSeriesId : getEventSeriesId
       const seriesKind = kind === 'task' ? 'taskSeries' : 'eventSeries'
