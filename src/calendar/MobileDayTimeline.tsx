@@ -235,7 +235,8 @@ function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChan
 const styles = StyleSheet.create({
   timeline: {gap: 10},
   untimed: {marginLeft: 56, marginRight: 4, gap: 8},
-  hours: {flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
+  // The first time stands level with its line, and half above it.
+  hours: {marginTop: 8, flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
   times: {width: 44},
   slot: {position: 'absolute', left: 12, right: 0},
   selection: {
@@ -268,6 +269,7 @@ const timelineStyles = (colors: ThemePalette) =>
     time: {
       position: 'absolute',
       right: 0,
+      marginTop: -8,
       fontSize: 12,
       lineHeight: 16,
       fontVariant: ['tabular-nums'],

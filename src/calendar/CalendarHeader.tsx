@@ -1,0 +1,157 @@
+import ChevronLeft from 'lucide-react-native/icons/chevron-left'
+import ChevronRight from 'lucide-react-native/icons/chevron-right'
+import type {ReactNode} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {TaskSearchPanel} from '@/tasks/TaskSearchPanel'
+import {TopActionButton} from '@/tasks/TopActionButton'
+import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {CalendarViewSwitch} from './CalendarViewSwitch'
+import {calendarScreenCopy} from './copy'
+import {getRangeLabel} from './dates'
+import {getActiveFilterCount} from './filters'
+import {PickableDate} from './PickableDate'
+import type {CalendarScreenModel} from './useCalendarScreen'
+
+/** The calendar's name with its search and filters, the choice of view, and which days are in view. */
+export function CalendarHeader({model}: {model: CalendarScreenModel}) {
+  const {state, openPanel, closePanel} = model
+  const {view, query, panel} = state
+  return (
+    <View style={styles.header}>
+      <View style={styles.titleRow}>
+        <UnderlinedTitle>{calendarScreenCopy.title}</UnderlinedTitle>
+        <View style={styles.actions}>
+          <TopActionButton
+            accessibilityLabel={calendarScreenCopy.bookingLinks}
+            icon="link-outline"
+            onPress={() => openPanel('bookingLinks')}
+          />
+          <TopActionButton
+            accessibilityLabel={calendarScreenCopy.search}
+            icon="search-outline"
+            showDot={query.trim() !== ''}
+            onPress={() => openPanel('search')}
+          />
+          <TopActionButton
+            accessibilityLabel={calendarScreenCopy.filters}
+            icon="filter-outline"
+            showDot={getActiveFilterCount(state.filters) > 0}
+            onPress={() => openPanel('filters')}
+          />
+        </View>
+        <TaskSearchPanel
+          isOpen={panel === 'search'}
+          text={query}
+          onChangeText={model.typeQuery}
+          onClose={() => closePanel('search')}
+          onClear={() => {
+            model.typeQuery('')
+            closePanel('search')
+          }}
+          onOpenAiSearch={model.openAiSearch}
+        />
+      </View>
+      <CalendarViewSwitch viewMode={view} onSelectView={model.selectView} />
+      {view !== 'day' && <PeriodRow model={model} />}
+    </View>
+  )
+}
+
+/** Names the week or the month in view, and leads to the ones beside it. */
+function PeriodRow({model}: {model: CalendarScreenModel}) {
+  const themed = useThemedStyles(periodStyles)
+  const {ink} = useColors()
+  const {view, selectedDate, panel} = model.state
+  const label = getRangeLabel({mode: view, selectedDate})
+  return (
+    <View style={styles.periodRow}>
+      {view === 'month' ? (
+        <PickableDate
+          label={label}
+          accessibilityLabel={calendarScreenCopy.pickMonth}
+          selectedDate={selectedDate}
+          isOpen={panel === 'datePicker'}
+          onOpenChange={open =>
+            open ? model.openPanel('datePicker') : model.closePanel('datePicker')
+          }
+          onSelectDate={model.selectDate}
+        />
+      ) : (
+        <Text numberOfLines={1} style={themed.week}>
+          {label}
+        </Text>
+      )}
+      <View style={styles.arrows}>
+        <StepButton label={calendarScreenCopy.back} onPress={model.goBack}>
+          <ChevronLeft size={18} color={ink} />
+        </StepButton>
+        <StepButton label={calendarScreenCopy.forward} onPress={model.goForward}>
+          <ChevronRight size={18} color={ink} />
+        </StepButton>
+      </View>
+    </View>
+  )
+}
+
+interface StepButtonProps {
+  label: string
+  onPress: () => void
+  children: ReactNode
+}
+
+const StepButton = ({label, onPress, children}: StepButtonProps) => (
+  <Pressable
+    accessibilityRole="button"
+    accessibilityLabel={label}
+    hitSlop={4}
+    onPress={onPress}
+    style={({pressed}) => [styles.arrow, pressed && styles.pressed]}
+  >
+    {children}
+  </Pressable>
+)
+
+const styles = StyleSheet.create({
+  header: {gap: 8},
+  titleRow: {
+    minHeight: 62,
+    marginBottom: 4,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 8,
+    zIndex: 1,
+  },
+  actions: {flexDirection: 'row', gap: 8},
+  periodRow: {
+    minHeight: 40,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+  },
+  arrows: {flexDirection: 'row', gap: 4},
+  arrow: {
+    width: 36,
+    height: 36,
+    borderRadius: 18,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  pressed: {opacity: 0.72},
+})
+
+const periodStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    week: {
+      flexShrink: 1,
+      fontSize: 16,
+      lineHeight: 26,
+      fontWeight: '500',
+      textTransform: 'capitalize',
+      color: colors.ink,
+    },
+  })

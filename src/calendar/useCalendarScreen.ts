@@ -1,0 +1,134 @@
+import {useEffect, useMemo, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import {type CalendarEvent, EventType} from '@/data/types'
+import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
+import {
+  getGoogleCalendarVisibleSyncRange,
+  syncGoogleCalendar,
+} from '@/settings/integrations/googleCalendar'
+import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {type CalendarViewMode, startOfDay} from './dates'
+import {type CalendarFilters, calendarItemMatchesSearch, filterCalendarItems} from './filters'
+import {buildCalendarItems, isPlaceholderEvent} from './items'
+import * as screen from './screenState'
+import {useEventEdits} from './useEventEdits'
+import {useEventNote} from './useEventNote'
+
+/** The AI search has left the screen by then. */
+const EDITOR_AFTER_SEARCH_MS = 230
+
+const ignore = () => {}
+
+export type CalendarScreenModel = ReturnType<typeof useCalendarScreen>
+
+export function useCalendarScreen() {
+  const [state, change] = useState(() => screen.getInitialState(new Date()))
+  const records = useRecords(state.selectedDate)
+  const items = useVisibleItems(state, records)
+  const refresh = useCalendarRefresh(state)
+  const edits = useEventEdits()
+  const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
+  const openEventNote = useEventNote()
+  return {
+    state,
+    records,
+    items,
+    refresh,
+
+    selectDate: (date: Date) => change(screen.selectDate(date)),
+    goToToday: () => change(screen.selectDate(startOfDay(new Date()))),
+    selectView: (view: CalendarViewMode) => change(screen.selectView(view)),
+    goBack: () => change(screen.step(-1)),
+    goForward: () => change(screen.step(1)),
+
+    openPanel: (panel: screen.Panel) => change(screen.openPanel(panel)),
+    closePanel: (panel: screen.Panel) => change(screen.closePanel(panel)),
+    typeQuery: (query: string) => change(screen.typeQuery(query)),
+    openAiSearch: () => change(screen.openAiSearch),
+    filter: (filters: CalendarFilters) => change(screen.filter(filters)),
+
+    openNewEvent: (date: Date, draft?: EventEditorDraft) =>
+      change(screen.openNewEvent(date, draft)),
+    openFoundEvent: (_eventId: string, event: CalendarEvent) => {
+      change(screen.closePanel('aiSearch'))
+      setTimeout(() => change(screen.goToEvent(event)), EDITOR_AFTER_SEARCH_MS)
+    },
+    goToEvent: (event: CalendarEvent) => change(screen.goToEvent(event)),
+    closeEditor: () => change(screen.closeEditor),
+    submitEvent: (payload: EventEditorPayload) => edits.save(state.editor.event, payload),
+    submitSeries: (payload: EventEditorPayload) => edits.saveSeries(state.editor.event, payload),
+    deleteEdited: (event: CalendarEvent) => {
+      change(screen.closeEditor)
+      edits.remove(event)
+    },
+
+    closePreparation: () => change(screen.prepareEvent(null)),
+    /** What the cards of every view do. */
+    cards: {
+      onEdit: (event: CalendarEvent) => change(screen.editEvent(event)),
+      onPrepareEvent: (event: CalendarEvent) => {
+        if (event.type === EventType.Call && !isPlaceholderEvent(event))
+          change(screen.prepareEvent(event))
+      },
+      onOpenEventNote: (event: CalendarEvent) => void openEventNote(event),
+      onDeleteEvent: edits.remove,
+      onToggleTask: toggleTaskDone,
+    },
+  }
+}
+
+type Records = ReturnType<typeof useRecords>
+
+function useRecords(selectedDate: Date) {
+  const events = useDataSelector(data => data.events)
+  const tasks = useDataSelector(data => data.tasks)
+  const workspaces = useDataSelector(data => data.workspaces)
+  const isStoreLoading = useDataSelector(data => data.isLoading)
+  const loadEventsAround = useDataSelector(data => data.loadEventsAround)
+  const isFirstFrame = useInitialTabLoading()
+  useEffect(() => {
+    // The store itself has what is near today, and is asked again once it stands.
+    if (!isStoreLoading) loadEventsAround(selectedDate).catch(ignore)
+  }, [loadEventsAround, selectedDate, isStoreLoading])
+  const isEmpty = events.length + tasks.length + workspaces.length === 0
+  return {events, tasks, workspaces, isLoading: isFirstFrame || (isStoreLoading && isEmpty)}
+}
+
+/** One list for all views. Going to another day leaves it alone, unless a filter follows that day. */
+function useVisibleItems(
+  {filters, query, selectedDate}: screen.CalendarScreenState,
+  {events, tasks, workspaces}: Records,
+) {
+  const items = useMemo(
+    () => buildCalendarItems({events, tasks, workspaces}),
+    [events, tasks, workspaces],
+  )
+  const followsDay = filters.period === 'week' || filters.period === 'month'
+  const filteredDay = followsDay ? selectedDate.getTime() : 0
+  return useMemo(
+    () =>
+      filterCalendarItems(items, filters, new Date(filteredDay)).filter(item =>
+        calendarItemMatchesSearch(item, query),
+      ),
+    [items, filters, filteredDay, query],
+  )
+}
+
+/** Google's calendar is read first, as far as the user has connected one. */
+function useCalendarRefresh({selectedDate, view}: screen.CalendarScreenState) {
+  const {apiFetch, isAuthenticated} = useAuth()
+  const refreshEvents = useDataSelector(data => data.refreshEvents)
+  const refresh = useLatestCallback(async () => {
+    if (isAuthenticated) {
+      const range = getGoogleCalendarVisibleSyncRange({selectedDate, viewMode: view})
+      await syncGoogleCalendar(apiFetch, range).catch(ignore)
+    }
+    await refreshEvents()
+  })
+  useEffect(() => {
+    if (isAuthenticated) refresh().catch(ignore)
+  }, [isAuthenticated, refresh])
+  return refresh
+}

@@ -1,0 +1,78 @@
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useTranslation} from '@/i18n/i18n'
+import {useToday} from '@/tasks/minuteClock'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {calendarScreenCopy} from '../copy'
+import {isSameDay} from '../dates'
+import {PickableDate} from '../PickableDate'
+import {getLongDate} from './dayFacts'
+
+interface MobileSelectedDateRowProps {
+  selectedDate: Date
+  datePickerOpen: boolean
+  onSelectDate: (day: Date) => void
+  onToday: () => void
+  onDatePickerOpenChange: (open: boolean) => void
+}
+
+/** Names the day in view, and leads to others and back to today. */
+export function MobileSelectedDateRow({
+  selectedDate,
+  datePickerOpen,
+  onSelectDate,
+  onToday,
+  onDatePickerOpenChange,
+}: MobileSelectedDateRowProps) {
+  const themed = useThemedStyles(rowStyles)
+  const {t} = useTranslation()
+  const today = useToday()
+  return (
+    <View style={styles.row}>
+      <PickableDate
+        label={getLongDate(selectedDate)}
+        accessibilityLabel={calendarScreenCopy.pickDate}
+        selectedDate={selectedDate}
+        isOpen={datePickerOpen}
+        onOpenChange={onDatePickerOpenChange}
+        onSelectDate={onSelectDate}
+      />
+      {!isSameDay(selectedDate, today) && (
+        <Pressable
+          accessibilityRole="button"
+          onPress={onToday}
+          style={({pressed}) => [themed.today, pressed && styles.pressed]}
+        >
+          <Text numberOfLines={1} style={themed.todayLabel}>
+            {t('calendar.goToToday')}
+          </Text>
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 40,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+  },
+  pressed: {opacity: 0.76},
+})
+
+const rowStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    today: {
+      flexShrink: 0,
+      height: 40,
+      paddingHorizontal: 14,
+      borderRadius: radii.round,
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    todayLabel: {fontSize: 14, color: colors.ink},
+  })

@@ -1,0 +1,98 @@
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useToday} from '@/tasks/minuteClock'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {getDateKey, getWeekDays, isSameDay, shortWeekday} from '../dates'
+import {type CalendarItem, getItemsByDay} from '../items'
+import {countBeyondDots, getDotColors, getLongDate} from './dayFacts'
+
+interface MobileWeekStripProps {
+  selectedDate: Date
+  /** Of any days. */
+  items: readonly CalendarItem[]
+  onSelectDate: (day: Date) => void
+}
+
+/** The selected day's week, with dots for what each day holds. */
+export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekStripProps) {
+  const themed = useThemedStyles(stripStyles)
+  const today = useToday()
+  const itemsByDay = getItemsByDay(items)
+  return (
+    <View style={styles.strip}>
+      {getWeekDays(selectedDate).map(day => {
+        const isSelected = isSameDay(day, selectedDate)
+        const dayItems = itemsByDay.get(getDateKey(day))
+        const dots = getDotColors(dayItems)
+        const others = countBeyondDots(dayItems)
+        return (
+          <Pressable
+            key={day.getTime()}
+            accessibilityRole="button"
+            accessibilityLabel={getLongDate(day)}
+            aria-selected={isSelected}
+            onPress={() => onSelectDate(day)}
+            style={({pressed}) => [styles.day, pressed && styles.pressed]}
+          >
+            <Text numberOfLines={1} style={[themed.weekday, isSelected && themed.selectedWeekday]}>
+              {shortWeekday(day)}
+            </Text>
+            <Text
+              style={[
+                themed.number,
+                isSameDay(day, today) && themed.today,
+                isSelected && themed.selected,
+              ]}
+            >
+              {day.getDate()}
+            </Text>
+            <View style={styles.dots}>
+              {dots !== '' &&
+                dots
+                  .split(' ')
+                  .map((color, at) => (
+                    <View key={at} style={[styles.dot, {backgroundColor: color}]} />
+                  ))}
+              {others > 0 && <Text style={themed.others}>{`+${others}`}</Text>}
+            </View>
+          </Pressable>
+        )
+      })}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  strip: {height: 68, flexDirection: 'row', gap: 4},
+  day: {flex: 1, minWidth: 0, alignItems: 'center', gap: 2},
+  pressed: {opacity: 0.74},
+  dots: {
+    height: 10,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 2,
+  },
+  dot: {width: 4, height: 4, borderRadius: 2},
+})
+
+const stripStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    weekday: {fontSize: 12, lineHeight: 16, textTransform: 'capitalize', color: colors.muted},
+    selectedWeekday: {color: colors.ink},
+    number: {
+      width: 32,
+      height: 32,
+      borderRadius: 16,
+      fontSize: 15,
+      lineHeight: 32,
+      textAlign: 'center',
+      fontVariant: ['tabular-nums'],
+      color: colors.ink,
+      overflow: 'hidden',
+    },
+    today: {backgroundColor: colors.cream},
+    selected: {backgroundColor: colors.selectedFill, color: colors.selectedInk},
+    others: {fontSize: 9, lineHeight: 10, color: colors.muted},
+  })

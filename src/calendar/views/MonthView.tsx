@@ -1,0 +1,74 @@
+import {useDeferredValue, useState} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {addMonths, isSameMonth, startOfDay, startOfMonth} from '../dates'
+import type {CalendarItem} from '../items'
+import type {CardHandlers} from '../MobileDayTimeline'
+import {MobileMonthGrid} from './MobileMonthGrid'
+import {MobileSelectedDayAgenda} from './MobileSelectedDayAgenda'
+
+interface MonthViewProps extends CardHandlers {
+  selectedDate: Date
+  /** Of any days. */
+  items: readonly CalendarItem[]
+  onSelectDate: (day: Date) => void
+  onCreate: (date: Date) => void
+}
+
+export function MonthView({
+  selectedDate,
+  items,
+  onSelectDate,
+  onCreate,
+  ...handlers
+}: MonthViewProps) {
+  const [isAgendaOpen, setIsAgendaOpen] = useState(false)
+  const selectDay = useLatestCallback((day: Date) => {
+    onSelectDate(startOfDay(day))
+    setIsAgendaOpen(true)
+  })
+  return (
+    <View style={styles.view}>
+      <View>
+        {useReadyMonths(selectedDate).map(month => {
+          const isShown = isSameMonth(month, selectedDate)
+          return (
+            <View key={month.getTime()} style={!isShown && styles.waiting}>
+              <MobileMonthGrid
+                selectedDate={isShown ? selectedDate : month}
+                items={items}
+                onSelectDate={selectDay}
+              />
+            </View>
+          )
+        })}
+      </View>
+      <MobileSelectedDayAgenda
+        {...handlers}
+        selectedDate={selectedDate}
+        items={items}
+        isOpen={isAgendaOpen}
+        onToggleOpen={() => setIsAgendaOpen(!isAgendaOpen)}
+        onCreate={() => onCreate(selectedDate)}
+      />
+    </View>
+  )
+}
+
+/**
+ * The month in view and those on both sides of it, each by its first day, which the arrows select. They
+ * are drawn ahead while nothing else is to do, so that a press on an arrow only has to show one.
+ */
+function useReadyMonths(selectedDate: Date): Date[] {
+  const shown = startOfMonth(selectedDate)
+  const drawn = new Date(useDeferredValue(shown.getTime(), Number.NaN))
+  const around = Number.isNaN(drawn.getTime())
+    ? []
+    : [addMonths(drawn, -1), drawn, addMonths(drawn, 1)]
+  return around.some(month => isSameMonth(month, shown)) ? around : [shown]
+}
+
+const styles = StyleSheet.create({
+  view: {gap: 12, paddingBottom: 54},
+  waiting: {display: 'none'},
+})

@@ -1,0 +1,16 @@
+import {formatDate} from '../dates'
+import {type CalendarItem, getItemColor} from '../items'
+
+/** "Wednesday, June 10", as the day's button and heading name it. */
+export const getLongDate = (date: Date): string =>
+  formatDate(date, {weekday: 'long', day: 'numeric', month: 'long'})
+
+const MAX_DOTS = 3
+
+/** The colours of a day's first items, in one text: a day whose text stays the same isn't drawn again. */
+export const getDotColors = (items: readonly CalendarItem[] = []): string =>
+  items.slice(0, MAX_DOTS).map(getItemColor).join(' ')
+
+/** How many items the dots leave out. */
+export const countBeyondDots = (items: readonly CalendarItem[] = []): number =>
+  Math.max(0, items.length - MAX_DOTS)
