@@ -14,9 +14,6 @@ test('a session at work shows it and takes no press', async () => {
             isRecording: state === 'recording',
             isBusy: state === 'connecting' || state === 'parsing',
             bars: [0.1, 0.1, 1],
-            startRecording: async () => {},
-            stopRecording: async () => {},
-            cancelRecording: () => {},
           })}
           label="Voice input"
           onPress={onPress}

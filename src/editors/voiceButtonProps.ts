@@ -7,7 +7,10 @@ export const voiceButtonProps = ({
   isRecording,
   isBusy,
   bars,
-}: VoiceSession): Pick<EventVoiceButtonProps, 'status' | 'bars' | 'disabled'> => ({
+}: Pick<VoiceSession, 'state' | 'isRecording' | 'isBusy' | 'bars'>): Pick<
+  EventVoiceButtonProps,
+  'status' | 'bars' | 'disabled'
+> => ({
   status: isRecording
     ? 'recording'
     : state === 'connecting'

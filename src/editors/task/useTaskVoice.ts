@@ -27,7 +27,7 @@ export function useTaskVoice(editor: TaskEditor) {
 
   const {isRecording, startRecording, stopRecording, cancelRecording} = voice
   useEffect(() => {
-    if (!visible) cancelRecording()
+    if (!visible) void cancelRecording()
   }, [visible, cancelRecording])
 
   const press = () => {
