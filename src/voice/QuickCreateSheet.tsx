@@ -1,7 +1,7 @@
-import {useDataSelector} from '@/data/context'
-import {toTaskChange} from '@/editors/task/taskChange'
-import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
+import {useState} from 'react'
+import {useAiConsent} from '@/auth/consent/context'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
+import {CaptureSheet} from './quick-create/CaptureSheet'
 
 export interface QuickCreateSheetProps {
   flow?: QuickCreateFlow
@@ -13,24 +13,51 @@ export interface QuickCreateSheetProps {
 }
 
 /**
- * What the capture button opens. A task is all that it can create so far, so nobody is asked what it
- * shall be: the title can be typed at once.
+ * What the capture button opens: say what you have in mind and approve what was made of it, or fill in
+ * a form. Every opening starts afresh.
  */
-export function QuickCreateSheet({visible, onClose}: QuickCreateSheetProps) {
-  const workspaces = useDataSelector(data => data.workspaces)
-  const createTask = useDataSelector(data => data.createTask)
-  const refreshAll = useDataSelector(data => data.refreshAll)
+export function QuickCreateSheet({
+  flow = 'capture',
+  visible,
+  onClose,
+  onReopen,
+  onSaved,
+}: QuickCreateSheetProps) {
+  const {requestVoiceConsent} = useAiConsent()
+  const [wasVisible, setWasVisible] = useState(false)
+  const [opening, setOpening] = useState(0)
+  /** The question about voice can only be shown when the sheet has gone. */
+  const [asksForVoice, setAsksForVoice] = useState(false)
+  const [listensIn, setListensIn] = useState<number | null>(null)
+  if (visible !== wasVisible) {
+    setWasVisible(visible)
+    if (visible) {
+      setOpening(opening + 1)
+      setAsksForVoice(false)
+    }
+  }
+  if (opening === 0) return null
+
+  const askForVoice = async () => {
+    setAsksForVoice(false)
+    if (await requestVoiceConsent()) setListensIn(opening + 1)
+    onReopen()
+  }
   return (
-    <TaskEditorSheet
+    <CaptureSheet
+      key={opening}
+      flow={flow}
       visible={visible}
-      task={null}
-      workspaces={workspaces}
+      listensAtOnce={listensIn === opening}
       onClose={onClose}
-      onSubmit={async payload => {
-        await createTask(toTaskChange(payload))
-        // The task is safe on the device; the store shows by itself what it could not load.
-        refreshAll().catch(() => {})
+      onNeedsVoiceConsent={() => {
+        setAsksForVoice(true)
+        onClose()
       }}
+      onDismiss={() => {
+        if (asksForVoice) void askForVoice()
+      }}
+      onSaved={onSaved}
     />
   )
 }

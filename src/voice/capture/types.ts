@@ -3,6 +3,7 @@ import type {
   EventType,
   NoteContent,
   RecurringRule,
+  Reminder,
   SimpleRecurrence,
   TaskPriority,
   TaskStatus,
@@ -57,13 +58,6 @@ export interface SmartCaptureToolOutput {
 
 // Drafts: what was said, until the user approves it
 
-export interface DraftReminder {
-  kind: 'before' | 'after' | 'absolute'
-  remindAt: string
-  offsetMinutes?: number | null
-  date?: string
-}
-
 export interface SmartCaptureTaskDraft {
   /** The call that created it. */
   id?: string
@@ -81,7 +75,7 @@ export interface SmartCaptureTaskDraft {
   assignee?: UserSummary | null
   assigneeAgentId?: string | null
   assigneeAgent?: AiAgent | null
-  reminders?: DraftReminder[]
+  reminders?: Reminder[]
   recurring?: RecurringRule | null
   /** These two only after the user has edited the draft. */
   simpleRecurrence?: SimpleRecurrence | null
@@ -98,11 +92,11 @@ export interface SmartCaptureEventDraft {
   end?: string | null
   type: Exclude<EventType, 'task'>
   allDay?: boolean
-  location?: string
-  url?: string
-  description?: string
+  location?: string | null
+  url?: string | null
+  description?: string | null
   workspaceId?: string | null
-  reminders?: DraftReminder[]
+  reminders?: Reminder[]
   recurring?: RecurringRule | null
 }
 

@@ -3,13 +3,13 @@ import {
   type CalendarEvent,
   type Note,
   type RecurringRule,
-  type Reminder,
   type Task,
   TaskStatus,
 } from '@/data/types'
+import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
+import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import type {
-  DraftReminder,
   SmartCaptureEventDraft,
   SmartCaptureNoteDraft,
   SmartCaptureTaskDraft,
@@ -23,13 +23,18 @@ import {quickCreateCopy} from './copy'
 
 const toInstant = (time: string | null | undefined) => safeDate(time)?.toISOString() ?? null
 
-/** A reminder without a time that can be read would never fire. */
-const toReminders = (reminders: readonly DraftReminder[] | undefined): Reminder[] | undefined =>
-  reminders?.flatMap(({date, ...reminder}) => {
-    const remindAt = toInstant(reminder.remindAt)
-    const start = toInstant(date)
-    return remindAt ? {...reminder, remindAt, ...(start && {date: start})} : []
-  })
+/** Once, a reminder needs a time that can be read; those of a repeat are distances. */
+const toReminders = ({
+  reminders,
+  recurring,
+}: Pick<SmartCaptureTaskDraft, 'reminders' | 'recurring'>) =>
+  reminders
+    ?.map(({date, ...reminder}) => ({
+      ...reminder,
+      remindAt: toInstant(reminder.remindAt),
+      ...(date && {date: toInstant(date)}),
+    }))
+    .filter(({remindAt}) => remindAt || recurring)
 
 const onDeviceClock = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
@@ -43,7 +48,7 @@ export function toTaskFields({id: _id, ...draft}: SmartCaptureTaskDraft): Partia
     scheduledHasTime: Boolean(scheduledAt && draft.scheduledHasTime),
     deadline,
     deadlineHasTime: Boolean(deadline && draft.deadlineHasTime),
-    reminders: toReminders(draft.reminders),
+    reminders: toReminders(draft),
     recurring: onDeviceClock(draft.recurring),
   }
 }
@@ -64,7 +69,7 @@ export function toEventFields({id: _id, ...draft}: SmartCaptureEventDraft): Part
     start: isTimed ? start : ALL_DAY,
     end: !isTimed ? ALL_DAY : end && end !== ALL_DAY ? end : endAfter(start),
     allDay: !isTimed,
-    reminders: toReminders(draft.reminders),
+    reminders: toReminders(draft),
     recurring: onDeviceClock(draft.recurring),
   }
 }
@@ -88,3 +93,31 @@ export const toSmartCaptureTaskListCardTask = (
   priority: draft.priority ?? 'none',
   workspaceId: draft.workspaceId ?? null,
 })
+
+/** A draft as the calendar draws it. */
+export const toCalendarEvent = (draft: SmartCaptureEventDraft, index: number): CalendarEvent => ({
+  ...toEventFields(draft),
+  id: draft.id || `smart-capture-event-${index}`,
+  title: draft.title.trim() || quickCreateCopy.event,
+})
+
+/** What the task editor hands out, as a draft holds it: times of the device's clock. */
+export function toTaskDraft({
+  workspace: _workspace,
+  ...fields
+}: TaskEditorPayload): SmartCaptureTaskDraft {
+  const onClock = (date: Date | null) => date && `${toLocalDateTimeSeconds(date)}.000`
+  return {
+    ...fields,
+    scheduledAt: onClock(fields.scheduledAt),
+    deadline: onClock(fields.deadline),
+    // The editor says nothing of an agent that was taken away.
+    assigneeAgentId: fields.assigneeAgentId ?? null,
+    assigneeAgent: fields.assigneeAgent ?? null,
+  }
+}
+
+export const toEventDraft = ({
+  workspace: _workspace,
+  ...fields
+}: EventEditorPayload): SmartCaptureEventDraft => fields

@@ -1,0 +1,74 @@
+import {type Dispatch, useRef, useState} from 'react'
+import {useDataSelector} from '@/data/context'
+import {showAlert} from '@/platform/alerts'
+import {analytics} from '@/platform/analytics/analytics'
+import {countOf, createBatch, getBatch, sizeOf} from './approval'
+import {quickCreateCopy} from './copy'
+import type {DetectedDrafts, DraftsAction} from './drafts'
+
+/** How long the drafts show that they have been created. */
+const SUCCESS_MS = 700
+
+interface ApprovalSource {
+  drafts: DetectedDrafts
+  change: Dispatch<DraftsAction>
+  /** Before anything is created. */
+  onBegin: () => void
+  onSaved: (count: number) => void
+  /** Every draft has been created. */
+  onDone: () => void
+}
+
+/** Creates the drafts together. What fails stays in the list, to be tried again. */
+export function useApproval({drafts, change, onBegin, onSaved, onDone}: ApprovalSource) {
+  const createTask = useDataSelector(data => data.createTask)
+  const createEvent = useDataSelector(data => data.createEvent)
+  const createNote = useDataSelector(data => data.createNote)
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  // The state draws the spinner; the ref stops the second of two quick taps.
+  const [isApproving, setApproving] = useState(false)
+  const isRunning = useRef(false)
+  const batch = getBatch(drafts)
+
+  async function create() {
+    const counts = countOf(batch)
+    analytics.capture('smart capture confirmed', counts)
+    onBegin()
+    change({type: 'begin', keys: Object.values(batch).flatMap(list => list.map(({key}) => key))})
+    const errors = await createBatch(batch, {createTask, createEvent, createNote}, (key, status) =>
+      change({type: 'status', key, status}),
+    )
+    const created = sizeOf(batch) - errors.length
+    analytics.capture('smart capture saved', {
+      ...counts,
+      created_count: created,
+      failed_count: errors.length,
+    })
+    if (created > 0) onSaved(created)
+    if (errors.length === 0) {
+      // The store shows by itself what it could not load.
+      refreshAll().catch(() => {})
+      await new Promise(resolve => setTimeout(resolve, SUCCESS_MS))
+      return onDone()
+    }
+    change({type: 'keepFailed'})
+    analytics.capture('smart capture save failed', counts)
+    const [first] = errors
+    const reason = first instanceof Error ? first.message.trim() : ''
+    showAlert(quickCreateCopy.createFailed, reason || quickCreateCopy.tryAgain)
+  }
+
+  return {
+    isApproving,
+    canApprove: sizeOf(batch) > 0 && !isApproving,
+    approveAll: () => {
+      if (isRunning.current || sizeOf(batch) === 0) return
+      isRunning.current = true
+      setApproving(true)
+      void create().finally(() => {
+        isRunning.current = false
+        setApproving(false)
+      })
+    },
+  }
+}
