@@ -315,16 +315,6 @@ export function createOutboxFlush(
     ].filter((place): place is Place => typeof place.id === 'string' && place.id !== '')
   }
 
-  async function isMissing({kind, id}: Place) {
-    try {
-      await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(id)}`)
-      return false
-    } catch (error) {
-      if (isNotFoundError(error)) return true
-      throw error
-    }
-  }
-
   /** The record is kept outside the place that can't take it. */
   function leavePlace(item: OutboxItem, {kind, id: placeId}: Place) {
     const place = kind === 'workspace' ? {workspaceId: null, workspace: null} : {parentId: null}
@@ -410,26 +400,27 @@ export function createOutboxFlush(
     try {
       if (isNotFoundError(error)) {
         for (const place of placesOf(item)) {
-          if (!(await isMissing(place))) continue
+          if (!(await sender.isMissing(place.kind, place.id))) continue
           if (!isCurrent()) return false
           leavePlace(item, place)
           return sendOne(find(item.id)!, isCurrent)
         }
-        if (item.operation === 'update') {
+        const {kind, localId, operation} = item
+        const isUpdate = operation === 'update' && !isSeriesKind(kind)
+        if (isUpdate && (await sender.isMissing(kind, localId))) {
           if (isCurrent()) forgetRecord(item)
           return false
         }
       }
-      if (isForbidden(error) && !isSeriesKind(item.kind)) {
-        if (item.operation !== 'create') {
-          await giveUp(item, error.message, isCurrent)
-          return false
-        }
+      if (isForbidden(error) && item.operation === 'create') {
         const [place] = placesOf(item)
         if (place) {
           leavePlace(item, place)
           return sendOne(find(item.id)!, isCurrent)
         }
+      } else if (isForbidden(error) && !isSeriesKind(item.kind)) {
+        await giveUp(item, error.message, isCurrent)
+        return false
       }
     } catch (unreachable) {
       // What the service has to say about it can't be had now: try again later.

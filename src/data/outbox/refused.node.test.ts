@@ -52,6 +52,64 @@ test.each([
   expect(project.name).toBe('Boat')
 })
 
+test.each([
+  ['PATCH', '<html>Not found</html>'],
+  ['PATCH', {message: 'no route matched'}],
+  ['DELETE', '<html>Not found</html>'],
+  ['DELETE', {message: 'no route matched'}],
+])('where something on the way knows no %s, the change waits: %j', async (method, body) => {
+  const {world, device, id} = await startWithTask()
+  world.control.intercept({method, path: '/tasks/*', status: 404, body, times: 6})
+  if (method === 'PATCH') await device.data.updateTask({id, title: 'Oat milk'})
+  else await device.data.deleteTask(id)
+  await world.clock.advance(10_000)
+  expect(device.outbox).toHaveLength(1)
+  expect(device.data.tasks).toHaveLength(method === 'PATCH' ? 1 : 0)
+  await world.clock.advance(120_000)
+  expect(device.outbox).toEqual([])
+  const tasks = world.request<Task[]>('GET', '/tasks')
+  expect(tasks.map(({title}) => title)).toEqual(method === 'PATCH' ? ['Oat milk'] : [])
+})
+
+test.each([429, 403])(
+  'what is typed after a lost answer gets through, also when a repeat meets a page with %s',
+  async status => {
+    const {world, device, id, title} = await startWithTask()
+    world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
+    await device.data.updateTask({id, title: 'Oat milk'})
+    await settle()
+    world.control.intercept({method: 'PATCH', path: '/tasks/*', status, body: '<html>Busy</html>'})
+    await world.clock.advance(15_000)
+    await device.data.updateTask({id, title: 'Soy milk'})
+    await world.clock.advance(30_000)
+    expect(device.outbox).toEqual([])
+    expect(title()).toBe('Soy milk')
+  },
+)
+
+test.each([403, 404, 422])(
+  'an agent that can’t take a new task (%s) holds nothing back, and the task stays in its project',
+  async status => {
+    const world = createStoreWorld()
+    const device = world.addDevice()
+    device.facts.hasAiConsent = true
+    device.facts.requestAiConsent = async () => true
+    const {id: workspaceId} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
+    await device.start()
+    world.control.intercept({method: 'POST', path: '/ai-agents/**', status, times: 9})
+    const {id} = (await device.data.createTask({
+      title: 'Paint',
+      workspaceId,
+      assigneeAgentId: 'agent-1',
+    } as Partial<Task>)) as Task
+    await device.data.updateTask({id, title: 'Varnish'})
+    await world.clock.advance(30_000)
+    expect(device.outbox).toEqual([])
+    expect(world.request('GET', `/tasks/${id}`)).toMatchObject({title: 'Varnish', workspaceId})
+    expect(device.alerts).toEqual([expect.stringContaining('Refused by a test')])
+  },
+)
+
 describe('somebody who may only look from now on', () => {
   async function startAsViewer() {
     const world = createStoreWorld()
@@ -109,5 +167,30 @@ describe('somebody who may only look from now on', () => {
     expect(device.outbox).toEqual([])
     expect(device.data.tasks.map(({title}) => title).toSorted()).toEqual(['Paint', 'Sails'])
     expect(guest.request('GET', `/tasks/${own.id}`)).toMatchObject({workspaceId: null})
+  })
+
+  test('keeps all that he made there meanwhile, outside the project', async () => {
+    const {world, device, owned, path, guest} = await startAsViewer()
+    const workspaceId = owned.id
+    await device.data.createTask({
+      title: 'Pump',
+      workspaceId,
+      scheduledAt: '2025-03-11T08:00:00.000Z',
+      scheduledHasTime: true,
+      recurring: {
+        rrule: 'FREQ=DAILY;COUNT=3',
+        dtstart: '2025-03-11T09:00:00',
+        timezone: 'Europe/Berlin',
+      },
+    })
+    await device.data.createEvent({title: 'Sail', workspaceId, date: '2025-03-12', start: '10:00'})
+    await device.data.createNote({title: 'Log', text: 'Wind', workspaceId})
+    world.request('PATCH', `${path}/members/${guest.userId}`, {role: 'viewer'})
+    device.setOnline(true)
+    await world.clock.advance(60_000)
+    expect(device.outbox).toEqual([])
+    const {tasks, events, notes} = device.data
+    const made = [...tasks.filter(({title}) => title === 'Pump'), ...events, ...notes]
+    expect(made.map(one => one.workspaceId)).toEqual([null, null, null, null, null])
   })
 })

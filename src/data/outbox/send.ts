@@ -23,8 +23,8 @@ import {
 import type {StoreCore} from '../store/core'
 import {readEventOccurrences, readEvents, readList} from '../sync/listed'
 import type {Reading} from '../sync/refresh'
-import type {CalendarEvent, Note, OutboxItem, RecurringRule, Task} from '../types'
-import {hasQueuedNoteContent} from './queue'
+import type {CalendarEvent, Note, OutboxItem, RecordKind, RecurringRule, Task} from '../types'
+import {hasQueuedNoteContent, isSeriesKind} from './queue'
 import type {Refresh} from '../sync/refresh'
 import type {TaskRuns} from '../ai/runs'
 import type {AgentOperations} from '../ai/agents'
@@ -55,6 +55,8 @@ export interface OutboxSender {
   /** Makes one queued change's request. Its result is the service's reply, or a series' result. */
   sendOutboxItem: (item: OutboxItem) => Promise<unknown>
   readNote: (id: string) => Promise<Note>
+  /** Asks for the record itself: a 404 to a write may come from something that knows no such writes. */
+  isMissing: (kind: RecordKind, id: string) => Promise<boolean>
 }
 
 export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncResult =>
@@ -85,9 +87,14 @@ export const isForbidden = (error: unknown): error is ApiError =>
   getServiceMessage(error) !== null &&
   !isAiConsentRequiredError(error)
 
-/** The service has looked at the request and didn't carry it out. */
+const REFUSALS: readonly number[] = [400, 403, 409, 422]
+
+/**
+ * The service itself has looked at the change and never carried it out: else it would have repeated its
+ * first answer. Others on the way say such things too, and of a single try.
+ */
 export const isRefusal = (error: unknown): boolean =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
+  error instanceof ApiError && REFUSALS.includes(error.status) && getServiceMessage(error) !== null
 
 export function getOutboxErrorMessage(error: unknown): string {
   if (isConflictError(error)) return dataCopy.sync.conflict
@@ -127,6 +134,15 @@ export const getExplicitlyClearedNoteReferences = (payload: Payload = {}) =>
 
 const WHOLE_NOTE = ['title', 'text', 'content'] as const
 
+const PATHS: Record<OutboxItem['kind'], string> = {
+  task: '/tasks',
+  note: '/notes',
+  event: '/events',
+  workspace: '/workspaces',
+  taskSeries: '/tasks/series',
+  eventSeries: '/events/series',
+}
+
 interface SenderNeeds
   extends Pick<AgentOperations, 'assignCreatedTask'>, Pick<Refresh, 'beginReading'> {
   runs: TaskRuns
@@ -146,6 +162,16 @@ export function createOutboxSender(
   const readNote = async (id: string) =>
     (await core.request(`/notes/${encodeURIComponent(id)}`)) as Note
 
+  async function isMissing(kind: RecordKind, id: string) {
+    try {
+      await core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
+      return false
+    } catch (error) {
+      if (isNotFoundError(error)) return true
+      throw error
+    }
+  }
+
   async function sendTask(item: OutboxItem, path: string) {
     const {localId, payload = {}} = item
     if (item.operation === 'update') {
@@ -159,9 +185,21 @@ export function createOutboxSender(
     const agentId = item.agentIdAfterCreate?.trim()
     if (!agentId || !core.session().hasAiConsent || !hasValidRemoteEntityId(reply)) return reply
     const cached = findTaskInTree(core.get().tasks, localId)
-    const {task, run} = await assignCreatedTask({...cached, ...(reply as unknown as Task)}, agentId)
-    runs.upsertTaskRun(run)
-    return normalizeTaskRecurrenceMetadata(task)
+    const created = {...cached, ...(reply as unknown as Task)}
+    try {
+      const {task, run} = await assignCreatedTask(created, agentId)
+      runs.upsertTaskRun(run)
+      return normalizeTaskRecurrenceMetadata(task)
+    } catch (error) {
+      if (isAiConsentRequiredError(error)) return reply
+      // What is said of the agent must not count as said of the task, which is there by now.
+      if (!isRefusal(error) && !isNotFoundError(error))
+        throw new Error(getOutboxErrorMessage(error), {cause: error})
+      const {changeRefusedTitle, changeRefused} = dataCopy.errors
+      const reason = getOutboxErrorMessage(error)
+      core.deps.showAlert(changeRefusedTitle, changeRefused([created.title], reason))
+      return reply
+    }
   }
 
   /**
@@ -243,25 +281,20 @@ export function createOutboxSender(
     }
   }
 
-  const COLLECTIONS = {
-    task: '/tasks',
-    note: '/notes',
-    event: '/events',
-    workspace: '/workspaces',
-    taskSeries: '/tasks/series',
-    eventSeries: '/events/series',
-  }
-
   return {
     readNote,
+    isMissing,
     async sendOutboxItem(item) {
-      const path = `${COLLECTIONS[item.kind]}/${encodeURIComponent(item.localId)}`
+      const path = `${PATHS[item.kind]}/${encodeURIComponent(item.localId)}`
       if (item.operation === 'delete') {
         try {
           return await send(item, 'DELETE', path)
         } catch (error) {
           // Already gone is what was asked for.
-          if (isNotFoundError(error)) return undefined
+          const isGone =
+            isNotFoundError(error) &&
+            (isSeriesKind(item.kind) || (await isMissing(item.kind, item.localId)))
+          if (isGone) return undefined
           throw error
         }
       }

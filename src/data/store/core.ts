@@ -18,7 +18,7 @@
  *  - take time, chance, timers and ids from the core only.
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
-import {ApiError} from '@/auth/api/errors'
+import {ApiError, getServiceMessage} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
@@ -315,7 +315,9 @@ export function createCore(deps: StoreDependencies): StoreCore {
       return await session.apiFetch(path, {...options, signal: limit.signal})
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
-      if (error instanceof ApiError) throw error
+      const isPage =
+        error instanceof ApiError && error.status === 404 && getServiceMessage(error) === null
+      if (error instanceof ApiError && !isPage) throw error
       // What the network and the session throw is made for developers.
       throw new Error(dataCopy.socket.noConnection, {cause: error})
     } finally {
