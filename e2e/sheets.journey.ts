@@ -31,8 +31,10 @@ test('the keys go round in the notification center until Escape closes it', asyn
   await sheets().waitFor({state: 'detached'})
 })
 
-test('Escape closes what is on top: an alert, a picker, and then their editor', async () => {
+test('Escape closes what is on top: an alert, a picker, their editor, and then its sheet', async () => {
   await page.getByTestId('smart-capture-fab').press('Enter')
+  const newTask = page.getByRole('button', {name: 'Задача', exact: true})
+  await newTask.press('Enter')
   await page.getByRole('button', {name: 'Повтор'}).press('Enter')
   const day = page.getByRole('tab', {name: 'День'})
   await day.press('Space')
@@ -47,6 +49,9 @@ test('Escape closes what is on top: an alert, a picker, and then their editor', 
   await page.keyboard.press('Escape')
   await alert.waitFor({state: 'detached'})
   await focused(reminder)
+  await page.keyboard.press('Escape')
+  await reminder.waitFor({state: 'detached'})
+  await newTask.waitFor()
   await page.keyboard.press('Escape')
   await sheets().waitFor({state: 'detached'})
 })

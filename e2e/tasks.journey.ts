@@ -31,14 +31,21 @@ async function stopSearching() {
   await press('Очистить поиск')
 }
 
-async function capture(title: string) {
+async function openNewTask() {
   await page.getByTestId('smart-capture-fab').click()
+  await dialog().getByRole('button', {name: 'Задача', exact: true}).click()
+}
+
+async function capture(title: string) {
+  await openNewTask()
   await nameField().fill(title)
-  await dialog().getByRole('button', {name: 'Создать'}).click()
+  await dialog().getByRole('button', {name: 'Создать', exact: true}).click()
+  await nameField().waitFor({state: 'detached'})
+  await page.keyboard.press('Escape')
   await dialog().waitFor({state: 'detached'})
 }
 
-test('a thought is caught with two taps and gets its date in the list', async () => {
+test('a thought is caught with a few taps and gets its date in the list', async () => {
   await capture('Купить молоко')
   await find('Купить молоко')
   await page.getByRole('heading', {name: 'Без даты: 1'}).waitFor()
@@ -51,15 +58,17 @@ test('a thought is caught with two taps and gets its date in the list', async ()
 })
 
 test('a slip of the back key takes no typed task away', async () => {
-  await page.getByTestId('smart-capture-fab').click()
+  await openNewTask()
   await nameField().fill('Позвонить маме')
   await page.keyboard.press('Escape')
   await press('Вернуться')
   equal(await nameField().inputValue(), 'Позвонить маме')
   await page.keyboard.press('Escape')
   await press('Не сохранять')
-  // For a moment after the question, the sheet that leaves is no dialog.
   await page.getByLabel('Название задачи').waitFor({state: 'detached'})
+  await page.keyboard.press('Escape')
+  // For a moment after the question, the sheet that leaves is no dialog.
+  await page.getByTestId('smart-capture-fab').click({trial: true})
 })
 
 test('a swipe with the mouse opens the actions, not what it began on', async () => {
