@@ -1,4 +1,6 @@
+import {safeDate} from '@/calendar/dates'
 import {textToContent} from '@/data/model/noteContent'
+import type {Reminder} from '@/data/types'
 import {deviceCrypto} from '@/platform/crypto'
 import type {SmartCaptureNoteDraft, ToolArguments} from './types'
 
@@ -23,6 +25,18 @@ export const normalizeTaskDraft = <Fields extends object>(draft: Fields): Fields
     ...normalizePair(fields, 'deadline', 'deadlineHasTime'),
   }
 }
+
+/** Times without a zone are meant for the clock at hand. */
+export const toInstant = (time: string | null | undefined): string | null =>
+  safeDate(time)?.toISOString() ?? null
+
+/** Spoken reminders as they are kept: a service elsewhere must not move them. */
+export const toInstantReminders = (reminders: readonly Reminder[]): Reminder[] =>
+  reminders.map(({date, ...reminder}) => ({
+    ...reminder,
+    remindAt: toInstant(reminder.remindAt),
+    ...(date && {date: toInstant(date)}),
+  }))
 
 // Notes
 

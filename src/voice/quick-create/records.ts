@@ -1,4 +1,4 @@
-import {minutesToTime, safeDate, timeToMinutes} from '@/calendar/dates'
+import {minutesToTime, timeToMinutes} from '@/calendar/dates'
 import {
   type CalendarEvent,
   type Note,
@@ -9,6 +9,7 @@ import {
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
+import {toInstant, toInstantReminders} from '../capture/drafts'
 import type {
   SmartCaptureEventDraft,
   SmartCaptureNoteDraft,
@@ -21,20 +22,12 @@ import {quickCreateCopy} from './copy'
  * that a service elsewhere keeps the hour that was said.
  */
 
-const toInstant = (time: string | null | undefined) => safeDate(time)?.toISOString() ?? null
-
 /** Once, a reminder needs a time that can be read; those of a repeat are distances. */
 const toReminders = ({
-  reminders,
+  reminders = [],
   recurring,
 }: Pick<SmartCaptureTaskDraft, 'reminders' | 'recurring'>) =>
-  reminders
-    ?.map(({date, ...reminder}) => ({
-      ...reminder,
-      remindAt: toInstant(reminder.remindAt),
-      ...(date && {date: toInstant(date)}),
-    }))
-    .filter(({remindAt}) => remindAt || recurring)
+  toInstantReminders(reminders).filter(({remindAt}) => remindAt || recurring)
 
 const onDeviceClock = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
