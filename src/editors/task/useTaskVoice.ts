@@ -2,10 +2,12 @@ import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {isValidRecurring} from '@/data/recurrence/rules'
 import {showAlert} from '@/platform/alerts'
-import {normalizeTaskDraft} from '@/voice/capture/drafts'
+import {normalizeTaskDraft, toInstantReminders} from '@/voice/capture/drafts'
+import {buildTaskDraftSessionUpdate} from '@/voice/realtime/formSessions'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import {taskEditorCopy} from '../copy'
 import {voiceButtonProps} from '../voiceButtonProps'
+import {readReminders} from './form'
 import {explainRepeat, type TaskEditor} from './useTaskEditor'
 
 /** Changes the open form by what the user says. */
@@ -14,10 +16,14 @@ export function useTaskVoice(editor: TaskEditor) {
   const {apiFetch} = useAuth()
   const voice = useSmartCaptureVoice({
     apiFetch,
+    buildSessionUpdate: buildTaskDraftSessionUpdate,
     onToolCall(name, values) {
       if (name === 'clearTaskFields') change({type: 'clear'})
       if (name !== 'setTaskFields') return
       const {recurring, ...fields} = normalizeTaskDraft(values)
+      if ('reminders' in fields) {
+        fields.reminders = toInstantReminders(readReminders(fields.reminders))
+      }
       const isRefused = isValidRecurring(recurring) && !canRepeat
       const hasRepeat = 'recurring' in values && !isRefused
       change({type: 'dictate', fields: hasRepeat ? {...fields, recurring} : fields})
