@@ -6,6 +6,7 @@ import {analytics} from '@/platform/analytics/analytics'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
+import {keepWhileUsed} from '@/platform/keepWhileUsed'
 import {keyValueStore} from '@/platform/keyValue'
 import {DataContext, findRecord} from './context'
 import {SyncConflictSheet} from './ops/SyncConflictSheet'
@@ -51,10 +52,15 @@ export function DataProvider({children}: {children: ReactNode}) {
   )
   // Before the effects of the screens below, which may already ask for something.
   useLayoutEffect(() => store.core.setSession(session))
-  useEffect(() => {
-    store.start()
-    return store.stop
-  }, [store])
+  useEffect(
+    () =>
+      keepWhileUsed(`tandeo.store:${store.core.userId}`, {
+        take: store.start,
+        letGo: store.rest,
+        lose: store.lose,
+      }),
+    [store],
+  )
 
   return (
     <DataContext value={store}>

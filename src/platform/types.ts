@@ -175,3 +175,15 @@ export interface Tabs {
   /** Starts this tab anew, with what is stored now. */
   restart(): void
 }
+
+/** What only one tab of a browser can have, such as an account's store. */
+export interface TabHolder {
+  take(): void
+  /** Another tab gets it as soon as this has ended. */
+  letGo(): Promise<void>
+  /** This tab slept, and another one has taken it meanwhile. */
+  lose(): void
+}
+
+/** Lets the tab that is being used have it. Returns how to give it up for good. */
+export type KeepWhileUsed = (name: string, holder: TabHolder) => () => void

@@ -181,12 +181,13 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     core.advanceGeneration()
     const isCurrent = core.guard()
     isLoaded = false
-    core.resetState()
     let stored: Record<string, unknown> | null = null
     let isUnderstood = false
     try {
       stored = await document.load()
       if (!isCurrent()) return
+      // Not before: a store that starts again shows what it had until then.
+      core.resetState()
       if (stored) apply(stored)
       isUnderstood = stored !== null
     } catch {

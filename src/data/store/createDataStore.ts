@@ -27,6 +27,10 @@ export interface DataStore extends DataSource {
   modules: StoreModules
   start: () => void
   stop: () => void
+  /** Stops with everything on the device. What is done from now on waits for the next start. */
+  rest: () => Promise<void>
+  /** Stops without writing anything. */
+  lose: () => void
 }
 
 const VALUES = [
@@ -194,6 +198,16 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
     modules,
     start: core.start,
     stop: core.stop,
+    async rest() {
+      await modules.cache.whenSaved()
+      core.stop()
+      core.updatePassing({isHydrated: false})
+    },
+    lose() {
+      // What this store still holds is older than what the device has now.
+      core.updatePassing({isHydrated: false})
+      core.stop()
+    },
     get() {
       const state = core.get()
       if (VALUES.some(name => !Object.is(value[name], state[name]))) value = read()

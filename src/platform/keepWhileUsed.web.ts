@@ -1,0 +1,57 @@
+import type {KeepWhileUsed} from './types'
+
+/** A tab that is awake saves and lets go within a blink. */
+const LONGEST_TURN_MS = 1500
+
+/** Whoever does one of these uses the tab. */
+const USES = ['focus', 'pointerdown', 'keydown'] as const
+
+export const keepWhileUsed: KeepWhileUsed = (name, {take, letGo, lose}) => {
+  if (!navigator.locks) {
+    take()
+    return () => void letGo()
+  }
+  const others = new BroadcastChannel(name)
+  const end = new AbortController()
+  let isAsking = false
+  /** There is one while this tab has what it wants. */
+  let finishTurn: (() => void) | null = null
+
+  async function hold() {
+    if (end.signal.aborted) return
+    take()
+    await new Promise<void>(resolve => (finishTurn = resolve))
+    finishTurn = null
+    await letGo()
+  }
+  async function ask() {
+    if (isAsking || finishTurn || end.signal.aborted) return
+    isAsking = true
+    others.postMessage('wanted')
+    const request = (options: LockOptions) =>
+      navigator.locks.request(name, options, () => {
+        isAsking = false
+        return hold()
+      })
+    try {
+      await request({signal: AbortSignal.any([end.signal, AbortSignal.timeout(LONGEST_TURN_MS)])})
+    } catch {
+      if (finishTurn) {
+        finishTurn = null
+        lose()
+      } else if (!end.signal.aborted) {
+        // The tab that has it sleeps. All that it did is stored.
+        await request({steal: true}).catch(lose)
+      }
+    }
+  }
+  const askWhenUsed = () => void ask()
+  others.onmessage = () => finishTurn?.()
+  for (const use of USES) addEventListener(use, askWhenUsed, {capture: true, signal: end.signal})
+  void ask()
+  return () => {
+    end.abort()
+    others.close()
+    finishTurn?.()
+  }
+}
