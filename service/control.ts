@@ -192,7 +192,9 @@ export function createControl(inside: Inside) {
       if (!rule) return answer()
       if (rule.loses === 'request') throw new ConnectionLost(rule.delayMs)
       if (rule.status !== undefined) {
-        const body = rule.body ?? (rule.status >= 400 ? {message: 'Refused by a test'} : undefined)
+        const body =
+          rule.body ??
+          (rule.status >= 400 ? {message: 'Refused by a test', code: 'TEST'} : undefined)
         return {status: rule.status, body, delayMs: rule.delayMs}
       }
       const reply = answer()

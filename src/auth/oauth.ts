@@ -2,7 +2,7 @@ import {getApiLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
 import {isPrivateProviderHost, parseUrl} from './api/origin'
 import {APPLE_CLIENT_ID, GOOGLE_CLIENT_ID, isNativeRelease} from './api/settings'
-import {WordedError} from './api/wordedError'
+import {WordedError} from './api/errors'
 import type {OAuthProvider} from './types'
 
 /** Where a provider's page sends the browser back to the app. */

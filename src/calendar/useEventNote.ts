@@ -1,3 +1,4 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useRouter} from 'expo-router'
 import {use, useRef} from 'react'
 import {isRecord} from '@/auth/api/errors'
@@ -5,7 +6,6 @@ import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, useDataSelector} from '@/data/context'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Note} from '@/data/types'
-import {showAlert} from '@/platform/alerts'
 import {calendarScreenCopy} from './copy'
 import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
 import {isPlaceholderEvent} from './items'
@@ -60,8 +60,7 @@ export function useEventNote(
       const note = await findOrCreateNote(stored)
       router.push(`/notes?openNoteId=${encodeURIComponent(note.id)}`)
     } catch (error) {
-      const reason = error instanceof Error ? error.message.trim() : ''
-      showAlert(failureTitle, reason || calendarScreenCopy.tryAgain)
+      tellFailure(failureTitle, error, calendarScreenCopy.tryAgain)
     } finally {
       opening.delete(event.id)
     }

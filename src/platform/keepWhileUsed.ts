@@ -1,7 +1,7 @@
 import type {KeepWhileUsed} from './types'
 
 /** A phone runs the app once. */
-export const keepWhileUsed: KeepWhileUsed = (_name, {take, letGo}) => {
-  take()
-  return () => void letGo()
+export const keepWhileUsed: KeepWhileUsed = (_name, holder) => {
+  holder.take()
+  return () => void holder.letGo()
 }

@@ -6,10 +6,10 @@ const LONGEST_TURN_MS = 1500
 /** Whoever does one of these uses the tab. */
 const USES = ['focus', 'pointerdown', 'keydown'] as const
 
-export const keepWhileUsed: KeepWhileUsed = (name, {take, letGo, lose}) => {
+export const keepWhileUsed: KeepWhileUsed = (name, holder) => {
   if (!navigator.locks) {
-    take()
-    return () => void letGo()
+    holder.take()
+    return () => void holder.letGo()
   }
   const others = new BroadcastChannel(name)
   const end = new AbortController()
@@ -19,10 +19,10 @@ export const keepWhileUsed: KeepWhileUsed = (name, {take, letGo, lose}) => {
 
   async function hold() {
     if (end.signal.aborted) return
-    take()
+    holder.take()
     await new Promise<void>(resolve => (finishTurn = resolve))
     finishTurn = null
-    await letGo()
+    await holder.letGo()
   }
   async function ask() {
     if (isAsking || finishTurn || end.signal.aborted) return
@@ -38,10 +38,10 @@ export const keepWhileUsed: KeepWhileUsed = (name, {take, letGo, lose}) => {
     } catch {
       if (finishTurn) {
         finishTurn = null
-        lose()
+        holder.lose()
       } else if (!end.signal.aborted) {
         // The tab that has it sleeps. All that it did is stored.
-        await request({steal: true}).catch(lose)
+        await request({steal: true}).catch(() => holder.lose())
       }
     }
   }

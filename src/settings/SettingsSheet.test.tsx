@@ -157,7 +157,7 @@ test.each([
 })
 
 test.each([
-  ['the service’s words', new ApiError(500, '…', {message: 'Try tomorrow'}), 'Try tomorrow'],
+  ['the service’s words', new ApiError(422, '…', {message: 'Try tomorrow'}), 'Try tomorrow'],
   ['a page of some server', new ApiError(502, '<html>', '<html>'), 'Try again.'],
   ['no connection', new TypeError('Failed to fetch'), 'Try again.'],
 ])('AI that could not be switched off stays on: %s', async (_case, failure, message) => {

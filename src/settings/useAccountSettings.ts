@@ -1,10 +1,9 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {i18n} from '@/i18n/i18n'
-import {showAlert} from '@/platform/alerts'
 import {systemClock} from '@/platform/clock'
 import {settingsCopy} from './copy'
-import {failureText} from './failureText'
 import {
   getCachedSettingsData,
   loadBaseSettingsData,
@@ -72,7 +71,7 @@ export function useAccountSettings() {
         baseLoadedAt: systemClock.now(),
       })
     } catch (error) {
-      showAlert(settingsCopy.misc.saveFailedTitle, failureText(error))
+      tellFailure(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
       await loadSettings()
     }
     setSaving(false)

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {useRouter} from 'expo-router'
 import {AgentTaskRunSheet, type AgentTaskRunSheetProps} from '@/agents/AgentTaskRunSheet'
 import {taskRunCopy} from '@/agents/copy'
@@ -32,7 +33,7 @@ export function TaskRunSheet({task, run, agent, noteId, onClose}: TaskRunSheetPr
   }
   const retry = async () => {
     const agentId = run.agentId || getAssigneeAgentId(task)
-    if (!agentId) throw new Error(taskRunCopy.retryFailed)
+    if (!agentId) throw new WordedError(taskRunCopy.retryFailed)
     await assignTaskAgent(task.id, agentId)
   }
   return (

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {useEffect, useMemo, useState} from 'react'
 import {useDataSelector} from '@/data/context'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
@@ -169,7 +170,7 @@ function useTaskEdits() {
     saveSeries: async (task: Task | null, payload: TaskEditorPayload) => {
       const change = toTaskChange(payload)
       const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
-      if (!seriesId || !payload.recurring) throw new Error(tasksScreenCopy.seriesMissing)
+      if (!seriesId || !payload.recurring) throw new WordedError(tasksScreenCopy.seriesMissing)
       await updateTaskSeries(seriesId, change, payload.recurring)
     },
 

@@ -12,6 +12,9 @@ export class ApiError extends Error {
   }
 }
 
+/** A failure that says in words for the user what is wrong. Any other exception is for the log. */
+export class WordedError extends Error {}
+
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
@@ -47,6 +50,18 @@ function textOfReply(error: unknown, field: string): string | null {
 
 /** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
 export const getServiceMessage = (error: unknown): string | null => textOfReply(error, 'message')
+
+/**
+ * What the user reads about a failure: our own words, or what the service says about the request. Codes,
+ * exceptions, a proxy's page and a service that is out of order say nothing to anybody.
+ */
+export function failureText(error: unknown, otherwise: string): string {
+  if (error instanceof WordedError && error.message.trim()) return error.message.trim()
+  // A service that has broken down says so in English; one that refuses for a while gives a code, too.
+  const isOutOfOrder =
+    error instanceof ApiError && error.status >= 500 && getApiErrorCode(error) === null
+  return (isOutOfOrder ? null : getServiceMessage(error)) ?? otherwise
+}
 
 /** The service's own code of a failure, such as "VIDEO_HAS_NO_AUDIO". */
 export const getApiErrorCode = (error: unknown): string | null => textOfReply(error, 'code')

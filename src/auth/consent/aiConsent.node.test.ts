@@ -83,7 +83,7 @@ test('a choice that could not be saved leaves the prompt open and says why', asy
   expect(held().isAwaitingAiConsent).toBe(true)
   const {answers, ask} = listen()
   ask('plan', operations.requestAiConsent())
-  control.intercept({...CHOICE, status: 500, body: {message: 'Out of order'}})
+  control.intercept({...CHOICE, status: 500, body: {message: 'Out of order', code: 'LATER'}})
   await promptOperations.allowPendingPrompt()
   closeSheet()
   expect(get()).toMatchObject({prompt: {decision: null}, saveError: 'Out of order'})

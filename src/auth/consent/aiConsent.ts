@@ -1,6 +1,6 @@
 import {i18n} from '@/i18n/i18n'
 import type {Clock, KeyValueStore} from '@/platform/types'
-import {getServiceMessage} from '../api/errors'
+import {failureText} from '../api/errors'
 import type {AuthContextValue} from '../types'
 import {aiConsentCopyFor} from './aiConsentCopy'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
@@ -116,7 +116,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       if (userId() === owner) setChoice(typeof stored === 'boolean' ? stored : isGiven)
     } catch (error) {
       if (userId() === owner)
-        set({saveError: getServiceMessage(error) ?? aiConsentCopyFor(i18n.language).saveFailed})
+        set({saveError: failureText(error, aiConsentCopyFor(i18n.language).saveFailed)})
       throw error
     }
   }

@@ -1,6 +1,6 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {parseUrl} from '../api/origin'
-import {WordedError} from '../api/wordedError'
+import {WordedError} from '../api/errors'
 import {
   createOAuthAuthorizationUrl,
   getOAuthRedirectUri,

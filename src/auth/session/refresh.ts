@@ -1,7 +1,12 @@
 import {systemCopy} from '@/i18n/systemCopy'
-import {ApiError, getApiErrorCode, getServiceMessage, parseApiResponse} from '../api/errors'
+import {
+  ApiError,
+  getApiErrorCode,
+  getServiceMessage,
+  parseApiResponse,
+  WordedError,
+} from '../api/errors'
 import {combineAbortSignals} from '../api/request'
-import {WordedError} from '../api/wordedError'
 import type {ApiFetch, AuthSession} from '../types'
 import {type SessionCore, isClosed} from './core'
 import type {Ending} from './ending'

@@ -1,6 +1,5 @@
-import {getServiceMessage, isRecord} from '../api/errors'
+import {failureText, isRecord} from '../api/errors'
 import type {RequestFunction} from '../api/request'
-import {WordedError} from '../api/wordedError'
 import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
 import {getBearerAuthorization, readUserProfile} from './record'
@@ -54,8 +53,7 @@ export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
 }
 
 /** What a failure says in words for the user, the service's or our own; '' where it has none. */
-export const messageOf = (error: unknown): string =>
-  error instanceof WordedError ? error.message : (getServiceMessage(error) ?? '')
+export const messageOf = (error: unknown): string => failureText(error, '')
 
 /** The words for a failure. One that has none for the user goes to the log. */
 export function wordsFor(core: SessionCore, error: unknown, otherwise: string): string {

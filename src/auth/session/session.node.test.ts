@@ -430,7 +430,11 @@ describe('addresses that open the app', () => {
   test('a token that is refused ends in a text, not in endless waiting', async () => {
     const {device, control} = setUp()
     const session = await device.start('/auth-callback')
-    control.intercept({path: '/users/me', status: 500, body: {message: 'Out of order'}})
+    control.intercept({
+      path: '/users/me',
+      status: 500,
+      body: {message: 'Out of order', code: 'LATER'},
+    })
     returning(device, 'access_token=a.b.c')
     await session.get().startOAuthLogin('apple')
     expect(session.get().lastAuthError).toMatch(/apple/)
@@ -440,7 +444,11 @@ describe('addresses that open the app', () => {
 })
 
 test.each([
-  ['the service’s own words', {status: 503, body: {message: 'Back at noon'}}, ' (Back at noon)'],
+  [
+    'the service’s own words',
+    {status: 503, body: {message: 'Back at noon', code: 'LATER'}},
+    ' (Back at noon)',
+  ],
   ['a page of something in between', {status: 502, body: '<html>Bad gateway</html>'}, ''],
   ['no connection', {loses: 'request' as const}, ''],
 ])('a sign-in that can’t begin says why in words for people: %s', async (_why, trouble, reason) => {

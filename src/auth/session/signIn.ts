@@ -1,6 +1,5 @@
 import {systemCopy} from '@/i18n/systemCopy'
-import {ApiError, parseApiResponse} from '../api/errors'
-import {WordedError} from '../api/wordedError'
+import {ApiError, parseApiResponse, WordedError} from '../api/errors'
 import type {AuthContextValue, AuthSession, UserProfile} from '../types'
 import {type SessionCore, hasToken, isBootstrapping} from './core'
 import type {Ending} from './ending'

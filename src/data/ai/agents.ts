@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {
   assignCreatedTaskToAgent,
   attachAiAgentToWorkspace,
@@ -79,7 +80,7 @@ export function createAgentOperations(
     await flush.whenFlushed()
     await flush.flushOutbox()
     await flush.whenFlushed()
-    if (isUnsent()) throw new Error(dataCopy.socket.noConnection)
+    if (isUnsent()) throw new WordedError(dataCopy.socket.noConnection)
   }
 
   const operations: AgentOperations = {
@@ -153,7 +154,7 @@ export function createAgentOperations(
       core.requireAuthenticated()
       await core.requireAiConsent()
       const agent = await postAiAgent(core.request, input)
-      if (!agent) throw new Error(agentErrorCopy.createdMissing)
+      if (!agent) throw new WordedError(agentErrorCopy.createdMissing)
       putFirst(agent)
       return agent
     },
@@ -161,7 +162,7 @@ export function createAgentOperations(
     async updateAiAgent(agentId, input) {
       core.requireAuthenticated()
       const agent = await patchAiAgent(core.request, agentId, input)
-      if (!agent) throw new Error(agentErrorCopy.updatedMissing)
+      if (!agent) throw new WordedError(agentErrorCopy.updatedMissing)
       writes += 1
       const replace = (agents: AiAgent[]) =>
         agents.map(other => (other.id === agentId ? agent : other))
@@ -177,13 +178,13 @@ export function createAgentOperations(
       const source =
         core.get().aiAgents.find(({id}) => id === agentId) ??
         (await getAiAgent(core.request, agentId))
-      if (!source) throw new Error(agentErrorCopy.notFound)
+      if (!source) throw new WordedError(agentErrorCopy.notFound)
       const agent = await postAiAgent(core.request, {
         name: source.name + COPY_SUFFIX,
         instructions: source.instructions ?? source.description ?? '',
         avatar: getAgentAvatarKey(source.avatar ?? source.avatarUrl, source.id || source.name),
       })
-      if (!agent) throw new Error(agentErrorCopy.duplicatedMissing)
+      if (!agent) throw new WordedError(agentErrorCopy.duplicatedMissing)
       putFirst(agent)
       return agent
     },

@@ -1,4 +1,4 @@
-import {ApiError} from '@/auth/api/errors'
+import {ApiError, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 import {agentErrorCopy} from './copy'
@@ -99,7 +99,7 @@ export async function assignCreatedTaskToAgent(
   const workspaceId = task.workspaceId ?? task.workspace?.id
   if (workspaceId) await attachAiAgentToWorkspace(apiFetch, agentId, workspaceId)
   const reply = await patchTaskAgent(apiFetch, task.id, agentId)
-  if (!isRecord(reply.task)) throw new Error(agentErrorCopy.assignmentUnconfirmed)
+  if (!isRecord(reply.task)) throw new WordedError(agentErrorCopy.assignmentUnconfirmed)
   const assigned = reply.task as Partial<Task>
   return {
     task: {

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {emptyAiState, type StoreCore} from '../store/core'
 import type {AiAnalysisContext, AiOperation, RealtimeAcknowledgement} from '../types'
@@ -19,7 +20,7 @@ export function createAiAnalyses(core: StoreCore): AiAnalyses {
   return {
     async startAiAnalysis() {
       await core.requireAiConsent()
-      throw new Error(dataCopy.errors.analysisPrepareFailed)
+      throw new WordedError(dataCopy.errors.analysisPrepareFailed)
     },
   }
 }

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 
@@ -12,7 +13,7 @@ export interface ProjectManager {
 export function createProjectManager(core: StoreCore): ProjectManager {
   const refuse = async () => {
     await core.requireAiConsent()
-    throw new Error(dataCopy.aiPm.noResponse)
+    throw new WordedError(dataCopy.aiPm.noResponse)
   }
   return {
     loadPmProjectState: refuse,

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {
   TaskRun,
@@ -288,7 +289,7 @@ export async function patchTaskAgent(
     method: 'PATCH',
     body: JSON.stringify({assigneeType: 'AGENT', assigneeId: agentId}),
   })
-  if (!isRecord(reply)) throw new Error(agentErrorCopy.assignmentUnconfirmed)
+  if (!isRecord(reply)) throw new WordedError(agentErrorCopy.assignmentUnconfirmed)
   return {task: reply.task, run: normalizeTaskRun(reply.run)}
 }
 

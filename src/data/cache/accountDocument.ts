@@ -3,6 +3,7 @@
  * changed since it was written (laterChanges.ts). Whatever of the two a killed app had written last,
  * they fit together: each text of changes names its document.
  */
+import {WordedError} from '@/auth/api/errors'
 import type {KeyValueStore} from '@/platform/types'
 import {isObject} from '../model/changes'
 import {applyChanges, describeChanges} from './laterChanges'
@@ -65,7 +66,7 @@ const member = (name: string, text: string) => `${JSON.stringify(name)}:${text}`
 
 function readDocument(text: string): Record<string, unknown> {
   const stored: unknown = JSON.parse(text)
-  if (!isObject(stored)) throw new Error('The account cache is no record')
+  if (!isObject(stored)) throw new WordedError('The account cache is no record')
   return stored
 }
 

@@ -2,6 +2,7 @@
  * How the account's lists have moved on since its document was written. A large document isn't worth
  * writing for every tick, so edits go into this small text until the document follows.
  */
+import {WordedError} from '@/auth/api/errors'
 import {isObject} from '../model/changes'
 
 /** Records of the document that stand together in the new list: where they begin, and how many. */
@@ -96,15 +97,15 @@ export function applyChanges(
   changes: unknown,
 ): Record<string, unknown> {
   if (!isObject(changes) || !isObject(changes.lists) || !isObject(changes.rest))
-    throw new Error('The later changes are no record')
+    throw new WordedError('The later changes are no record')
   const lists = Object.entries(changes.lists).map(([name, pieces]) => {
     const held = Array.isArray(document[name]) ? (document[name] as unknown[]) : []
-    if (!Array.isArray(pieces)) throw new Error('The later changes hold no list')
+    if (!Array.isArray(pieces)) throw new WordedError('The later changes hold no list')
     const records = pieces.flatMap((piece: unknown) => {
       if (!isRun(piece)) return [piece]
       const [from, count] = piece
       if (from < 0 || from + count > held.length)
-        throw new Error('The later changes belong to another document')
+        throw new WordedError('The later changes belong to another document')
       return held.slice(from, from + count)
     })
     return [name, records] as const

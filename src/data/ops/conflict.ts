@@ -1,3 +1,4 @@
+import {failureText, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {COLLECTIONS, findIn, normalizeRecord, putRecord} from '../model/records'
 import {toServerUpdatedAt} from '../model/syncState'
@@ -40,8 +41,6 @@ export function createConflictResolution(
     const {conflict} = core.get()
     return conflict?.kind === kind && conflict.entityId === entityId
   }
-  const messageOf = (error: unknown, otherwise: string) =>
-    error instanceof Error ? error.message : otherwise
   const queuedUpdates = ({kind, entityId}: SyncConflict): OutboxItem[] =>
     core
       .get()
@@ -55,7 +54,7 @@ export function createConflictResolution(
 
   async function readRemote(kind: ConflictKind, entityId: string) {
     const reply = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
-    if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
+    if (!hasValidRemoteEntityId(reply)) throw new WordedError(dataCopy.errors.wrongObject)
     return normalizeRecord(kind, reply as Task | Note | CalendarEvent)
   }
 
@@ -71,7 +70,7 @@ export function createConflictResolution(
       settle({remote: await readRemote(kind, entityId), error: null})
     } catch (error) {
       if (isCurrent() && isOpenFor(opened) && isNotFoundError(error)) endWithoutRival(opened)
-      else settle({error: messageOf(error, dataCopy.conflict.loadCloudFailed)})
+      else settle({error: failureText(error, dataCopy.conflict.loadCloudFailed)})
     }
   }
 
@@ -158,7 +157,7 @@ export function createConflictResolution(
         const reply = await sender.sendOutboxItem(retry)
         if (!isCurrent()) return
         if (!hasValidRemoteEntityId(reply) || reply.id !== entityId) {
-          throw new Error(dataCopy.errors.wrongObject)
+          throw new WordedError(dataCopy.errors.wrongObject)
         }
         core.update(({outbox}) => ({
           outbox: outbox.flatMap(item =>
@@ -173,7 +172,7 @@ export function createConflictResolution(
           // Perhaps only the answer got lost, and the version in the cloud is another one by now.
           const remote = await readRemote(kind, entityId).catch(() => conflict.remote)
           if (!isCurrent()) return
-          const message = messageOf(error, dataCopy.errors.tryAgain)
+          const message = failureText(error, dataCopy.errors.tryAgain)
           core.update({conflict: {...conflict, remote, error: message}})
         }
       } finally {
@@ -208,7 +207,9 @@ export function createConflictResolution(
       } catch (error) {
         // Nothing has changed: the sheet stays open on both versions.
         if (isCurrent() && isOpenFor(conflict)) {
-          core.update({conflict: {...conflict, error: messageOf(error, dataCopy.errors.tryAgain)}})
+          core.update({
+            conflict: {...conflict, error: failureText(error, dataCopy.errors.tryAgain)},
+          })
         }
       } finally {
         if (isCurrent()) core.update({isResolvingConflict: false})

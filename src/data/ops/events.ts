@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {withoutAbsent} from '../model/changes'
@@ -145,7 +146,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
 
   async function patchEvent(path: string, body: object): Promise<CalendarEvent> {
     const reply = await sendNow(core, 'PATCH', path, body)
-    if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
+    if (!hasValidRemoteEntityId(reply)) throw new WordedError(dataCopy.errors.wrongObject)
     return normalizeEventRecurrenceMetadata(reply as CalendarEvent)
   }
 
@@ -237,7 +238,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       const input = withoutAbsent(given)
       const {recurring} = input
       if (recurring && !isValidRecurring(recurring)) {
-        throw new Error(dataCopy.errors.eventRecurringInvalid)
+        throw new WordedError(dataCopy.errors.eventRecurringInvalid)
       }
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       if (recurring && shouldCreateEventSeries(input)) return createSeries(input, recurring)
@@ -287,7 +288,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
         !getEventSimpleRecurrenceValue(merged) &&
         Boolean(seriesId || change.occurrenceAt || change.isVirtual || stored?.isVirtual)
       if (!isRepeating) return updateOrdinaryEvent(change, stored)
-      if (!seriesId || !occurrenceAt) throw new Error(dataCopy.errors.eventOccurrenceMissing)
+      if (!seriesId || !occurrenceAt) throw new WordedError(dataCopy.errors.eventOccurrenceMissing)
       return repeats.inTurn(seriesId, () =>
         updateOccurrence(change, stored, seriesId, occurrenceAt),
       )
@@ -295,8 +296,8 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
 
     async updateEventSeries(givenSeriesId, input, recurring) {
       core.requireAuthenticated()
-      if (!givenSeriesId) throw new Error(dataCopy.errors.eventSeriesMissing)
-      if (!isValidRecurring(recurring)) throw new Error(dataCopy.errors.eventRecurringInvalid)
+      if (!givenSeriesId) throw new WordedError(dataCopy.errors.eventSeriesMissing)
+      if (!isValidRecurring(recurring)) throw new WordedError(dataCopy.errors.eventRecurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       const reply = await repeats.inTurn(givenSeriesId, async () => {
         const seriesId = await repeats.confirmSeries(givenSeriesId, input)

@@ -2,7 +2,7 @@
  * What repeating tasks and repeating events have in common. Their occurrences and series are changed on
  * the service directly; only a series that was made here waits in the queue like any new record.
  */
-import {ApiError} from '@/auth/api/errors'
+import {ApiError, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
@@ -169,7 +169,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     if (workspaceId) await flush.confirmId(workspaceId)
     const id = await flush.confirmId(seriesId)
     // Whoever is signed in by now must not change this account's series.
-    if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
+    if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
     return id
   }
 
@@ -179,7 +179,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       one => core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId),
     )
     const result = Promise.allSettled(earlier.map(({end}) => end)).then(() => {
-      if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
+      if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
       return send()
     })
     const own = {seriesId, end: result}
@@ -316,7 +316,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
             // The whole series was deleted here before the service knew it.
             if (core.get().localSeriesTombstones[kind].seriesIds.includes(seriesId)) return
             checkAfter(error)
-            throw new Error(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
+            throw new WordedError(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
           }
           if (!isCurrent()) return
           core.confirmed.confirmDelete(kind, item.id)
@@ -379,7 +379,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
             logFailure: () => {},
             createFailure(error) {
               checkAfter(error)
-              return new Error(traits.seriesNotDeleted(getDeleteFailureDetails(error)))
+              return new WordedError(traits.seriesNotDeleted(getDeleteFailureDetails(error)))
             },
           })
           if (outcome === 'deletedLocally' && isCurrent()) forget(id)

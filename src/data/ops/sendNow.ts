@@ -1,4 +1,4 @@
-import {ApiError} from '@/auth/api/errors'
+import {ApiError, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {createIdempotencyKey, idempotencyHeaders, isNotFoundError} from '../outbox/send'
 import type {StoreCore} from '../store/core'
@@ -23,13 +23,13 @@ export async function sendNow(
     return await send()
   } catch (error) {
     if (error instanceof ApiError) throw error
-    if (!isCurrent()) throw new Error(dataCopy.socket.noConnection)
+    if (!isCurrent()) throw new WordedError(dataCopy.socket.noConnection)
   }
   // Perhaps only the answer got lost, and the service has done already what it was told.
   try {
     return await send()
   } catch (error) {
     if (method === 'DELETE' && isNotFoundError(error)) return undefined
-    throw error instanceof ApiError ? error : new Error(dataCopy.socket.noConnection)
+    throw error instanceof ApiError ? error : new WordedError(dataCopy.socket.noConnection)
   }
 }

@@ -324,7 +324,7 @@ describe('a series', () => {
     expect(daysHere(device)).toEqual([10, 12, 13])
     await world.clock.advance(5000)
     expect(daysHere(device)).toEqual([10, 11, 12, 13])
-    expect(alerts.at(-1)).toContain('500: Refused by a test')
+    expect(alerts.at(-1)).toContain('(Refused by a test)')
   })
 
   test('is asked about before a delete, and deleted as a whole or brought back', async () => {

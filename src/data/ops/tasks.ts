@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import type {DataOperations} from '../context'
 import {without, withoutAbsent} from '../model/changes'
@@ -262,7 +263,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
 
   function updateOrdinaryTask(change: Partial<Task>, stored: Task | undefined): Task {
     core.assertCanEdit(stored, change)
-    if (!stored) throw new Error(dataCopy.errors.taskNotOnDevice)
+    if (!stored) throw new WordedError(dataCopy.errors.taskNotOnDevice)
     const {id} = stored
     const {sent, kept} = readAssignment(change, stored)
     const isMoved = touchesWorkspace(change)
@@ -303,7 +304,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
 
   async function patchTask(path: string, body: object): Promise<Task> {
     const reply = await sendNow(core, 'PATCH', path, body)
-    if (!hasValidRemoteEntityId(reply)) throw new Error(dataCopy.errors.wrongObject)
+    if (!hasValidRemoteEntityId(reply)) throw new WordedError(dataCopy.errors.wrongObject)
     return normalizeTaskRecurrenceMetadata(reply as Task)
   }
 
@@ -365,12 +366,12 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       if (agentId) {
         const isCurrent = core.guard()
         await core.requireAiConsent()
-        if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
+        if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
         task = core.ids.resolveIn(task)
       }
       const {recurring} = task
       if (recurring && !isValidRecurring(recurring)) {
-        throw new Error(dataCopy.errors.taskRecurringInvalid)
+        throw new WordedError(dataCopy.errors.taskRecurringInvalid)
       }
       const workspaceId = workspaceIdOf(task)
       core.assertWorkspaceCanEdit(workspaceId)
@@ -417,12 +418,12 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
 
     async createSubtask(givenParentId, input) {
       const trimmedParentId = givenParentId.trim()
-      if (!trimmedParentId) throw new Error(dataCopy.errors.parentTaskMissing)
+      if (!trimmedParentId) throw new WordedError(dataCopy.errors.parentTaskMissing)
       const title = input.title?.trim()
-      if (!title) throw new Error(dataCopy.errors.subtaskTitleRequired)
+      if (!title) throw new WordedError(dataCopy.errors.subtaskTitleRequired)
       core.requireAuthenticated()
       const parent = repeats.find(trimmedParentId)
-      if (parent?.isVirtual) throw new Error(dataCopy.errors.subtaskOnVirtual)
+      if (parent?.isVirtual) throw new WordedError(dataCopy.errors.subtaskOnVirtual)
       const parentId = parent?.id ?? trimmedParentId
       const fields = readInput(input)
       const workspaceId = fields.workspaceId ?? (parent ? workspaceIdOf(parent) : null)
@@ -473,7 +474,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         !occurrenceAt ||
         !isTaskSeriesOccurrence({...merged, seriesId, occurrenceAt})
       ) {
-        throw new Error(dataCopy.errors.taskOccurrenceMissing)
+        throw new WordedError(dataCopy.errors.taskOccurrenceMissing)
       }
       return repeats.inTurn(seriesId, () =>
         updateOccurrence(change, stored, seriesId, occurrenceAt),
@@ -492,8 +493,8 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
 
     async updateTaskSeries(givenSeriesId, input, recurring) {
       core.requireAuthenticated()
-      if (!givenSeriesId) throw new Error(dataCopy.errors.taskSeriesMissing)
-      if (!isValidRecurring(recurring)) throw new Error(dataCopy.errors.taskRecurringInvalid)
+      if (!givenSeriesId) throw new WordedError(dataCopy.errors.taskSeriesMissing)
+      if (!isValidRecurring(recurring)) throw new WordedError(dataCopy.errors.taskRecurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       const reply = await repeats.inTurn(givenSeriesId, async () => {
         const seriesId = await repeats.confirmSeries(givenSeriesId, input)

@@ -1,3 +1,4 @@
+import {failureText} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import type {PendingUndoDelete} from '../types'
@@ -26,7 +27,7 @@ export function createUndoDeletes(core: StoreCore): UndoDeletes {
       restore()
       core.deps.showAlert(
         dataCopy.errors.deleteFailed,
-        error instanceof Error ? error.message : dataCopy.errors.restoredTryAgain,
+        failureText(error, dataCopy.errors.restoredTryAgain),
       )
     }
   }

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
@@ -167,7 +168,7 @@ export function createWorkspaceOperations(
       core.requireAuthenticated()
       const isCurrent = core.guard()
       await core.requireAiConsent()
-      if (!isCurrent()) throw new Error(dataCopy.auth.signInToEdit)
+      if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
       const key = createIdempotencyKey('workspace-confirm', core.createUuid)
       const draft = (await sendNow(core, 'POST', '/ai/workspaces/create', {
         userText: text,
@@ -176,7 +177,7 @@ export function createWorkspaceOperations(
         now: core.nowIso(),
       })) as WorkspaceCreateReply | undefined
       if (draft?.status !== 'ready_for_preview') {
-        throw new Error(getWorkspaceCreateErrorMessage(draft))
+        throw new WordedError(getWorkspaceCreateErrorMessage(draft))
       }
       const created = (await sendNow(
         core,
@@ -187,7 +188,7 @@ export function createWorkspaceOperations(
       )) as CreatedProject | undefined
       const workspace = created?.workspace
       if (!hasValidRemoteEntityId(workspace)) {
-        throw new Error(dataCopy.errors.createNotConfirmed)
+        throw new WordedError(dataCopy.errors.createNotConfirmed)
       }
       if (isCurrent()) takeCreatedProject(workspace, created!)
       return workspace

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {COLLECTIONS, findIn, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
@@ -192,13 +193,13 @@ export function createOutboxFlush(
     if (item.operation === 'create') {
       if (!replyId || (replyId !== item.localId && !isCreatedByKey(item))) {
         const {createNotConfirmed, uuidNotConfirmed} = dataCopy.errors
-        throw new Error(kind === 'workspace' ? createNotConfirmed : uuidNotConfirmed)
+        throw new WordedError(kind === 'workspace' ? createNotConfirmed : uuidNotConfirmed)
       }
       results.applyCreateResult(item, reply)
     } else if (item.operation === 'update') {
       // For a project an answer without the record is a yes, too.
       if (replyId !== item.localId && kind !== 'workspace') {
-        throw new Error(dataCopy.errors.wrongObject)
+        throw new WordedError(dataCopy.errors.wrongObject)
       }
       if (replyId) results.applyUpdateResult(item, reply)
     }
@@ -237,7 +238,7 @@ export function createOutboxFlush(
         deleteDiscardedSeries(item, remoteSeriesId)
         return
       }
-      if (!remoteSeriesId) throw new Error(dataCopy.errors.createNotConfirmed)
+      if (!remoteSeriesId) throw new WordedError(dataCopy.errors.createNotConfirmed)
       results.applyCreateResult(item, result)
     }
     outbox.removeOutboxItem(item.id)
@@ -504,7 +505,7 @@ export function createOutboxFlush(
         await flush.whenFlushed()
       }
       const id = core.ids.resolve(temporaryId)
-      if (isLocalId(id)) throw new Error(dataCopy.socket.noConnection)
+      if (isLocalId(id)) throw new WordedError(dataCopy.socket.noConnection)
       return id
     },
   }

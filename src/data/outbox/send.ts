@@ -1,4 +1,4 @@
-import {ApiError, getServiceMessage} from '@/auth/api/errors'
+import {ApiError, failureText, getServiceMessage, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {dataCopy} from '../copy'
 import {isObject} from '../model/changes'
@@ -98,16 +98,13 @@ export const isRefusal = (error: unknown): boolean =>
 
 export function getOutboxErrorMessage(error: unknown): string {
   if (isConflictError(error)) return dataCopy.sync.conflict
-  return (error instanceof Error && error.message) || dataCopy.sync.failed
+  return failureText(error, dataCopy.sync.failed)
 }
 
 /** Says in parentheses why a delete failed, or nothing. */
 export function getDeleteFailureDetails(error: unknown): string {
-  if (error instanceof ApiError) {
-    const hasOwnMessage = error.message && error.message !== `HTTP ${error.status}`
-    return hasOwnMessage ? ` (${error.status}: ${error.message})` : ` (${error.status})`
-  }
-  return error instanceof Error && error.message ? ` (${error.message})` : ''
+  const text = failureText(error, '')
+  return text && ` (${text})`
 }
 
 /** The service carries out a write under one key only once. */
@@ -179,7 +176,7 @@ export function createOutboxSender(
     }
     // What the held record has gained since is no part of making it.
     const body = buildOrdinaryTaskUpsertPayload(payload, null)
-    if (!body.title) throw new Error(dataCopy.errors.taskSyncNoTitle)
+    if (!body.title) throw new WordedError(dataCopy.errors.taskSyncNoTitle)
     const reply = await send(item, 'PUT', path, {...body, updatedAt: null})
 
     const agentId = item.agentIdAfterCreate?.trim()
@@ -194,7 +191,7 @@ export function createOutboxSender(
       if (isAiConsentRequiredError(error)) return reply
       // What is said of the agent must not count as said of the task, which is there by now.
       if (!isRefusal(error) && !isNotFoundError(error))
-        throw new Error(getOutboxErrorMessage(error), {cause: error})
+        throw new WordedError(getOutboxErrorMessage(error), {cause: error})
       const {changeRefusedTitle, changeRefused} = dataCopy.errors
       const reason = getOutboxErrorMessage(error)
       core.deps.showAlert(changeRefusedTitle, changeRefused([created.title], reason))
@@ -253,7 +250,7 @@ export function createOutboxSender(
 
   async function sendTaskSeries(item: OutboxItem): Promise<TaskSeriesSyncResult> {
     const body = item.payload?.seriesPayload
-    if (!body) throw new Error(dataCopy.errors.taskSeriesRestoreFailed)
+    if (!body) throw new WordedError(dataCopy.errors.taskSeriesRestoreFailed)
     const series = await send(item, 'POST', '/tasks/series', body)
     const reading = beginReading()
     const [tasks, occurrences] = await Promise.all([
@@ -265,7 +262,7 @@ export function createOutboxSender(
 
   async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
     const body = item.payload?.seriesPayload
-    if (!body) throw new Error(dataCopy.errors.eventSeriesRestoreFailed)
+    if (!body) throw new WordedError(dataCopy.errors.eventSeriesRestoreFailed)
     const series = await send(item, 'POST', '/events/series', body)
     const reading = beginReading()
     const [events, occurrences] = await Promise.all([

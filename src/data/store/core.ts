@@ -18,7 +18,7 @@
  *  - take time, chance, timers and ids from the core only.
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
-import {ApiError, getServiceMessage} from '@/auth/api/errors'
+import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
@@ -245,7 +245,7 @@ export function assertWorkspaceCanEdit(
   userId: string | null,
 ): void {
   if (workspaceId && workspaceRole(workspaces, workspaceId, userId) === 'viewer') {
-    throw new Error(dataCopy.auth.viewOnly)
+    throw new WordedError(dataCopy.auth.viewOnly)
   }
 }
 
@@ -319,7 +319,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
         error instanceof ApiError && error.status === 404 && getServiceMessage(error) === null
       if (error instanceof ApiError && !isPage) throw error
       // What the network and the session throw is made for developers.
-      throw new Error(dataCopy.socket.noConnection, {cause: error})
+      throw new WordedError(dataCopy.socket.noConnection, {cause: error})
     } finally {
       stopLimit()
     }
@@ -436,12 +436,12 @@ export function createCore(deps: StoreDependencies): StoreCore {
       try {
         await ask('/users/me')
       } catch (error) {
-        throw new Error(dataCopy.socket.noConnection, {cause: error})
+        throw new WordedError(dataCopy.socket.noConnection, {cause: error})
       }
       return ask(path, options)
     },
     requireAuthenticated() {
-      if (!session.isAuthenticated) throw new Error(dataCopy.auth.signInToEdit)
+      if (!session.isAuthenticated) throw new WordedError(dataCopy.auth.signInToEdit)
     },
     assertWorkspaceCanEdit: workspaceId =>
       assertWorkspaceCanEdit(state.workspaces, workspaceId, userId),
@@ -454,7 +454,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
     },
     async requireAiConsent() {
       if (!(await session.requestAiConsent({dataLabel: AI_CONSENT_DATA}))) {
-        throw new Error(dataCopy.aiConsentRequired)
+        throw new WordedError(dataCopy.aiConsentRequired)
       }
     },
   }

@@ -1,4 +1,5 @@
 /** Turns the lists that the service sends into what this device has to show. */
+import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {isObject} from '../model/changes'
 import {isSameValue, keepUnchanged, recordsIn, sameList} from '../model/lists'
@@ -74,7 +75,7 @@ export async function readList<Item extends {id: string}>(
   path: string,
 ): Promise<Item[]> {
   const reply = await core.request(path)
-  if (!Array.isArray(reply)) throw new Error(dataCopy.errors.wrongObject)
+  if (!Array.isArray(reply)) throw new WordedError(dataCopy.errors.wrongObject)
   return recordsIn<Item>(reply)
 }
 

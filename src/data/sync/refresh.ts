@@ -1,4 +1,4 @@
-import {getServiceMessage} from '@/auth/api/errors'
+import {ApiError, failureText, WordedError} from '@/auth/api/errors'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
@@ -76,6 +76,10 @@ export interface Refresh extends Pick<
   /** A new connection owes a snapshot again. */
   expectSnapshot: () => void
 }
+
+/** What the service says of a list beats our own words; that there is no connection is known. */
+const reasonOf = (error: unknown, otherwise: string) =>
+  error instanceof ApiError ? failureText(error, otherwise) : otherwise
 
 const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
   reply.status === 'fulfilled' ? reply.value : null
@@ -185,8 +189,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       core.updatePassing({error: null})
       await readEverything(isCurrent)
     } catch (error) {
-      if (isCurrent())
-        core.updatePassing({error: getServiceMessage(error) ?? dataCopy.errors.loadFailed})
+      if (isCurrent()) core.updatePassing({error: reasonOf(error, dataCopy.errors.loadFailed)})
     }
     if (isCurrent()) core.updatePassing({isLoading: false})
   }
@@ -226,7 +229,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
           reading.listed.todayOverview({...state, ...lists}, valueOf(overview)) ??
           rebuildTodayOverview(state, lists, today()),
         ...(plan.status === 'fulfilled' && {todayPlan: extractTodayPlan(plan.value)}),
-        error: failed ? (getServiceMessage(failed.reason) ?? dataCopy.errors.partialLoad) : null,
+        error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
   }
@@ -250,7 +253,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       await readAllEvents(isCurrent)
     } catch (error) {
       if (isCurrent()) {
-        core.updatePassing({error: getServiceMessage(error) ?? dataCopy.errors.eventsLoadFailed})
+        core.updatePassing({error: reasonOf(error, dataCopy.errors.eventsLoadFailed)})
       }
     }
   }
@@ -272,7 +275,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       if (isCurrent()) core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
     } catch (error) {
       if (isCurrent()) {
-        core.updatePassing({error: getServiceMessage(error) ?? dataCopy.errors.tasksLoadFailed})
+        core.updatePassing({error: reasonOf(error, dataCopy.errors.tasksLoadFailed)})
       }
     }
     if (isCurrent()) core.updatePassing({isLoading: false})
@@ -314,7 +317,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       const {listed} = beginReading()
       const reply = await core.request(`/events/${encodeURIComponent(eventId)}`)
       const read = recordsIn<CalendarEvent>([reply])[0]
-      if (!read) throw new Error(dataCopy.errors.wrongObject)
+      if (!read) throw new WordedError(dataCopy.errors.wrongObject)
       const event = normalizeEventRecurrenceMetadata(read)
       if (isCurrent()) {
         core.update(state => {
@@ -333,7 +336,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       const listed = createListed(core, core.confirmed.mark(), snapshots.holdBack)
       const reply = await core.request(`/tasks/${encodeURIComponent(taskId)}`)
       const read = recordsIn<Task>([reply])[0]
-      if (!read) throw new Error(dataCopy.errors.wrongObject)
+      if (!read) throw new WordedError(dataCopy.errors.wrongObject)
       const task = normalizeTaskRecurrenceMetadata(read)
       if (!isCurrent() || isLocallyDeletedTaskSeries(task, core.get().localSeriesTombstones)) {
         return task

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
 import {REALTIME_URL} from '@/auth/api/settings'
 import {getRealtimeAuth} from '@/auth/session/record'
@@ -238,7 +239,7 @@ export function createRealtime(
 
     emitAiAck(event, payload) {
       const own = socket
-      if (!own?.connected) return Promise.reject(new Error(dataCopy.socket.noConnection))
+      if (!own?.connected) return Promise.reject(new WordedError(dataCopy.socket.noConnection))
       return new Promise((resolve, reject) => {
         const settle = () => {
           cancelTimer()
@@ -246,7 +247,7 @@ export function createRealtime(
         }
         const fail = (message: string) => {
           settle()
-          reject(new Error(message))
+          reject(new WordedError(message))
         }
         const onDisconnect = () => fail(dataCopy.socket.disconnected)
         const cancelTimer = core.later(ACKNOWLEDGEMENT_MS, () => fail(dataCopy.socket.ackTimeout))

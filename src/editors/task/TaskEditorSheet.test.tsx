@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {useState} from 'react'
 import {AuthContext} from '@/auth/AuthProvider'
@@ -117,7 +118,7 @@ test('a save that fails says why and keeps the text; meanwhile nothing can close
   await fireEvent.changeText(titleField(), 'Buy milk')
   await fireEvent(titleField(), 'submitEditing')
   await pressBack()
-  await act(async () => fail(new Error('No room left')))
+  await act(async () => fail(new WordedError('No room left')))
   expect(showAlert).toHaveBeenCalledWith('Could not save', 'No room left')
   expect(titleField()).toHaveDisplayValue('Buy milk')
   expect(onClose).not.toHaveBeenCalled()
@@ -191,7 +192,7 @@ test('reminders that arrive late fill the chip', async () => {
 
 test('an agent gets the task under the id that saving gave it; a refusal can be tried again', async () => {
   onSubmit.mockResolvedValue({...occurrence, id: 'stored'})
-  assignTaskAgent.mockRejectedValueOnce(new Error('No connection'))
+  assignTaskAgent.mockRejectedValueOnce(new WordedError('No connection'))
   const change = await open({task: occurrence})
   await openChip('Assignee')
   await press('Assign agent Scout')
@@ -282,7 +283,7 @@ describe('a tick', () => {
   })
 
   test('is taken back when saving fails', async () => {
-    onSubmit.mockRejectedValue(new Error('No room left'))
+    onSubmit.mockRejectedValue(new WordedError('No room left'))
     await open({task: milk, onComplete})
     await fireEvent.changeText(titleField(), 'Buy oat milk')
     await tick()
@@ -294,7 +295,7 @@ describe('a tick', () => {
   })
 
   test('that fails after saving leaves nothing to ask about', async () => {
-    onComplete.mockRejectedValueOnce(new Error('No connection'))
+    onComplete.mockRejectedValueOnce(new WordedError('No connection'))
     await open({task: milk, onComplete})
     await fireEvent.changeText(titleField(), 'Buy oat milk')
     await tick()

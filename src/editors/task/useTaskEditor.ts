@@ -1,3 +1,5 @@
+import {tellFailure} from '@/auth/api/tellFailure'
+import {WordedError} from '@/auth/api/errors'
 import {use, useEffect, useRef, useState} from 'react'
 import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import {useAuth} from '@/auth/AuthProvider'
@@ -33,9 +35,8 @@ export async function attempt(
     await action()
     return true
   } catch (error) {
-    const reason = error instanceof Error ? error.message.trim() : ''
     const {alerts} = taskEditorCopy
-    showAlert(alerts[title], reason || alerts.tryAgain)
+    tellFailure(alerts[title], error, alerts.tryAgain)
     return false
   }
 }
@@ -114,8 +115,8 @@ export function useTaskEditor({
     const payload = buildTaskPayload(form, {task, parentTask, ...assignment}, new Date())
     if (isOccurrence && form.isWholeSeries) {
       const {seriesUnavailable, seriesNeedsRule} = taskEditorCopy.alerts
-      if (!onSubmitSeries) throw new Error(seriesUnavailable)
-      if (!payload.recurring) throw new Error(seriesNeedsRule)
+      if (!onSubmitSeries) throw new WordedError(seriesUnavailable)
+      if (!payload.recurring) throw new WordedError(seriesNeedsRule)
       await onSubmitSeries(payload)
       return
     }

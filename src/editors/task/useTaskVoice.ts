@@ -1,7 +1,7 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {isValidRecurring} from '@/data/recurrence/rules'
-import {showAlert} from '@/platform/alerts'
 import {normalizeTaskDraft, toInstantReminders} from '@/voice/capture/drafts'
 import {buildTaskDraftSessionUpdate} from '@/voice/realtime/formSessions'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
@@ -41,9 +41,7 @@ export function useTaskVoice(editor: TaskEditor) {
     const [turn, failed] = isRecording
       ? ([stopRecording, alerts.voiceParseFailed] as const)
       : ([startRecording, alerts.voiceStartFailed] as const)
-    turn().catch((error: unknown) =>
-      showAlert(alerts.voiceTitle, (error instanceof Error && error.message) || failed),
-    )
+    turn().catch((error: unknown) => tellFailure(alerts.voiceTitle, error, failed))
   }
   return {...voiceButtonProps(voice), onPress: press}
 }

@@ -1,15 +1,14 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import ShieldQuestionMark from 'lucide-react-native/icons/shield-question-mark'
 import {useAiConsent} from '@/auth/consent/context'
 import {getLegalUrl, resolveLegalLocale} from '@/auth/consent/legal'
 import {i18n} from '@/i18n/i18n'
-import {showAlert} from '@/platform/alerts'
 import {links} from '@/platform/links'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {SwitchLikeControl} from '../controls/SwitchLikeControl'
 import {settingsCopy} from '../copy'
-import {failureText} from '../failureText'
 
 interface DataPrivacyPanelProps {
   /** Asks for the consent inside the settings. */
@@ -26,7 +25,7 @@ export function DataPrivacyPanel({onRequestAiConsent}: DataPrivacyPanelProps) {
       if (isOn) await onRequestAiConsent()
       else await revokeAiConsent()
     } catch (error) {
-      showAlert(settingsCopy.dataRows.aiProcessing, failureText(error))
+      tellFailure(settingsCopy.dataRows.aiProcessing, error, settingsCopy.misc.tryAgain)
     }
   }
 

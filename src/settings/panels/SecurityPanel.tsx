@@ -1,3 +1,4 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import KeyRound from 'lucide-react-native/icons/key-round'
 import MonitorSmartphone from 'lucide-react-native/icons/monitor-smartphone'
 import ScanFace from 'lucide-react-native/icons/scan-face'
@@ -5,7 +6,6 @@ import ShieldCheck from 'lucide-react-native/icons/shield-check'
 import {View} from 'react-native'
 import {pinCopy} from '@/auth/pin/pinCopy'
 import type {AuthContextValue} from '@/auth/types'
-import {showAlert} from '@/platform/alerts'
 import {biometricName} from '../biometricName'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {SettingsGroup} from '../controls/SettingsGroup'
@@ -13,7 +13,6 @@ import {SettingsInfo} from '../controls/SettingsInfo'
 import {SettingsRow} from '../controls/SettingsRow'
 import {SwitchLikeControl} from '../controls/SwitchLikeControl'
 import {settingsCopy} from '../copy'
-import {failureText} from '../failureText'
 import {ActiveSessionsGroup} from './ActiveSessionsGroup'
 import {PasswordRow} from './PasswordRow'
 import {useActiveSessions} from './useActiveSessions'
@@ -70,7 +69,7 @@ async function changeSetting(change: () => unknown) {
   try {
     await change()
   } catch (error) {
-    showAlert(settingsCopy.misc.settingChangeFailed, failureText(error))
+    tellFailure(settingsCopy.misc.settingChangeFailed, error, settingsCopy.misc.tryAgain)
   }
 }
 

@@ -1,3 +1,4 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import Check from 'lucide-react-native/icons/check'
 import {useEffect, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
@@ -9,7 +10,6 @@ import type {AiAgent} from '@/data/types'
 import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {pickerCard} from '@/editors/pickerCard'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
-import {showAlert} from '@/platform/alerts'
 import {Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {TASK_CARD_PRIORITY_COLORS, TASK_POPOVER_SIZES, TASK_ROW_PRIORITIES} from '../constants'
@@ -120,8 +120,7 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
     try {
       await assignTaskAgent(task.id, agent.id)
     } catch (error) {
-      const reason = error instanceof Error && error.message ? error.message : undefined
-      showAlert(taskRunCopy.assignFailed, reason)
+      tellFailure(taskRunCopy.assignFailed, error)
     }
   }
   return (

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
@@ -32,7 +33,7 @@ const data = {
   loadAiAgents: async () => [],
   hydrateTaskRun: async () => null,
   assignTaskAgent: async () => {
-    throw new Error('Scout is on holiday')
+    throw new WordedError('Scout is on holiday')
   },
 } as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}

@@ -1,3 +1,4 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import Check from 'lucide-react-native/icons/check'
 import Mic from 'lucide-react-native/icons/mic'
 import X from 'lucide-react-native/icons/x'
@@ -6,7 +7,6 @@ import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useTranslation} from '@/i18n/i18n'
 import type {AppLocale} from '@/i18n/locale'
-import {showAlert} from '@/platform/alerts'
 import {analytics} from '@/platform/analytics/analytics'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {Text} from '@/ui/Text'
@@ -43,11 +43,8 @@ export const CreateByVoiceButton = ({onPress}: {onPress: () => void}) => {
   )
 }
 
-const tellFailure = (error: unknown) =>
-  showAlert(
-    quickCreateCopy.voiceTitle,
-    (error instanceof Error && error.message) || quickCreateCopy.tryAgain,
-  )
+const tellVoiceFailure = (error: unknown) =>
+  tellFailure(quickCreateCopy.voiceTitle, error, quickCreateCopy.tryAgain)
 
 /** Listens as soon as it is there; what the model makes of the words goes to its owner. */
 export function QuickCreateVoiceCapture({
@@ -68,7 +65,7 @@ export function QuickCreateVoiceCapture({
   const {state, isRecording, startRecording, stopRecording, cancelRecording} = voice
   useKeepAwake('tandeo-smart-capture-recording', isRecording)
 
-  const start = useEffectEvent(() => void startRecording().catch(tellFailure))
+  const start = useEffectEvent(() => void startRecording().catch(tellVoiceFailure))
   useEffect(() => start(), [])
 
   const register = useEffectEvent(onDisconnectReady)
@@ -84,7 +81,7 @@ export function QuickCreateVoiceCapture({
       analytics.capture('smart capture recording stopped')
     } catch (error) {
       analytics.capture('smart capture recording failed')
-      tellFailure(error)
+      tellVoiceFailure(error)
     }
   }
   const cancel = () => {

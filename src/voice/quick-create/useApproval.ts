@@ -1,6 +1,6 @@
+import {tellFailure} from '@/auth/api/tellFailure'
 import {type Dispatch, useRef, useState} from 'react'
 import {useDataSelector} from '@/data/context'
-import {showAlert} from '@/platform/alerts'
 import {analytics} from '@/platform/analytics/analytics'
 import {countOf, createBatch, getBatch, sizeOf} from './approval'
 import {quickCreateCopy} from './copy'
@@ -53,9 +53,7 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
     }
     change({type: 'keepFailed'})
     analytics.capture('smart capture save failed', counts)
-    const [first] = errors
-    const reason = first instanceof Error ? first.message.trim() : ''
-    showAlert(quickCreateCopy.createFailed, reason || quickCreateCopy.tryAgain)
+    tellFailure(quickCreateCopy.createFailed, errors[0], quickCreateCopy.tryAgain)
   }
 
   return {
