@@ -9,7 +9,7 @@ import {
 import Svg, {Path} from 'react-native-svg'
 import type {CalendarEvent, Task} from '@/data/types'
 import type {EventEditorDraft} from '@/editors/types'
-import {useTaskCardNow} from '@/tasks/minuteClock'
+import {useTaskCardNow} from '@/i18n/minuteClock'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'

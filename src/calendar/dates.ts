@@ -1,4 +1,13 @@
-import {formatDate, formatTime, startOfLocalDay, toLocalDateInput} from '@/i18n/dates'
+import {
+  addMinutes,
+  endOfWeek,
+  formatDate,
+  formatTime,
+  isSameMonth,
+  safeDate,
+  startOfDay,
+  startOfWeek,
+} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /**
@@ -6,7 +15,23 @@ import {systemCopy} from '@/i18n/systemCopy'
  * midnight; a week begins on Monday. Nothing here changes the dates that it is given.
  */
 
-export {formatDate, formatTime}
+export {
+  addDays,
+  addMinutes,
+  addMonths,
+  endOfWeek,
+  formatDate,
+  formatTime,
+  getDateKey,
+  getMonthGridDays,
+  getWeekDays,
+  isSameDay,
+  isSameMonth,
+  safeDate,
+  startOfDay,
+  startOfMonth,
+  startOfWeek,
+} from '@/i18n/dates'
 
 export const MOBILE_TIMELINE_START_HOUR = 8
 export const MOBILE_TIMELINE_END_HOUR = 19
@@ -15,69 +40,9 @@ export const MOBILE_TIMELINE_HOUR_HEIGHT = 80
 /** How long an event takes when its end is missing or not after its start. */
 export const DEFAULT_TIMED_MINUTES = 30
 
-const MINUTE_MS = 60_000
 const NO_TIME = '--:--'
 
-// Days
-
-export const startOfDay = startOfLocalDay
-
-export function addDays(date: Date, days: number): Date {
-  const result = new Date(date)
-  // By the calendar, not by 24 hours: the clock change must not shift the time of day.
-  result.setDate(result.getDate() + days)
-  return result
-}
-
-export const addMinutes = (date: Date, minutes: number): Date =>
-  new Date(date.getTime() + minutes * MINUTE_MS)
-
-export const startOfMonth = (date: Date): Date => addMonths(date, 0)
-
-/** The first day of that month, whichever day of the month was given. */
-export const addMonths = (date: Date, months: number): Date =>
-  new Date(date.getFullYear(), date.getMonth() + months, 1)
-
-export const startOfWeek = (date: Date): Date =>
-  addDays(startOfDay(date), -((date.getDay() + 6) % 7))
-
-export function endOfWeek(date: Date): Date {
-  const sunday = addDays(startOfWeek(date), 6)
-  sunday.setHours(23, 59, 59, 999)
-  return sunday
-}
-
-export const isSameMonth = (a: Date, b: Date): boolean =>
-  a.getFullYear() === b.getFullYear() && a.getMonth() === b.getMonth()
-
-export const isSameDay = (a: Date, b: Date): boolean =>
-  isSameMonth(a, b) && a.getDate() === b.getDate()
-
-const consecutiveDays = (first: Date, count: number) =>
-  Array.from({length: count}, (_, day) => addDays(first, day))
-
-export const getWeekDays = (date: Date): Date[] => consecutiveDays(startOfWeek(date), 7)
-
-/** Six whole weeks, so that every month takes the same room. */
-export const getMonthGridDays = (date: Date): Date[] =>
-  consecutiveDays(startOfWeek(startOfMonth(date)), 42)
-
 // Reading the loose values of records
-
-const isValid = (date: Date) => !Number.isNaN(date.getTime())
-
-/** A text that is only a date means that day here, not midnight in Greenwich. */
-export function safeDate(value: unknown): Date | null {
-  if (!value) return null
-  if (value instanceof Date) return isValid(value) ? value : null
-  if (typeof value === 'string') {
-    const parts = /^(\d{4})-(\d{2})-(\d{2})$/.exec(value.trim())
-    if (parts) return new Date(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3]))
-  }
-  if (typeof value !== 'string' && typeof value !== 'number') return null
-  const date = new Date(value)
-  return isValid(date) ? date : null
-}
 
 export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
 
@@ -96,8 +61,6 @@ export function timeToMinutes(value: unknown): number | null {
   const date = safeDate(value)
   return date && minuteOfDay(date)
 }
-
-export const getDateKey = (date: Date): string => toLocalDateInput(date)
 
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
@@ -127,7 +90,7 @@ function eventStartMinutes(start: Date | string | null | undefined): number | nu
   if (minutes !== null) return minutes
   // Unlike a day, a start that is only a date is an instant: midnight in Greenwich.
   const date = start instanceof Date ? start : new Date(start)
-  return isValid(date) ? minuteOfDay(date) : null
+  return Number.isNaN(date.getTime()) ? null : minuteOfDay(date)
 }
 
 /** When an event begins on `day`; null for an event that takes the whole day. */

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent} from '@/data/types'
@@ -23,7 +24,7 @@ export function useEventEdits() {
     /** For the editor: all occurrences of the series that `event` belongs to. */
     saveSeries: async (event: CalendarEvent | null, payload: EventEditorPayload) => {
       const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
-      if (!seriesId || !payload.recurring) throw new Error(calendarScreenCopy.seriesMissing)
+      if (!seriesId || !payload.recurring) throw new WordedError(calendarScreenCopy.seriesMissing)
       await updateEventSeries(seriesId, payload, payload.recurring)
     },
     /** Asks for the scope at an occurrence, and can be undone for a while. */

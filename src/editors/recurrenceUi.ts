@@ -1,4 +1,4 @@
-import {startOfDay} from '@/calendar/dates'
+import {startOfDay} from '@/i18n/dates'
 
 export type RecurrenceMode = 'daily' | 'weekly' | 'monthly' | 'yearly'
 

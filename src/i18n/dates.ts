@@ -16,27 +16,80 @@ const DAY_MS = 86_400_000
 
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
-export function toDate(value: DateValue): Date | null {
+const isValid = (date: Date) => !Number.isNaN(date.getTime())
+
+/** A text that is only a date means that day here, not midnight in Greenwich. */
+export function safeDate(value: unknown): Date | null {
   if (!value) return null
-  const date = value instanceof Date ? value : new Date(value)
-  return Number.isNaN(date.getTime()) ? null : date
+  if (value instanceof Date) return isValid(value) ? value : null
+  if (typeof value === 'string') {
+    const parts = /^(\d{4})-(\d{2})-(\d{2})$/.exec(value.trim())
+    if (parts) return new Date(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3]))
+  }
+  if (typeof value !== 'string' && typeof value !== 'number') return null
+  const date = new Date(value)
+  return isValid(date) ? date : null
 }
 
-export const startOfLocalDay = (date: Date): Date =>
+export const toDate = (value: DateValue): Date | null => safeDate(value)
+
+// Days: a day is a date at local midnight, and a week begins on Monday
+
+export const startOfDay = (date: Date): Date =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate())
+
+export function addDays(date: Date, days: number): Date {
+  const result = new Date(date)
+  // By the calendar, not by 24 hours: the clock change must not shift the time of day.
+  result.setDate(result.getDate() + days)
+  return result
+}
+
+export const addMinutes = (date: Date, minutes: number): Date =>
+  new Date(date.getTime() + minutes * MINUTE_MS)
+
+export const startOfMonth = (date: Date): Date => addMonths(date, 0)
+
+/** The first day of that month, whichever day of the month was given. */
+export const addMonths = (date: Date, months: number): Date =>
+  new Date(date.getFullYear(), date.getMonth() + months, 1)
+
+export const startOfWeek = (date: Date): Date =>
+  addDays(startOfDay(date), -((date.getDay() + 6) % 7))
+
+export function endOfWeek(date: Date): Date {
+  const sunday = addDays(startOfWeek(date), 6)
+  sunday.setHours(23, 59, 59, 999)
+  return sunday
+}
+
+export const isSameMonth = (a: Date, b: Date): boolean =>
+  a.getFullYear() === b.getFullYear() && a.getMonth() === b.getMonth()
+
+export const isSameDay = (a: Date, b: Date): boolean =>
+  isSameMonth(a, b) && a.getDate() === b.getDate()
+
+const consecutiveDays = (first: Date, count: number) =>
+  Array.from({length: count}, (_, day) => addDays(first, day))
+
+export const getWeekDays = (date: Date): Date[] => consecutiveDays(startOfWeek(date), 7)
+
+/** Six whole weeks, so that every month takes the same room. */
+export const getMonthGridDays = (date: Date): Date[] =>
+  consecutiveDays(startOfWeek(startOfMonth(date)), 42)
 
 /** Rounded, because the clock change makes a day 23 or 25 hours long. */
 const daysBetween = (from: Date, to: Date) =>
-  Math.round((startOfLocalDay(to).getTime() - startOfLocalDay(from).getTime()) / DAY_MS)
+  Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / DAY_MS)
 
 export function isSameLocalDay(value: DateValue, day: Date = new Date()): boolean {
   const date = toDate(value)
-  return date !== null && startOfLocalDay(date).getTime() === startOfLocalDay(day).getTime()
+  return date !== null && startOfDay(date).getTime() === startOfDay(day).getTime()
 }
 
 export function isBeforeToday(value: DateValue): boolean {
   const date = toDate(value)
-  return date !== null && startOfLocalDay(date) < startOfLocalDay(new Date())
+  return date !== null && startOfDay(date) < startOfDay(new Date())
 }
 
 /** What a text may show of a date. It is always the device's own clock, so there is no zone to name. */
@@ -78,6 +131,8 @@ export const toLocalDateInput = (date: Date = new Date()): string =>
 /** "YYYY-MM-DDTHH:mm:ss" in local time, the form in which a repetition starts. */
 export const toLocalDateTimeSeconds = (date: Date = new Date()): string =>
   `${toLocalDateInput(date)}T${[date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':')}`
+
+export const getDateKey = (date: Date): string => toLocalDateInput(date)
 
 /** The instant of a local day and time; the current one when the text holds no full date. */
 export function dateFromLocalInput(text: string, hour = 9, minute = 0): string {

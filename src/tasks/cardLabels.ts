@@ -1,4 +1,4 @@
-import {safeDate, startOfDay} from '@/calendar/dates'
+import {safeDate, startOfDay} from '@/i18n/dates'
 import {getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'

@@ -1,4 +1,4 @@
-import {addDays, safeDate, startOfDay} from '@/calendar/dates'
+import {addDays, safeDate, startOfDay} from '@/i18n/dates'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {getNumericDayText} from './dateTexts'

@@ -1,4 +1,4 @@
-import {startOfLocalDay} from '@/i18n/dates'
+import {startOfDay} from '@/i18n/dates'
 import type {Task, TaskRun} from '@/data/types'
 import {
   DEFAULT_TASK_LIST_FILTERS,
@@ -65,7 +65,7 @@ export const selectTab =
   state =>
     tab === state.tab
       ? state
-      : {...state, tab, newTaskDate: tab === 'today' ? startOfLocalDay(now) : null}
+      : {...state, tab, newTaskDate: tab === 'today' ? startOfDay(now) : null}
 
 export const typeSearch =
   (searchText: string): Change =>

@@ -1,3 +1,4 @@
+import {WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {AppLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
@@ -69,7 +70,7 @@ const session: VoiceSession = {
   parseText: async () => {},
   submitInputImageResponse: () => false,
   startRecording: async () => {
-    throw new Error(systemCopy.webRtcUnavailable)
+    throw new WordedError(systemCopy.webRtcUnavailable)
   },
   stopRecording: async () => null,
   cancelRecording: async () => {},

@@ -1,5 +1,5 @@
 import {useDeferredValue, useState} from 'react'
-import {StyleSheet, View} from 'react-native'
+import {Platform, StyleSheet, View} from 'react-native'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {addMonths, isSameMonth, startOfDay, startOfMonth} from '../dates'
 import type {CalendarItem} from '../items'
@@ -33,7 +33,11 @@ export function MonthView({
         {useReadyMonths(selectedDate).map(month => {
           const isShown = isSameMonth(month, selectedDate)
           return (
-            <View key={month.getTime()} style={!isShown && styles.waiting}>
+            <View
+              key={month.getTime()}
+              aria-hidden={!isShown}
+              style={!isShown && [styles.waiting, hidden]}
+            >
               <MobileMonthGrid
                 selectedDate={isShown ? selectedDate : month}
                 items={items}
@@ -70,5 +74,9 @@ function useReadyMonths(selectedDate: Date): Date[] {
 
 const styles = StyleSheet.create({
   view: {gap: 12, paddingBottom: 54},
-  waiting: {display: 'none'},
+  // Keeps its layout, which would take longer than all the rest.
+  waiting: {position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none'},
 })
+
+/** A browser's keyboard passes over what isn't visible; the phone has no such style. */
+const hidden = Platform.select<object>({web: {visibility: 'hidden'}, default: {opacity: 0}})

@@ -1,4 +1,4 @@
-import {isSameLocalDay, startOfLocalDay, toDate} from '@/i18n/dates'
+import {isSameLocalDay, startOfDay, toDate} from '@/i18n/dates'
 import {
   getTaskIdentity,
   normalizeEventRecurrenceMetadata,
@@ -59,7 +59,7 @@ type MaybeText = string | null | undefined
  * the one form whose texts compare as the instants do.
  */
 function createDay(now: Date) {
-  const start = startOfLocalDay(now)
+  const start = startOfDay(now)
   const from = start.toISOString()
   const to = new Date(start.getFullYear(), start.getMonth(), start.getDate() + 1).toISOString()
   const isComparable = (value: MaybeText): value is string =>
@@ -70,7 +70,7 @@ function createDay(now: Date) {
   function isPast(value: MaybeText): boolean {
     if (isComparable(value)) return value < from
     const date = toDate(value)
-    return date !== null && startOfLocalDay(date) < start
+    return date !== null && startOfDay(date) < start
   }
   const isComing = (value: MaybeText) => Boolean(value) && !isToday(value) && !isPast(value)
   return {isToday, isPast, isComing}

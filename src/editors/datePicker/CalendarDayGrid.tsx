@@ -1,6 +1,6 @@
 import {useEffect, useRef, type ComponentRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {formatDate, getDateKey, isSameDay, isSameMonth} from '@/calendar/dates'
+import {formatDate, getDateKey, isSameDay, isSameMonth} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'

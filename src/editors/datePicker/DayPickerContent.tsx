@@ -2,14 +2,8 @@ import Clock from 'lucide-react-native/icons/clock'
 import X from 'lucide-react-native/icons/x'
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {
-  addDays,
-  isSameDay,
-  minuteOfDay,
-  minutesToTime,
-  startOfDay,
-  startOfMonth,
-} from '@/calendar/dates'
+import {minuteOfDay, minutesToTime} from '@/calendar/dates'
+import {addDays, isSameDay, startOfDay, startOfMonth} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'

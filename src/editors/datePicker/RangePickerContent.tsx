@@ -1,7 +1,7 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {View} from 'react-native'
 import {GestureDetector, GestureStateManager, usePanGesture} from 'react-native-gesture-handler'
-import {addDays, isSameDay, startOfMonth} from '@/calendar/dates'
+import {addDays, isSameDay, startOfMonth} from '@/i18n/dates'
 import type {DateRangeSelection, RangeEndpoint} from '../types'
 import {CalendarDayGrid} from './CalendarDayGrid'
 import {

@@ -1,4 +1,4 @@
-import {getDateKey} from '@/calendar/dates'
+import {getDateKey} from '@/i18n/dates'
 import type {DateRangeSelection, RangeEndpoint} from '../types'
 import {
   getClosestCalendarDayFromPoint,

@@ -1,4 +1,4 @@
-import {isSameDay, startOfDay} from '@/calendar/dates'
+import {isSameDay, startOfDay} from '@/i18n/dates'
 import type {DateRangeSelection, RangeEndpoint} from '../types'
 
 /**

@@ -1,13 +1,5 @@
-import {
-  addDays,
-  addMonths,
-  getDateKey,
-  minuteOfDay,
-  minutesToTime,
-  startOfDay,
-  startOfWeek,
-  timeToMinutes,
-} from '@/calendar/dates'
+import {minuteOfDay, minutesToTime, timeToMinutes} from '@/calendar/dates'
+import {addDays, addMonths, getDateKey, startOfDay, startOfWeek} from '@/i18n/dates'
 
 /** The month in whole weeks, Monday first: four to six rows of seven days. */
 export function getMonthGrid(month: Date): Date[] {

@@ -1,4 +1,4 @@
-import {isSameDay} from '@/calendar/dates'
+import {isSameDay} from '@/i18n/dates'
 import type {DateRangeSelection, RangeEndpoint} from '../types'
 import {
   getDateRangeSelectionFromAnchor,

@@ -1,6 +1,5 @@
-import {getDateKey, startOfDay} from '@/calendar/dates'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
-import {formatDate, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {formatDate, getDateKey, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {taskEditorCopy} from '../copy'
 import {normalizeDateRangeSelection} from '../datePicker/dateRange'

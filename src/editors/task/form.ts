@@ -1,4 +1,3 @@
-import {safeDate, startOfDay} from '@/calendar/dates'
 import {
   getSimpleTaskRecurrenceFromRecurring,
   getTaskIdentity,
@@ -20,7 +19,7 @@ import {
   type Workspace,
 } from '@/data/types'
 import {isSameValue} from '@/data/model/lists'
-import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {normalizeDateRangeSelection} from '../datePicker/dateRange'
 import {getRelativeTargetDate, type ReminderKind} from '../pickers/reminderRules'

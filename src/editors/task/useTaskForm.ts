@@ -1,5 +1,5 @@
 import {useReducer, useState} from 'react'
-import {startOfDay} from '@/calendar/dates'
+import {startOfDay} from '@/i18n/dates'
 import {
   fillTaskForm,
   getTaskFormKey,

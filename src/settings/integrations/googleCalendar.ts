@@ -1,13 +1,6 @@
 import type {ApiFetch} from '@/auth/types'
-import {
-  addDays,
-  addMonths,
-  type CalendarViewMode,
-  endOfWeek,
-  startOfDay,
-  startOfMonth,
-  startOfWeek,
-} from '@/calendar/dates'
+import {type CalendarViewMode} from '@/calendar/dates'
+import {addDays, addMonths, endOfWeek, startOfDay, startOfMonth, startOfWeek} from '@/i18n/dates'
 
 /** Instants. A bound that is left out is the service's to choose. */
 export interface GoogleCalendarSyncRange {

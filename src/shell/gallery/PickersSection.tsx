@@ -1,6 +1,6 @@
 import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {startOfDay} from '@/calendar/dates'
+import {startOfDay} from '@/i18n/dates'
 import type {RecurringRule} from '@/data/types'
 import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {RecurringPickerContent} from '@/editors/pickers/RecurringPicker'

@@ -1,7 +1,6 @@
 import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
-import {safeDate} from '@/calendar/dates'
 import type {AiAgent, Task, TaskRun, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
-import {formatRelativeDay} from '@/i18n/dates'
+import {formatRelativeDay, safeDate} from '@/i18n/dates'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel, getTaskSubtaskCount} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
 import {getDayText} from '../dateTexts'

@@ -1,4 +1,4 @@
-import {safeDate} from '@/calendar/dates'
+import {safeDate} from '@/i18n/dates'
 import {textToContent} from '@/data/model/noteContent'
 import type {Reminder} from '@/data/types'
 import {deviceCrypto} from '@/platform/crypto'

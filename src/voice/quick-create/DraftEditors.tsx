@@ -1,5 +1,5 @@
 import {type Dispatch, useState} from 'react'
-import {safeDate, startOfDay} from '@/calendar/dates'
+import {safeDate, startOfDay} from '@/i18n/dates'
 import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
 import type {Workspace} from '@/data/types'

@@ -1,5 +1,5 @@
 import {useState} from 'react'
-import {startOfDay} from '@/calendar/dates'
+import {startOfDay} from '@/i18n/dates'
 import {useDataSelector} from '@/data/context'
 import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
 import {toTaskChange} from '@/editors/task/taskChange'

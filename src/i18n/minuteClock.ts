@@ -1,5 +1,5 @@
 import {useSyncExternalStore} from 'react'
-import {startOfLocalDay} from '@/i18n/dates'
+import {startOfDay} from './dates'
 
 const MINUTE_MS = 60_000
 /** Some timers fire a little early, and the minute has to be over. */
@@ -52,7 +52,7 @@ const clock = createMinuteClock()
 /** One clock for every row on the screen, so that their labels agree and change together. */
 export const useTaskCardNow = (): number => useSyncExternalStore(clock.subscribe, clock.get)
 
-const startOfToday = () => startOfLocalDay(new Date(clock.get())).getTime()
+const startOfToday = () => startOfDay(new Date(clock.get())).getTime()
 
 /** The start of the day. It changes at midnight, and with it what is due today. */
 export const useToday = (): Date => new Date(useSyncExternalStore(clock.subscribe, startOfToday))
