@@ -2,18 +2,21 @@ const path = require('node:path')
 
 const src = path.join(__dirname, 'src')
 
-/** Components that draw texts forget them when the language changes; providers keep their memory. */
-const drawsTexts = file =>
-  file?.startsWith(src) && file.endsWith('.tsx') && !/(Provider|Coordinator)\.tsx$/.test(file)
+/** What stands below the texts, and so can't read any. */
+const belowTexts = ['platform', 'i18n'].map(folder => path.join(src, folder) + path.sep)
+
+const mayReadTexts = file =>
+  file?.startsWith(src + path.sep) && !belowTexts.some(folder => file.startsWith(folder))
 
 /**
- * Gives those components a memory of our own in place of React's. It happens file by file here,
- * because the bundler resolves an import once for a whole folder.
+ * Components and hooks get a memory of our own in place of React's: one that forgets its texts when the
+ * language changes. It happens file by file here, because the bundler resolves an import once for a
+ * whole folder.
  */
 const textsFollowTheLanguage = () => ({
   visitor: {
     ImportDeclaration({node: {source}}, {filename}) {
-      if (source.value === 'react/compiler-runtime' && drawsTexts(filename))
+      if (source.value === 'react/compiler-runtime' && mayReadTexts(filename))
         source.value = '@/i18n/compilerRuntime'
     },
   },

@@ -17,8 +17,13 @@ function compile(file: string, platform: string) {
 
 test.each([
   ['a view forgets its texts with the language', 'tasks/Title.tsx', '@/i18n/compilerRuntime'],
-  ['a provider beside it keeps its memory', 'tasks/TitleProvider.tsx', 'react/compiler-runtime'],
-  ['a hook beside it, too', 'tasks/useTitle.js', 'react/compiler-runtime'],
+  ['so does a hook beside it', 'tasks/useTitle.js', '@/i18n/compilerRuntime'],
+  ['and a provider', 'tasks/TitleProvider.tsx', '@/i18n/compilerRuntime'],
+  [
+    'what the memory itself is made of keeps its own',
+    'platform/title.js',
+    'react/compiler-runtime',
+  ],
 ])('%s', (_situation, file, runtime) => {
   for (const platform of ['web', 'android'])
     expect(compile(file, platform)).toMatch(new RegExp(`from ?"${runtime}"`))

@@ -19,7 +19,7 @@ function forgetOtherLanguage(memory: unknown[], size: number): unknown[] {
 }
 
 /**
- * The memory that the React Compiler gives a component, for components that draw texts.
+ * The memory that the React Compiler gives a component or a hook, where it may read texts.
  *
  * To the compiler a text read from a copy table is a constant, so it would keep the first language
  * it saw. Here a change of the language redraws the component with its memory emptied. The build puts
