@@ -9,14 +9,13 @@ process.env.TZ = 'Europe/Berlin'
  */
 const shared = {
   moduleNameMapper: {'^@/(.*)$': '<rootDir>/src/$1'},
+  // The sheet package leaves its animations, the others their imports to the app's own compiler.
+  transformIgnorePatterns: phonePreset.transformIgnorePatterns.map(pattern =>
+    pattern.replace('(?!(', '(?!(@gorhom|@shopify|@noble|'),
+  ),
   testPathIgnorePatterns: ['/node_modules/', '/android/', '/dist/'],
   modulePathIgnorePatterns: ['<rootDir>/android/', '<rootDir>/dist/'],
 }
-
-// The sheet package leaves its animations, the list package its imports to the app's own compiler.
-const transformIgnorePatterns = phonePreset.transformIgnorePatterns.map(pattern =>
-  pattern.replace('(?!(', '(?!(@gorhom|@shopify|'),
-)
 
 module.exports = {
   projects: [
@@ -30,7 +29,6 @@ module.exports = {
         '^lucide-react-native/icons/(.*)$':
           '<rootDir>/node_modules/lucide-react-native/dist/cjs/icons/$1.js',
       },
-      transformIgnorePatterns,
       // Animations run in plain JavaScript where there is no native side.
       resolver: 'react-native-reanimated/jest/resolver.js',
       testMatch: ['<rootDir>/src/**/*.test.{ts,tsx}'],

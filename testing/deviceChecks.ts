@@ -101,20 +101,6 @@ export const deviceChecks: readonly DeviceCheck[] = [
     expected: [true, 20, 2, 32],
   },
   {
-    name: 'a digest is that of the text’s UTF-8 bytes',
-    run: ({deviceCrypto}) =>
-      Promise.all(
-        ['', 'Привет, мир', 'ё'.repeat(100)].map(async text =>
-          hex(await deviceCrypto.sha256(text)),
-        ),
-      ),
-    expected: [
-      'e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855',
-      '2a2e76364df5ab8f0441d9c88bf7688f7f565f0f6b92a877cc94263e123021e3',
-      '70c5277fa8f24b80c1915a1a71bae8102bd121cb90821ef4bcac63963ec24b40',
-    ],
-  },
-  {
     name: 'a fingerprint is known, or refused with the device’s own reason',
     async run({biometrics, hasReader}) {
       hasReader({kinds: ['fingerprint'], enrolled: true, result: 'success'})

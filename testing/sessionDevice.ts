@@ -149,8 +149,6 @@ export function createSessionDevice(service: Service, changes: Partial<SessionPl
     crypto: {
       randomUUID: () => crypto.randomUUID(),
       randomBytes: count => crypto.getRandomValues(new Uint8Array(count)),
-      sha256: async text =>
-        new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))),
     },
     clock,
     biometrics: {

@@ -1,4 +1,4 @@
-import {createHash, randomBytes, randomUUID} from 'node:crypto'
+import {randomBytes, randomUUID} from 'node:crypto'
 import {deviceChecks, type TestedDevice} from '../../testing/deviceChecks'
 import {authBrowser} from './authBrowser'
 import {biometrics} from './biometrics'
@@ -13,7 +13,6 @@ const mockPhone = {
   redirect: undefined as string | undefined,
   secrets: new Map<string, string>(),
   listeners: new Set<(event: {url: string}) => void>(),
-  digest: (data: Uint8Array) => new Uint8Array(createHash('sha256').update(data).digest()).buffer,
   randomBytes: (count: number) => new Uint8Array(randomBytes(count)),
   randomUUID: () => randomUUID(),
 }
@@ -24,8 +23,6 @@ jest.mock('expo-secure-store', () => ({
   deleteItemAsync: async (key: string) => void mockPhone.secrets.delete(key),
 }))
 jest.mock('expo-crypto', () => ({
-  CryptoDigestAlgorithm: {SHA256: 'SHA-256'},
-  digest: async (_algorithm: string, data: Uint8Array) => mockPhone.digest(data),
   getRandomBytes: (count: number) => mockPhone.randomBytes(count),
   randomUUID: () => mockPhone.randomUUID(),
 }))

@@ -26,8 +26,6 @@ export interface DeviceCrypto {
   /** A random version-4 UUID in lower case. */
   randomUUID(): string
   randomBytes(count: number): Uint8Array
-  /** SHA-256 of the text's UTF-8 bytes. */
-  sha256(text: string): Promise<Uint8Array>
 }
 
 export type BiometricKind = 'fingerprint' | 'face' | 'iris'

@@ -62,7 +62,7 @@ test('a stored record counts only when every member is as it was written', async
 test('a clock that was set back stretches no wait beyond five minutes', async () => {
   const clock = createDeviceClock()
   const store = createMemoryStore()
-  const bytes = {randomUUID: () => '', randomBytes: () => SALT, sha256: async () => SALT}
+  const bytes = {randomUUID: () => '', randomBytes: () => SALT}
   const pins = createPinStorage(store, bytes, clock)
   await pins.enrollLocalPin('1234', 'anna')
   await pins.saveLocalPin({...(await record()), ...nextPinFailure(5, clock.now())})

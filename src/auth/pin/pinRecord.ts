@@ -1,4 +1,4 @@
-import {sha256} from '@/platform/sha256'
+import {sha256} from '@noble/hashes/sha2.js'
 import type {Clock, DeviceCrypto, SecureStore} from '@/platform/types'
 
 export const LOCAL_PIN_KEY = 'tandeo.mobile.pin.local.v1'
