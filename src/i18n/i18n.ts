@@ -1,4 +1,5 @@
 import {useSyncExternalStore} from 'react'
+import {createStore} from '@/platform/createStore'
 import {
   type AppLocale,
   DEFAULT_APP_LOCALE,
@@ -84,27 +85,21 @@ const translationIn = (language: string): Translation => ({
 })
 
 function createI18n(firstLanguage: string) {
-  let current = translationIn(firstLanguage)
-  const listeners = new Set<() => void>()
+  const {get, set, subscribe} = createStore(translationIn(firstLanguage))
   return {
     get language() {
-      return current.language
+      return get().language
     },
     get resolvedLanguage() {
-      return current.resolvedLanguage
+      return get().resolvedLanguage
     },
-    t: ((key, values) => current.t(key, values)) as Translate,
+    t: ((key, values) => get().t(key, values)) as Translate,
     /** Every text read after this call is in the new language. */
     setLanguage(language: string) {
-      if (language === current.language) return
-      current = translationIn(language)
-      for (const listener of listeners) listener()
+      if (language !== get().language) set(translationIn(language))
     },
-    get: () => current,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    get,
+    subscribe,
   }
 }
 

@@ -1,4 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
+import {createStore} from '@/platform/createStore'
 import type {NotificationList, NotificationRecord} from './types'
 
 type ListState = Omit<
@@ -17,7 +18,7 @@ const isRecord = (value: unknown): value is NotificationRecord => {
 
 /** The account's newest notifications. Loads when it is looked at; the service doesn't call yet. */
 export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
-  let state: ListState = {
+  const {get, set, subscribe} = createStore<ListState>({
     notifications: [],
     unreadCount: 0,
     isLoading: false,
@@ -27,17 +28,13 @@ export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
     hasLoaded: false,
     isRealtimeConnected: false,
     realtimeArrival: null,
-  }
+  })
   let loadedAt = 0
   let loading: Promise<void> | undefined
   /** Rises with every read mark: a page that was on its way meanwhile is out of date. */
   let marks = 0
-  const listeners = new Set<() => void>()
 
-  function change(patch: Partial<ListState>) {
-    state = {...state, ...patch}
-    listeners.forEach(listener => listener())
-  }
+  const change = (patch: Partial<ListState>) => set({...get(), ...patch})
 
   async function load() {
     const marksBefore = marks
@@ -72,8 +69,8 @@ export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
     const ids = new Set(marked.map(({id}) => id))
     const setRead = (isRead: boolean) =>
       change({
-        notifications: state.notifications.map(one => (ids.has(one.id) ? {...one, isRead} : one)),
-        unreadCount: state.unreadCount + (isRead ? -markedCount : markedCount),
+        notifications: get().notifications.map(one => (ids.has(one.id) ? {...one, isRead} : one)),
+        unreadCount: get().unreadCount + (isRead ? -markedCount : markedCount),
       })
     marks++
     setRead(true)
@@ -84,27 +81,24 @@ export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
     }
     marks++
   }
-  const unread = () => state.notifications.filter(({isRead}) => !isRead)
+  const unread = () => get().notifications.filter(({isRead}) => !isRead)
 
   return {
-    get: () => state,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    get,
+    subscribe,
     operations: {
       refresh,
       ensureLoaded: async (showLoading = true) => {
-        if (!state.hasLoaded || now() - loadedAt > STALE_MS) await refresh(showLoading)
+        if (!get().hasLoaded || now() - loadedAt > STALE_MS) await refresh(showLoading)
       },
       loadMore: async () => {},
       markAsRead: async (id: string) => {
         const marked = unread().filter(one => one.id === id)
         if (marked.length === 0) return
         const path = `/notifications/read/${encodeURIComponent(id)}`
-        await mark(path, marked, Math.min(1, state.unreadCount))
+        await mark(path, marked, Math.min(1, get().unreadCount))
       },
-      markAllAsRead: () => mark('/notifications/read-all', unread(), state.unreadCount),
+      markAllAsRead: () => mark('/notifications/read-all', unread(), get().unreadCount),
     },
   }
 }

@@ -1,6 +1,7 @@
 import {useState, useSyncExternalStore} from 'react'
 import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
 import Animated from 'react-native-reanimated'
+import {createStore} from './createStore'
 import {whenUncovered} from './heldAlerts'
 import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
 
@@ -12,31 +13,21 @@ interface OpenAlert {
   options: AlertOptions
 }
 
-let open: readonly OpenAlert[] = []
+const open = createStore<readonly OpenAlert[]>([])
 let lastId = 0
-const listeners = new Set<() => void>()
-
-function replace(next: readonly OpenAlert[]) {
-  open = next
-  listeners.forEach(listener => listener())
-}
-
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
 
 export const showAlert: ShowAlert = (title, message, buttons, options = {}) => {
   lastId += 1
   const shown = buttons?.length ? buttons : [{text: 'OK'}]
   const alert = {id: lastId, title, message, buttons: shown, options}
-  whenUncovered(() => replace([...open, alert]))
+  whenUncovered(() => open.set([...open.get(), alert]))
 }
 
 function close(alert: OpenAlert, then?: () => void) {
   // A second press while the dialog closes must not run the action twice.
-  if (!open.some(other => other.id === alert.id)) return
-  replace(open.filter(other => other.id !== alert.id))
+  const others = open.get().filter(other => other.id !== alert.id)
+  if (others.length === open.get().length) return
+  open.set(others)
   then?.()
 }
 
@@ -52,7 +43,7 @@ function goBack(alert: OpenAlert) {
 
 /** Mounted once. Each alert is a modal of its own, and a modal that opens later stands above. */
 export function AlertHost(look: AlertLook) {
-  const alerts = useSyncExternalStore(subscribe, () => open)
+  const alerts = useSyncExternalStore(open.subscribe, open.get)
   return alerts.map(alert => <AlertDialog key={alert.id} alert={alert} look={look} />)
 }
 

@@ -1,5 +1,6 @@
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {systemClock} from '@/platform/clock'
+import {createStore} from '@/platform/createStore'
 import {DEFAULT_SETTINGS, normalizeSettings, type UserSettings} from './userSettings'
 
 /** What the settings show at once when they open. Lives as long as the app runs. */
@@ -11,19 +12,11 @@ export interface SettingsData {
 }
 
 type User = UserProfile | null | undefined
-type Listener = (data: SettingsData) => void
 
 const empty: SettingsData = {settings: DEFAULT_SETTINGS, user: null, baseLoadedAt: null}
 
-let cached = empty
+const cache = createStore(empty)
 let preload: Promise<SettingsData> | undefined
-const listeners = new Set<Listener>()
-
-function publish(next: SettingsData) {
-  cached = next
-  listeners.forEach(listener => listener(next))
-  return next
-}
 
 /** A user who can't be told apart counts as the same one. */
 function areDifferentUsers(first: User, second: User) {
@@ -31,26 +24,23 @@ function areDifferentUsers(first: User, second: User) {
   return identities.every(Boolean) && identities[0] !== identities[1]
 }
 
-export const getCachedSettingsData = () => cached
+export const getCachedSettingsData = cache.get
 
-export function subscribeToSettingsData(listener: Listener) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
+export const subscribeToSettingsData = (listener: (data: SettingsData) => void) =>
+  cache.subscribe(() => listener(cache.get()))
+
+export function updateCachedSettingsData(change: Partial<SettingsData>): SettingsData {
+  const settings = change.settings ? normalizeSettings(change.settings) : cache.get().settings
+  cache.set({...cache.get(), ...change, settings})
+  return cache.get()
 }
 
-export const updateCachedSettingsData = (change: Partial<SettingsData>) =>
-  publish({
-    ...cached,
-    ...change,
-    settings: change.settings ? normalizeSettings(change.settings) : cached.settings,
-  })
-
 export function resetSettingsDataForUserChange(user: User) {
-  if (areDifferentUsers(cached.user, user)) publish({...empty, user: user ?? null})
+  if (areDifferentUsers(cache.get().user, user)) cache.set({...empty, user: user ?? null})
 }
 
 /** The reply to a request that an earlier user made. */
-export const isStaleUserResponse = (user: User) => areDifferentUsers(cached.user, user)
+export const isStaleUserResponse = (user: User) => areDifferentUsers(cache.get().user, user)
 
 export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
@@ -59,7 +49,7 @@ export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Prom
     apiFetch('/users/me') as Promise<UserProfile | undefined>,
   ])
   const replyUser = profile || user || null
-  if (isStaleUserResponse(replyUser)) return cached
+  if (isStaleUserResponse(replyUser)) return cache.get()
   return updateCachedSettingsData({
     settings: normalizeSettings(settings),
     user: replyUser,
@@ -74,7 +64,7 @@ export function preloadSettingsData(apiFetch: ApiFetch, user: User): Promise<Set
     .catch(() => {})
     .then(() => {
       preload = undefined
-      return cached
+      return cache.get()
     })
   return preload
 }

@@ -1,4 +1,5 @@
 import type {RealtimeArrival} from '@/notifications/types'
+import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
 
 export interface NotificationSurfacesState {
@@ -20,26 +21,19 @@ const closed: NotificationSurfacesState = {
 
 /** When the popover under the bell and the notification center show. */
 export function createNotificationSurfaces(clock: Clock) {
-  let state = closed
+  const {get, set, subscribe} = createStore(closed)
   let timer: unknown
   let lastArrivalSequence = 0
-  const listeners = new Set<() => void>()
 
-  function show(next: Partial<NotificationSurfacesState>) {
-    state = {...state, ...next}
-    listeners.forEach(listener => listener())
-  }
+  const show = (next: Partial<NotificationSurfacesState>) => set({...get(), ...next})
   const cancelTimer = () => clock.clearTimeout(timer)
 
   return {
-    get: () => state,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    get,
+    subscribe,
     openNotifications: () => {
       cancelTimer()
-      show({popover: state.popover === 'closed' ? 'manual' : 'closed', shownArrival: null})
+      show({popover: get().popover === 'closed' ? 'manual' : 'closed', shownArrival: null})
     },
     openNotificationCenter: () => {
       cancelTimer()
@@ -54,9 +48,9 @@ export function createNotificationSurfaces(clock: Clock) {
     arrive: (arrival: RealtimeArrival) => {
       if (arrival.sequence <= lastArrivalSequence) return
       lastArrivalSequence = arrival.sequence
-      if (state.centerVisible) return show({shownArrival: null})
+      if (get().centerVisible) return show({shownArrival: null})
       // A popover that the user opened stays until the user closes it.
-      if (state.popover === 'manual') return show({shownArrival: arrival})
+      if (get().popover === 'manual') return show({shownArrival: arrival})
       cancelTimer()
       show({popover: 'realtime', shownArrival: arrival})
       timer = clock.setTimeout(
