@@ -1,5 +1,4 @@
 import {useSyncExternalStore} from 'react'
-import {startOfDay} from './dates'
 
 const MINUTE_MS = 60_000
 /** Some timers fire a little early, and the minute has to be over. */
@@ -36,6 +35,8 @@ export function createMinuteClock() {
 
   return {
     get: () => now,
+    /** For a time that was set just now: counted from the last minute, it would lie a minute too far. */
+    renew: tick,
     subscribe: (listener: () => void) => {
       listeners.add(listener)
       if (firstTick === undefined && ticks === undefined) start()
@@ -47,12 +48,8 @@ export function createMinuteClock() {
   }
 }
 
-const clock = createMinuteClock()
+export const minuteClock = createMinuteClock()
 
 /** One clock for every row on the screen, so that their labels agree and change together. */
-export const useTaskCardNow = (): number => useSyncExternalStore(clock.subscribe, clock.get)
-
-const startOfToday = () => startOfDay(new Date(clock.get())).getTime()
-
-/** The start of the day. It changes at midnight, and with it what is due today. */
-export const useToday = (): Date => new Date(useSyncExternalStore(clock.subscribe, startOfToday))
+export const useTaskCardNow = (): number =>
+  useSyncExternalStore(minuteClock.subscribe, minuteClock.get)

@@ -14,7 +14,7 @@ import {tasksScreenCopy} from './copy'
 import {listTasks, mapWorkspaces} from './listedTasks'
 import {getTaskTabCount, groupTasksByDate, sortTasks} from './listLogic'
 import * as screen from './screenState'
-import {useToday} from '@/i18n/minuteClock'
+import {useToday} from '@/i18n/useToday'
 import {type TasksRoute, useTasksRoute} from './useTasksRoute'
 
 /** The AI search has left the screen by then. */

@@ -1,6 +1,6 @@
 import {memo, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {useToday} from '@/i18n/minuteClock'
+import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'

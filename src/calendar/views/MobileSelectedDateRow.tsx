@@ -1,6 +1,6 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
-import {useToday} from '@/i18n/minuteClock'
+import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
