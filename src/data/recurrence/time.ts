@@ -1,3 +1,5 @@
+import {safeDate} from '@/i18n/dates'
+
 /**
  * Reading the texts in which dates and times arrive. The engines' own parsers disagree about
  * impossible days and unusual forms, so what counts as a date is decided here.
@@ -79,9 +81,13 @@ function offsetOf(zone: string | undefined): number {
   return (zone.startsWith('-') ? -minutes : minutes) * 60_000
 }
 
-/** The moment that a date, a text or a number of milliseconds names; every empty value is none. */
+/**
+ * The moment that a date, a text or a number of milliseconds names; every empty value is none. A text
+ * that is only a date means that day here.
+ */
 export function readMoment(value: unknown): Date | null {
   if (!value) return null
+  if (isLocalDateInput(value)) return safeDate(value)
   const moment =
     value instanceof Date
       ? value
@@ -93,8 +99,11 @@ export function readMoment(value: unknown): Date | null {
   return moment && !Number.isNaN(moment.getTime()) ? moment : null
 }
 
-/** An instant in the one form in which instants are compared, or null. */
+/**
+ * An instant in the one form in which instants are compared, or null. Every device has to find the same
+ * one, so here a date alone is midnight in Greenwich.
+ */
 export const normalizeInstant = (value: unknown): string | null =>
   typeof value === 'string' && CANONICAL_INSTANT.test(value)
     ? value
-    : (readMoment(value)?.toISOString() ?? null)
+    : (readMoment(isLocalDateInput(value) ? `${value}T00:00Z` : value)?.toISOString() ?? null)
