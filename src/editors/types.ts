@@ -34,6 +34,11 @@ export type TaskEditorDraft = Partial<Omit<Task, 'id'>> & {id?: '' | null}
 
 /** What the task editor hands to be saved. */
 export interface TaskEditorPayload {
+  /**
+   * Of a saved task, which of the fields below the user has changed. The others are what the form was
+   * filled with, and somebody may have changed them since: only these go on to the store.
+   */
+  changes?: readonly (keyof TaskEditorPayload)[]
   /** Only of a saved task. */
   id?: string
   /** Only of a new subtask. */

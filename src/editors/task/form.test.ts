@@ -1,18 +1,26 @@
-import type {RecurringRule, Reminder, Task, Workspace} from '@/data/types'
+import {
+  type RecurringRule,
+  type Reminder,
+  type Task,
+  TaskPriority,
+  type Workspace,
+} from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {
   buildTaskPayload,
   fillTaskForm,
+  findSeriesLimit,
   getTaskFormKey,
   isChanged,
   type TaskFormAction,
   taskFormReducer,
   type TaskFormSource,
 } from './form'
+import {toTaskChange} from './taskChange'
 
 const now = new Date(2026, 2, 11, 9, 30)
 const at = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)
-const iso = (day: number, hour = 0) => at(day, hour).toISOString()
+const iso = (day: number, hour = 0, minute = 0) => at(day, hour, minute).toISOString()
 
 const makeTask = (fields: Partial<Task> = {}): Task => ({
   id: 'milk',
@@ -47,6 +55,7 @@ const payloadOf = (source: Partial<TaskFormSource>, ...actions: TaskFormAction[]
     edit(source, ...actions),
     {task: null, ...source, workspace: null, assignee: null, assigneeAgent: null},
     now,
+    edit(source),
   )
 const schedule = (date: Date, hasTime: boolean): TaskFormAction => ({
   type: 'date',
@@ -223,7 +232,7 @@ describe('what is handed out', () => {
       occurrenceAt: iso(8, 10),
       isVirtual: true,
       scheduledAt: at(11, 10),
-      recurring: {dtstart: '2026-03-11T10:00:00'},
+      recurring: {dtstart: '2026-03-01T10:00:00'},
     })
   })
 
@@ -319,4 +328,51 @@ test.each<[string, TaskFormSource, TaskFormSource, boolean]>([
   ['another parent', {task: null, parentTask: makeTask()}, {task: null}, false],
 ])('is it still the same form: %s', (_situation, before, after, isSame) => {
   expect(getTaskFormKey(before) === getTaskFormKey(after)).toBe(isSame)
+})
+
+describe('what a saved task is changed by', () => {
+  const reminder = {kind: 'before' as const, offsetMinutes: 15, remindAt: iso(12, 9, 45)}
+  const saved = makeTask({
+    priority: TaskPriority.High,
+    scheduledAt: iso(12, 10),
+    scheduledHasTime: true,
+    reminders: [reminder],
+  })
+
+  test.each<[string, TaskFormAction[], object]>([
+    ['nothing', [], {id: 'milk'}],
+    [
+      'its duration alone',
+      [{type: 'change', fields: {durationMinutes: 30}}],
+      {id: 'milk', durationMinutes: 30},
+    ],
+    [
+      'its day, and the reminder before it',
+      [schedule(at(14, 10), true)],
+      {
+        id: 'milk',
+        scheduledAt: iso(14, 10),
+        scheduledHasTime: true,
+        reminders: [{...reminder, remindAt: iso(14, 9, 45)}],
+      },
+    ],
+  ])('%s', (_what, actions, change) => {
+    expect(toTaskChange(payloadOf({task: saved}, ...actions))).toEqual(change)
+  })
+
+  test('a series can hold no deadline, and keeps a priority', () => {
+    const filled = edit({task: occurrence()})
+    const whole = {...filled, isWholeSeries: true}
+    const high = {...filled, priority: TaskPriority.High}
+    const fresh = edit({}, schedule(at(14, 10), true))
+    const repeating = {...fresh, recurring: filled.recurring}
+    const due = {...repeating, deadline: at(15, 10)}
+    expect([
+      findSeriesLimit(filled, whole, filled),
+      findSeriesLimit({...high, isWholeSeries: true}, whole, high),
+      findSeriesLimit(repeating, due, null),
+      findSeriesLimit({...fresh, deadline: due.deadline}, due, null),
+      findSeriesLimit(due, {...due, title: 'Milk'}, null),
+    ]).toEqual([null, 'priority', 'deadline', 'deadline', null])
+  })
 })

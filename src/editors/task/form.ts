@@ -247,6 +247,8 @@ export type TaskFormAction =
       mode: SimpleRecurrenceMode
     }
   | {type: 'dictate'; fields: DictatedTaskFields}
+  /** A series can't hold what was chosen. */
+  | {type: 'limit'; limit: SeriesLimit; filled: TaskForm | null}
   | {type: 'clear'}
 
 const REMINDER_KINDS: readonly ReminderKind[] = ['before', 'after', 'absolute']
@@ -263,7 +265,21 @@ export const readReminders = (value: unknown): Reminder[] =>
 export const taskFormReducer = (
   form: TaskForm,
   {now, ...action}: TaskFormAction & {now: Date},
-): TaskForm => settle(change(form, action as TaskFormAction, now), now)
+): TaskForm => {
+  const changed = change(form, action as TaskFormAction, now)
+  return settle(action.type === 'fill' ? changed : withMovedReminders(form, changed, now), now)
+}
+
+const startOf = ({scheduledAt, deadline}: StartDates) => (scheduledAt ?? deadline)?.getTime()
+
+/** Reminders before a task move with it. */
+function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskForm {
+  if (after.reminders !== before.reminders || startOf(before) === startOf(after)) return after
+  const reminders = after.reminders.map(reminder =>
+    reminder.kind === 'before' && reminder.remindAt ? {...reminder, remindAt: null} : reminder,
+  )
+  return {...after, reminders: withInstants({...after, reminders}, now)}
+}
 
 function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
   switch (action.type) {
@@ -315,6 +331,8 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
       }
     case 'simpleRange':
       return changeSimpleRange(form, action, now)
+    case 'limit':
+      return withoutLimit(form, action.limit, action.filled)
     case 'dictate':
       return dictate(form, action.fields, now)
     case 'clear':
@@ -463,6 +481,77 @@ export const isChanged = (form: TaskForm, filled: TaskForm, now: Date): boolean 
   Boolean(form.title.trim() || filled.title.trim()) &&
   !isSameValue(contentOf(settle(form, now)), contentOf(settle(filled, now)))
 
+/** Where the payload holds each part of the form. */
+const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEditorPayload)[]> = {
+  title: ['title'],
+  priority: ['priority'],
+  scheduledAt: ['scheduledAt', 'scheduledHasTime'],
+  scheduledHasTime: ['scheduledAt', 'scheduledHasTime'],
+  deadline: ['deadline', 'deadlineHasTime'],
+  deadlineHasTime: ['deadline', 'deadlineHasTime'],
+  durationMinutes: ['durationMinutes'],
+  reminders: ['reminders'],
+  simpleRecurrence: ['simpleRecurrence'],
+  recurring: ['recurring'],
+  workspaceId: ['workspaceId', 'workspace'],
+  assigneeId: ['assigneeId', 'assignee'],
+  assigneeAgentId: ['assigneeId', 'assignee', 'assigneeAgentId', 'assigneeAgent'],
+}
+
+/** What the user has changed since the form was filled. */
+export function listChanges(form: TaskForm, filled: TaskForm, now: Date) {
+  const before = contentOf(settle(filled, now))
+  const after = contentOf(settle(form, now))
+  const parts = Object.keys(FIELDS) as (keyof typeof FIELDS)[]
+  const changed = parts.filter(part => !isSameValue(before[part], after[part]))
+  return [...new Set(changed.flatMap(part => FIELDS[part]))]
+}
+
+// What a series can't hold
+
+export type SeriesLimit = 'deadline' | 'priority'
+
+const isForSeries = (form: TaskForm, isNew: boolean) =>
+  form.recurring !== null && (isNew || form.isWholeSeries)
+
+/**
+ * What the last step asks of a series that a series can't hold. `filled` is null for a new task.
+ */
+export function findSeriesLimit(
+  before: TaskForm,
+  after: TaskForm,
+  filled: TaskForm | null,
+): SeriesLimit | null {
+  const isNew = filled === null
+  if (!isForSeries(after, isNew)) return null
+  const isNewlySo = !isForSeries(before, isNew)
+  const isChosen = (field: 'deadline' | 'priority') =>
+    isNewlySo || !isSameValue(before[field], after[field])
+  if (after.deadline && !isSameValue(after.deadline, filled?.deadline) && isChosen('deadline'))
+    return 'deadline'
+  const losesPriority =
+    !isNew && after.priority === TaskPriority.None && filled.priority !== TaskPriority.None
+  return losesPriority && isChosen('priority') ? 'priority' : null
+}
+
+/** A date that only the deadline named is kept as the day on which the task is planned. */
+export const withoutLimit = (
+  form: TaskForm,
+  limit: SeriesLimit,
+  filled: TaskForm | null,
+): TaskForm =>
+  limit === 'priority'
+    ? {...form, priority: filled?.priority ?? form.priority}
+    : {
+        ...form,
+        ...(!form.scheduledAt && {
+          scheduledAt: form.deadline,
+          scheduledHasTime: form.deadlineHasTime,
+        }),
+        deadline: filled?.deadline ?? null,
+        deadlineHasTime: filled?.deadlineHasTime ?? false,
+      }
+
 // Who does it
 
 /** Null for a person whom the project lists no longer; a project without a list may have anybody. */
@@ -488,15 +577,20 @@ export function buildTaskPayload(
   given: TaskForm,
   {task, parentTask, workspace, assignee, assigneeAgent}: TaskPayloadContext,
   now: Date,
+  filled: TaskForm = given,
 ): TaskEditorPayload {
   const form = settle(given, now)
   const saved = getSavedTask(task)
   const {simpleRecurrence, assigneeAgentId} = form
   const recurring = simpleRecurrence ? null : form.recurring
   const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
+  const changes = saved && listChanges(given, filled, now)
+  const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
+  // The rule as it is stored has the first day of its series, this form's has the opened one.
+  const storedRule = isMoved ? null : getTaskRecurringValue(saved!)
   const areRemindersKnown = form.areStoredRemindersKnown || form.chosenReminderKinds.length > 0
   return {
-    ...(saved && {id: saved.id}),
+    ...(saved && {id: saved.id, changes: changes!}),
     ...(parentTask?.id && {parentId: parentTask.id}),
     ...(saved &&
       isTaskSeriesOccurrence(saved) && {
@@ -512,7 +606,7 @@ export function buildTaskPayload(
     deadlineHasTime: form.deadlineHasTime,
     durationMinutes: form.durationMinutes,
     simpleRecurrence,
-    recurring: withStart(recurring, form, now),
+    recurring: recurring && (storedRule ?? withStart(recurring, form, now)),
     workspaceId: form.workspaceId,
     workspace,
     assigneeId,

@@ -48,12 +48,13 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
       const {start, rule} = change
       if (start) actions.push({type: 'date', target: 'scheduled', date: start, hasTime: true})
       if (rule) actions.push({type: 'rule', rule})
+      const filled = fillTaskForm({task: occurrence}, now)
       const form = actions.reduce(
         (current, action) => taskFormReducer(current, {...action, now}),
-        fillTaskForm({task: occurrence}, now),
+        filled,
       )
       const context = {task: occurrence, workspace: null, assignee: null, assigneeAgent: null}
-      const payload = buildTaskPayload(form, context, now)
+      const payload = buildTaskPayload(form, context, now, filled)
       return device.data.updateTaskSeries(id, toTaskChange(payload), payload.recurring!)
     }
     const shown = new Date(occurrence.occurrenceAt!)
@@ -88,10 +89,10 @@ test.each(table)('%s seen in %s keep their instants in %s under another title', 
   for (const [rrule, dtstart] of rules) {
     const series = await startSeries(kind, zone, {rrule, dtstart, timezone})
     const before = series.instants()
-    // After the clock change; the series goes on from the occurrence that was opened.
+    // After the clock change. A series of events goes on from the occurrence that was opened.
     const opened = before.findLast(instant => instant < '2025-04-25')!
     await series.save(series.open(opened))
-    const rest = before.filter(instant => instant >= opened)
+    const rest = kind === 'tasks' ? before : before.filter(instant => instant >= opened)
     expect(series.instants().slice(0, rest.length)).toEqual(rest)
     expect(series.list().at(-1)!.title).toBe('Row')
     goBack()

@@ -17,6 +17,7 @@ import {
   getListedAssigneeId,
   getSavedTask,
   readReminders,
+  type SeriesLimit,
   type TaskForm,
 } from './form'
 import type {TaskEditorSheetProps} from './sheetProps'
@@ -46,6 +47,12 @@ export function explainRepeat() {
   showAlert(repeatExistingTitle, repeatExistingBody)
 }
 
+function explainSeriesLimit(limit: SeriesLimit) {
+  const {alerts} = taskEditorCopy
+  if (limit === 'deadline') showAlert(alerts.seriesDeadlineTitle, alerts.seriesDeadlineBody)
+  else showAlert(alerts.seriesPriorityTitle, alerts.seriesPriorityBody)
+}
+
 const idOf = (saved: unknown, task: Task): string =>
   saved && typeof saved === 'object' && 'id' in saved && typeof saved.id === 'string'
     ? saved.id
@@ -65,12 +72,17 @@ export function useTaskEditor({
   onDelete,
   onComplete,
 }: TaskEditorSheetProps) {
-  const {form, change, hasChanges, markSaved, opening, today} = useTaskForm(visible, {
+  const source = {
     task,
     parentTask,
     defaultScheduledAt,
     defaultScheduledHasTime,
-  })
+  }
+  const {form, filled, change, hasChanges, markSaved, opening, today} = useTaskForm(
+    visible,
+    source,
+    explainSeriesLimit,
+  )
   const store = use(DataContext)
   const saved = getSavedTask(task)
   const isOccurrence = isTaskSeriesOccurrence(saved)
@@ -112,14 +124,16 @@ export function useTaskEditor({
   const working = work?.opening === opening ? work.kind : null
 
   async function submit() {
-    const payload = buildTaskPayload(form, {task, parentTask, ...assignment}, new Date())
+    const context = {task, parentTask, ...assignment}
+    const payload = buildTaskPayload(form, context, new Date(), filled)
     if (isOccurrence && form.isWholeSeries) {
       const {seriesUnavailable, seriesNeedsRule} = taskEditorCopy.alerts
       if (!onSubmitSeries) throw new WordedError(seriesUnavailable)
       if (!payload.recurring) throw new WordedError(seriesNeedsRule)
-      await onSubmitSeries(payload)
+      if (payload.changes?.length !== 0) await onSubmitSeries(payload)
       return
     }
+    if (payload.changes?.length === 0) return
     const result = await onSubmit(payload)
     const agentId = payload.assigneeAgentId
     if (saved && agentId && agentId !== form.agentAtWorkId) {

@@ -2,8 +2,11 @@ import {useReducer, useState} from 'react'
 import {startOfDay} from '@/i18n/dates'
 import {
   fillTaskForm,
+  findSeriesLimit,
+  getSavedTask,
   getTaskFormKey,
   isChanged,
+  type SeriesLimit,
   type TaskFormAction,
   taskFormReducer,
   type TaskFormSource,
@@ -21,7 +24,11 @@ const beginOpening = (key: string | null, count: number) => ({key, count, at: ne
  * The form, filled afresh when the editor opens or gets something else to edit, and left alone as long
  * as it shows the same.
  */
-export function useTaskForm(visible: boolean, source: TaskFormSource) {
+export function useTaskForm(
+  visible: boolean,
+  source: TaskFormSource,
+  onLimit: (limit: SeriesLimit) => void,
+) {
   const [form, dispatch] = useReducer(taskFormReducer, source, firstForm)
   /** The form as it would be without the user. */
   const [filled, setFilled] = useState(form)
@@ -38,12 +45,20 @@ export function useTaskForm(visible: boolean, source: TaskFormSource) {
   }
 
   const change = (action: TaskFormAction) => {
-    const step = {...action, now: new Date()}
+    const now = new Date()
+    const step = {...action, now}
     dispatch(step)
+    const before = getSavedTask(source.task) && filled
+    const limit = findSeriesLimit(form, taskFormReducer(form, step), before)
+    if (limit) {
+      dispatch({type: 'limit', limit, filled: before, now})
+      onLimit(limit)
+    }
     if (action.type === 'storedReminders') setFilled(before => taskFormReducer(before, step))
   }
   return {
     form,
+    filled,
     change,
     hasChanges: () => isChanged(form, filled, new Date()),
     /** What the form holds is safe now. */
