@@ -1,6 +1,7 @@
 import {router, usePathname} from 'expo-router'
 import {type ReactNode, createContext, use, useEffect, useSyncExternalStore} from 'react'
-import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
+import {getApiLocale} from '@/i18n/i18n'
+import {getDeviceTimeZone} from '@/i18n/locale'
 import {appState} from '@/platform/appState'
 import {biometrics} from '@/platform/biometrics'
 import {systemClock} from '@/platform/clock'

@@ -2,6 +2,7 @@ import {act, render, screen} from '@testing-library/react-native'
 import {useState} from 'react'
 import {View} from 'react-native'
 import {useDeviceLocales} from '@/platform/locales'
+import {getChosenLanguage} from './chosenLanguage'
 import {c} from './compilerRuntime'
 import {i18n, useTranslation} from './i18n'
 import {I18nProvider} from './I18nProvider'
@@ -52,4 +53,23 @@ test('texts follow the device, except for a language chosen meanwhile', async ()
 
   await act(async () => setDeviceLanguage('ru-RU'))
   shows('Задачи', 'Пусто')
+})
+
+test('a language chosen in the settings is there at the next start, until the device’s own changes', async () => {
+  const start = () =>
+    render(
+      <I18nProvider>
+        <Title />
+      </I18nProvider>,
+    )
+  const firstRun = await start()
+  await act(async () => i18n.chooseLanguage('es'))
+  await firstRun.unmount()
+  expect(getChosenLanguage('ru')).toBe('es')
+
+  await start()
+  screen.getByLabelText('Tareas')
+  await act(async () => setDeviceLanguage('en-US'))
+  screen.getByLabelText('Tasks')
+  expect(getChosenLanguage('ru')).toBeNull()
 })

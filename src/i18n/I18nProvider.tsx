@@ -1,6 +1,7 @@
 import {type ReactNode, useEffect} from 'react'
 import {useDeviceLocales} from '@/platform/locales'
 import {setPageLanguage} from '@/platform/pageLanguage'
+import {forgetChosenLanguage, getChosenLanguage} from './chosenLanguage'
 import {DrawnTranslation} from './compilerRuntime'
 import {i18n, useTranslation} from './i18n'
 import {resolveAppLocale} from './locale'
@@ -9,7 +10,11 @@ import {resolveAppLocale} from './locale'
 export function I18nProvider({children}: {children: ReactNode}) {
   const deviceLanguage = resolveAppLocale(useDeviceLocales().map(locale => locale.languageCode))
   // Only a change of the device's language counts: one chosen in the settings stays until then.
-  useEffect(() => i18n.setLanguage(deviceLanguage), [deviceLanguage])
+  useEffect(() => {
+    if (getChosenLanguage(deviceLanguage)) return
+    forgetChosenLanguage()
+    i18n.setLanguage(deviceLanguage)
+  }, [deviceLanguage])
   const translation = useTranslation()
   useEffect(() => setPageLanguage(translation.resolvedLanguage), [translation])
   return <DrawnTranslation value={translation}>{children}</DrawnTranslation>

@@ -1,5 +1,6 @@
 import {useSyncExternalStore} from 'react'
 import {createStore} from '@/platform/createStore'
+import {getChosenLanguage, keepChosenLanguage} from './chosenLanguage'
 import {
   type AppLocale,
   DEFAULT_APP_LOCALE,
@@ -98,16 +99,25 @@ function createI18n(firstLanguage: string) {
     setLanguage(language: string) {
       if (language !== get().language) set(translationIn(language))
     },
+    /** The same for a language that somebody chose in the settings: the next start begins in it. */
+    chooseLanguage(language: string) {
+      if (language === get().language) return
+      set(translationIn(language))
+      keepChosenLanguage(language, getAppLocale())
+    },
     get,
     subscribe,
   }
 }
 
-export const i18n = createI18n(getAppLocale())
+export const i18n = createI18n(getChosenLanguage(getAppLocale()) ?? getAppLocale())
 
 /** The language that copy tables are read in. */
 export const getCopyLanguage = (): AppLocale =>
   resolveAppLocale([i18n.resolvedLanguage, i18n.language])
+
+/** The language that requests name: the service's answers are read in it. */
+export const getApiLocale = getCopyLanguage
 
 /** The current translation; the component is drawn again when the language changes. */
 export const useTranslation = (): Translation =>

@@ -47,9 +47,6 @@ const spokenLanguage = (locales: readonly DeviceLocale[]): AppLocale =>
 /** The language of the device, as far as the app speaks it. */
 export const getAppLocale = (): AppLocale => spokenLanguage(getLocalizationLocales())
 
-/** The language that requests name. It follows the device, whatever language the texts are in. */
-export const getApiLocale = getAppLocale
-
 /** The tag that dates and times are formatted with: the device's own, so that en-GB stays en-GB. */
 export function getDateTimeLocale(): string {
   // Asked once: each date that is written comes here, and the phone answers slowly.

@@ -1,5 +1,5 @@
 import {SQLiteStorage} from 'expo-sqlite/kv-store'
-import type {KeyValueStore} from './types'
+import type {FirstFrameStore, KeyValueStore} from './types'
 
 // SQLite, because the plain async storage can't read back a value near 2 MB.
 const storage = new SQLiteStorage('tandeo')
@@ -10,4 +10,10 @@ export const keyValueStore: KeyValueStore = {
   removeItem: async key => {
     await storage.removeItemAsync(key)
   },
+}
+
+export const firstFrameStore: FirstFrameStore = {
+  getItem: key => storage.getItemSync(key),
+  setItem: (key, value) => storage.setItemSync(key, value),
+  removeItem: key => void storage.removeItemSync(key),
 }

@@ -10,6 +10,13 @@ export interface KeyValueStore {
   removeItem(key: string): Promise<void>
 }
 
+/** Short strings that the first frame needs and can't wait for. */
+export interface FirstFrameStore {
+  getItem(key: string): string | null
+  setItem(key: string, value: string): void
+  removeItem(key: string): void
+}
+
 export interface SecureStoreOptions {
   /** Readable only while the device is unlocked, and never restored on another device. */
   thisDeviceOnly?: boolean

@@ -36,7 +36,7 @@ export function useAccountSettings() {
 
   useEffect(() => {
     // Until the first load the cache holds a default language that nobody chose.
-    if (data.baseLoadedAt !== null && data.settings.lang) i18n.setLanguage(data.settings.lang)
+    if (data.baseLoadedAt !== null && data.settings.lang) i18n.chooseLanguage(data.settings.lang)
   }, [data])
 
   async function loadSettings() {
@@ -62,7 +62,7 @@ export function useAccountSettings() {
   const patchSettings: PatchSettings = async change => {
     setSaving(true)
     updateCachedSettingsData({settings: {...getCachedSettingsData().settings, ...change}})
-    if (change.lang) i18n.setLanguage(change.lang)
+    if (change.lang) i18n.chooseLanguage(change.lang)
     try {
       const body = JSON.stringify(change)
       const reply = await apiFetch('/user-settings', {method: 'PATCH', body})

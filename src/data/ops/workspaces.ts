@@ -1,5 +1,6 @@
 import {WordedError} from '@/auth/api/errors'
-import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
+import {getApiLocale} from '@/i18n/i18n'
+import {getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {isLocalId} from '../model/syncState'
