@@ -98,7 +98,10 @@ test('what is reported of signing up and in tells the steps and nothing of the p
   await press('Back to sign-in')
   await press('Sign in with email')
   await type('Password', password)
-  failures.push(new ApiError(401, 'Wrong password'), new ApiError(401, 'Email NOT VERIFIED'))
+  failures.push(
+    new ApiError(401, 'Wrong password', {message: 'Wrong password'}),
+    new ApiError(401, 'Email NOT VERIFIED'),
+  )
   await press('Sign in')
   expect(screen.getByText('Could not sign in. Check the email and password.')).toBeTruthy()
   await press('Sign in')

@@ -1,5 +1,5 @@
 import {StyleSheet, Switch, View} from 'react-native'
-import type {AppLocale} from '@/i18n/locale'
+import {switchThumbProps} from '@/ui/kit/platformProps'
 import {Text} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
 import {authCopy, legalNotice} from './copy'
@@ -9,33 +9,31 @@ const colors = palettes.light
 interface LoginFooterProps {
   accepted: boolean
   error: boolean
-  locale: AppLocale
   onAccept: (accepted: boolean) => void
   openPolicy: (kind: 'terms' | 'privacy') => void
 }
 
-export function LoginFooter({accepted, error, locale, onAccept, openPolicy}: LoginFooterProps) {
-  const notice = legalNotice[locale]
+export function LoginFooter({accepted, error, onAccept, openPolicy}: LoginFooterProps) {
   return (
     <View testID="auth-legal-consent" style={styles.footer}>
       <View accessibilityLiveRegion="polite">
         {error ? (
           <View testID="auth-legal-consent-error" style={styles.callout}>
-            <Text style={styles.calloutText}>{notice.consentError}</Text>
+            <Text style={styles.calloutText}>{legalNotice.consentError}</Text>
           </View>
         ) : null}
       </View>
       <View style={styles.line}>
         <Text style={styles.notice}>
-          {notice.prefix}
+          {legalNotice.prefix}
           <Text role="link" style={styles.link} onPress={() => openPolicy('terms')}>
-            {notice.terms}
+            {legalNotice.terms}
           </Text>
-          {notice.connector}
+          {legalNotice.connector}
           <Text role="link" style={styles.link} onPress={() => openPolicy('privacy')}>
-            {notice.privacy}
+            {legalNotice.privacy}
           </Text>
-          {notice.suffix}
+          {legalNotice.suffix}
         </Text>
         <LegalConsentSwitch accepted={accepted} onValueChange={onAccept} />
       </View>
@@ -57,7 +55,7 @@ function LegalConsentSwitch({
       value={accepted}
       onValueChange={onValueChange}
       trackColor={{false: colors.creamStrong, true: colors.green}}
-      thumbColor={colors.surface}
+      {...switchThumbProps(colors.surface)}
     />
   )
 }

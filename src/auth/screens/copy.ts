@@ -20,6 +20,8 @@ export const authCopy = localizedCopy({
       loginFailed: 'Не удалось войти. Проверьте почту и пароль.',
       registerFailed: 'Не удалось создать аккаунт. Попробуйте ещё раз.',
       emailSendFailed: 'Не удалось отправить письмо. Попробуйте позже.',
+      noAnswer: 'Нет связи с сервером. Проверьте подключение и попробуйте ещё раз.',
+      tooManyTries: 'Слишком много попыток. Подождите немного и попробуйте ещё раз.',
     },
     emailSent: 'Письмо отправлено. Загляните в почту и перейдите по ссылке.',
     tagline: 'Ваша экосистема продуктивности',
@@ -60,6 +62,8 @@ export const authCopy = localizedCopy({
       loginFailed: 'Could not sign in. Check the email and password.',
       registerFailed: 'Could not create the account. Try again.',
       emailSendFailed: 'Could not send the email. Try again later.',
+      noAnswer: 'Could not reach the server. Check the connection and try again.',
+      tooManyTries: 'Too many tries. Wait a little and try again.',
     },
     emailSent: 'Email sent. Check your inbox and follow the link.',
     tagline: 'Your productivity ecosystem',
@@ -100,6 +104,8 @@ export const authCopy = localizedCopy({
       loginFailed: 'No se pudo iniciar sesión. Revisa el correo y la contraseña.',
       registerFailed: 'No se pudo crear la cuenta. Inténtalo de nuevo.',
       emailSendFailed: 'No se pudo enviar el correo. Inténtalo más tarde.',
+      noAnswer: 'No se pudo conectar con el servidor. Comprueba la conexión e inténtalo de nuevo.',
+      tooManyTries: 'Demasiados intentos. Espera un poco e inténtalo de nuevo.',
     },
     emailSent: 'Correo enviado. Revisa tu bandeja y abre el enlace.',
     tagline: 'Tu ecosistema de productividad',
@@ -126,8 +132,7 @@ export const authCopy = localizedCopy({
   },
 })
 
-/** Follows the device's language, as the legal pages do, whatever the app's texts are in. */
-export const legalNotice = {
+export const legalNotice = localizedCopy({
   ru: {
     prefix: 'Продолжая, вы принимаете ',
     terms: 'Условия использования',
@@ -152,4 +157,4 @@ export const legalNotice = {
     suffix: '.',
     consentError: 'Acepta los Términos del servicio y la Política de privacidad para continuar.',
   },
-}
+})

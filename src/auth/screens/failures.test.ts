@@ -1,6 +1,6 @@
 import {ApiError} from '../api/errors'
 import {confirmationFailure} from './confirmation'
-import {getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
+import {getSignInFault, getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
 
 test.each([
   ['an unconfirmed address, in whatever letters', new ApiError(401, 'Email Not VERIFIED'), true],
@@ -30,4 +30,14 @@ test.each([
   [new TypeError('Failed to fetch'), 'network_or_unknown'],
 ])('registration: %s', (error, reason) => {
   expect(getRegistrationFailureReason(error)).toBe(reason)
+})
+
+test.each([
+  ['a wrong password', new ApiError(401, '', {message: 'Wrong password'}), 'loginFailed'],
+  ['too many of them', new ApiError(429, '', {message: 'Slow down'}), 'tooManyTries'],
+  ['no connection', new TypeError('Failed to fetch'), 'noAnswer'],
+  ['the page of a hotel’s network', new ApiError(403, '<html>', '<html>'), 'noAnswer'],
+  ['a service that is out of order', new ApiError(500, '', {message: 'Oops'}), 'noAnswer'],
+])('the form blames the password only when it is wrong: %s', (_situation, error, fault) => {
+  expect(getSignInFault(error)).toBe(fault)
 })

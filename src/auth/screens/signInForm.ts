@@ -1,4 +1,4 @@
-import {ApiError} from '../api/errors'
+import {ApiError, getServiceMessage} from '../api/errors'
 
 export type AuthMode = 'options' | 'login' | 'register' | 'verifyEmail' | 'unverifiedEmail'
 
@@ -8,6 +8,15 @@ export const getRegistrationFailureReason = (error: unknown) =>
     : error.status >= 500
       ? 'server_error'
       : 'request_rejected'
+
+export type SignInFault = 'loginFailed' | 'noAnswer' | 'tooManyTries'
+
+/** Only the service itself can have found the address or the password wrong. */
+export function getSignInFault(error: unknown): SignInFault {
+  if (!(error instanceof ApiError) || error.status >= 500 || getServiceMessage(error) === null)
+    return 'noAnswer'
+  return error.status === 429 ? 'tooManyTries' : 'loginFailed'
+}
 
 /** The service refuses a right password too while the address is unconfirmed. */
 export const isUnverifiedEmailError = (error: unknown): boolean =>

@@ -4,9 +4,20 @@ import {deviceCrypto} from '@/platform/crypto'
 import {useAuth} from '../AuthProvider'
 import type {OAuthProvider} from '../types'
 import {generatePassword, getPasswordValidationReason, type PasswordFault} from './password'
-import {type AuthMode, getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
+import {
+  type AuthMode,
+  type SignInFault,
+  getSignInFault,
+  getRegistrationFailureReason,
+  isUnverifiedEmailError,
+} from './signInForm'
 
-export type SignInError = 'loginFailed' | 'registerFailed' | 'emailSendFailed' | PasswordFault
+export type SignInError =
+  | 'loginFailed'
+  | 'registerFailed'
+  | 'emailSendFailed'
+  | SignInFault
+  | PasswordFault
 
 /** What the sign-in screen holds while it is open; nothing of it is stored. */
 export function useSignInForm() {
@@ -64,7 +75,7 @@ export function useSignInForm() {
     } catch (failure) {
       analytics.capture('authentication failed', {method: 'email'})
       if (isUnverifiedEmailError(failure)) setMode('unverifiedEmail')
-      else setError('loginFailed')
+      else setError(getSignInFault(failure))
     } finally {
       setBusy(false)
     }
