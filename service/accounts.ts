@@ -12,6 +12,7 @@ const CONFIRMATION_LIFETIME_MS = 7 * 24 * 60 * 60_000
 const CODE_LIFETIME_MS = 5 * 60_000
 
 const schema = `
+  CREATE TABLE IF NOT EXISTS wrong_passwords (address TEXT NOT NULL, at INTEGER NOT NULL);
   CREATE TABLE IF NOT EXISTS users (
     id TEXT PRIMARY KEY, email TEXT UNIQUE, name TEXT NOT NULL DEFAULT '', avatarUrl TEXT,
     passwordHash TEXT, confirmedAt TEXT, aiProcessingEnabled INTEGER, createdAt TEXT NOT NULL
@@ -265,15 +266,38 @@ function confirmEmail(context: Context) {
   return startSession(context, userId)
 }
 
+/** Nobody mistypes a password that often. */
+const MOST_TRIES = 30
+const TRIES_FORGOTTEN_AFTER_MS = 15 * 60_000
+
+/** Checked where there is no account, so that the time of a refusal doesn't tell who has one. */
+const nobodysPassword = (isCheap = false) => hashPassword('', () => new Uint8Array(16), isCheap)
+
 function logIn(context: Context) {
+  const {db, now, options} = context
   const fields = fieldsOf(context)
-  const user = context.db
+  const email = addressOf(fields.email)
+  // Kept as a digest: the address may be nobody's here.
+  const address = tokenDigest(email)
+  db.prepare('DELETE FROM wrong_passwords WHERE at < ?').run(now() - TRIES_FORGOTTEN_AFTER_MS)
+  const tries = db
+    .prepare('SELECT COUNT(*) AS count FROM wrong_passwords WHERE address = ?')
+    .get(address)
+  if ((tries!.count as number) >= MOST_TRIES)
+    throw failure(429, 'Too many tries. Wait a quarter of an hour.', 'TOO_MANY_TRIES')
+  const user = db
     .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
-    .get(addressOf(fields.email))
-  if (!user?.passwordHash || !isPassword(textOf(fields.password), user.passwordHash as string)) {
-    throw failure(401, 'The e-mail address or the password is wrong')
+    .get(email)
+  const hash =
+    (user?.passwordHash as string | null) ?? nobodysPassword(options.hasCheapPasswordHashes)
+  const isRight = isPassword(textOf(fields.password), hash)
+  if (!user?.passwordHash || !isRight) {
+    db.prepare('INSERT INTO wrong_passwords VALUES (?, ?)').run(address, now())
+    // Thrown, it would take the count back.
+    return {status: 401, body: {message: 'The e-mail address or the password is wrong'}}
   }
   if (!user.confirmedAt) throw failure(401, 'The e-mail address is not verified')
+  db.prepare('DELETE FROM wrong_passwords WHERE address = ?').run(address)
   return startSession(context, user.id as string)
 }
 

@@ -1,7 +1,9 @@
 /** The service over HTTP: takes requests apart for the core and sends what it answers. */
 import {randomUUID} from 'node:crypto'
 import type {Socket} from 'node:net'
+import {hostname, networkInterfaces} from 'node:os'
 import {Hono, type HonoRequest} from 'hono'
+import {bodyLimit} from 'hono/body-limit'
 import {cors} from 'hono/cors'
 import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
@@ -11,11 +13,20 @@ import type {Service, ServiceReply, UploadedFile} from './types'
 
 const hostOf = (url: string) => URL.parse(url)?.hostname
 
-/** Pages of this machine, or of the host that the service itself is reached under. */
-function isOwnPage(origin: string, serviceUrl: string) {
+/** Pages of this machine, under whichever of its names and addresses. */
+function isOwnPage(origin: string) {
   const host = hostOf(origin)
-  return host !== undefined && (isThisMachine(host) || host === hostOf(serviceUrl))
+  if (host === undefined) return false
+  const addresses = Object.values(networkInterfaces()).flatMap(list => list ?? [])
+  return (
+    isThisMachine(host) ||
+    host === hostname() ||
+    addresses.some(({address}) => host === address || host === `[${address}]`)
+  )
 }
+
+/** A note may hold megabytes, a recording more. */
+const LARGEST_BODY = 256 * 1024 * 1024
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
@@ -53,11 +64,17 @@ export function createHttpApp(service: Service) {
   const app = new Hono<{Bindings: HttpBindings}>()
   app.use(
     cors({
-      origin: (origin, context) => (isOwnPage(origin, context.req.url) ? origin : null),
+      origin: origin => (isOwnPage(origin) ? origin : null),
       allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
       // Headers that are asked for are allowed.
       exposeHeaders: ['x-access-token', 'x-correlation-id', 'x-request-id'],
       maxAge: 600,
+    }),
+  )
+  app.use(
+    bodyLimit({
+      maxSize: LARGEST_BODY,
+      onError: () => responseOf({status: 413, body: {message: 'The request is too large'}}),
     }),
   )
   app.all('*', async context => {

@@ -80,7 +80,7 @@ export function notify(
 
 /** A whole number from 1, whatever the query says. */
 const numberFrom = (text: string | null, otherwise: number) =>
-  Math.max(1, Math.trunc(Number(text)) || otherwise)
+  Math.min(Math.max(1, Math.trunc(Number(text)) || otherwise), 1_000_000)
 
 export const notifications: Family = {
   schema: `

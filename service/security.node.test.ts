@@ -1,3 +1,4 @@
+import {createHttpApp} from './http'
 import {createTestService} from './testing'
 
 const PASSWORD = 'another password 2'
@@ -17,8 +18,16 @@ test('the account ends the session of a lost device, and no stranger’s', () =>
   expect(phone.request('GET', '/auth/sessions')).toHaveLength(1)
 })
 
-test('the mail’s link changes the password once', () => {
-  const {call, control, email} = createTestService()
+const asked = (token: string) => ({
+  method: 'GET',
+  path: '/users/me',
+  query: new URLSearchParams(),
+  headers: {authorization: `Bearer ${token}`},
+  body: undefined,
+})
+
+test('the mail’s link changes the password once, and ends every session', () => {
+  const {call, control, email, ...device} = createTestService()
   expect(call('POST', '/auth/password-reset/request', {email: 'nobody@example.com'}).status).toBe(
     204,
   )
@@ -28,6 +37,28 @@ test('the mail’s link changes the password once', () => {
   const change = (password: string) => call('POST', '/auth/password-reset', {token, password})
   expect(change('short').status).toBe(400)
   expect(change(PASSWORD).status).toBe(200)
+  expect(device.service.handle(asked(device.accessToken)).status).toBe(401)
   expect(change('yet another 3').status).toBe(400)
   expect(call('POST', '/auth/login/email', {email, password: PASSWORD}).status).toBe(200)
+})
+
+test('whoever guesses passwords has to wait', () => {
+  let now = Date.parse('2026-03-10T08:00:00.000Z')
+  const {call, email, password} = createTestService({now: () => now})
+  const tryWith = (given: string) =>
+    call('POST', '/auth/login/email', {email, password: given}).status
+  for (let left = 40; left > 0 && tryWith('wrong') === 401; left -= 1);
+  expect(tryWith(password)).toBe(429)
+  now += 16 * 60_000
+  expect(tryWith(password)).toBe(200)
+})
+
+test.each([
+  ['http://localhost:4011', 'http://localhost:4011'],
+  ['http://evil.example', null],
+])('a page of %s may read answers: %s', async (origin, allowed) => {
+  const {service} = createTestService()
+  const url = 'http://evil.example/users/me'
+  const response = await createHttpApp(service).fetch(new Request(url, {headers: {origin}}))
+  expect(response.headers.get('access-control-allow-origin')).toBe(allowed)
 })

@@ -111,6 +111,11 @@ function changePassword(context: Context) {
     hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
     reset.userId as string,
   )
+  // Whoever had to set a new password may have lost the old one to somebody.
+  const ended = db
+    .prepare('DELETE FROM device_sessions WHERE userId = ? RETURNING id')
+    .all(reset.userId as string)
+  for (const {id} of ended) context.endConnections(id as string)
   const locale = localeOfBrowser(context.request)
   const {title, done} = copy[locale]
   return page(locale, title, `<h1>${title}</h1><p>${done}</p>`)

@@ -39,16 +39,18 @@ function listMessages(context: Context) {
     .prepare('SELECT id FROM chat_sessions WHERE id = ? AND userId = ?')
     .get(params.sessionId!, userId)
   if (!session) throw refusal(context, 404, 'notFound')
+  // The newest, in the order in which they were written.
   return db
     .prepare(
       `SELECT id, sessionId, role, text, text AS content, createdAt FROM chat_messages
-        WHERE sessionId = ? ORDER BY position LIMIT ? OFFSET ?`,
+        WHERE sessionId = ? ORDER BY position DESC LIMIT ? OFFSET ?`,
     )
     .all(
       params.sessionId!,
       countFrom(request.query.get('limit'), 50),
       Number(request.query.get('offset')) || 0,
     )
+    .reverse()
     .map(message => ({...message, suggestedReplies: []}))
 }
 

@@ -23,8 +23,8 @@ import {createViews} from './views'
 import {createOnce, idOfCreate, removeRecord, updateRecord} from './write'
 
 /** "9:05", "--:--" or an instant. */
-const hour: Reader = value =>
-  value === '--:--' || clockTime(value) !== undefined ? value : instant(value)
+const hour: Reader = (value, tools) =>
+  value === '--:--' || clockTime(value) !== undefined ? value : instant(value, tools)
 
 export const eventReaders: Readonly<Record<string, Reader>> = {
   title: text(2000),

@@ -4,12 +4,12 @@ import {bodyOf, isObject} from '../wire'
 import {isReadableRule, type RecurringRule, seriesStart} from './recurrence'
 import {refusal} from './refusals'
 import type {Fields} from './table'
-import {isLocalDay, isoOf, isTimeZone} from './time'
+import {instantOf, isLocalDay, isoOf, isTimeZone} from './time'
 
 const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
 
 /** The value as it's kept, or nothing when it can't be read. */
-export type Reader = (value: unknown) => unknown
+export type Reader = (value: unknown, tools: Pick<Tools, 'timeZone'>) => unknown
 
 export const text =
   (limit: number): Reader =>
@@ -26,10 +26,13 @@ export const oneOf =
 export const wholeNumber: Reader = value =>
   Number.isSafeInteger(value) && (value as number) >= 0 ? value : undefined
 
-export const instant: Reader = value => {
+/** A time without a zone is that of the sender's clock. */
+export const instant: Reader = (value, {timeZone}) => {
   if (typeof value !== 'string' || value.length > 40) return undefined
-  const time = Date.parse(value)
-  return Number.isNaN(time) ? undefined : isoOf(time)
+  const isWallTime = /^\d{4}-\d\d-\d\dT[\d:.]+$/.test(value)
+  const time = Date.parse(isWallTime ? `${value}Z` : value)
+  if (Number.isNaN(time)) return undefined
+  return isoOf(isWallTime ? instantOf(timeZone, time) : time)
 }
 
 export const localDate: Reader = value =>
@@ -39,21 +42,21 @@ export const id = text(200)
 
 export const list =
   (limit: number, readItem: Reader = item => item): Reader =>
-  value => {
+  (value, tools) => {
     if (!Array.isArray(value) || value.length > limit) return undefined
-    const items = value.map(readItem)
+    const items = value.map(item => readItem(item, tools))
     return items.includes(undefined) ? undefined : items
   }
 
 export const object: Reader = value => (isObject(value) ? value : undefined)
 
-export const simpleRecurrence: Reader = value => {
+export const simpleRecurrence: Reader = (value, tools) => {
   if (!isObject(value)) return undefined
   const {frequency, timezone, until} = value
   if (!['daily', 'weekly', 'monthly', 'yearly'].includes(frequency as string)) return undefined
   if (typeof timezone !== 'string' || !isTimeZone(timezone)) return undefined
   if (until === undefined || until === null) return {frequency, timezone}
-  const lastDay = localDate(until)
+  const lastDay = localDate(until, tools)
   return lastDay && {frequency, timezone, until: lastDay}
 }
 
@@ -71,7 +74,7 @@ export function readFields(
   for (const [name, value] of Object.entries(body)) {
     if (value === undefined || reserved.includes(name)) continue
     const read = Object.hasOwn(readers, name) ? readers[name] : undefined
-    const kept = value === null || !read ? value : read(value)
+    const kept = value === null || !read ? value : read(value, tools)
     if (kept === undefined) throw refusal(tools, 400, 'invalid', {detail: name})
     fields[name] = kept
   }
@@ -96,8 +99,8 @@ export function readRule(tools: Tools, value: unknown): RecurringRule {
   ) {
     const start = seriesStart(dtstart, timezone)
     const leftOut = list(10_000, day =>
-      typeof day === 'string' && isLocalDay(day) ? day : instant(day),
-    )(exDates ?? []) as string[] | undefined
+      typeof day === 'string' && isLocalDay(day) ? day : instant(day, tools),
+    )(exDates ?? [], tools) as string[] | undefined
     const rule = start && leftOut && {rrule, dtstart: start, timezone, exDates: leftOut}
     if (rule && isReadableRule(rule)) return rule
   }

@@ -5,11 +5,20 @@ import {flag, id, instant, list, object, readFields, type Reader, text} from './
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createViews} from './views'
-import {createRecord, removeRecord, restoreRecord, updateRecord, writeDigest} from './write'
+import {
+  createRecord,
+  removeRecord,
+  requireRestorable,
+  restoreRecord,
+  updateRecord,
+  writeDigest,
+} from './write'
 
 /** The root of a note's document. Its nodes belong to the editor. */
-const document: Reader = value =>
-  isObject(value) && value.type === 'doc' && list(100_000, object)(value.content) !== undefined
+const document: Reader = (value, tools) =>
+  isObject(value) &&
+  value.type === 'doc' &&
+  list(100_000, object)(value.content, tools) !== undefined
     ? value
     : undefined
 
@@ -77,7 +86,7 @@ function isOverwritten(
   write: {fields: Fields; workspaceId: string | null},
   writtenFrom: string | null,
 ) {
-  const base = instant(context.request.body && bodyOf(context.request.body).updatedAt)
+  const base = instant(context.request.body && bodyOf(context.request.body).updatedAt, context)
   return (
     typeof base === 'string' &&
     base < stored.updatedAt &&
@@ -106,6 +115,7 @@ function putNote(context: Context): StoredRecord {
   if (!canSee(context, stored)) throw refusal(context, 403, 'noAccess')
   // Text typed for a note that was deleted elsewhere brings the note back.
   if (stored.deletedAt !== null) {
+    requireRestorable(context, stored)
     const restored = restoreRecord(context, stored)
     return updateRecord(context, restored, {...readNote(context, body, restored), writtenFrom})
   }

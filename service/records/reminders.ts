@@ -18,13 +18,13 @@ const kind = oneOf('before', 'after', 'absolute')
 const offset: Reader = value =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined
 
-const reminder: Reader = value => {
-  if (!isObject(value) || kind(value.kind) === undefined) return undefined
+const reminder: Reader = (value, tools) => {
+  if (!isObject(value) || kind(value.kind, tools) === undefined) return undefined
   const {offsetMinutes = null, remindAt = null, date = null} = value
   const read = {
-    offsetMinutes: offsetMinutes === null ? null : offset(offsetMinutes),
-    remindAt: remindAt === null ? null : instant(remindAt),
-    date: date === null ? null : instant(date),
+    offsetMinutes: offsetMinutes === null ? null : offset(offsetMinutes, tools),
+    remindAt: remindAt === null ? null : instant(remindAt, tools),
+    date: date === null ? null : instant(date, tools),
   }
   if (Object.values(read).includes(undefined)) return undefined
   const given = Object.entries(read).filter(([, part]) => part !== null)
@@ -78,7 +78,7 @@ const saveReminders = (tools: Tools, record: StoredRecord, kept: readonly Stored
   })
 
 function read(context: Context, value: unknown) {
-  const given = reminder(value) as Fields | undefined
+  const given = reminder(value, context) as Fields | undefined
   if (!given) throw refusal(context, 400, 'invalid', {detail: 'reminder'})
   return given
 }

@@ -1,7 +1,7 @@
 /** Repeating tasks and events: one rule, generated occurrences, and records of their own for those that were changed. */
 import type {Context, Family, Tools} from '../types'
 import {bodyOf} from '../wire'
-import {editable, placeOf} from './access'
+import {canSee, editable, placeOf, requireEditableWorkspace} from './access'
 import {attendeesIn, changeEvent, eventReaders, reservedEventFields, windowOf} from './events'
 import {type Reader, readFields, readRule, requireTitle} from './input'
 import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
@@ -147,7 +147,12 @@ export function listOccurrences(
     const taken = new Set(stored.map(({occurrenceAt}) => occurrenceAt))
     for (const record of stored) {
       const at = record.occurrenceAt!
-      if (record.deletedAt === null && at >= isoOf(start) && at <= isoOf(end)) {
+      if (
+        record.deletedAt === null &&
+        canSee(tools, record) &&
+        at >= isoOf(start) &&
+        at <= isoOf(end)
+      ) {
         occurrences.push({at, view: views[recordKind](record)})
       }
     }
@@ -171,6 +176,13 @@ function dropStrayOccurrences(tools: Tools, series: StoredRecord) {
   }
 }
 
+/** Changed occurrences follow their series into another project; those moved elsewhere stay there. */
+function moveOccurrences(tools: Tools, before: StoredRecord, {workspaceId}: StoredRecord) {
+  if (before.workspaceId === workspaceId) return
+  for (const record of occurrencesOf(tools.db, before.id))
+    if (record.workspaceId === before.workspaceId) updateRecord(tools, record, {workspaceId})
+}
+
 function changeSeries(context: Context, kind: SeriesTraits) {
   const series = editable(context, kind.seriesKind, context.params.seriesId!)
   const changed = updateRecord(
@@ -178,6 +190,7 @@ function changeSeries(context: Context, kind: SeriesTraits) {
     series,
     readSeries(context, kind, bodyOf(context.request.body), series),
   )
+  moveOccurrences(context, series, changed)
   const [before, after] = [ruleOf(series), ruleOf(changed)]
   if (
     before.rrule !== after.rrule ||
@@ -196,7 +209,12 @@ function occurrenceRecord(context: Context, kind: SeriesTraits) {
   if (Number.isNaN(time)) throw refusal(context, 400, 'occurrenceNotFound')
   const occurrenceAt = isoOf(time)
   const stored = findOccurrence(context.db, series.id, occurrenceAt)
-  if (stored) return stored.deletedAt === null ? stored : restoreRecord(context, stored)
+  if (stored) {
+    // It may have been moved to where this user sees nothing.
+    if (!canSee(context, stored)) throw refusal(context, 404, 'occurrenceNotFound')
+    requireEditableWorkspace(context, stored.workspaceId)
+    return stored.deletedAt === null ? stored : restoreRecord(context, stored)
+  }
   if (!isOccurrence(ruleOf(series), occurrenceAt)) throw refusal(context, 404, 'occurrenceNotFound')
   const {recurrence: _, ...fields} = series.fields
   return createRecord(context, {
@@ -217,9 +235,8 @@ function occurrenceRecord(context: Context, kind: SeriesTraits) {
 function deleteSeries(context: Context, kind: SeriesTraits) {
   const series = editable(context, kind.seriesKind, context.params.seriesId!)
   deleteRecord(context, series)
-  for (const record of occurrencesOf(context.db, series.id)) {
-    deleteRecord(context, record, series.id)
-  }
+  for (const record of occurrencesOf(context.db, series.id))
+    if (canSee(context, record)) deleteRecord(context, record, series.id)
 }
 
 const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {

@@ -34,7 +34,14 @@ export const sync: Family = {
       const missed = changesSince(tools, bodyOf(payload).cursor)
       connection.send(
         'app:snapshot',
-        missed ? {changes: missed.changes, cursor: missed.cursor} : appSnapshot(tools),
+        // No device keeps the day plan, so each start needs it.
+        missed
+          ? {
+              changes: missed.changes,
+              cursor: missed.cursor,
+              todayPlan: todayPlan(tools, localDay(tools.timeZone, tools.now())),
+            }
+          : appSnapshot(tools),
       )
     },
     'sync:getChanges'({connection, ...tools}, payload) {

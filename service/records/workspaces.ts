@@ -47,13 +47,9 @@ const newWorkspaceFields: Fields = {
   autoMode: false,
 }
 
-/** Each phase gets an id. A planned day that was never set is left out: null would stand for "no such day". */
+/** Each phase gets an id. A planned day that is null was taken away, one that is missing was never set. */
 const phaseOf = ({newId}: Pick<Tools, 'newId'>, phase: Fields): Fields => ({
-  ...Object.fromEntries(
-    Object.entries(phase).filter(
-      ([name, value]) => value !== null || !['plannedStart', 'plannedEnd'].includes(name),
-    ),
-  ),
+  ...phase,
   id: typeof phase.id === 'string' ? phase.id : newId(),
 })
 

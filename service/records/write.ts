@@ -1,7 +1,7 @@
 /** Every confirmed write goes through here: it's stored, entered in the log of changes and told to all devices. */
 import {createHash} from 'node:crypto'
 import type {Context, Tools} from '../types'
-import {canSee, requireEditableWorkspace} from './access'
+import {canSee, requireEditableWorkspace, roleIn} from './access'
 import {announce, type ChangeVerb} from './changes'
 import {refusal} from './refusals'
 import {childrenOf, deletedAlongWith, findRecord, putRecord, type StoredRecord} from './table'
@@ -109,6 +109,12 @@ export function idOfCreate({userId, newId, request}: Context) {
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-5${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`
 }
 
+/** Whoever may only look can't bring a record back either; that of a deleted project comes back without it. */
+export function requireRestorable(tools: Tools, {workspaceId}: StoredRecord) {
+  if (workspaceId !== null && roleIn(tools.db, workspaceId, tools.userId) === 'viewer')
+    throw refusal(tools, 403, 'viewOnly')
+}
+
 /**
  * Makes the record, or takes up the one that an earlier try made: the app repeats a create until it has
  * heard an answer. The same content again changes nothing, so that what others did in between stays. A
@@ -125,6 +131,7 @@ export function createOnce(
   if (!stored) return createRecord(context, {kind, id, madeFrom, ...read()})
   if (!canSee(context, stored)) throw refusal(context, 403, 'noAccess')
   if (stored.deletedAt !== null) {
+    requireRestorable(context, stored)
     const restored = restoreRecord(context, stored)
     return updateRecord(context, restored, {...read(restored), madeFrom})
   }

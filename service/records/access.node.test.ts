@@ -1,0 +1,81 @@
+import {createTestService} from '../testing'
+
+type Fields = Record<string, unknown>
+
+/** A project that somebody else looks at or works in, too. */
+function startShared(role: 'editor' | 'viewer' = 'viewer') {
+  const owner = createTestService({now: () => Date.parse('2026-03-10T08:00:00.000Z')})
+  const {id} = owner.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+  const path = `/workspace-sharing/access/${id}/invites`
+  const {inviteUrl} = owner.request<{inviteUrl: string}>('POST', path, {role})
+  const member = owner.signIn('member@example.com')
+  member.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+  return {owner, member, workspaceId: id}
+}
+
+describe('a changed occurrence', () => {
+  const at = '2026-03-12T09:00:00.000Z'
+  function startSeries() {
+    const shared = startShared('editor')
+    const {owner, workspaceId} = shared
+    const recurrence = {
+      rrule: 'FREQ=DAILY;COUNT=5',
+      dtstart: '2026-03-11T09:00:00',
+      timezone: 'UTC',
+    }
+    const series = {title: 'Полив', workspaceId, recurrence}
+    const {id} = owner.request<{id: string}>('POST', '/tasks/series', series)
+    const occurrence = `/tasks/series/${id}/occurrences/${at}`
+    const record = owner.request<{id: string}>('PATCH', occurrence, {title: 'Полив и тайна'})
+    return {...shared, id, occurrence, record}
+  }
+
+  test('that was moved out of the project is nobody else’s business', () => {
+    const {owner, member, id, occurrence, record} = startSeries()
+    owner.request('PATCH', `/tasks/${record.id}`, {workspaceId: null})
+    const seen = JSON.stringify(member.request('GET', '/tasks/series/occurrences'))
+    expect(seen).not.toContain('тайна')
+    expect(member.call('PATCH', occurrence, {title: 'x'}).status).toBe(404)
+    member.request('DELETE', `/tasks/series/${id}`)
+    expect(owner.request('GET', `/tasks/${record.id}`)).toMatchObject({title: 'Полив и тайна'})
+  })
+
+  test('follows its series into another project and out of it', () => {
+    const {owner, member, id, record} = startSeries()
+    owner.request('PATCH', `/tasks/series/${id}`, {workspaceId: null})
+    expect(owner.request('GET', `/tasks/${record.id}`)).toMatchObject({workspaceId: null})
+    expect(member.call('GET', `/tasks/${record.id}`).status).toBe(404)
+  })
+})
+
+test.each([
+  ['/tasks/t1', {title: 'Плитка', updatedAt: null}],
+  ['/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null}],
+])('a viewer does not bring %s back', (path, body) => {
+  const {owner, member, workspaceId} = startShared()
+  owner.request('PUT', path, {...body, workspaceId})
+  owner.request('DELETE', path)
+  const attempt = {...body, title: 'Моё', workspaceId: null}
+  expect(member.call('PUT', path, attempt).status).toBe(403)
+  expect(owner.call('GET', path).status).toBe(404)
+})
+
+test('a day that was taken from a phase stays away', () => {
+  const {owner, workspaceId} = startShared()
+  const phases = [{id: 'p', title: 'Черновая', plannedEnd: null}]
+  const changed = owner.request<Fields>('PATCH', `/workspaces/${workspaceId}`, {phases})
+  expect(changed.phases).toEqual(phases)
+})
+
+test('a time without a zone is that of the sender’s clock', () => {
+  const {owner} = startShared()
+  const body = {title: 'Плитка', scheduledAt: '2026-03-12T09:00:00', updatedAt: null}
+  const zone = {'x-timezone': 'Asia/Tokyo'}
+  const reply = owner.call('PUT', '/tasks/t1', body, zone).body as Fields
+  expect(reply.scheduledAt).toBe('2026-03-12T00:00:00.000Z')
+})
+
+test('a page beyond all pages is empty', () => {
+  const {owner} = startShared()
+  expect(owner.call('GET', '/notifications?page=1e300').status).toBe(200)
+})
