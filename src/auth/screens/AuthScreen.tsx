@@ -9,7 +9,7 @@ import {
   View,
 } from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
-import {getCopyLanguage} from '@/i18n/i18n'
+import {getAppLocale} from '@/i18n/locale'
 import {links} from '@/platform/links'
 import {palettes} from '@/ui/theme/palettes'
 import {getLegalUrl} from '../consent/legal'
@@ -36,6 +36,7 @@ const pictures = {
 export function AuthScreen() {
   const {width} = useWindowDimensions()
   const form = useSignInForm()
+  const locale = getAppLocale()
   const isDesktop = width >= DESKTOP_WIDTH
   const picture = isDesktop ? 'desktop' : width >= TABLET_WIDTH ? 'tablet' : 'phone'
 
@@ -86,10 +87,9 @@ export function AuthScreen() {
           <LoginFooter
             accepted={form.isAccepted}
             error={form.isConsentMissing}
+            locale={locale}
             onAccept={form.accept}
-            openPolicy={kind =>
-              void links.openUrl(getLegalUrl(kind, getCopyLanguage())).catch(() => {})
-            }
+            openPolicy={kind => void links.openUrl(getLegalUrl(kind, locale)).catch(() => {})}
           />
         </KeyboardAvoidingView>
       </SafeAreaView>

@@ -1,4 +1,5 @@
 import {StyleSheet, Switch, View} from 'react-native'
+import type {AppLocale} from '@/i18n/locale'
 import {switchThumbProps} from '@/ui/kit/platformProps'
 import {Text} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
@@ -9,31 +10,33 @@ const colors = palettes.light
 interface LoginFooterProps {
   accepted: boolean
   error: boolean
+  locale: AppLocale
   onAccept: (accepted: boolean) => void
   openPolicy: (kind: 'terms' | 'privacy') => void
 }
 
-export function LoginFooter({accepted, error, onAccept, openPolicy}: LoginFooterProps) {
+export function LoginFooter({accepted, error, locale, onAccept, openPolicy}: LoginFooterProps) {
+  const notice = legalNotice[locale]
   return (
     <View testID="auth-legal-consent" style={styles.footer}>
       <View accessibilityLiveRegion="polite">
         {error ? (
           <View testID="auth-legal-consent-error" style={styles.callout}>
-            <Text style={styles.calloutText}>{legalNotice.consentError}</Text>
+            <Text style={styles.calloutText}>{notice.consentError}</Text>
           </View>
         ) : null}
       </View>
       <View style={styles.line}>
         <Text style={styles.notice}>
-          {legalNotice.prefix}
+          {notice.prefix}
           <Text role="link" style={styles.link} onPress={() => openPolicy('terms')}>
-            {legalNotice.terms}
+            {notice.terms}
           </Text>
-          {legalNotice.connector}
+          {notice.connector}
           <Text role="link" style={styles.link} onPress={() => openPolicy('privacy')}>
-            {legalNotice.privacy}
+            {notice.privacy}
           </Text>
-          {legalNotice.suffix}
+          {notice.suffix}
         </Text>
         <LegalConsentSwitch accepted={accepted} onValueChange={onAccept} />
       </View>

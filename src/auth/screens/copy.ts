@@ -132,7 +132,8 @@ export const authCopy = localizedCopy({
   },
 })
 
-export const legalNotice = localizedCopy({
+/** Follows the device's language, as the legal pages do, whatever the app's texts are in. */
+export const legalNotice = {
   ru: {
     prefix: 'Продолжая, вы принимаете ',
     terms: 'Условия использования',
@@ -157,4 +158,4 @@ export const legalNotice = localizedCopy({
     suffix: '.',
     consentError: 'Acepta los Términos del servicio y la Política de privacidad para continuar.',
   },
-})
+}
