@@ -1,4 +1,4 @@
-import type {VoiceSession} from '@/voice/useSmartCaptureVoice'
+import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 import type {EventVoiceButtonProps} from './EventVoiceButton'
 
 /** What the voice button shows of a session. It takes no press while the session is at work. */
@@ -7,7 +7,7 @@ export const voiceButtonProps = ({
   isRecording,
   isBusy,
   bars,
-}: Pick<VoiceSession, 'state' | 'isRecording' | 'isBusy' | 'bars'>): Pick<
+}: Pick<SmartCaptureVoiceControls, 'state' | 'isRecording' | 'isBusy' | 'bars'>): Pick<
   EventVoiceButtonProps,
   'status' | 'bars' | 'disabled'
 > => ({

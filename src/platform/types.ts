@@ -1,3 +1,5 @@
+import type {ComponentType} from 'react'
+
 /**
  * What the app asks of a device: one small interface for each facility. `x.ts` beside this file is
  * the phone's version and `x.web.ts` the browser's; a test hands in a fake of the same type.
@@ -192,3 +194,113 @@ export interface TabHolder {
 
 /** Lets the tab that is being used have it. Returns how to give it up for good. */
 export type KeepWhileUsed = (name: string, holder: TabHolder) => () => void
+
+/** A piece of raw sound: 16-bit samples, those of all channels in turn. */
+export interface SoundBuffer {
+  data: ArrayBuffer
+  /** 1 unless told. */
+  channels?: number
+  /** In Hz; what was asked for unless told. */
+  sampleRate?: number
+}
+
+/** What the device's sound is set up for. */
+export type SoundMode = 'rest' | 'dictation' | 'conversation' | 'backgroundRecording'
+
+export interface Microphone {
+  /** Asks the user where that is still open. */
+  requestPermission(): Promise<boolean>
+  setMode(mode: SoundMode): Promise<void>
+  /**
+   * Hands out the raw sound, if possible one channel at 24000 Hz, also while a connection listens.
+   * Resolves when it has begun, with how to stop it.
+   */
+  capture(onBuffer: (buffer: SoundBuffer) => void): Promise<() => void>
+}
+
+/** The microphone's sound or a voice from afar, as a connection carries it. */
+export interface SoundTrack {
+  /** Off, it carries silence. */
+  enabled: boolean
+  stop(): void
+}
+
+export interface SoundStream {
+  getAudioTracks(): SoundTrack[]
+  getTracks(): SoundTrack[]
+  /** Only on the phone. */
+  release?(): void
+}
+
+export interface SoundSender {
+  getStats(): Promise<unknown>
+}
+
+export interface DataChannel {
+  readonly readyState: string
+  send(text: string): void
+  close(): void
+  addEventListener(type: 'open' | 'error' | 'close', listener: () => void): void
+  addEventListener(type: 'message', listener: (event: {data?: unknown}) => void): void
+}
+
+export interface SessionDescription {
+  type: 'offer' | 'answer'
+  sdp: string
+}
+
+export interface PeerConnection {
+  readonly connectionState: string
+  readonly iceGatheringState: string
+  readonly localDescription: {readonly sdp: string} | null
+  addTrack(track: SoundTrack, stream: SoundStream): SoundSender
+  createDataChannel(label: string): DataChannel
+  createOffer(): Promise<SessionDescription>
+  setLocalDescription(offer: SessionDescription): Promise<unknown>
+  setRemoteDescription(answer: SessionDescription): Promise<unknown>
+  /** Of all that is sent and received, or of one track. */
+  getStats(track?: SoundTrack): Promise<unknown>
+  close(): void
+  addEventListener(
+    type: 'connectionstatechange' | 'icegatheringstatechange',
+    listener: () => void,
+  ): void
+}
+
+/** Live connections that carry sound and messages. */
+export interface WebRtc {
+  openMicrophone(): Promise<SoundStream>
+  /** Voices that arrive over it are heard at once. */
+  createConnection(): PeerConnection
+  /** The system's choice of what to show of the screen, where it has one. */
+  ScreenCapturePickerView?: ComponentType
+}
+
+/** Null where the build lacks it. */
+export type LoadWebRtc = () => Promise<WebRtc | null>
+
+/** A new file that grows from its beginning to its end. */
+export interface FileWriter {
+  append(bytes: Uint8Array): void
+  /** Fills the room left for the head and gives the file's address; from then on it is the caller's. */
+  finish(head: Uint8Array): string
+  /** Deletes it. */
+  discard(): void
+}
+
+/** A file on its way to the service. */
+export interface FileUpload {
+  uri: string
+  name: string
+  /** Its media type, which a phone insists on: "audio/wav". */
+  type: string
+}
+
+export interface Files {
+  /** In the app's cache, in place of one of that name. */
+  create(name: string, options: {headLength: number}): Promise<FileWriter>
+  /** Adds the file to a form that is to be sent. */
+  addToForm(form: FormData, field: string, file: FileUpload): Promise<void>
+  /** Forgives a file that is gone already. */
+  remove(uri: string): Promise<void>
+}

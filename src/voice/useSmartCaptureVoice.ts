@@ -5,15 +5,10 @@ import {systemCopy} from '@/i18n/systemCopy'
 import type {RealtimeSessionUpdate} from './realtime/messages'
 import type {ConversationOptions} from './realtime/protocol'
 
-export type VoiceSessionState =
-  | 'idle'
-  | 'connecting'
-  | 'recording'
-  | 'transcribing'
-  | 'parsing'
-  | 'error'
+export type SmartCaptureVoiceState = 'idle' | 'connecting' | 'recording' | 'parsing' | 'error'
 
-export interface VoiceSessionOptions extends ConversationOptions {
+/** May change while a session runs, but for `buildSessionUpdate` and `manualResponseOnVad`. */
+export interface SmartCaptureVoiceOptions extends ConversationOptions {
   apiFetch: ApiFetch
   /** Tells the model its task and its tools; without it, it looks for tasks, events and notes. */
   buildSessionUpdate?: (language: AppLocale) => RealtimeSessionUpdate
@@ -23,6 +18,11 @@ export interface VoiceSessionOptions extends ConversationOptions {
   captureAudio?: boolean
   /** From 1 to 3. */
   captureAudioGain?: number
+  /**
+   * Another session begins, so this one has to end as its check mark ends it. It is stopped when this
+   * is left out; whoever keeps the sound does it here, or the file is lost.
+   */
+  onInterrupted?: () => void
 }
 
 export interface VoiceRecordingResult {
@@ -33,8 +33,8 @@ export interface VoiceRecordingResult {
   waveform: readonly number[]
 }
 
-export interface VoiceSession {
-  state: VoiceSessionState
+export interface SmartCaptureVoiceControls {
+  state: SmartCaptureVoiceState
   /** What went wrong last, in words for the user. */
   error: string | null
   isRecording: boolean
@@ -49,9 +49,9 @@ export interface VoiceSession {
   parseText: (text: string) => Promise<void>
   /** Shows the model two or three frames of the screen; false when it can't look now. */
   submitInputImageResponse: (frames: readonly string[], requestId: string) => boolean
-  /** Fails with a text for the user. */
+  /** Asks for the user's consent first. A failure is for `tellFailure`. */
   startRecording: () => Promise<void>
-  /** Ends once the model has filled in what it heard; fails with a text for the user. */
+  /** Ends once the model has filled in what it heard. A failure is for `tellFailure`. */
   stopRecording: () => Promise<VoiceRecordingResult | null>
   /** Ends at once and forgets what was said. */
   cancelRecording: () => Promise<void>
@@ -59,7 +59,7 @@ export interface VoiceSession {
 
 const AT_REST: readonly number[] = Array.from({length: 16}, () => 0.1)
 
-const session: VoiceSession = {
+const session: SmartCaptureVoiceControls = {
   state: 'idle',
   error: null,
   isRecording: false,
@@ -77,4 +77,6 @@ const session: VoiceSession = {
 }
 
 /** No build can record yet, so the session stays at rest and says so when it is started. */
-export const useSmartCaptureVoice = (_options: VoiceSessionOptions): VoiceSession => session
+export const useSmartCaptureVoice = (
+  _options: SmartCaptureVoiceOptions,
+): SmartCaptureVoiceControls => session
