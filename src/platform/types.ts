@@ -298,7 +298,7 @@ export interface FileUpload {
 
 export interface Files {
   /** In the app's cache, in place of one of that name. */
-  create(name: string, options: {headLength: number}): Promise<FileWriter>
+  create(name: string, options: {type: string; headLength: number}): Promise<FileWriter>
   /** Adds the file to a form that is to be sent. */
   addToForm(form: FormData, field: string, file: FileUpload): Promise<void>
   /** Forgives a file that is gone already. */

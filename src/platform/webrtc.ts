@@ -1,0 +1,13 @@
+import {NativeModules} from 'react-native'
+import type {LoadWebRtc} from './types'
+
+export const loadWebRtc: LoadWebRtc = async () => {
+  // The package can be imported even where its native side is missing.
+  if (!NativeModules.WebRTCModule) return null
+  const webRtc = await import('react-native-webrtc')
+  return {
+    openMicrophone: () => webRtc.mediaDevices.getUserMedia({audio: true, video: false}),
+    createConnection: () => new webRtc.RTCPeerConnection(),
+    ScreenCapturePickerView: webRtc.ScreenCapturePickerView,
+  }
+}
