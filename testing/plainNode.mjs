@@ -2,8 +2,11 @@
 import {registerHooks} from 'node:module'
 import {fileURLToPath} from 'node:url'
 
+const standIn = name => fileURLToPath(new URL(`standIns/${name}.ts`, import.meta.url))
+
 const standIns = {
-  'expo-localization': fileURLToPath(new URL('standIns/localization.ts', import.meta.url)),
+  'expo-localization': standIn('localization'),
+  'expo-sqlite/kv-store': standIn('kvStore'),
 }
 
 globalThis.__DEV__ = true
