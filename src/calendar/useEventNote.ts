@@ -1,7 +1,7 @@
-import {tellFailure} from '@/auth/api/tellFailure'
 import {useRouter} from 'expo-router'
 import {use, useRef} from 'react'
 import {isRecord} from '@/auth/api/errors'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, useDataSelector} from '@/data/context'
 import {getEventSeriesId} from '@/data/recurrence/rules'

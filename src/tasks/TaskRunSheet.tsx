@@ -1,7 +1,7 @@
-import {WordedError} from '@/auth/api/errors'
 import {useRouter} from 'expo-router'
 import {AgentTaskRunSheet, type AgentTaskRunSheetProps} from '@/agents/AgentTaskRunSheet'
 import {taskRunCopy} from '@/agents/copy'
+import {WordedError} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent, Task, TaskRun} from '@/data/types'
 import {getSafeInternalNotificationRoute} from '@/notifications/payloads'

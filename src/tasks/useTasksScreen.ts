@@ -1,5 +1,5 @@
-import {WordedError} from '@/auth/api/errors'
 import {useEffect, useMemo, useState} from 'react'
+import {WordedError} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'

@@ -1,6 +1,6 @@
-import {WordedError} from '@/auth/api/errors'
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {useState} from 'react'
+import {WordedError} from '@/auth/api/errors'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {DataContext, type DataContextValue} from '@/data/context'

@@ -1,7 +1,7 @@
-import {tellFailure} from '@/auth/api/tellFailure'
 import {WordedError} from '@/auth/api/errors'
 import {use, useEffect, useRef, useState} from 'react'
 import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useDataSelector} from '@/data/context'
 import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'

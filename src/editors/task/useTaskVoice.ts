@@ -1,5 +1,5 @@
-import {tellFailure} from '@/auth/api/tellFailure'
 import {useEffect} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {isValidRecurring} from '@/data/recurrence/rules'
 import {normalizeTaskDraft, toInstantReminders} from '@/voice/capture/drafts'

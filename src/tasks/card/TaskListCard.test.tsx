@@ -1,5 +1,5 @@
-import {WordedError} from '@/auth/api/errors'
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {WordedError} from '@/auth/api/errors'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {DataContext, type DataContextValue} from '@/data/context'

@@ -1,5 +1,5 @@
-import {tellFailure} from '@/auth/api/tellFailure'
 import {type Dispatch, useRef, useState} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useDataSelector} from '@/data/context'
 import {analytics} from '@/platform/analytics/analytics'
 import {countOf, createBatch, getBatch, sizeOf} from './approval'
