@@ -1,14 +1,16 @@
-import {failureText} from '@/auth/api/errors'
 import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
 import Key from 'lucide-react-native/icons/key'
 import User from 'lucide-react-native/icons/user'
-import {type ReactNode, useEffect, useRef, useState} from 'react'
+import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
+import {takeFocus} from '@/ui/holdFocus'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useBackKey} from '@/ui/useBackKey'
 import {InlineBackButton} from './controls/InlineBackButton'
 import {SettingsGroup} from './controls/SettingsGroup'
 import {SettingsInfo} from './controls/SettingsInfo'
@@ -44,7 +46,14 @@ export function SettingsScreen({
   const colors = useColors()
   const insets = useSafeAreaInsets()
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
-  useEffect(() => scroll.current?.scrollTo({y: 0, animated: false}), [requested])
+  const header = useRef<ComponentRef<typeof View>>(null)
+  const hasOpened = useRef(false)
+  useEffect(() => {
+    scroll.current?.scrollTo({y: 0, animated: false})
+    // The row that was pressed has gone, and the keyboard's focus with it. The sheet itself sees to the first.
+    if (hasOpened.current && header.current) takeFocus(header.current)
+    hasOpened.current = true
+  }, [requested])
 
   const panels: Partial<Record<SettingsPanelId, {title: string; content: ReactNode}>> = {
     language: {
@@ -70,10 +79,12 @@ export function SettingsScreen({
     },
   }
   const panel = panels[requested]
+  const showOverview = () => openPanel('overview')
+  useBackKey(panel !== undefined, showOverview)
 
   return (
     <>
-      <View style={styles.header}>
+      <View ref={header} tabIndex={-1} style={styles.header}>
         <UnderlinedTitle>{panel?.title ?? settingsCopy.title}</UnderlinedTitle>
         {isSaving && (
           <Text accessibilityLiveRegion="polite" style={[styles.saving, {color: colors.muted}]}>
@@ -87,9 +98,7 @@ export function SettingsScreen({
         showsVerticalScrollIndicator={false}
         contentContainerStyle={[styles.content, {paddingBottom: insets.bottom + 24}]}
       >
-        {panel && (
-          <InlineBackButton label={settingsCopy.title} onPress={() => openPanel('overview')} />
-        )}
+        {panel && <InlineBackButton label={settingsCopy.title} onPress={showOverview} />}
         {isFirstLoad && <SettingsInfo text={settingsCopy.loading} />}
         {loadFailure !== null && (
           <SettingsInfo
@@ -132,6 +141,9 @@ const styles = StyleSheet.create({
     gap: 12,
     paddingHorizontal: 20,
     paddingBottom: 14,
+    // It takes the focus only to be read out.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
   },
   saving: {fontSize: 13},
   content: {gap: 18, paddingHorizontal: 16},

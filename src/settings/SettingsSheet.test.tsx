@@ -4,6 +4,7 @@ import {AuthContext} from '@/auth/AuthProvider'
 import {AiConsentProvider} from '@/auth/consent/AiConsentProvider'
 import {ApiError} from '@/auth/api/errors'
 import type {AuthContextValue} from '@/auth/types'
+import {DeviceEventEmitter} from 'react-native'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {loadAhead} from '@/ui/whenNeeded'
@@ -194,6 +195,12 @@ test('a language that could not be saved gives way to the stored one', async () 
   await act(async () => fail())
   expect(i18n.language).toBe('en')
   expect(screen.getByRole('radio', {name: 'English'})).toBeChecked()
+})
+
+test('the back key leads from a panel to the overview', async () => {
+  await render(app(session(), 'language'))
+  await act(async () => DeviceEventEmitter.emit('hardwareBackPress'))
+  expect(screen.getByText('Sign out')).toBeTruthy()
 })
 
 test('settings that never loaded change nobody’s language', async () => {

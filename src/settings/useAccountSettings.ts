@@ -1,5 +1,5 @@
-import {tellFailure} from '@/auth/api/tellFailure'
 import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {i18n} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'

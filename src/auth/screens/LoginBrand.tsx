@@ -20,7 +20,8 @@ export function LoginBrand({iconSize, isDesktop}: {iconSize: number; isDesktop: 
 
 const styles = StyleSheet.create({
   brand: {alignSelf: 'center', overflow: 'hidden'},
-  words: {position: 'absolute', top: '40%', left: 0, right: 0, alignItems: 'center'},
+  // Large letters stay within the dark heart of the orb.
+  words: {position: 'absolute', top: '40%', left: '14%', right: '14%', alignItems: 'center'},
   name: {
     fontFamily: 'PlushTrialMedium',
     fontSize: 30,
@@ -28,6 +29,12 @@ const styles = StyleSheet.create({
     color: palettes.light.surface,
   },
   nameDesktop: {fontSize: 46, lineHeight: 56},
-  tagline: {marginTop: 2, fontSize: 14, lineHeight: 19, color: palettes.light.creamStrong},
+  tagline: {
+    marginTop: 2,
+    fontSize: 14,
+    lineHeight: 19,
+    textAlign: 'center',
+    color: palettes.light.creamStrong,
+  },
   taglineDesktop: {fontSize: 17, lineHeight: 23},
 })

@@ -270,13 +270,15 @@ const styles = StyleSheet.create({
   dividerLine: {flex: 1, height: 1, backgroundColor: colors.border},
   dividerText: {fontSize: 13, color: colors.muted},
   main: {
-    height: 52,
+    minHeight: 52,
+    paddingVertical: 8,
+    paddingHorizontal: 20,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 26,
     backgroundColor: colors.selectedFill,
   },
-  mainText: {fontSize: 16, fontWeight: '600', color: colors.selectedInk},
+  mainText: {fontSize: 16, fontWeight: '600', textAlign: 'center', color: colors.selectedInk},
   link: {alignSelf: 'center'},
   linkText: {
     fontSize: 14,

@@ -2,7 +2,7 @@ import type {LucideIcon} from 'lucide-react-native'
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import ExternalLink from 'lucide-react-native/icons/external-link'
 import type {ReactNode} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -81,6 +81,9 @@ function RowContent({
 }: SettingsRowProps) {
   const styles = useThemedStyles(rowStyles)
   const colors = useColors()
+  const {fontScale} = useWindowDimensions()
+  // Large letters take the lines that they need.
+  const lines = fontScale > 1.1 ? undefined : 2
   const hasOwnEnd = right != null || selected !== undefined
   const Disclosure = external ? ExternalLink : ChevronRight
   return (
@@ -94,25 +97,28 @@ function RowContent({
           )}
         </View>
       )}
-      <View style={styles.texts}>
-        <Text
-          numberOfLines={wrapTitle ? undefined : 2}
-          style={[styles.title, danger && styles.titleDanger, disabled && styles.titleDisabled]}
-        >
-          {title}
-        </Text>
-        {subtitle ? (
-          <Text numberOfLines={2} style={styles.subtitle}>
-            {subtitle}
+      <View style={styles.content}>
+        <View style={styles.texts}>
+          <Text
+            numberOfLines={wrapTitle ? undefined : lines}
+            android_hyphenationFrequency={lines ? 'none' : 'normal'}
+            style={[styles.title, danger && styles.titleDanger, disabled && styles.titleDisabled]}
+          >
+            {title}
+          </Text>
+          {subtitle ? (
+            <Text numberOfLines={lines} style={styles.subtitle}>
+              {subtitle}
+            </Text>
+          ) : null}
+        </View>
+        {!hasOwnEnd && value ? (
+          <Text numberOfLines={1} style={[styles.value, {maxWidth: 136 * fontScale}]}>
+            {value}
           </Text>
         ) : null}
       </View>
       {selected !== undefined && <RadioIndicator selected={selected} />}
-      {!hasOwnEnd && value ? (
-        <Text numberOfLines={1} style={styles.value}>
-          {value}
-        </Text>
-      ) : null}
       {onPress && !hasOwnEnd && !hideDisclosure && (
         <Disclosure size={external ? 18 : 20} color={colors.faint} />
       )}
@@ -150,10 +156,20 @@ const rowStyles = (colors: ThemePalette) =>
     },
     iconDanger: {backgroundColor: colors.roseSoft},
     iconBare: {borderRadius: 0, backgroundColor: 'transparent'},
-    texts: {flex: 1, minWidth: 0, gap: 2},
+    // A value that doesn't fit beside the title goes below it, or the title would break inside its words.
+    content: {
+      flex: 1,
+      minWidth: 0,
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'center',
+      columnGap: 12,
+      rowGap: 2,
+    },
+    texts: {flexGrow: 1, maxWidth: '100%', gap: 2},
     title: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
     titleDanger: {color: colors.rose},
     titleDisabled: {color: colors.faint},
     subtitle: {fontSize: 12, lineHeight: 16, color: colors.muted},
-    value: {maxWidth: 136, fontSize: 13, color: colors.muted},
+    value: {fontSize: 13, color: colors.muted},
   })

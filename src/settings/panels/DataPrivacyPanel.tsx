@@ -1,5 +1,5 @@
-import {tellFailure} from '@/auth/api/tellFailure'
 import ShieldQuestionMark from 'lucide-react-native/icons/shield-question-mark'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useAiConsent} from '@/auth/consent/context'
 import {getLegalUrl, resolveLegalLocale} from '@/auth/consent/legal'
 import {i18n} from '@/i18n/i18n'

@@ -11,6 +11,8 @@ export function ScriptTitle({style, children, ...rest}: ComponentProps<typeof Te
   const margin = typeof marginBottom === 'number' ? marginBottom : 0
   return (
     <Text
+      // Large enough for everybody; larger, it would only be cut.
+      maxFontSizeMultiplier={1}
       {...rest}
       style={[
         style,
