@@ -94,7 +94,7 @@ export const taskEditorCopy = localizedCopy({
       timeFirstTitle: 'Сначала укажите время',
       timeFirstBody:
         'Уведомления о повторяющейся задаче работают, только если для неё указано точное время.',
-      repeatExistingTitle: 'Повтор у созданной задачи',
+      repeatExistingTitle: 'Повтор уже созданной задачи',
       repeatExistingBody:
         'Повтор можно задать при создании задачи или изменить у серии, которая уже есть.',
     },
@@ -325,7 +325,7 @@ export const taskEditorCopy = localizedCopy({
       deadlineWith: labelled('Fecha límite'),
     },
     alerts: {
-      voiceTitle: 'Entrada de voz',
+      voiceTitle: 'Entrada por voz',
       voiceStartFailed: 'No se pudo iniciar la grabación.',
       voiceParseFailed: 'No se pudo reconocer la voz.',
       titleNeeded: 'Falta el título',
@@ -359,7 +359,7 @@ export const taskEditorCopy = localizedCopy({
       deleteTask: 'Eliminar la tarea',
       subtaskPlaceholder: 'Título de la subtarea',
       taskPlaceholder: 'Título de la tarea',
-      voiceInput: 'Entrada de voz',
+      voiceInput: 'Entrada por voz',
       openSourceNote: labelled('Abrir la nota de origen'),
       untitled: 'Sin título',
     },
@@ -388,7 +388,7 @@ export const taskEditorCopy = localizedCopy({
       beforeEvent: 'Recordar con antelación',
       later: 'Recordar más tarde',
       current: 'Notificación',
-      customTime: 'Otro tiempo',
+      customTime: 'Otro plazo',
       remove: 'Quitar el recordatorio',
     },
     series: {thisTask: 'Esta tarea', wholeSeries: 'Toda la serie'},
@@ -447,7 +447,7 @@ export const eventEditorCopy = localizedCopy({
     deleteBody: (title: string) => `«${title}» будет удалено.`,
     cancel: 'Отмена',
     delete: 'Удалить',
-    repeatExistingTitle: 'Повтор у созданного события',
+    repeatExistingTitle: 'Повтор уже созданного события',
     repeatExistingBody:
       'Повтор можно задать при создании события или изменить у серии, которая уже есть.',
   },
@@ -513,7 +513,7 @@ export const eventEditorCopy = localizedCopy({
     save: 'Guardar',
     deleteEvent: 'Eliminar el evento',
     titlePlaceholder: 'Título',
-    voiceTitle: 'Entrada de voz',
+    voiceTitle: 'Entrada por voz',
     voiceStartFailed: 'No se pudo iniciar la grabación.',
     voiceParseFailed: 'No se pudo reconocer la voz.',
     event: 'Evento',

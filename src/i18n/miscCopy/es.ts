@@ -20,7 +20,7 @@ export const es: CopyShape<typeof ru> = {
     voiceAnswer: 'Dictar la respuesta',
     unavailableOption: label => `La opción «${label}» no está disponible`,
     skipQuestion: 'Omitir',
-    restoreQuestion: 'Recuperar',
+    restoreQuestion: 'Restaurar',
     questionSkipped: 'Pregunta omitida',
     sending: 'Enviando…',
     sendAnswer: 'Enviar la respuesta',
@@ -96,7 +96,7 @@ export const es: CopyShape<typeof ru> = {
     closeFileError: 'Cerrar el mensaje de error de subida',
     remove: 'Quitar',
     done: 'Hecho',
-    checklist: 'Lista de tareas',
+    checklist: 'Lista de verificación',
     link: 'Enlace',
     quote: 'Cita',
     image: 'Imagen',
@@ -110,7 +110,7 @@ export const es: CopyShape<typeof ru> = {
   },
   onboarding: {
     steps: {
-      ai_day_plan: 'Construye el plan del día con la IA',
+      ai_day_plan: 'Prepara tu día con la IA',
       ai_pm: 'Pide al PM automático una revisión del proyecto',
       ai_project: 'Crea tu primer proyecto con la IA',
       calendar_event: 'Añade un evento al calendario',

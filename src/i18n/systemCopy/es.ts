@@ -113,8 +113,8 @@ export const es: CopyShape<typeof ru> = {
       'No hay permiso del sistema para las notificaciones. Permítelas en los ajustes del dispositivo.',
     notRequested: 'Todavía no se ha solicitado el permiso de notificaciones.',
     noProjectId:
-      'Esta build no indica ningún proyecto de notificaciones push, así que no se puede obtener un token.',
-    noVapidKey: 'Esta build no tiene la clave pública VAPID para las notificaciones web.',
+      'Esta versión no indica ningún proyecto de notificaciones push, así que no se puede obtener un token.',
+    noVapidKey: 'Esta versión no tiene la clave pública VAPID para las notificaciones web.',
     noServiceWorker: 'Aquí no se admiten las notificaciones web.',
     unavailable: 'Las notificaciones push no están disponibles en este entorno.',
     enableFailed: 'No se pudieron activar las notificaciones push.',
@@ -196,7 +196,7 @@ export const es: CopyShape<typeof ru> = {
     failed: 'No se pudo completar el inicio de sesión',
   },
   webRtcUnavailable:
-    'La entrada por voz no está disponible en esta build. Instala una build reciente de la app.',
+    'La entrada por voz no está disponible en esta versión. Instala una versión reciente de la app.',
   onboardingStepsMissing: 'El servidor no devolvió los pasos del tutorial. Inténtalo de nuevo.',
   callSummaryBrief: 'En resumen',
   callNoteTimeout: 'No se pudo crear la nota en dos minutos.',

@@ -1,8 +1,5 @@
-/** The method as "по" wants it. */
-const dative = new Map([
-  ['отпечаток пальца', 'отпечатку пальца'],
-  ['биометрию', 'биометрии'],
-])
+import {dative} from '@/i18n/systemCopy/ru'
+
 const by = (biometric: string) => `по ${dative.get(biometric) ?? biometric}`
 
 export const ru = {
