@@ -11,6 +11,8 @@ interface SettingsActionButtonProps {
   /** A spinner stands before the label and presses do nothing. */
   loading?: boolean
   secondary?: boolean
+  /** Where several buttons share a label, a screen reader needs more to tell them apart. */
+  accessibilityLabel?: string
   testID?: string
 }
 
@@ -21,6 +23,7 @@ export function SettingsActionButton({
   danger = false,
   loading = false,
   secondary = false,
+  accessibilityLabel = label,
   testID,
 }: SettingsActionButtonProps) {
   const styles = useThemedStyles(buttonStyles)
@@ -30,7 +33,7 @@ export function SettingsActionButton({
     <Pressable
       testID={testID}
       accessibilityRole="button"
-      accessibilityLabel={label}
+      accessibilityLabel={accessibilityLabel}
       aria-busy={loading}
       disabled={disabled || loading}
       onPress={onPress}

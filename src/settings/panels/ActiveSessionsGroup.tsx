@@ -75,6 +75,7 @@ export function ActiveSessionsGroup({
                   secondary
                   danger
                   label={security.signOutDevice}
+                  accessibilityLabel={`${security.signOutDevice}: ${session.deviceName}`}
                   loading={endingId === session.id}
                   onPress={() => confirmEnding(session)}
                 />
