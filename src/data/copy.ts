@@ -38,7 +38,7 @@ export const dataCopy = localizedCopy({
       syncing: 'Синхронизируется',
       synced: 'Синхронизировано',
       conflict: 'Нужно сверить изменения',
-      failed: 'Не удалось синхронизировать',
+      failed: 'Не синхронизировано',
     },
     defaults: {
       newNote: 'Новая заметка',
