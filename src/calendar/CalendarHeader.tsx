@@ -2,6 +2,7 @@ import ChevronLeft from 'lucide-react-native/icons/chevron-left'
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {capitalize} from '@/i18n/dates'
 import {TaskSearchPanel} from '@/tasks/TaskSearchPanel'
 import {TopActionButton} from '@/tasks/TopActionButton'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
@@ -81,7 +82,7 @@ function PeriodRow({model}: {model: CalendarScreenModel}) {
         />
       ) : (
         <Text numberOfLines={1} style={themed.week}>
-          {label}
+          {capitalize(label)}
         </Text>
       )}
       <View style={styles.arrows}>
@@ -151,7 +152,6 @@ const periodStyles = (colors: ThemePalette) =>
       fontSize: 16,
       lineHeight: 26,
       fontWeight: '500',
-      textTransform: 'capitalize',
       color: colors.ink,
     },
   })

@@ -9,6 +9,8 @@ import {
 import Svg, {Path} from 'react-native-svg'
 import type {CalendarEvent, Task} from '@/data/types'
 import type {EventEditorDraft} from '@/editors/types'
+import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {startOfDay} from '@/i18n/dates'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -17,11 +19,8 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
 import {
   getTimelineItemPosition,
-  minuteOfDay,
-  minutesToTime,
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
-  startOfDay,
 } from './dates'
 import type {CalendarItem} from './items'
 import {

@@ -5,12 +5,12 @@ import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {measureAnchor} from '@/editors/measureAnchor'
 import {pickerCard} from '@/editors/pickerCard'
 import type {AnchorRect} from '@/editors/types'
+import {capitalize, startOfDay} from '@/i18n/dates'
 import {CardPopover} from '@/tasks/card/CardPopover'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from './copy'
-import {startOfDay} from './dates'
 
 interface PickableDateProps {
   /** The days in view. */
@@ -45,7 +45,7 @@ export function PickableDate({
         style={({pressed}) => [styles.button, pressed && styles.pressed]}
       >
         <Text numberOfLines={1} style={themed.label}>
-          {label}
+          {capitalize(label)}
         </Text>
         <ChevronDown size={16} color={muted} />
       </Pressable>
@@ -122,7 +122,6 @@ const dateStyles = (colors: ThemePalette) =>
       fontSize: 16,
       lineHeight: 26,
       fontWeight: '500',
-      textTransform: 'capitalize',
       color: colors.ink,
     },
   })

@@ -1,48 +1,16 @@
 import {
-  addDays,
-  addMonths,
-  getDateKey,
   getEventCalendarStartAt,
-  getMonthGridDays,
   getRangeLabel,
   getTimelineEndHourForItems,
   getTimelineItemPosition,
-  safeDate,
-  startOfWeek,
-  timeToMinutes,
 } from './dates'
 
-const key = (date: Date | null) => date && getDateKey(date)
 const at = (time: string) => new Date(`2026-05-03T${time}`)
-
-test.each([
-  [' 2026-05-03 ', '2026-05-03'],
-  ['2026-02-30', '2026-03-02'],
-  ['', null],
-  ['soon', null],
-])('the date "%s"', (text, expected) => expect(key(safeDate(text))).toBe(expected))
-
-test.each([
-  ['9:05', 545],
-  ['24:00', null],
-  ['--:--', null],
-  ['2026-05-03', 0],
-  ['2026-05-03T14:30:00', 870],
-  [at('07:15'), 435],
-])('the time %s', (value, expected) => expect(timeToMinutes(value)).toBe(expected))
-
-test('days keep their clock time over the clock change, months begin on their first', () => {
-  expect(addDays(new Date(2026, 2, 28, 9), 1).getHours()).toBe(9)
-  expect(key(addMonths(new Date(2026, 0, 31), 1))).toBe('2026-02-01')
-  expect(key(startOfWeek(new Date(2026, 4, 3)))).toBe('2026-04-27')
-  expect(getMonthGridDays(new Date(2026, 2, 15)).map(key)).toEqual(
-    expect.arrayContaining(['2026-02-23', '2026-04-05']),
-  )
-})
 
 test.each([
   ['a start on the day', {start: '9:30', date: '2026-05-03'}, '09:30'],
   ['only a date with a time', {start: '--:--', date: '2026-05-03T14:30:00'}, '14:30'],
+  ['a day in place of a time', {start: '2026-05-03', date: '2026-05-03'}, undefined],
   ['only a day', {start: '--:--', date: '2026-05-03'}, undefined],
   ['all day', {start: '9:30', allDay: true}, undefined],
 ])('an event with %s', (_situation, event, expected) => {

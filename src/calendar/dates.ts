@@ -1,3 +1,4 @@
+import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
 import {
   addMinutes,
   endOfWeek,
@@ -10,28 +11,7 @@ import {
 } from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 
-/**
- * Days, clock times and the hour timeline, all in the device's zone. A day is a date at local
- * midnight; a week begins on Monday. Nothing here changes the dates that it is given.
- */
-
-export {
-  addDays,
-  addMinutes,
-  addMonths,
-  endOfWeek,
-  formatDate,
-  formatTime,
-  getDateKey,
-  getMonthGridDays,
-  getWeekDays,
-  isSameDay,
-  isSameMonth,
-  safeDate,
-  startOfDay,
-  startOfMonth,
-  startOfWeek,
-} from '@/i18n/dates'
+/** Where events stand in the calendar's days and hours, all in the device's zone. */
 
 export const MOBILE_TIMELINE_START_HOUR = 8
 export const MOBILE_TIMELINE_END_HOUR = 19
@@ -39,41 +19,6 @@ export const MOBILE_TIMELINE_END_HOUR = 19
 export const MOBILE_TIMELINE_HOUR_HEIGHT = 80
 /** How long an event takes when its end is missing or not after its start. */
 export const DEFAULT_TIMED_MINUTES = 30
-
-const NO_TIME = '--:--'
-
-// Reading the loose values of records
-
-export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
-
-function clockTextToMinutes(text: string): number | null {
-  const parts = /^(\d{1,2}):(\d{2})$/.exec(text)
-  if (!parts) return null
-  const [hour, minute] = [Number(parts[1]), Number(parts[2])]
-  return hour < 24 && minute < 60 ? hour * 60 + minute : null
-}
-
-/** Minutes since midnight of "9:05", a date or a date-time text; null when it holds no time. */
-export function timeToMinutes(value: unknown): number | null {
-  if (!value || value === NO_TIME) return null
-  const minutes = typeof value === 'string' ? clockTextToMinutes(value) : null
-  if (minutes !== null) return minutes
-  const date = safeDate(value)
-  return date && minuteOfDay(date)
-}
-
-const twoDigits = (part: number) => String(part).padStart(2, '0')
-
-/** "HH:mm" for minutes since midnight. */
-export const minutesToTime = (minutes: number): string =>
-  `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
-
-export function getTimeInput(value: unknown, fallback = '09:00'): string {
-  const minutes = timeToMinutes(value)
-  return minutes === null ? fallback : minutesToTime(minutes)
-}
-
-export const normalizeTimeInput = getTimeInput
 
 export const shortWeekday = (date: Date): string =>
   formatDate(date, {weekday: 'short'}).replace('.', '')
@@ -84,23 +29,17 @@ export interface EventTimes {
   start?: Date | string | null
 }
 
-function eventStartMinutes(start: Date | string | null | undefined): number | null {
-  if (!start || start === NO_TIME) return null
-  const minutes = typeof start === 'string' ? clockTextToMinutes(start) : null
-  if (minutes !== null) return minutes
-  // Unlike a day, a start that is only a date is an instant: midnight in Greenwich.
-  const date = start instanceof Date ? start : new Date(start)
-  return Number.isNaN(date.getTime()) ? null : minuteOfDay(date)
-}
+const isDayAlone = (value: unknown) =>
+  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value.trim())
 
 /** When an event begins on `day`; null for an event that takes the whole day. */
 export function getEventCalendarStartAt(event: EventTimes, day: Date): Date | null {
   if (event.allDay) return null
-  const minutes = eventStartMinutes(event.start)
+  const minutes = isDayAlone(event.start) ? null : timeToMinutes(event.start)
   if (minutes !== null) {
     return new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
   }
-  if (typeof event.date === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(event.date.trim())) return null
+  if (isDayAlone(event.date)) return null
   const date = safeDate(event.date)
   return date && date.getTime() !== startOfDay(date).getTime() ? day : null
 }

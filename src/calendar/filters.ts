@@ -1,5 +1,5 @@
 import {EventType} from '@/data/types'
-import {isSameDay, isSameMonth, startOfDay, startOfWeek} from './dates'
+import {isSameDay, isSameMonth, startOfDay, startOfWeek} from '@/i18n/dates'
 import type {CalendarItem} from './items'
 
 /** What the calendar is narrowed to. */

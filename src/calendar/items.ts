@@ -1,16 +1,8 @@
 import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '@/data/types'
+import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
+import {addDays, addMinutes, getDateKey, safeDate, startOfDay} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
-import {
-  addDays,
-  addMinutes,
-  DEFAULT_TIMED_MINUTES,
-  getDateKey,
-  getEventCalendarStartAt,
-  minuteOfDay,
-  safeDate,
-  startOfDay,
-  timeToMinutes,
-} from './dates'
+import {DEFAULT_TIMED_MINUTES, getEventCalendarStartAt} from './dates'
 
 /**
  * What every screen draws on a calendar: an event or a timed task, laid out for one local day.

@@ -1,8 +1,7 @@
+import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {isSameDay} from '@/i18n/dates'
 import {
   getTimelineEndHourForItems,
-  isSameDay,
-  minuteOfDay,
-  minutesToTime,
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
 } from './dates'

@@ -3,13 +3,14 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {type CalendarEvent, EventType} from '@/data/types'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
+import {startOfDay} from '@/i18n/dates'
 import {
   getGoogleCalendarVisibleSyncRange,
   syncGoogleCalendar,
 } from '@/settings/integrations/googleCalendar'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {type CalendarViewMode, startOfDay} from './dates'
+import {type CalendarViewMode} from './dates'
 import {type CalendarFilters, calendarItemMatchesSearch, filterCalendarItems} from './filters'
 import {buildCalendarItems, isPlaceholderEvent} from './items'
 import * as screen from './screenState'

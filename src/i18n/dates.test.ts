@@ -1,14 +1,21 @@
 import {deviceLocales} from '@/platform/locales'
 import {inTimeZone} from '../../testing/timeZone'
+import {timeToMinutes} from './clockTimes'
 import {
   activityDayKey,
+  addDays,
+  addMonths,
   dateFromLocalInput,
   formatDate,
   formatRelativeDay,
   formatTime,
+  getDateKey,
+  getMonthGridDays,
   isBeforeToday,
   isSameLocalDay,
   monthLabels,
+  safeDate,
+  startOfWeek,
   toDate,
   toLocalDateTimeSeconds,
   weekdayLabels,
@@ -80,4 +87,31 @@ test('times follow the device into another zone, and from one clock change to th
   expect(inTimeZone('Europe/Berlin', times)).toEqual(['01:30', '03:30'])
   expect(inTimeZone('America/New_York', times)).toEqual(['20:30', '21:30'])
   expect(inTimeZone('America/New_York', () => formatDate('2024-03-31T00:30Z'))).toBe('30 мар.')
+})
+
+const key = (date: Date | null) => date && getDateKey(date)
+
+test.each([
+  [' 2026-05-03 ', '2026-05-03'],
+  ['2026-02-30', '2026-03-02'],
+  ['', null],
+  ['soon', null],
+])('the date "%s"', (text, expected) => expect(key(safeDate(text))).toBe(expected))
+
+test.each([
+  ['9:05', 545],
+  ['24:00', null],
+  ['--:--', null],
+  ['2026-05-03', 0],
+  ['2026-05-03T14:30:00', 870],
+  [new Date('2026-05-03T07:15'), 435],
+])('the time %s', (value, expected) => expect(timeToMinutes(value)).toBe(expected))
+
+test('days keep their clock time over the clock change, months begin on their first', () => {
+  expect(addDays(new Date(2026, 2, 28, 9), 1).getHours()).toBe(9)
+  expect(key(addMonths(new Date(2026, 0, 31), 1))).toBe('2026-02-01')
+  expect(key(startOfWeek(new Date(2026, 4, 3)))).toBe('2026-04-27')
+  expect(getMonthGridDays(new Date(2026, 2, 15)).map(key)).toEqual(
+    expect.arrayContaining(['2026-02-23', '2026-04-05']),
+  )
 })

@@ -141,7 +141,8 @@ export function dateFromLocalInput(text: string, hour = 9, minute = 0): string {
   return (date ?? new Date()).toISOString()
 }
 
-const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+/** Only the first letter: a month in the middle stays small in Russian and Spanish. */
+export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** January to December, as a heading names them. */
 export const monthLabels = (): string[] =>

@@ -1,7 +1,7 @@
 import type {Task} from '@/data/types'
-import {formatRelativeDay} from '@/i18n/dates'
+import {getTimeInput} from '@/i18n/clockTimes'
+import {formatDate, formatRelativeDay, isSameDay, safeDate, startOfDay} from '@/i18n/dates'
 import {calendarScreenCopy} from '../copy'
-import {formatDate, getTimeInput, isSameDay, safeDate, startOfDay} from '../dates'
 import {type CalendarTaskItem, getTaskCalendarAnchor} from '../items'
 
 const DAY_MS = 86_400_000

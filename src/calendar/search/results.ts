@@ -8,7 +8,7 @@ import {
   type Workspace,
 } from '@/data/types'
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
-import {formatDate, formatTime, safeDate} from '../dates'
+import {formatDate, formatTime, safeDate} from '@/i18n/dates'
 import {searchCopy} from './copy'
 
 /** What the service found by meaning, as the rows of a list. */

@@ -1,10 +1,11 @@
 import {memo, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {getDateKey, getMonthGridDays, getWeekDays, isSameMonth} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {getDateKey, getMonthGridDays, getWeekDays, isSameMonth, shortWeekday} from '../dates'
+import {shortWeekday} from '../dates'
 import {type CalendarItem, getItemsByDay} from '../items'
 import {getDotColors, getLongDate} from './dayFacts'
 

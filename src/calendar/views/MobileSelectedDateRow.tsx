@@ -1,11 +1,11 @@
 import {Pressable, StyleSheet, View} from 'react-native'
+import {isSameDay} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from '../copy'
-import {isSameDay} from '../dates'
 import {PickableDate} from '../PickableDate'
 import {getLongDate} from './dayFacts'
 

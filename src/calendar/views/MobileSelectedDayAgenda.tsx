@@ -1,4 +1,5 @@
 import {Pressable, StyleSheet, View} from 'react-native'
+import {capitalize} from '@/i18n/dates'
 import {AnimatedChevron} from '@/ui/small/AnimatedChevron'
 import {EmptyStateActions} from '@/ui/small/EmptyStateActions'
 import {Text} from '@/ui/Text'
@@ -44,7 +45,7 @@ export function MobileSelectedDayAgenda({
         style={({pressed}) => [styles.header, pressed && styles.pressed]}
       >
         <Text numberOfLines={1} style={themed.title}>
-          {getLongDate(selectedDate)}
+          {capitalize(getLongDate(selectedDate))}
         </Text>
         <AnimatedChevron
           expanded={isOpen}
@@ -91,7 +92,6 @@ const agendaStyles = (colors: ThemePalette) =>
       fontSize: 18,
       lineHeight: 24,
       fontWeight: '500',
-      textTransform: 'capitalize',
       color: colors.ink,
     },
     count: {

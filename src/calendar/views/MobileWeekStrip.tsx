@@ -1,9 +1,10 @@
 import {Pressable, StyleSheet, View} from 'react-native'
+import {getDateKey, getWeekDays, isSameDay} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {getDateKey, getWeekDays, isSameDay, shortWeekday} from '../dates'
+import {shortWeekday} from '../dates'
 import {type CalendarItem, getItemsByDay} from '../items'
 import {countBeyondDots, getDotColors, getLongDate} from './dayFacts'
 

@@ -1,7 +1,7 @@
 import {useDeferredValue, useState} from 'react'
 import {Platform, StyleSheet, View} from 'react-native'
+import {addMonths, isSameMonth, startOfDay, startOfMonth} from '@/i18n/dates'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {addMonths, isSameMonth, startOfDay, startOfMonth} from '../dates'
 import type {CalendarItem} from '../items'
 import type {CardHandlers} from '../MobileDayTimeline'
 import {MobileMonthGrid} from './MobileMonthGrid'

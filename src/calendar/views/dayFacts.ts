@@ -1,4 +1,4 @@
-import {formatDate} from '../dates'
+import {formatDate} from '@/i18n/dates'
 import {type CalendarItem, getItemColor} from '../items'
 
 /** "Wednesday, June 10", as the day's button and heading name it. */

@@ -1,4 +1,4 @@
-import {minuteOfDay, minutesToTime, timeToMinutes} from '@/calendar/dates'
+import {minuteOfDay, minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {addDays, addMonths, getDateKey, startOfDay, startOfWeek} from '@/i18n/dates'
 
 /** The month in whole weeks, Monday first: four to six rows of seven days. */

@@ -1,6 +1,6 @@
 import {useState} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
-import {minutesToTime} from '@/calendar/dates'
+import {minutesToTime} from '@/i18n/clockTimes'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'

@@ -1,4 +1,3 @@
-import {minutesToTime, timeToMinutes} from '@/calendar/dates'
 import {
   type CalendarEvent,
   type Note,
@@ -7,6 +6,7 @@ import {
   TaskStatus,
 } from '@/data/types'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
+import {minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {toInstant, toInstantReminders} from '../capture/drafts'

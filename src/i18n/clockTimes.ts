@@ -1,0 +1,35 @@
+import {safeDate} from './dates'
+
+/** Stands where an all-day event has no time. */
+const NO_TIME = '--:--'
+
+export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
+
+function clockTextToMinutes(text: string): number | null {
+  const parts = /^(\d{1,2}):(\d{2})$/.exec(text)
+  if (!parts) return null
+  const [hour, minute] = [Number(parts[1]), Number(parts[2])]
+  return hour < 24 && minute < 60 ? hour * 60 + minute : null
+}
+
+/** Minutes since midnight of "9:05", a date or a date-time text; null when it holds no time. */
+export function timeToMinutes(value: unknown): number | null {
+  if (!value || value === NO_TIME) return null
+  const minutes = typeof value === 'string' ? clockTextToMinutes(value) : null
+  if (minutes !== null) return minutes
+  const date = safeDate(value)
+  return date && minuteOfDay(date)
+}
+
+const twoDigits = (part: number) => String(part).padStart(2, '0')
+
+/** "HH:mm" for minutes since midnight. */
+export const minutesToTime = (minutes: number): string =>
+  `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
+
+export function getTimeInput(value: unknown, fallback = '09:00'): string {
+  const minutes = timeToMinutes(value)
+  return minutes === null ? fallback : minutesToTime(minutes)
+}
+
+export const normalizeTimeInput = getTimeInput
