@@ -1,11 +1,12 @@
-import {WordedError} from '@/auth/api/errors'
 import {use, useEffect, useRef, useState} from 'react'
 import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
+import {WordedError} from '@/auth/api/errors'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useDataSelector} from '@/data/context'
 import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
 import type {Task} from '@/data/types'
+import {minuteClock} from '@/i18n/minuteClock'
 import {showAlert} from '@/platform/alerts'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
 import {afterPaint} from '@/ui/useAfterPaint'
@@ -152,6 +153,8 @@ export function useTaskEditor({
     }
     begin('save')
     const isSaved = await attempt(submit, 'saveFailed')
+    // A row counts the time to a reminder from this clock.
+    if (isSaved) minuteClock.renew()
     if (isSaved && latestOpening.current === opening) markSaved()
     end()
     return isSaved
