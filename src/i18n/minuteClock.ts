@@ -1,4 +1,5 @@
 import {useSyncExternalStore} from 'react'
+import {createStore} from '@/platform/createStore'
 
 const MINUTE_MS = 60_000
 /** Some timers fire a little early, and the minute has to be over. */
@@ -6,24 +7,21 @@ const AFTER_THE_MINUTE_MS = 25
 
 /** Ticks just after each whole minute, as long as anybody listens. */
 export function createMinuteClock() {
-  let now = Date.now()
+  const now = createStore(Date.now())
   let firstTick: ReturnType<typeof setTimeout> | undefined
   let ticks: ReturnType<typeof setInterval> | undefined
-  const listeners = new Set<() => void>()
+  let watching = 0
 
-  const tick = () => {
-    now = Date.now()
-    listeners.forEach(listener => listener())
-  }
+  const tick = () => now.set(Date.now())
   const start = () => {
-    now = Date.now()
+    tick()
     firstTick = setTimeout(
       () => {
         firstTick = undefined
         ticks = setInterval(tick, MINUTE_MS)
         tick()
       },
-      MINUTE_MS - (now % MINUTE_MS) + AFTER_THE_MINUTE_MS,
+      MINUTE_MS - (now.get() % MINUTE_MS) + AFTER_THE_MINUTE_MS,
     )
   }
   const stop = () => {
@@ -34,15 +32,15 @@ export function createMinuteClock() {
   }
 
   return {
-    get: () => now,
+    get: now.get,
     /** For a time that was set just now: counted from the last minute, it would lie a minute too far. */
     renew: tick,
     subscribe: (listener: () => void) => {
-      listeners.add(listener)
-      if (firstTick === undefined && ticks === undefined) start()
+      if (watching++ === 0) start()
+      const leave = now.subscribe(listener)
       return () => {
-        listeners.delete(listener)
-        if (listeners.size === 0) stop()
+        leave()
+        if (--watching === 0) stop()
       }
     },
   }

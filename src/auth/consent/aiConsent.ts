@@ -1,4 +1,5 @@
 import {i18n} from '@/i18n/i18n'
+import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
 import {failureText} from '../api/errors'
 import type {AuthContextValue} from '../types'
@@ -69,26 +70,22 @@ const isVoiceConsentRecord = (text: string | null): boolean =>
  */
 export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Clock}) {
   const {keyValueStore, clock} = device
-  const listeners = new Set<() => void>()
   let account: ConsentAccount | null = null
   let answers: ((isAllowed: boolean) => void)[] = []
-  let state: ConsentState = {
+  const state = createStore<ConsentState>({
     choice: null,
     voice: null,
     saving: null,
     saveError: null,
     prompt: null,
     voiceDeclinedAt: null,
-  }
+  })
 
-  function set(changes: Partial<ConsentState>) {
-    state = {...state, ...changes}
-    listeners.forEach(listener => listener())
-  }
+  const set = (changes: Partial<ConsentState>) => state.set({...state.get(), ...changes})
 
   const userId = () => account && userIdOf(account)
   const holds = () =>
-    account ? readConsent(state, account) : {hasAiConsent: false, hasVoiceConsent: false}
+    account ? readConsent(state.get(), account) : {hasAiConsent: false, hasVoiceConsent: false}
 
   /** Every request waiting for the prompt, in the order in which they came. */
   function answerAll(isAllowed: boolean) {
@@ -124,12 +121,13 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   /** While one save of this user runs, another one shares its outcome. */
   function saveAiConsent(isGiven: boolean): Promise<void> {
     const owner = userId()
-    if (state.saving?.userId === owner) return state.saving.outcome
+    const running = state.get().saving
+    if (running?.userId === owner) return running.outcome
     set({saveError: null})
     const saving = {
       userId: owner,
       outcome: sendChoice(owner, isGiven).finally(() => {
-        if (state.saving === saving) set({saving: null})
+        if (state.get().saving === saving) set({saving: null})
       }),
     }
     set({saving})
@@ -158,7 +156,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       isGiven = isVoiceConsentRecord(await keyValueStore.getItem(voiceConsentStorageKey(owner)))
     } catch {}
     // An answer given while the store was still reading is the newer one.
-    if (userId() === owner && state.voice === null) set({voice: {userId: owner, isGiven}})
+    if (userId() === owner && state.get().voice === null) set({voice: {userId: owner, isGiven}})
   }
 
   // --- The prompt
@@ -166,18 +164,18 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   function openConsentPrompt(request: AiConsentRequest): Promise<boolean> {
     return new Promise(resolve => {
       answers.push(resolve)
-      if (!state.prompt) set({prompt: {request, decision: null}, saveError: null})
+      if (!state.get().prompt) set({prompt: {request, decision: null}, saveError: null})
     })
   }
 
   /** Closes the sheet; the answer follows when it has gone, so that the next sheet finds room. */
   function recordPromptDecision(prompt: ConsentPrompt | null, decision: boolean) {
-    if (prompt && prompt === state.prompt && prompt.decision === null)
+    if (prompt && prompt === state.get().prompt && prompt.decision === null)
       set({prompt: {...prompt, decision}})
   }
 
   function finishPromptDismissal() {
-    const decision = state.prompt?.decision ?? null
+    const decision = state.get().prompt?.decision ?? null
     if (decision === null) return
     set({prompt: null})
     answerAll(decision)
@@ -185,10 +183,12 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
   const operations = {
     requestAiConsent: (request: AiConsentRequest = {}): Promise<boolean> =>
-      !state.prompt && holds().hasAiConsent ? Promise.resolve(true) : openConsentPrompt(request),
+      !state.get().prompt && holds().hasAiConsent
+        ? Promise.resolve(true)
+        : openConsentPrompt(request),
 
     requestVoiceConsent: (request: AiConsentRequest = {}): Promise<boolean> =>
-      !state.prompt && holds().hasVoiceConsent
+      !state.get().prompt && holds().hasVoiceConsent
         ? Promise.resolve(true)
         : openConsentPrompt({
             ...request,
@@ -214,7 +214,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
   const promptOperations = {
     allowPendingPrompt: async (): Promise<void> => {
-      const {prompt} = state
+      const {prompt} = state.get()
       const owner = userId()
       if (!prompt) return
       if (!holds().hasAiConsent) {
@@ -230,7 +230,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     },
 
     declinePendingPrompt: (): void => {
-      const {prompt} = state
+      const {prompt} = state.get()
       if (prompt?.decision !== null) return
       if (prompt.request.kind === 'voice') set({voiceDeclinedAt: clock.now()})
       recordPromptDecision(prompt, false)
@@ -240,7 +240,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
     /** The place that showed the prompt has gone, and its sheet with it. */
     abandonPrompt: (target: 'root' | 'settings'): void => {
-      const {prompt} = state
+      const {prompt} = state.get()
       if (!prompt || (prompt.request.promptTarget ?? 'root') !== target) return
       recordPromptDecision(prompt, false)
       finishPromptDismissal()
@@ -248,11 +248,8 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   }
 
   return {
-    get: () => state,
-    subscribe: (listener: () => void): (() => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    get: state.get,
+    subscribe: state.subscribe,
 
     /** Who is signed in. Nothing that waits for an answer waits across accounts. */
     setAccount: (next: ConsentAccount): void => {

@@ -1,6 +1,7 @@
 /** How the realtime connection is doing, for whoever looks for the reason why something is missing. */
 import {useSyncExternalStore} from 'react'
 import {systemClock} from '@/platform/clock'
+import {createStore} from '@/platform/createStore'
 
 export type RealtimeChannel = 'sync' | 'notifications'
 
@@ -24,22 +25,19 @@ const initial: RealtimeDiagnostic = {
   error: null,
 }
 
-let diagnostics: Readonly<Record<RealtimeChannel, RealtimeDiagnostic>> = {
+const diagnostics = createStore<Readonly<Record<RealtimeChannel, RealtimeDiagnostic>>>({
   sync: initial,
   notifications: initial,
-}
-const listeners = new Set<() => void>()
+})
 
-function replace(channel: RealtimeChannel, next: RealtimeDiagnostic) {
-  diagnostics = {...diagnostics, [channel]: next}
-  for (const listener of listeners) listener()
-}
+const replace = (channel: RealtimeChannel, next: RealtimeDiagnostic) =>
+  diagnostics.set({...diagnostics.get(), [channel]: next})
 
 export function updateRealtimeDiagnostic(
   channel: RealtimeChannel,
   patch: Partial<Omit<RealtimeDiagnostic, 'eventCount'>>,
 ): void {
-  const previous = diagnostics[channel]
+  const previous = diagnostics.get()[channel]
   const isConnected = patch.status === 'connected'
   const {connectedAt = previous.connectedAt, error = previous.error} = patch
   replace(channel, {
@@ -52,16 +50,11 @@ export function updateRealtimeDiagnostic(
 }
 
 export function recordRealtimeDiagnosticEvent(channel: RealtimeChannel, event: string): void {
-  const previous = diagnostics[channel]
+  const previous = diagnostics.get()[channel]
   replace(channel, {...previous, lastEvent: event, eventCount: previous.eventCount + 1})
 }
 
-export const getRealtimeDiagnostics = () => diagnostics
-
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const getRealtimeDiagnostics = diagnostics.get
 
 export const useRealtimeDiagnostics = () =>
-  useSyncExternalStore(subscribe, getRealtimeDiagnostics, getRealtimeDiagnostics)
+  useSyncExternalStore(diagnostics.subscribe, diagnostics.get, diagnostics.get)
