@@ -52,6 +52,7 @@ export const dataCopy = localizedCopy({
       changeRefusedTitle: 'Изменение не сохранено',
       changeRefused: (names: readonly string[], reason: string) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
+      notAllowed: 'У вас нет прав на это изменение.',
       deleteFailed: 'Не удалось удалить',
       restoredTryAgain: 'Мы всё вернули на место. Попробуйте ещё раз.',
       taskSeriesRestoreFailed: 'Не удалось восстановить серию задач на устройстве',
@@ -162,6 +163,7 @@ export const dataCopy = localizedCopy({
       changeRefusedTitle: 'Change not saved',
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `“${name}”`).join(', ')}: ${reason}` : reason,
+      notAllowed: 'You are not allowed to change this.',
       deleteFailed: 'Could not delete',
       restoredTryAgain: 'The item was restored. Try again.',
       taskSeriesRestoreFailed: 'Could not restore the local task series',
@@ -273,6 +275,7 @@ export const dataCopy = localizedCopy({
       changeRefusedTitle: 'Cambio no guardado',
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
+      notAllowed: 'No tienes permiso para hacer este cambio.',
       deleteFailed: 'No se pudo eliminar',
       restoredTryAgain: 'Hemos restaurado el elemento. Inténtalo de nuevo.',
       taskSeriesRestoreFailed: 'No se pudo restaurar la serie de tareas en el dispositivo',

@@ -1,8 +1,16 @@
 import fc from 'fast-check'
+import {i18n} from '@/i18n/i18n'
 import {createTestService} from '../../../service/testing'
 import {createSessionDevice} from '../../../testing/sessionDevice'
 import {buildClientContextHeaders} from './clientHeaders'
-import {ApiError, getApiErrorCode, normalizeApiUrl, parseApiResponse} from './errors'
+import {
+  ApiError,
+  failureText,
+  getApiErrorCode,
+  normalizeApiUrl,
+  parseApiResponse,
+  WordedError,
+} from './errors'
 import {getDevServerHost, resolveNativeDevApiUrl, validateNativeApiUrl} from './origin'
 import {combineAbortSignals} from './request'
 
@@ -33,6 +41,25 @@ describe('reading a reply', () => {
     expect((error as ApiError).payload).toEqual(payload)
     expect(getApiErrorCode(error)).toBe(code)
   })
+})
+
+test.each([
+  ['our own words', new WordedError('Нет места'), 'Нет места'],
+  ['the service’s', new ApiError(409, '', {message: 'Проект уже закрыт'}), 'Проект уже закрыт'],
+  ['words in another language', new ApiError(409, '', {message: 'The project is closed'}), null],
+  ['a status by its name', new ApiError(403, '', {message: 'Forbidden'}), null],
+  ['a code', new ApiError(403, '', {message: 'ЗАПРЕЩЕНО_13'}), null],
+  ['a service out of order', new ApiError(500, '', {message: 'Сбой в строке 7'}), null],
+  [
+    'one that says when to come back',
+    new ApiError(503, '', {message: 'До 9:00 закрыто', code: 'X'}),
+    'До 9:00 закрыто',
+  ],
+  ['a page on the way', new ApiError(502, '<html>', '<html>'), null],
+  ['an exception', new TypeError('Не удалось прочитать undefined'), null],
+])('what a Russian reads of a failure: %s', (_situation, error, text) => {
+  i18n.setLanguage('ru')
+  expect(failureText(error, 'Попробуйте ещё раз')).toBe(text ?? 'Попробуйте ещё раз')
 })
 
 describe('the service’s origin', () => {

@@ -1,3 +1,5 @@
+import {getCopyLanguage} from '@/i18n/i18n'
+
 /** A reply of the service outside 200 to 299. */
 export class ApiError extends Error {
   readonly status: number
@@ -51,6 +53,11 @@ function textOfReply(error: unknown, field: string): string | null {
 /** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
 export const getServiceMessage = (error: unknown): string | null => textOfReply(error, 'message')
 
+const LETTERS = {ru: /[а-яё]/i, en: /[a-z]/i, es: /[a-z]/i}
+
+/** A single word is a code or the name of a status, and not every server speaks the user's language. */
+const isReadable = (text: string) => /\s/.test(text) && LETTERS[getCopyLanguage()].test(text)
+
 /**
  * What the user reads about a failure: our own words, or what the service says about the request. Codes,
  * exceptions, a proxy's page and a service that is out of order say nothing to anybody.
@@ -60,7 +67,8 @@ export function failureText(error: unknown, otherwise: string): string {
   // A service that has broken down says so in English; one that refuses for a while gives a code, too.
   const isOutOfOrder =
     error instanceof ApiError && error.status >= 500 && getApiErrorCode(error) === null
-  return (isOutOfOrder ? null : getServiceMessage(error)) ?? otherwise
+  const text = isOutOfOrder ? null : getServiceMessage(error)
+  return text !== null && isReadable(text) ? text : otherwise
 }
 
 /** The service's own code of a failure, such as "VIDEO_HAS_NO_AUDIO". */

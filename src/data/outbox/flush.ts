@@ -1,4 +1,4 @@
-import {WordedError} from '@/auth/api/errors'
+import {failureText, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {COLLECTIONS, findIn, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
@@ -420,7 +420,7 @@ export function createOutboxFlush(
           return sendOne(find(item.id)!, isCurrent)
         }
       } else if (isForbidden(error) && !isSeriesKind(item.kind)) {
-        await giveUp(item, error.message, isCurrent)
+        await giveUp(item, failureText(error, dataCopy.errors.notAllowed), isCurrent)
         return false
       }
     } catch (unreachable) {
