@@ -86,7 +86,7 @@ const config: ExpoConfig = {
       },
     ],
   ],
-  experiments: {typedRoutes: false, reactCompiler: true},
+  experiments: {typedRoutes: false, reactCompiler: true, chunking: {mode: 'granular'}},
 }
 
 export default withoutTransfer(config)
