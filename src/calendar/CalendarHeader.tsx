@@ -3,9 +3,9 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {capitalize} from '@/i18n/dates'
-import {TaskSearchPanel} from '@/tasks/TaskSearchPanel'
-import {TopActionButton} from '@/tasks/TopActionButton'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
+import {SearchPanel} from '@/ui/listTools/SearchPanel'
+import {TopActionButton} from '@/ui/listTools/TopActionButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -43,7 +43,14 @@ export function CalendarHeader({model}: {model: CalendarScreenModel}) {
             onPress={() => openPanel('filters')}
           />
         </View>
-        <TaskSearchPanel
+        <SearchPanel
+          testID="events"
+          texts={{
+            search: calendarScreenCopy.search,
+            placeholder: calendarScreenCopy.searchPlaceholder,
+            openAiSearch: calendarScreenCopy.openAiSearch,
+            clear: calendarScreenCopy.clearSearch,
+          }}
           isOpen={panel === 'search'}
           text={query}
           onChangeText={model.typeQuery}

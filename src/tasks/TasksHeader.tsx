@@ -2,14 +2,14 @@ import {StyleSheet, View} from 'react-native'
 import {agentsCopy} from '@/agents/agentsCopy'
 import type {AiAgent} from '@/data/types'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
+import {SearchPanel, type SearchPanelProps} from '@/ui/listTools/SearchPanel'
+import {TopActionButton} from '@/ui/listTools/TopActionButton'
 import {AgentsTopActionContent} from './AgentsTopActionContent'
 import type {TaskSortKey} from './constants'
 import {tasksScreenCopy} from './copy'
-import {TaskSearchPanel, type TaskSearchPanelProps} from './TaskSearchPanel'
-import {TopActionButton} from './TopActionButton'
 
 interface TasksHeaderProps {
-  search: TaskSearchPanelProps
+  search: Omit<SearchPanelProps, 'texts' | 'testID'>
   hasFilters: boolean
   sort: TaskSortKey
   agents: readonly AiAgent[]
@@ -58,7 +58,16 @@ export function TasksHeader({
           </TopActionButton>
         )}
       </View>
-      <TaskSearchPanel {...search} />
+      <SearchPanel
+        {...search}
+        testID="tasks"
+        texts={{
+          search: tasksScreenCopy.openSearch,
+          placeholder: tasksScreenCopy.searchPlaceholder,
+          openAiSearch: tasksScreenCopy.openAiSearch,
+          clear: tasksScreenCopy.clearSearch,
+        }}
+      />
     </View>
   )
 }

@@ -4,8 +4,11 @@ import {HelpTaskSheet} from '@/agents/HelpTaskSheet'
 import {useDataSelector} from '@/data/context'
 import type {Task, TaskRun} from '@/data/types'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
+import {useTranslation} from '@/i18n/i18n'
+import {SortSheet} from '@/ui/listTools/SortSheet'
+import {TASK_SORT_OPTIONS} from './constants'
+import {tasksScreenCopy} from './copy'
 import {FilterSheet} from './FilterSheet'
-import {SortSheet} from './SortSheet'
 import {TaskRunSheet} from './TaskRunSheet'
 import {TaskSmartSearchSheet} from './TaskSmartSearchSheet'
 import type {TasksScreenModel} from './useTasksScreen'
@@ -13,6 +16,7 @@ import type {TasksScreenModel} from './useTasksScreen'
 /** Everything that opens over the tasks tab. */
 export function TasksSheets({model}: {model: TasksScreenModel}) {
   const router = useRouter()
+  const {t} = useTranslation()
   const {state, list, edits} = model
   const openAgentPage = (path: string) => {
     model.closeAgents()
@@ -48,6 +52,8 @@ export function TasksSheets({model}: {model: TasksScreenModel}) {
       />
       <SortSheet
         visible={state.panel === 'sort'}
+        title={tasksScreenCopy.sorting}
+        options={TASK_SORT_OPTIONS.map(({value, labelKey}) => ({value, label: t(labelKey)}))}
         sort={state.sort}
         onChoose={model.chooseSort}
         onClose={model.closeSort}

@@ -74,9 +74,6 @@ export type TaskGroupId = 'overdue' | 'today' | 'upcoming' | 'noDate' | 'complet
 /** How many tasks a group shows before "Show more"; the others show all of theirs. */
 export const TASK_GROUP_LIMITS: Partial<Record<TaskGroupId, number>> = {overdue: 4, upcoming: 7}
 
-/** Of the window's height. */
-export const TASKS_SHEET_HEIGHT_RATIO = 0.86
-
 // The row
 
 export const TASK_CARD_PRIORITY_COLORS: Readonly<Record<TaskPriority, string>> = {

@@ -14,9 +14,17 @@ import {TextInput} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {usePressScale} from '@/ui/usePressScale'
-import {tasksScreenCopy} from './copy'
 
-export interface TaskSearchPanelProps {
+export interface SearchPanelProps {
+  texts: {
+    /** What a screen reader calls the field. */
+    search: string
+    placeholder: string
+    openAiSearch: string
+    clear: string
+  }
+  /** Begins the names for automated checks: "tasks" gives "tasks-search-input". */
+  testID: string
   isOpen: boolean
   text: string
   onChangeText: (text: string) => void
@@ -36,7 +44,7 @@ const CLOSED_SCALE = 0.14
 const motion = {duration: 200, easing: Easing.bezier(0.22, 1, 0.36, 1)}
 
 /** Grows out of the search button at its right end, over the header. */
-export function TaskSearchPanel(props: TaskSearchPanelProps) {
+export function SearchPanel(props: SearchPanelProps) {
   const {isOpen} = props
   const [isPresent, setIsPresent] = useState(isOpen)
   if (isOpen && !isPresent) setIsPresent(true)
@@ -49,13 +57,15 @@ export function TaskSearchPanel(props: TaskSearchPanelProps) {
 }
 
 function PresentPanel({
+  texts,
+  testID,
   isOpen,
   text,
   onChangeText,
   onClose,
   onClear,
   onOpenAiSearch,
-}: TaskSearchPanelProps) {
+}: SearchPanelProps) {
   const colors = useColors()
   const panel = useRef<ComponentRef<typeof View>>(null)
   const field = useRef<ComponentRef<typeof TextInput>>(null)
@@ -99,11 +109,11 @@ function PresentPanel({
         <Search size={18} color={colors.muted} />
         <TextInput
           ref={field}
-          testID="tasks-search-input"
-          accessibilityLabel={tasksScreenCopy.openSearch}
+          testID={`${testID}-search-input`}
+          accessibilityLabel={texts.search}
           value={text}
           onChangeText={onChangeText}
-          placeholder={tasksScreenCopy.searchPlaceholder}
+          placeholder={texts.placeholder}
           placeholderTextColor={colors.faint}
           autoCapitalize="none"
           returnKeyType="search"
@@ -119,20 +129,21 @@ function PresentPanel({
         />
         <Pressable
           accessibilityRole="button"
-          accessibilityLabel={tasksScreenCopy.openAiSearch}
+          testID={`${testID}-smart-search-trigger`}
+          accessibilityLabel={texts.openAiSearch}
           hitSlop={4}
           onPress={onOpenAiSearch}
           style={({pressed}) => [styles.aiButton, pressed && styles.pressed]}
         >
           <AIIcon size={32} />
         </Pressable>
-        <SearchCloseButton onPress={leaveBy(onClear)} />
+        <SearchCloseButton label={texts.clear} onPress={leaveBy(onClear)} />
       </View>
     </Animated.View>
   )
 }
 
-function SearchCloseButton({onPress}: {onPress: () => void}) {
+function SearchCloseButton({label, onPress}: {label: string; onPress: () => void}) {
   const colors = useColors()
   const {pressHandlers, pressedStyle} = usePressScale(60, 110, 0.95)
   return (
@@ -140,7 +151,7 @@ function SearchCloseButton({onPress}: {onPress: () => void}) {
       <Pressable
         {...pressHandlers}
         accessibilityRole="button"
-        accessibilityLabel={tasksScreenCopy.clearSearch}
+        accessibilityLabel={label}
         hitSlop={{top: 6, bottom: 6, right: 6}}
         onPress={onPress}
         style={styles.closeButton}

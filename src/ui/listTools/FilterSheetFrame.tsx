@@ -1,0 +1,161 @@
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import type {ReactNode} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {BottomSheet} from '../BottomSheet'
+import {Text} from '../Text'
+import type {ThemePalette} from '../theme/palettes'
+import {useThemedStyles} from '../theme/ThemeProvider'
+
+interface FilterSheetAction {
+  label: string
+  disabled?: boolean
+  onPress: () => void
+}
+
+interface FilterSheetFrameProps {
+  visible: boolean
+  title: string
+  reset: FilterSheetAction
+  apply: FilterSheetAction
+  /** Offers the reset a second time, beside the button that applies. */
+  resetBesideApply?: boolean
+  onClose: () => void
+  /** `FilterSection`s. */
+  children: ReactNode
+}
+
+/** The sheet in which a tab's list is narrowed. */
+export const FilterSheetFrame = ({visible, title, onClose, ...body}: FilterSheetFrameProps) => (
+  <BottomSheet visible={visible} onClose={onClose} title={title} snapPoints={['86%']}>
+    <Body title={title} {...body} />
+  </BottomSheet>
+)
+
+function Body({
+  title,
+  reset,
+  apply,
+  resetBesideApply = false,
+  children,
+}: Omit<FilterSheetFrameProps, 'visible' | 'onClose'>) {
+  const styles = useThemedStyles(frameStyles)
+  const {bottom} = useSafeAreaInsets()
+  return (
+    <>
+      <View style={styles.header}>
+        <Text accessibilityRole="header" style={styles.title}>
+          {title}
+        </Text>
+        <FilterTextButton {...reset} />
+      </View>
+      <BottomSheetScrollView
+        showsVerticalScrollIndicator={false}
+        style={styles.scroll}
+        contentContainerStyle={styles.body}
+      >
+        {children}
+      </BottomSheetScrollView>
+      <View style={[styles.footer, {paddingBottom: Math.max(bottom, 12)}]}>
+        {resetBesideApply && (
+          <Pressable
+            accessibilityRole="button"
+            disabled={reset.disabled}
+            onPress={reset.onPress}
+            style={[styles.button, reset.disabled && styles.disabled]}
+          >
+            <Text style={styles.buttonLabel}>{reset.label}</Text>
+          </Pressable>
+        )}
+        <Pressable
+          accessibilityRole="button"
+          onPress={apply.onPress}
+          style={({pressed}) => [styles.button, styles.primary, pressed && styles.pressed]}
+        >
+          <Text style={[styles.buttonLabel, styles.primaryLabel]}>{apply.label}</Text>
+        </Pressable>
+      </View>
+    </>
+  )
+}
+
+export function FilterTextButton({label, disabled, onPress}: FilterSheetAction) {
+  const styles = useThemedStyles(frameStyles)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      disabled={disabled}
+      hitSlop={12}
+      onPress={onPress}
+      style={disabled && styles.disabled}
+    >
+      <Text style={styles.textButton}>{label}</Text>
+    </Pressable>
+  )
+}
+
+interface FilterSectionProps {
+  label: string
+  role?: 'group' | 'radiogroup'
+  /** At the end of the heading. */
+  action?: ReactNode
+  children: ReactNode
+}
+
+export function FilterSection({label, role = 'group', action, children}: FilterSectionProps) {
+  const styles = useThemedStyles(frameStyles)
+  return (
+    <View role={role} aria-label={label}>
+      <View style={styles.heading}>
+        <Text style={styles.sectionLabel}>{label}</Text>
+        {action}
+      </View>
+      {children}
+    </View>
+  )
+}
+
+const frameStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    header: {
+      paddingHorizontal: 20,
+      paddingBottom: 10,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'space-between',
+    },
+    title: {fontSize: 20, fontWeight: '600', color: colors.ink},
+    textButton: {fontSize: 14, fontWeight: '500', color: colors.amber},
+    scroll: {flex: 1},
+    body: {paddingHorizontal: 12, paddingBottom: 16, gap: 18},
+    heading: {
+      paddingHorizontal: 8,
+      paddingBottom: 8,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'space-between',
+      gap: 12,
+    },
+    sectionLabel: {fontSize: 12, fontWeight: '600', color: colors.muted},
+    footer: {
+      paddingHorizontal: 16,
+      paddingTop: 12,
+      borderTopWidth: StyleSheet.hairlineWidth,
+      borderTopColor: colors.border,
+      flexDirection: 'row',
+      gap: 10,
+    },
+    button: {
+      flex: 1,
+      height: 48,
+      borderRadius: 16,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    primary: {backgroundColor: colors.selectedFill},
+    buttonLabel: {fontSize: 15, fontWeight: '600', color: colors.ink},
+    primaryLabel: {color: colors.selectedInk},
+    disabled: {opacity: 0.35},
+    pressed: {opacity: 0.78},
+  })
