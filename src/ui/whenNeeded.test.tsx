@@ -11,16 +11,39 @@ const Sheet = ({visible}: {visible: boolean; onClose?: () => void}) => (
 )
 const settle = () => act(async () => {})
 
-test('a sheet is loaded and drawn when it opens first, and stays to close', async () => {
-  const load = jest.fn(async () => ({Sheet}))
-  const Part = whenNeeded(load, 'Sheet')
+test('a sheet is loaded when it opens first, comes closed so that it rises, and stays to close', async () => {
+  const drawn: boolean[] = []
+  const Own = ({visible}: {visible: boolean}) => {
+    drawn.push(visible)
+    return <Sheet visible={visible} />
+  }
+  const load = jest.fn(async () => ({Own}))
+  const Part = whenNeeded(load, 'Own')
   const {rerender} = await render(<Part visible={false} />)
   await settle()
   expect(load).not.toHaveBeenCalled()
   await rerender(<Part visible />)
   expect(await screen.findByText('open')).toBeOnTheScreen()
+  expect(drawn).toEqual([false, true])
   await rerender(<Part visible={false} />)
   expect(screen.getByText('closed')).toBeOnTheScreen()
+})
+
+test('a sheet may be open by another property, or for as long as it is drawn', async () => {
+  const load = jest.fn(async () => ({
+    Versions: ({record}: {record: string | null}) => <Text>{record ?? 'none'}</Text>,
+    Picker: (_props: {onClose: () => void}) => <Text>picker</Text>,
+  }))
+  const Versions = whenNeeded(load, 'Versions', {record: null})
+  const {rerender} = await render(<Versions record={null} />)
+  await settle()
+  expect(load).not.toHaveBeenCalled()
+  await rerender(<Versions record="Milk" />)
+  expect(await screen.findByText('Milk')).toBeOnTheScreen()
+
+  const Picker = whenNeeded(load, 'Picker')
+  await rerender(<Picker onClose={() => {}} />)
+  expect(await screen.findByText('picker')).toBeOnTheScreen()
 })
 
 test('a sheet that cannot be loaded says so once, and can be tried again', async () => {

@@ -3,6 +3,7 @@ import {
   createElement,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useState,
   useSyncExternalStore,
 } from 'react'
@@ -95,26 +96,31 @@ function useLoading(part: Part, isWanted: boolean) {
   return {hasFailed, retry: () => setHasFailed(false)}
 }
 
-interface SheetProps {
-  visible?: boolean
-  onClose?: () => void
-  /** What a modal calls the same two. */
-  open?: boolean
-  onOpenChange?: (open: boolean) => void
+type Props = Record<string, unknown>
+
+/** How the owner of a sheet says that it is closed; one that says nothing draws it only while it is open. */
+const closedBy = (props: Props): Props =>
+  'visible' in props ? {visible: false} : 'open' in props ? {open: false} : {}
+
+const isClosed = (props: Props, closed: Props) =>
+  Object.keys(closed).length > 0 &&
+  Object.entries(closed).every(([name, value]) => props[name] === value)
+
+interface SheetPartProps {
+  part: Part
+  closed: Props
+  sheet: Props & {onClose?: () => void; onOpenChange?: (open: boolean) => void}
 }
 
 /** Nothing can be seen of a sheet that can't be loaded, so an alert tells it. */
-function SheetPart({part, ...props}: SheetProps & {part: Part}) {
+function SheetPart({part, closed, sheet}: SheetPartProps) {
   const Sheet = useSyncExternalStore(part.subscribe, part.get, part.get)
-  const {onClose, onOpenChange} = props
-  const visible = props.visible ?? props.open ?? false
-  const [wasVisible, setWasVisible] = useState(visible)
-  if (visible && !wasVisible) setWasVisible(true)
-  const {hasFailed, retry} = useLoading(part, visible)
+  const isWanted = !isClosed(sheet, closed)
+  const {hasFailed, retry} = useLoading(part, isWanted)
   const tell = useEffectEvent(() => {
     const close = () => {
-      onClose?.()
-      onOpenChange?.(false)
+      sheet.onClose?.()
+      sheet.onOpenChange?.(false)
     }
     showAlert(
       copy.title,
@@ -129,7 +135,15 @@ function SheetPart({part, ...props}: SheetProps & {part: Part}) {
   useEffect(() => {
     if (hasFailed) tell()
   }, [hasFailed])
-  return Sheet && wasVisible ? createElement(Sheet, props) : null
+
+  // It comes closed and opens then, as one that was always there: else it would not rise.
+  const [isThere, setThere] = useState(false)
+  const isDue = Sheet !== null && isWanted
+  useLayoutEffect(() => {
+    if (isDue) setThere(true)
+  }, [isDue])
+  if (!Sheet || !(isWanted || isThere)) return null
+  return createElement(Sheet, isThere ? sheet : {...sheet, ...closed})
 }
 
 function ScreenPart({part, ...props}: {part: Part}) {
@@ -150,20 +164,25 @@ function ScreenPart({part, ...props}: {part: Part}) {
 }
 
 /**
- * A component that is no part of the first script: `whenNeeded(() => import('./X'), 'X')`. One with a
- * `visible` or `open` property, such as a sheet, is first drawn when that becomes true.
+ * A component that is no part of the first script: `whenNeeded(() => import('./X'), 'X')`. What can be
+ * closed is a sheet, and is first drawn when it opens. `closed` is how its owner says that it isn't open,
+ * unless by `visible` or `open`.
  */
 export function whenNeeded<Module extends object, Name extends keyof Module & string>(
   load: () => Promise<Module>,
   name: Name,
+  closed?: Props,
 ): Module[Name] {
   const part = createPart(async () => (await load())[name] as ComponentType<object>)
-  const WhenNeeded = (props: SheetProps) =>
-    'visible' in props || 'open' in props ? (
-      <SheetPart {...props} part={part} />
+  const WhenNeeded = (props: Props) => {
+    const isSheet =
+      closed !== undefined || 'visible' in props || 'open' in props || 'onClose' in props
+    return isSheet ? (
+      <SheetPart part={part} closed={closed ?? closedBy(props)} sheet={props} />
     ) : (
       <ScreenPart {...props} part={part} />
     )
+  }
   return WhenNeeded as Module[Name]
 }
 
