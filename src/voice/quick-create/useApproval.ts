@@ -52,8 +52,11 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
       return onDone()
     }
     change({type: 'keepFailed'})
-    analytics.capture('smart capture save failed', counts)
-    tellFailure(quickCreateCopy.createFailed, errors[0], quickCreateCopy.tryAgain)
+    throw errors[0]
+  }
+  const tell = (error: unknown) => {
+    analytics.capture('smart capture save failed', countOf(batch))
+    tellFailure(quickCreateCopy.createFailed, error, quickCreateCopy.tryAgain)
   }
 
   return {
@@ -63,10 +66,12 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
       if (isRunning.current || sizeOf(batch) === 0) return
       isRunning.current = true
       setApproving(true)
-      void create().finally(() => {
-        isRunning.current = false
-        setApproving(false)
-      })
+      void create()
+        .catch(tell)
+        .finally(() => {
+          isRunning.current = false
+          setApproving(false)
+        })
     },
   }
 }
