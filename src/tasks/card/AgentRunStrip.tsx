@@ -6,8 +6,8 @@ import {useDataSelector} from '@/data/context'
 import {isRunShown, summarizedRun} from './cardFacts'
 import {CardHostContext} from './cardHost'
 import type {TaskListCardProps} from './cardProps'
-import {CardRunSheet} from './CardRunSheet'
 import {useCardStyles} from './cardStyles'
+import {CardRunSheet} from './layers'
 
 /** How far an agent has got with the task. */
 export function AgentRunStrip({runId, card}: {runId: string; card: TaskListCardProps}) {

@@ -10,9 +10,9 @@ import {tasksScreenCopy} from '../copy'
 import {getWorkspaceId} from '../listLogic'
 import {PickerButton} from './CardAside'
 import {findAgent, getAssignee, getAssigneeAgentId, getAssigneeId} from './cardFacts'
-import {AssigneeLayer} from './CardPickers'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
+import {AssigneeLayer} from './layers'
 
 interface AssigneeBadgeProps {
   card: TaskListCardProps

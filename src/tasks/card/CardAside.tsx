@@ -15,9 +15,9 @@ import {getTimeText} from '../dateTexts'
 import {getTaskDate, isTaskOverdue} from '../listLogic'
 import {getCardDayLabel, hasCardTime} from './cardFacts'
 import {CardHostContext, type LayerProps} from './cardHost'
-import {DateLayer, WorkspaceLayer} from './CardPickers'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
+import {DateLayer, WorkspaceLayer} from './layers'
 
 interface CardAsideProps {
   card: TaskListCardProps
