@@ -1,8 +1,9 @@
-import {type Dispatch, useState} from 'react'
-import {safeDate, startOfDay} from '@/i18n/dates'
+import type {Dispatch} from 'react'
+import type {Workspace} from '@/data/types'
 import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
-import type {Workspace} from '@/data/types'
+import {safeDate} from '@/i18n/dates'
+import {useToday} from '@/i18n/useToday'
 import type {
   SmartCaptureEventDraft,
   SmartCaptureNoteDraft,
@@ -27,7 +28,7 @@ interface DraftEditorsProps {
 
 /** The forms of tasks and events over the sheet; here they change a draft and save nothing. */
 export function DraftEditors({edited, workspaces, change, onClose}: DraftEditorsProps) {
-  const [today] = useState(() => startOfDay(new Date()))
+  const today = useToday()
   const task = edited?.kind === 'task' ? edited : null
   const event = edited?.kind === 'event' ? edited : null
   return (

@@ -1,9 +1,9 @@
-import {useState} from 'react'
-import {startOfDay} from '@/i18n/dates'
+import {useEventEdits} from '@/calendar/useEventEdits'
 import {useDataSelector} from '@/data/context'
 import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
 import {toTaskChange} from '@/editors/task/taskChange'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
+import {useToday} from '@/i18n/useToday'
 import type {DraftKind} from '../capture/drafts'
 
 interface ManualEditorsProps {
@@ -16,9 +16,9 @@ interface ManualEditorsProps {
 export function ManualEditors({mode, onClose}: ManualEditorsProps) {
   const workspaces = useDataSelector(data => data.workspaces)
   const createTask = useDataSelector(data => data.createTask)
-  const createEvent = useDataSelector(data => data.createEvent)
+  const eventEdits = useEventEdits()
   const refreshAll = useDataSelector(data => data.refreshAll)
-  const [today] = useState(() => startOfDay(new Date()))
+  const today = useToday()
   const save = async (creation: Promise<unknown>) => {
     await creation
     // The record is safe on the device; the store shows by itself what it could not load.
@@ -40,7 +40,7 @@ export function ManualEditors({mode, onClose}: ManualEditorsProps) {
         selectedDate={today}
         workspaces={workspaces}
         onClose={onClose}
-        onSubmit={payload => save(createEvent(payload))}
+        onSubmit={payload => save(eventEdits.save(null, payload))}
       />
     </>
   )
