@@ -1,17 +1,22 @@
 import {useRouter} from 'expo-router'
-import {AgentsSheet} from '@/agents/AgentsSheet'
-import {HelpTaskSheet} from '@/agents/HelpTaskSheet'
 import {useDataSelector} from '@/data/context'
 import type {Task, TaskRun} from '@/data/types'
-import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
+import {TaskEditorSheet} from '@/editors/sheets'
 import {useTranslation} from '@/i18n/i18n'
-import {SortSheet} from '@/ui/listTools/SortSheet'
+import {whenNeeded} from '@/ui/whenNeeded'
 import {TASK_SORT_OPTIONS} from './constants'
 import {tasksScreenCopy} from './copy'
-import {FilterSheet} from './FilterSheet'
-import {TaskRunSheet} from './TaskRunSheet'
-import {TaskSmartSearchSheet} from './TaskSmartSearchSheet'
 import type {TasksScreenModel} from './useTasksScreen'
+
+const AgentsSheet = whenNeeded(() => import('@/agents/AgentsSheet'), 'AgentsSheet')
+const FilterSheet = whenNeeded(() => import('./FilterSheet'), 'FilterSheet')
+const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
+const SortSheet = whenNeeded(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
+const TaskRunSheet = whenNeeded(() => import('./TaskRunSheet'), 'TaskRunSheet')
+const TaskSmartSearchSheet = whenNeeded(
+  () => import('./TaskSmartSearchSheet'),
+  'TaskSmartSearchSheet',
+)
 
 /** Everything that opens over the tasks tab. */
 export function TasksSheets({model}: {model: TasksScreenModel}) {

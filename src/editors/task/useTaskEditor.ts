@@ -1,7 +1,6 @@
 import {use, useEffect, useRef, useState} from 'react'
 import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import {WordedError} from '@/auth/api/errors'
-import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useDataSelector} from '@/data/context'
 import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
@@ -11,6 +10,7 @@ import {showAlert} from '@/platform/alerts'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
 import {afterPaint} from '@/ui/useAfterPaint'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {attempt} from '../attempt'
 import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {
@@ -27,21 +27,6 @@ import {useTaskForm} from './useTaskForm'
 export type TaskEditor = ReturnType<typeof useTaskEditor>
 
 const ignore = () => {}
-
-/** Tells the user why something failed; the editor stays open with all that was typed. */
-export async function attempt(
-  action: () => Promise<unknown>,
-  title: 'saveFailed' | 'deleteFailed',
-): Promise<boolean> {
-  try {
-    await action()
-    return true
-  } catch (error) {
-    const {alerts} = taskEditorCopy
-    tellFailure(alerts[title], error, alerts.tryAgain)
-    return false
-  }
-}
 
 export function explainRepeat() {
   const {repeatExistingTitle, repeatExistingBody} = taskEditorCopy.alerts
