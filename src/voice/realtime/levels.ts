@@ -1,0 +1,160 @@
+import type {Clock, PeerConnection, SoundBuffer, SoundSender, SoundTrack} from '@/platform/types'
+
+// The row of bars that shows a recording: levels from 0 to 1, the newest last.
+
+export const TANDEO_WAVEFORM_SOURCE_BAR_COUNT = 16
+export const TANDEO_WAVEFORM_MIN_HEIGHT = 0.08
+export const TANDEO_WAVEFORM_IDLE_HEIGHT = 0.1
+/** A new bar comes this often. */
+export const TANDEO_WAVEFORM_SCROLL_MS = 70
+
+export const createInitialTandeoWaveformBars = (): readonly number[] =>
+  Array.from({length: TANDEO_WAVEFORM_SOURCE_BAR_COUNT}, () => TANDEO_WAVEFORM_IDLE_HEIGHT)
+
+/** Moves the row on by one bar, which rises quickly and falls slowly towards the level heard. */
+export function getNextTandeoWaveformBars(
+  bars: readonly number[],
+  target: number,
+): readonly number[] {
+  const last = bars.at(-1) ?? TANDEO_WAVEFORM_MIN_HEIGHT
+  const share = target > last ? 0.65 : 0.18
+  return [...bars.slice(1), last + (target - last) * share]
+}
+
+// Levels from the different measures of loudness
+
+const clamp = (value: number, lowest = 0, highest = 1) => Math.max(lowest, Math.min(highest, value))
+
+/** The loudness that fills a bar, about -26 dBFS. */
+const PCM_FULL_SCALE = 0.05
+
+/** From raw sound, of which it looks at some thousand samples. */
+export function getTandeoPcmTarget(
+  {data}: Pick<SoundBuffer, 'data'>,
+  encoding: 'int16' | 'float32' = 'float32',
+): number {
+  const isInteger = encoding === 'int16'
+  const samples = isInteger ? toInt16(data) : new Float32Array(data)
+  if (samples.length === 0) return 0
+  const step = Math.max(1, Math.floor(samples.length / 1024))
+  let sum = 0
+  let count = 0
+  for (let index = 0; index < samples.length; index += step) {
+    const sample = samples[index]! / (isInteger ? 32768 : 1)
+    sum += sample * sample
+    count += 1
+  }
+  return clamp(Math.sqrt(sum / count) / PCM_FULL_SCALE)
+}
+
+/** A buffer that was cut off in the middle of a sample still counts up to there. */
+export const toInt16 = (data: ArrayBuffer) =>
+  new Int16Array(data, 0, Math.floor(data.byteLength / Int16Array.BYTES_PER_ELEMENT))
+
+/** From a recorder's decibels. */
+export const getTandeoMeteringTarget = (decibels: number, floor = -45, ceiling = -6): number =>
+  Number.isFinite(decibels) ? clamp((decibels - floor) / (ceiling - floor)) : 0
+
+/** From a connection's own measure, an amplitude from 0 to 1. */
+export const getTandeoSmartCaptureTarget = (amplitude: number): number =>
+  Number.isFinite(amplitude) && amplitude > 0
+    ? clamp((2.6 * amplitude) ** 0.72, TANDEO_WAVEFORM_MIN_HEIGHT)
+    : TANDEO_WAVEFORM_MIN_HEIGHT
+
+/** From the decibels of a call's recorder. */
+export const getNativeCallRecordingMeteringTarget = (decibels: number): number =>
+  getTandeoSmartCaptureTarget(10 ** (decibels / 20))
+
+// What a connection tells of its microphone
+
+interface Statistics {
+  audioLevel?: unknown
+  kind?: unknown
+  mediaType?: unknown
+  type?: unknown
+}
+
+/** A browser's report can be walked through like a map, but is none. */
+function listStatistics(report: unknown): (Statistics | null)[] {
+  if (typeof report !== 'object' || report === null) return []
+  const isMap = 'values' in report && typeof report.values === 'function'
+  return isMap ? [...(report as ReadonlyMap<string, Statistics>).values()] : Object.values(report)
+}
+
+const isAboutSound = ({kind, mediaType, type = ''}: Statistics) =>
+  kind === 'audio' ||
+  mediaType === 'audio' ||
+  type === 'media-source' ||
+  type === 'track' ||
+  String(type).includes('audio')
+
+export function getWebRtcAudioLevel(report: unknown): number | null {
+  const entry = listStatistics(report).find(
+    statistics =>
+      typeof statistics === 'object' &&
+      statistics !== null &&
+      Number.isFinite(statistics.audioLevel) &&
+      isAboutSound(statistics),
+  )
+  return entry ? getTandeoSmartCaptureTarget(entry.audioLevel as number) : null
+}
+
+export interface LevelSource {
+  pc: Pick<PeerConnection, 'getStats'>
+  track: SoundTrack
+  sender?: SoundSender
+}
+
+/** The sender knows of the microphone alone; the connection as a whole may tell of other voices. */
+export async function readWebRtcWaveformAudioLevel({
+  pc,
+  sender,
+  track,
+}: LevelSource): Promise<number | null> {
+  const reports = [() => sender?.getStats(), () => pc.getStats(track), () => pc.getStats()]
+  for (const read of reports) {
+    try {
+      const level = getWebRtcAudioLevel(await read())
+      if (level !== null) return level
+    } catch {
+      // The next one may know.
+    }
+  }
+  return null
+}
+
+/** A gentle motion for as long as nothing is known of the loudness. */
+export const synthesizeLevel = (step: number) =>
+  clamp(
+    0.18 + 0.08 * Math.sin(0.72 * step) + 0.05 * Math.sin(1.37 * step),
+    TANDEO_WAVEFORM_MIN_HEIGHT,
+    0.36,
+  )
+
+/** Tells the microphone's level with every step of the waveform. Returns how to stop. */
+export function sampleLevels(
+  source: LevelSource,
+  clock: Clock,
+  onLevel: (level: number) => void,
+): () => void {
+  let timer: unknown
+  let isReading = false
+  let isOver = false
+  let unknowns = 0
+
+  async function read() {
+    isReading = true
+    const level = (await readWebRtcWaveformAudioLevel(source)) ?? synthesizeLevel(++unknowns)
+    isReading = false
+    if (!isOver) onLevel(level)
+  }
+  function step() {
+    timer = clock.setTimeout(step, TANDEO_WAVEFORM_SCROLL_MS)
+    if (!isReading) void read()
+  }
+  step()
+  return () => {
+    isOver = true
+    clock.clearTimeout(timer)
+  }
+}
