@@ -8,6 +8,7 @@ import {
   getGoogleCalendarVisibleSyncRange,
   syncGoogleCalendar,
 } from '@/settings/integrations/googleCalendar'
+import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {type CalendarViewMode} from './dates'
@@ -30,7 +31,7 @@ export function useCalendarScreen() {
   const items = useVisibleItems(state, records)
   const refresh = useCalendarRefresh(state)
   const edits = useEventEdits()
-  const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
+  const taskEdits = useTaskEdits()
   const openEventNote = useEventNote()
   return {
     state,
@@ -75,7 +76,7 @@ export function useCalendarScreen() {
       },
       onOpenEventNote: (event: CalendarEvent) => void openEventNote(event),
       onDeleteEvent: edits.remove,
-      onToggleTask: toggleTaskDone,
+      onToggleTask: taskEdits.toggle,
     },
   }
 }

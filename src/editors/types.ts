@@ -84,6 +84,8 @@ export type EventEditorDraft = Partial<Omit<CalendarEvent, 'id' | 'date' | 'star
 export interface EventEditorPayload extends Partial<
   Omit<CalendarEvent, 'title' | 'type' | 'allDay' | 'workspace' | 'attendees'>
 > {
+  /** Of a saved event, as with a task. */
+  changes?: readonly (keyof EventEditorPayload)[]
   title: string
   type: 'event' | 'call'
   /** "YYYY-MM-DD". */

@@ -1,20 +1,16 @@
 import {useEffect, useMemo, useState} from 'react'
-import {WordedError} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
-import {getTaskSeriesId} from '@/data/recurrence/rules'
-import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
-import {toTaskChange} from '@/editors/task/taskChange'
-import {attempt} from '@/editors/task/useTaskEditor'
+import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {TASK_TABS, type TaskSortKey, type TaskTab} from './constants'
-import {tasksScreenCopy} from './copy'
 import {listTasks, mapWorkspaces} from './listedTasks'
 import {getTaskTabCount, groupTasksByDate, sortTasks} from './listLogic'
 import * as screen from './screenState'
 import {useToday} from '@/i18n/useToday'
+import {useTaskEdits} from './useTaskEdits'
 import {type TasksRoute, useTasksRoute} from './useTasksRoute'
 
 /** The AI search has left the screen by then. */
@@ -148,45 +144,3 @@ const countTabs = (tasks: readonly Task[], today: Date) =>
   Object.fromEntries(
     TASK_TABS.map(({value}) => [value, getTaskTabCount(tasks, value, today)]),
   ) as Record<TaskTab, number>
-
-/** What is done with a task on the screen. A row has nobody waiting, so its failures are told here. */
-function useTaskEdits() {
-  const createTask = useDataSelector(data => data.createTask)
-  const updateTask = useDataSelector(data => data.updateTask)
-  const updateTaskSeries = useDataSelector(data => data.updateTaskSeries)
-  const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
-  const deleteTask = useDataSelector(data => data.deleteTask)
-
-  const update = (change: Partial<Task> & {id: string}) =>
-    void attempt(() => updateTask(change), 'saveFailed')
-  return {
-    toggleTaskDone,
-    deleteTask,
-
-    save: (task: Task | null, payload: TaskEditorPayload): Promise<unknown> =>
-      task
-        ? updateTask({...toTaskChange(payload), id: task.id})
-        : createTask(toTaskChange(payload)),
-    saveSeries: async (task: Task | null, payload: TaskEditorPayload) => {
-      const change = toTaskChange(payload)
-      const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
-      if (!seriesId || !payload.recurring) throw new WordedError(tasksScreenCopy.seriesMissing)
-      await updateTaskSeries(seriesId, change, payload.recurring)
-    },
-
-    toggle: (task: Task) => void attempt(() => toggleTaskDone(task), 'saveFailed'),
-    remove: (taskId: string) => void attempt(() => deleteTask(taskId), 'deleteFailed'),
-    setPriority: ({id}: Task, priority: TaskPriority) => update({id, priority}),
-    setWorkspace: ({id}: Task, workspace: Workspace | null) =>
-      update({id, workspaceId: workspace?.id ?? null, workspace}),
-    setAssignee: ({id}: Task, member: WorkspaceMember | null) =>
-      update({id, assigneeId: member?.userId ?? null, assignee: member?.user ?? null}),
-    /** A task with a deadline moves its deadline, also where its row shows the other date. */
-    setDate: ({id, deadline}: Task, date: Date, hasTime: boolean) =>
-      update(
-        deadline
-          ? {id, deadline: date.toISOString(), deadlineHasTime: hasTime}
-          : {id, scheduledAt: date.toISOString(), scheduledHasTime: hasTime},
-      ),
-  }
-}

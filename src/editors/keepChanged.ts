@@ -1,0 +1,18 @@
+/** They say which record is meant. */
+const IDENTITY = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']
+
+/**
+ * Of a saved record only what the user has changed in its editor: the rest is what the form was filled
+ * with, and somebody may have changed it since.
+ */
+export const keepChanged = <Fields extends object>(
+  fields: Fields,
+  changes: readonly string[] | undefined,
+): Partial<Fields> =>
+  changes
+    ? (Object.fromEntries(
+        Object.entries(fields).filter(
+          ([name]) => IDENTITY.includes(name) || changes.includes(name),
+        ),
+      ) as Partial<Fields>)
+    : fields

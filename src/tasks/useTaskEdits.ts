@@ -1,0 +1,53 @@
+import {WordedError} from '@/auth/api/errors'
+import {useDataSelector} from '@/data/context'
+import {getTaskSeriesId} from '@/data/recurrence/rules'
+import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
+import {attempt} from '@/editors/attempt'
+import {toTaskChange} from '@/editors/task/taskChange'
+import type {TaskEditorPayload} from '@/editors/types'
+import {tasksScreenCopy} from './copy'
+
+/**
+ * What is done with a task, on every screen that shows one. The editor tells its user itself why a save
+ * failed; a row has nobody waiting, so its failures are told here.
+ */
+export function useTaskEdits() {
+  const createTask = useDataSelector(data => data.createTask)
+  const updateTask = useDataSelector(data => data.updateTask)
+  const updateTaskSeries = useDataSelector(data => data.updateTaskSeries)
+  const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
+  const deleteTask = useDataSelector(data => data.deleteTask)
+
+  const update = (change: Partial<Task> & {id: string}) =>
+    void attempt(() => updateTask(change), 'saveFailed')
+  return {
+    toggleTaskDone,
+    deleteTask,
+
+    save: (task: Task | null, payload: TaskEditorPayload): Promise<unknown> =>
+      task
+        ? updateTask({...toTaskChange(payload), id: task.id})
+        : createTask(toTaskChange(payload)),
+    saveSeries: async (task: Task | null, payload: TaskEditorPayload) => {
+      const change = toTaskChange(payload)
+      const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
+      if (!seriesId || !payload.recurring) throw new WordedError(tasksScreenCopy.seriesMissing)
+      await updateTaskSeries(seriesId, change, payload.recurring)
+    },
+
+    toggle: (task: Task) => void attempt(() => toggleTaskDone(task), 'saveFailed'),
+    remove: (taskId: string) => void attempt(() => deleteTask(taskId), 'deleteFailed'),
+    setPriority: ({id}: Task, priority: TaskPriority) => update({id, priority}),
+    setWorkspace: ({id}: Task, workspace: Workspace | null) =>
+      update({id, workspaceId: workspace?.id ?? null, workspace}),
+    setAssignee: ({id}: Task, member: WorkspaceMember | null) =>
+      update({id, assigneeId: member?.userId ?? null, assignee: member?.user ?? null}),
+    /** A task with a deadline moves its deadline, also where its row shows the other date. */
+    setDate: ({id, deadline}: Task, date: Date, hasTime: boolean) =>
+      update(
+        deadline
+          ? {id, deadline: date.toISOString(), deadlineHasTime: hasTime}
+          : {id, scheduledAt: date.toISOString(), scheduledHasTime: hasTime},
+      ),
+  }
+}
