@@ -1,9 +1,20 @@
-import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
-import {BookingLinkSheet} from '@/meetings/booking/BookingLinkSheet'
-import {EventPreparationSheet} from '@/meetings/preparation/EventPreparationSheet'
-import {CalendarFilterSheet} from './CalendarFilterSheet'
-import {EventsSmartSearchSheet} from './search/EventsSmartSearchSheet'
+import {EventEditorSheet} from '@/editors/sheets'
+import {whenNeeded} from '@/ui/whenNeeded'
 import type {CalendarScreenModel} from './useCalendarScreen'
+
+const BookingLinkSheet = whenNeeded(
+  () => import('@/meetings/booking/BookingLinkSheet'),
+  'BookingLinkSheet',
+)
+const CalendarFilterSheet = whenNeeded(() => import('./CalendarFilterSheet'), 'CalendarFilterSheet')
+const EventPreparationSheet = whenNeeded(
+  () => import('@/meetings/preparation/EventPreparationSheet'),
+  'EventPreparationSheet',
+)
+const EventsSmartSearchSheet = whenNeeded(
+  () => import('./search/EventsSmartSearchSheet'),
+  'EventsSmartSearchSheet',
+)
 
 /** Everything that opens over the calendar. */
 export function CalendarSheets({model}: {model: CalendarScreenModel}) {

@@ -1,9 +1,8 @@
 import {WordedError} from '@/auth/api/errors'
-import {tellFailure} from '@/auth/api/tellFailure'
 import {useDataSelector} from '@/data/context'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent} from '@/data/types'
-import {eventEditorCopy} from '@/editors/copy'
+import {attempt} from '@/editors/attempt'
 import {keepChanged} from '@/editors/keepChanged'
 import type {EventEditorPayload} from '@/editors/types'
 import {calendarScreenCopy} from './copy'
@@ -34,9 +33,6 @@ export function useEventEdits() {
       await updateEventSeries(seriesId, toChange(payload), payload.recurring)
     },
     /** Asks for the scope at an occurrence, and can be undone for a while. */
-    remove: ({id}: CalendarEvent) =>
-      void deleteEvent(id).catch((error: unknown) =>
-        tellFailure(eventEditorCopy.deleteFailed, error),
-      ),
+    remove: ({id}: CalendarEvent) => void attempt(() => deleteEvent(id), 'deleteFailed'),
   }
 }

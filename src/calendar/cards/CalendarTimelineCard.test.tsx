@@ -1,0 +1,99 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {DataContext, type DataContextValue} from '@/data/context'
+import type {CalendarEvent, Task} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {buildCalendarItems} from '../items'
+import {CalendarTimelineCard, type CalendarTimelineCardProps} from './CalendarTimelineCard'
+
+const log: string[] = []
+const told = (what: string) => (record: {id: string}) => void log.push(`${what} ${record.id}`)
+const data = {
+  openSyncConflict: (kind: string, id: string) => void log.push(`conflict ${kind} ${id}`),
+}
+const store = {get: () => data as unknown as DataContextValue, subscribe: () => () => {}}
+
+const lunch: CalendarEvent = {
+  id: 'lunch',
+  title: 'Lunch',
+  date: '2026-05-03',
+  start: '14:00',
+  end: '15:00',
+}
+const milk: Task = {
+  id: 'milk',
+  title: 'Milk',
+  scheduledAt: new Date(2026, 4, 3, 9).toISOString(),
+  scheduledHasTime: true,
+}
+
+const draw = (
+  {events = [], tasks = []}: {events?: CalendarEvent[]; tasks?: Task[]},
+  props: Partial<CalendarTimelineCardProps> = {},
+) => (
+  <ScreenFrame>
+    <DataContext value={store}>
+      <CalendarTimelineCard
+        item={buildCalendarItems({events, tasks, workspaces: []})[0]!}
+        height={58}
+        onEdit={told('edit')}
+        onDeleteEvent={told('delete')}
+        onToggleTask={told('toggle')}
+        {...props}
+      />
+    </DataContext>
+  </ScreenFrame>
+)
+
+const wait = (ms: number) => act(async () => jest.advanceTimersByTimeAsync(ms))
+
+beforeAll(() => i18n.setLanguage('en'))
+beforeEach(() => {
+  jest.useFakeTimers({now: new Date(2026, 4, 3, 12)})
+  log.length = 0
+})
+afterEach(() => jest.useRealTimers())
+
+test('an event opens at a press, and a press on its conflict shows the two versions', async () => {
+  const sync = {status: 'conflict', message: 'Two versions', updatedAt: ''} as const
+  await render(draw({events: [{...lunch, sync}]}))
+  await fireEvent.press(screen.getByRole('button', {name: /^Lunch, /}))
+  await fireEvent.press(screen.getByRole('button', {name: 'Two versions'}))
+  expect(log).toEqual(['edit lunch', 'conflict event lunch'])
+})
+
+test('an event that is only looked at can be neither opened nor deleted', async () => {
+  await render(draw({events: [lunch]}, {readOnly: true}))
+  await fireEvent.press(screen.getByRole('button', {name: /^Lunch, /}))
+  expect(screen.queryByLabelText('Delete event')).toBeNull()
+  expect(log).toEqual([])
+})
+
+test('two quick taps tick a task once, after its animation', async () => {
+  await render(draw({tasks: [milk]}, {readOnly: true}))
+  const task = screen.getByRole('checkbox', {name: 'Milk'})
+  await fireEvent.press(task)
+  await fireEvent.press(task)
+  expect(log).toEqual([])
+  await wait(1000)
+  expect(log).toEqual(['toggle milk'])
+})
+
+test('a task that leaves the screen in its animation stays as it was', async () => {
+  const view = await render(draw({tasks: [milk]}))
+  await fireEvent.press(screen.getByRole('checkbox'))
+  await view.unmount()
+  await wait(1000)
+  expect(log).toEqual([])
+})
+
+test.each([
+  [{}, ['Today', '09:00']],
+  [{scheduledAt: new Date(2026, 4, 2, 9).toISOString(), durationMinutes: 90}, ['1d', '1 h 30 min']],
+  [{scheduledAt: new Date(2026, 4, 6, 9).toISOString(), durationMinutes: 60}, ['May 6', '1 h']],
+  [{completedAt: new Date(2026, 4, 3, 8).toISOString()}, ['Today']],
+  [{status: 'completed' as const}, ['Done']],
+])('the task %j says %j', async (fields, texts) => {
+  await render(draw({tasks: [{...milk, ...fields}]}))
+  for (const text of texts) expect(screen.getByText(text)).toBeOnTheScreen()
+})
