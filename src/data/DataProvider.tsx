@@ -8,12 +8,16 @@ import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
 import {keepWhileUsed} from '@/platform/keepWhileUsed'
 import {keyValueStore} from '@/platform/keyValue'
+import {whenNeeded} from '@/ui/whenNeeded'
 import {DataContext, findRecord} from './context'
-import {SyncConflictSheet} from './ops/SyncConflictSheet'
 import {UndoDeleteToast} from './ops/UndoDeleteToast'
 import type {SessionFacts, StoreState} from './store/core'
 import {createDataStore, type DataStore} from './store/createDataStore'
 import {openSocket} from './sync/openSocket'
+
+const SyncConflictSheet = whenNeeded(() => import('./ops/SyncConflictSheet'), 'SyncConflictSheet', {
+  conflict: null,
+})
 
 function useSessionFacts(): SessionFacts {
   const auth = useAuth()

@@ -109,7 +109,11 @@ const isClosed = (props: Props, closed: Props) =>
 interface SheetPartProps {
   part: Part
   closed: Props
-  sheet: Props & {onClose?: () => void; onOpenChange?: (open: boolean) => void}
+  sheet: Props & {
+    onClose?: () => void
+    onOpenChange?: (open: boolean) => void
+    onDismiss?: () => void
+  }
 }
 
 /** Nothing can be seen of a sheet that can't be loaded, so an alert tells it. */
@@ -121,6 +125,7 @@ function SheetPart({part, closed, sheet}: SheetPartProps) {
     const close = () => {
       sheet.onClose?.()
       sheet.onOpenChange?.(false)
+      sheet.onDismiss?.()
     }
     showAlert(
       copy.title,

@@ -1,7 +1,10 @@
+import {whenNeeded} from '@/ui/whenNeeded'
 import type {PinSetupMode} from '../types'
 import {PinLockScreen, type PinLockScreenProps} from './PinLockScreen'
 import type {PinSetupFormProps} from './PinSetupForm'
-import {PinSetupSheet} from './PinSetupSheet'
+
+// The lock itself stands in the first script: it may be the first thing to show.
+const PinSetupSheet = whenNeeded(() => import('./PinSetupSheet'), 'PinSetupSheet')
 
 interface PinGateProps extends Omit<PinLockScreenProps, 'visible'> {
   setupVisible: boolean

@@ -13,16 +13,24 @@ import {
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {useAuth} from '@/auth/AuthProvider'
 import {useTranslation} from '@/i18n/i18n'
-import {NotificationCenter} from '@/notifications/NotificationCenter'
-import {NotificationsPopover} from '@/notifications/NotificationsPopover'
 import {preloadSettingsData} from '@/settings/settingsCache'
 import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
 import {Text} from '@/ui/Text'
 import {useTheme} from '@/ui/theme/ThemeProvider'
+import {whenNeeded} from '@/ui/whenNeeded'
 import {countBadge} from '../countBadge'
 import {BellIcon} from './BellIcon'
 import {bellBadgePlace, type HeaderLayout, headerLayout} from './headerLayout'
 import {useHeaderNotifications} from './useHeaderNotifications'
+
+const NotificationCenter = whenNeeded(
+  () => import('@/notifications/NotificationCenter'),
+  'NotificationCenter',
+)
+const NotificationsPopover = whenNeeded(
+  () => import('@/notifications/NotificationsPopover'),
+  'NotificationsPopover',
+)
 
 const LOGOS = {
   light: require('../../../assets/images/logo.png'),

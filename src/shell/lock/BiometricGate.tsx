@@ -4,7 +4,6 @@ import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {BiometricLockScreen} from '@/auth/lock/BiometricLockScreen'
-import {BiometricSetupSheet} from '@/auth/lock/BiometricSetupSheet'
 import {PinGate} from '@/auth/pin/PinGate'
 import {isUnlockRequired} from '@/auth/lock/isUnlockRequired'
 import {isPublicRoute} from '@/auth/postAuthRedirect'
@@ -15,7 +14,13 @@ import {biometricName} from '@/settings/biometricName'
 import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
 import {AppCoveredContext} from '@/ui/coveredApp'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
+import {whenNeeded} from '@/ui/whenNeeded'
 import {lockLayers} from './lockLayers'
+
+const BiometricSetupSheet = whenNeeded(
+  () => import('@/auth/lock/BiometricSetupSheet'),
+  'BiometricSetupSheet',
+)
 
 /** Lays the lock's screens over the app, which stays mounted and keeps its state beneath them. */
 export function BiometricGate({children}: {children: ReactNode}) {
