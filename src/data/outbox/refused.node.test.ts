@@ -27,6 +27,26 @@ test('a change whose answer was lost is not made again over what another device 
   expect(device.outbox).toEqual([])
 })
 
+test('nothing is sent before the device has kept that it is', async () => {
+  const {world, device, id} = await startWithTask()
+  const {setItem} = device.storage
+  const waiting: (() => void)[] = []
+  device.storage.setItem = async (key, value) => {
+    await new Promise<void>(resolve => waiting.push(resolve))
+    return setItem(key, value)
+  }
+  const sent = () => world.control.requests({method: 'PATCH'}).length
+  await device.data.updateTask({id, title: 'Oat milk'})
+  await settle()
+  expect(sent()).toBe(0)
+  for (const write of waiting.splice(0)) write()
+  await settle()
+  expect(device.storage.values.get([...device.storage.values.keys()][0]!)).toContain(
+    '"wasSent":true',
+  )
+  expect(sent()).toBe(1)
+})
+
 test.each([
   ['a page of some server', '<html>Not found</html>'],
   ['an answer that looks like the service’s', {message: 'no route matched'}],
