@@ -24,6 +24,8 @@ export function createObserver(
   const names = new Map<string, string>()
   /** The id that a labelled thing got. */
   const idsByName = new Map<string, string>()
+  /** Writes to series that the service has carried out: to a repeated one it only repeats its answer. */
+  const carriedOut = new Set<string>()
   let device = ''
 
   function register(id: string, name: string) {
@@ -70,8 +72,11 @@ export function createObserver(
   }
 
   /** A series is no record of its own on the devices, so that nothing is announced. */
-  function noteSeries({method, path}: ServiceRequest, {body}: ServiceReply) {
+  function noteSeries({method, path, headers}: ServiceRequest, {body}: ServiceReply) {
     const [, , , seriesId, isOccurrence] = path.split('/')
+    const key = headers['idempotency-key']
+    if (key && carriedOut.has(key)) return
+    if (key) carriedOut.add(key)
     if (method === 'DELETE') ledger.deletedOnService(names.get(seriesId!)!)
     else if (!isOccurrence) {
       const series = body as Values
