@@ -1,4 +1,3 @@
-import {BottomSheetModalProvider} from '@gorhom/bottom-sheet'
 import {Portal, PortalProvider} from '@gorhom/portal'
 import {Stack} from 'expo-router'
 import type {ReactNode} from 'react'
@@ -22,6 +21,7 @@ import {useAppFonts} from '@/platform/fonts'
 import {SystemBars} from '@/platform/SystemBars'
 import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
 import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
+import {BottomSheetHost} from '@/ui/BottomSheetHost'
 import {applyGlobalFontFamily, RUBIK_REGULAR_FONT_FAMILY} from '@/ui/Text'
 import {ThemeProvider, useTheme} from '@/ui/theme/ThemeProvider'
 import {useSpaceBar} from '@/ui/useSpaceBar'
@@ -57,13 +57,13 @@ export function RootLayout() {
                           <BiometricGate>
                             <AccountScopedDataProvider>
                               <PortalProvider>
-                                <BottomSheetModalProvider>
+                                <BottomSheetHost>
                                   <CreateFlowsProvider>
                                     <ThemedChrome />
                                     <AppStack />
                                     <SettingsSheetHost />
                                   </CreateFlowsProvider>
-                                </BottomSheetModalProvider>
+                                </BottomSheetHost>
                                 <Portal name="call-recording-coordinator">
                                   <CallRecordingCoordinator />
                                 </Portal>
