@@ -1,50 +1,14 @@
-import {WordedError} from '@/auth/api/errors'
-import type {ApiFetch} from '@/auth/types'
-import type {AppLocale} from '@/i18n/locale'
-import {systemCopy} from '@/i18n/systemCopy'
-import type {RealtimeSessionUpdate} from './realtime/messages'
-import type {ConversationOptions} from './realtime/protocol'
+import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
+import {useAiConsent} from '@/auth/consent/context'
+import {voiceDevice} from './realtime/device'
+import {createVoiceEngine, type SmartCaptureVoiceOptions} from './realtime/engine'
+import type {VoiceSessionView} from './realtime/session'
+import type {VoiceRecordingResult} from './realtime/wav'
 
-export type SmartCaptureVoiceState = 'idle' | 'connecting' | 'recording' | 'parsing' | 'error'
-
-/** May change while a session runs, but for `buildSessionUpdate` and `manualResponseOnVad`. */
-export interface SmartCaptureVoiceOptions extends ConversationOptions {
-  apiFetch: ApiFetch
-  /** Tells the model its task and its tools; without it, it looks for tasks, events and notes. */
-  buildSessionUpdate?: (language: AppLocale) => RealtimeSessionUpdate
-  /** The owner decides when the model answers. */
-  manualResponseOnVad?: boolean
-  /** Also keeps the sound, which `stopRecording` then gives. */
-  captureAudio?: boolean
-  /** From 1 to 3. */
-  captureAudioGain?: number
-  /**
-   * Another session begins, so this one has to end as its check mark ends it. It is stopped when this
-   * is left out; whoever keeps the sound does it here, or the file is lost.
-   */
-  onInterrupted?: () => void
-}
-
-export interface VoiceRecordingResult {
-  /** A WAV file, which now belongs to the caller. */
-  uri: string
-  durationSeconds: number
-  transcript: string
-  waveform: readonly number[]
-}
-
-export interface SmartCaptureVoiceControls {
-  state: SmartCaptureVoiceState
-  /** What went wrong last, in words for the user. */
-  error: string | null
+export interface SmartCaptureVoiceControls extends VoiceSessionView {
   isRecording: boolean
   /** Connecting, or working on what was said. */
   isBusy: boolean
-  recordingSeconds: number
-  /** The latest 16 levels, from 0 to 1, the newest last. */
-  bars: readonly number[]
-  /** All that was said, a line for each piece. */
-  lastTranscript: string
   /** Has the model work on a text as if it had been said. */
   parseText: (text: string) => Promise<void>
   /** Shows the model two or three frames of the screen; false when it can't look now. */
@@ -57,26 +21,19 @@ export interface SmartCaptureVoiceControls {
   cancelRecording: () => Promise<void>
 }
 
-const AT_REST: readonly number[] = Array.from({length: 16}, () => 0.1)
-
-const session: SmartCaptureVoiceControls = {
-  state: 'idle',
-  error: null,
-  isRecording: false,
-  isBusy: false,
-  recordingSeconds: 0,
-  bars: AT_REST,
-  lastTranscript: '',
-  parseText: async () => {},
-  submitInputImageResponse: () => false,
-  startRecording: async () => {
-    throw new WordedError(systemCopy.webRtcUnavailable)
-  },
-  stopRecording: async () => null,
-  cancelRecording: async () => {},
+/** Listens to the user and has the speech model call what `onToolCall` carries out. */
+export function useSmartCaptureVoice(options: SmartCaptureVoiceOptions): SmartCaptureVoiceControls {
+  const {requestAiConsent, requestVoiceConsent} = useAiConsent()
+  const latest = {...options, requestAiConsent, requestVoiceConsent}
+  const [engine] = useState(() => createVoiceEngine(voiceDevice, latest))
+  // Before the effects of whoever starts as soon as it is there.
+  useLayoutEffect(() => engine.setOptions(latest))
+  useEffect(() => engine.dispose, [engine])
+  const view = useSyncExternalStore(engine.subscribe, engine.get, engine.get)
+  return {
+    ...view,
+    isRecording: view.state === 'recording',
+    isBusy: view.state === 'connecting' || view.state === 'parsing',
+    ...engine.controls,
+  }
 }
-
-/** No build can record yet, so the session stays at rest and says so when it is started. */
-export const useSmartCaptureVoice = (
-  _options: SmartCaptureVoiceOptions,
-): SmartCaptureVoiceControls => session

@@ -11,12 +11,18 @@ export const isNativeRelease = !__DEV__ && process.env.EXPO_PUBLIC_LOCAL_BUILD !
 
 const localDefault = (value: string) => (isNativeRelease ? '' : value)
 
-/** Set by a page that serves the app beside a service on another port. */
-const servedApiUrl = () => (globalThis as {tandeoApiUrl?: string}).tandeoApiUrl
+/** Set by a page that serves the app beside services on other ports. */
+const served = globalThis as {tandeoApiUrl?: string; tandeoSpeechUrl?: string}
 
 /** The service's origin. */
 export const NATIVE_API_URL =
-  process.env.EXPO_PUBLIC_API_URL || localDefault(servedApiUrl() ?? 'http://localhost:4010')
+  process.env.EXPO_PUBLIC_API_URL || localDefault(served.tandeoApiUrl ?? 'http://localhost:4010')
+
+/** The speech service's origin, which takes only the tokens that our service makes out. */
+export const SPEECH_URL =
+  process.env.EXPO_PUBLIC_SPEECH_URL ||
+  localDefault(served.tandeoSpeechUrl ?? 'http://localhost:4012') ||
+  'https://api.openai.com'
 
 /** Reported by the session only; no request goes there. */
 export const AUTH_ORIGIN = process.env.EXPO_PUBLIC_AUTH_ORIGIN || ''

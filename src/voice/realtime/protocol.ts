@@ -247,11 +247,12 @@ export function createConversation(
 
     /**
      * Waits until the model has dealt with all that was said. The microphone is to be mute by now, but
-     * not closed: its silence tells the service that the last words are over. False when the model
-     * doesn't answer.
+     * not closed before `onHeard`: its silence tells the service that the last words are over. False
+     * when the model doesn't answer.
      */
-    async finish(): Promise<boolean> {
+    async finish(onHeard = () => {}): Promise<boolean> {
       if (isSpeaking && (await turns.wait(TURN_END_TIMEOUT_MS)) === 'failed') return false
+      onHeard()
       if (isResponding && (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) !== 'done') return false
       if (manualResponseOnVad) return true
       const isAnswerComing = hasOpenTurn && turnDetection.create_response

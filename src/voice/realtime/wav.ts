@@ -18,8 +18,11 @@ const MAX_CAPTURE_GAIN = 3
 
 export function createWavHeader(dataLength: number): Uint8Array {
   const view = new DataView(new ArrayBuffer(HEADER_LENGTH))
-  const writeName = (offset: number, name: string) =>
-    [...name].forEach((letter, index) => view.setUint8(offset + index, letter.charCodeAt(0)))
+  const writeName = (offset: number, name: string) => {
+    for (let index = 0; index < name.length; index++) {
+      view.setUint8(offset + index, name.charCodeAt(index))
+    }
+  }
   const write16 = (offset: number, value: number) => view.setUint16(offset, value, true)
   const write32 = (offset: number, value: number) => view.setUint32(offset, value, true)
   writeName(0, 'RIFF')
@@ -77,6 +80,7 @@ export async function recordSound(files: Files, clock: Clock) {
   })
   const waveform: number[] = []
   let length = 0
+  let isFinished = false
   return {
     append(buffer: SoundBuffer, gain: number) {
       const samples = applyCaptureGain(audioBufferToCapturedPcm(buffer), gain)
@@ -84,13 +88,20 @@ export async function recordSound(files: Files, clock: Clock) {
       length += samples.byteLength
       waveform.push(getTandeoPcmTarget(buffer, 'int16'))
     },
-    finish: (transcript: string): VoiceRecordingResult => ({
-      uri: file.finish(createWavHeader(length)),
-      durationSeconds: Math.max(1, Math.round(length / BYTES_PER_SECOND)),
-      transcript: transcript.trim(),
-      waveform,
-    }),
-    discard: file.discard,
+    finish(transcript: string): VoiceRecordingResult {
+      const uri = file.finish(createWavHeader(length))
+      isFinished = true
+      return {
+        uri,
+        durationSeconds: Math.max(1, Math.round(length / BYTES_PER_SECOND)),
+        transcript: transcript.trim(),
+        waveform,
+      }
+    },
+    /** Deletes the file, unless it belongs to the caller by now. */
+    discard() {
+      if (!isFinished) file.discard()
+    },
   }
 }
 

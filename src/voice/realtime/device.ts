@@ -1,0 +1,32 @@
+import {resolveNativeDevApiUrl} from '@/auth/api/origin'
+import {request} from '@/auth/api/request'
+import {SPEECH_URL} from '@/auth/api/settings'
+import {systemClock} from '@/platform/clock'
+import {files} from '@/platform/files'
+import {keyValueStore} from '@/platform/keyValue'
+import {microphone} from '@/platform/microphone'
+import {tabs} from '@/platform/tabs'
+import {loadWebRtc} from '@/platform/webrtc'
+import type {EngineDevice} from './engine'
+import type {RealtimeSocket} from './textCapture'
+import {createListeningTurns} from './turns'
+import {createUsageReports} from './usage'
+
+const speechUrl = resolveNativeDevApiUrl(SPEECH_URL)
+
+/** What all speech sessions of this device share. */
+export const voiceDevice: EngineDevice = {
+  clock: systemClock,
+  files,
+  microphone,
+  loadWebRtc,
+  request,
+  speechUrl,
+  openSocket: protocols =>
+    new WebSocket(
+      `${speechUrl.replace(/^http/, 'ws')}/v1/realtime?model=gpt-realtime`,
+      protocols,
+    ) as RealtimeSocket,
+  usage: createUsageReports({keyValueStore, tabs, clock: systemClock}),
+  turns: createListeningTurns(microphone),
+}

@@ -1,0 +1,157 @@
+import {failureText} from '@/auth/api/errors'
+import type {AiConsentContextValue} from '@/auth/consent/context'
+import {systemCopy} from '@/i18n/systemCopy'
+import {createStore} from '@/platform/createStore'
+import type {ToolCallHandler} from '../capture/types'
+import {createInitialTandeoWaveformBars} from './levels'
+import {
+  createVoiceSession,
+  type VoiceDevice,
+  type VoiceSession,
+  type VoiceSessionOptions,
+  type VoiceSessionView,
+} from './session'
+import {runRealtimeTextCapture, type TextCaptureDevice} from './textCapture'
+import type {createListeningTurns} from './turns'
+import type {VoiceRecordingResult} from './wav'
+
+export interface SmartCaptureVoiceOptions extends VoiceSessionOptions {
+  /**
+   * Another session begins, so this one has to end as its check mark ends it. It is stopped when this
+   * is left out; whoever keeps the sound does it here, or the file is lost.
+   */
+  onInterrupted?: () => void
+}
+
+export type EngineOptions = SmartCaptureVoiceOptions &
+  Pick<AiConsentContextValue, 'requestAiConsent' | 'requestVoiceConsent'>
+
+export interface EngineDevice extends VoiceDevice, TextCaptureDevice {
+  turns: ReturnType<typeof createListeningTurns>
+}
+
+const AT_REST: VoiceSessionView = {
+  state: 'idle',
+  error: null,
+  recordingSeconds: 0,
+  bars: createInitialTandeoWaveformBars(),
+  lastTranscript: '',
+}
+
+/** The recordings of one owner, one after the other. */
+export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOptions) {
+  let options = firstOptions
+  const getOptions = () => options
+  const view = createStore(AT_REST)
+  let current: VoiceSession | null = null
+  /** Whoever was still asking for consent when something else was wanted gives up. */
+  let wishes = 0
+
+  const show = (changes: Partial<VoiceSessionView>) => view.set({...view.get(), ...changes})
+
+  /** Gives back all that the session has opened. */
+  async function endSession() {
+    wishes += 1
+    const session = current
+    current = null
+    session?.end()
+    if (session) await device.turns.leave(session)
+  }
+
+  async function startRecording(): Promise<void> {
+    wishes += 1
+    const wish = wishes
+    if (!(await options.requestVoiceConsent()) || wish !== wishes) return
+    void endSession()
+    const session: VoiceSession = createVoiceSession(device, getOptions, changes => {
+      if (current === session) show(changes)
+    })
+    current = session
+    device.turns.take(session, interrupt)
+    view.set({...AT_REST, state: 'connecting'})
+    try {
+      await session.start()
+    } catch (error) {
+      session.end()
+      // Cancelled or overtaken: nobody waits for it any more.
+      if (current !== session) return
+      show({state: 'error', error: failureText(error, systemCopy.voice.recordStartFailed)})
+      await endSession()
+      throw error
+    }
+  }
+
+  async function stopRecording(): Promise<VoiceRecordingResult | null> {
+    const session = current
+    if (!session || view.get().state !== 'recording') return null
+    show({state: 'parsing', error: null})
+    try {
+      const result = await session.finish()
+      show({state: 'idle'})
+      return result
+    } catch (error) {
+      if (current !== session) return null
+      show({state: 'error', error: failureText(error, systemCopy.voice.captureFailed)})
+      throw error
+    } finally {
+      if (current === session) {
+        session.reportEnd('unpriced')
+        await endSession()
+      }
+    }
+  }
+
+  async function cancelRecording(): Promise<void> {
+    current?.reportEnd('canceled')
+    const ended = endSession()
+    view.set(AT_REST)
+    await ended
+  }
+
+  function interrupt() {
+    const {state} = view.get()
+    if (state === 'connecting') void cancelRecording()
+    if (state !== 'recording') return
+    if (options.onInterrupted) options.onInterrupted()
+    else stopRecording().catch(() => {})
+  }
+
+  async function parseText(input: string): Promise<void> {
+    const text = input.trim()
+    const {apiFetch, buildSessionUpdate, requestAiConsent} = options
+    if (text === '') return
+    if (!(await requestAiConsent({dataLabel: 'выбранного текста и контекста'}))) return
+    const wish = wishes
+    const conclude = (changes: Partial<VoiceSessionView>) => {
+      if (wish === wishes) show(changes)
+    }
+    show({state: 'parsing', error: null})
+    try {
+      const onToolCall: ToolCallHandler = (...call) => options.onToolCall(...call)
+      await runRealtimeTextCapture({apiFetch, text, buildSessionUpdate, onToolCall}, device)
+      conclude({state: 'idle'})
+    } catch (error) {
+      conclude({state: 'error', error: failureText(error, systemCopy.voice.parseFailed)})
+      throw error
+    }
+  }
+
+  return {
+    get: view.get,
+    subscribe: view.subscribe,
+    setOptions: (next: EngineOptions) => void (options = next),
+    /** Its owner is gone. */
+    dispose: () => {
+      void endSession()
+      view.set(AT_REST)
+    },
+    controls: {
+      parseText,
+      submitInputImageResponse: (frames: readonly string[], requestId: string) =>
+        current?.showFrames(frames, requestId) ?? false,
+      startRecording,
+      stopRecording,
+      cancelRecording,
+    },
+  }
+}

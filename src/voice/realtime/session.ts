@@ -1,0 +1,304 @@
+import {failureText, WordedError} from '@/auth/api/errors'
+import type {RequestFunction} from '@/auth/api/request'
+import type {ApiFetch} from '@/auth/types'
+import {type AppLocale, getAppLocale} from '@/i18n/locale'
+import {systemCopy} from '@/i18n/systemCopy'
+import type {
+  Clock,
+  DataChannel,
+  Files,
+  LoadWebRtc,
+  Microphone,
+  PeerConnection,
+  SoundBuffer,
+  SoundStream,
+  SoundTrack,
+  WebRtc,
+} from '@/platform/types'
+import {closeStream, createOffer, sendOffer} from './connection'
+import {createHoldings} from './holdings'
+import {createInitialTandeoWaveformBars, getNextTandeoWaveformBars, sampleLevels} from './levels'
+import {buildRealtimeImageResponseEvents, type RealtimeSessionUpdate} from './messages'
+import {type Conversation, type ConversationOptions, createConversation} from './protocol'
+import {buildSmartCaptureSessionUpdate} from './sessionUpdates'
+import {createRealtimeSessionClock, fetchRealtimeToken, type RealtimeToken} from './token'
+import type {UsageReports} from './usage'
+import {recordSound, type SoundRecording, type VoiceRecordingResult} from './wav'
+
+/** The first four hold from the start of a recording to its end, the others may change meanwhile. */
+export interface VoiceSessionOptions extends ConversationOptions {
+  apiFetch: ApiFetch
+  /** Tells the model its task and its tools; without it, it looks for tasks, events and notes. */
+  buildSessionUpdate?: (language: AppLocale) => RealtimeSessionUpdate
+  /** The owner decides when the model answers. */
+  manualResponseOnVad?: boolean
+  /** Also keeps the sound, which `stopRecording` then gives. */
+  captureAudio?: boolean
+  /** From 1 to 3. */
+  captureAudioGain?: number
+}
+
+/** All that a session needs of the device and the services. */
+export interface VoiceDevice {
+  clock: Clock
+  files: Files
+  microphone: Microphone
+  loadWebRtc: LoadWebRtc
+  /** Where the speech service is; it knows nothing of the app's own session. */
+  speechUrl: string
+  request: RequestFunction
+  usage: UsageReports
+}
+
+export type SmartCaptureVoiceState = 'idle' | 'connecting' | 'recording' | 'parsing' | 'error'
+
+/** What the owner of a session sees of it. */
+export interface VoiceSessionView {
+  state: SmartCaptureVoiceState
+  /** What went wrong last, in words for the user. */
+  error: string | null
+  recordingSeconds: number
+  /** The latest 16 levels, from 0 to 1, the newest last. */
+  bars: readonly number[]
+  /** All that was said, a line for each piece. */
+  lastTranscript: string
+}
+
+/** From the moment in which the channel is made. */
+const CONNECTING_TIMEOUT_MS = 15_000
+
+const noAccess = () => new WordedError(systemCopy.voice.noMicAccess)
+
+async function openMicrophone(webRtc: WebRtc): Promise<SoundStream> {
+  try {
+    return await webRtc.openMicrophone()
+  } catch (error) {
+    console.warn('[Voice] The microphone could not be opened', error)
+    throw noAccess()
+  }
+}
+
+/** Returns how to stop. */
+function countSeconds(clock: Clock, onSecond: (seconds: number) => void) {
+  const startedAt = clock.now()
+  let timer: unknown
+  const wait = () => {
+    timer = clock.setTimeout(() => {
+      onSecond(Math.round((clock.now() - startedAt) / 1000))
+      wait()
+    }, 1000)
+  }
+  wait()
+  return () => clock.clearTimeout(timer)
+}
+
+const MOST_FRAMES = 3
+const LONGEST_FRAME = 60_000
+
+function checkFrames(frames: readonly string[]) {
+  const areImages = frames.every(frame => frame.startsWith('data:image/jpeg;base64,'))
+  if (frames.length < 2 || frames.length > MOST_FRAMES || !areImages) {
+    throw new Error('Screen Assistant accepts JPEG frames only.')
+  }
+  if (frames.some(frame => frame.length > LONGEST_FRAME)) {
+    throw new Error('Screen Assistant frame is too large.')
+  }
+}
+
+/**
+ * One recording from its start to its end, with a connection, a microphone and a file of its own. What
+ * it shows after its end concerns nobody any more, so `show` may drop it.
+ */
+export function createVoiceSession(
+  device: VoiceDevice,
+  getOptions: () => VoiceSessionOptions,
+  show: (changes: Partial<VoiceSessionView>) => void,
+) {
+  const {clock, files, microphone, usage} = device
+  const {
+    buildSessionUpdate = buildSmartCaptureSessionUpdate,
+    manualResponseOnVad = false,
+    captureAudio = false,
+  } = getOptions()
+  const {signal, keep, until, hold, end} = createHoldings()
+  /** What goes on only while the user is heard. */
+  const hearing = createHoldings()
+  keep(() => hearing.end())
+  const seconds = createRealtimeSessionClock(clock)
+  const framesShown = new Set<string>()
+
+  let phase: 'connecting' | 'recording' | 'finishing' | 'failed' = 'connecting'
+  let isConnected = false
+  let requestId: string | null = null
+  let track: SoundTrack | undefined
+  let channel: DataChannel | undefined
+  let conversation: Conversation | undefined
+  let recording: SoundRecording | undefined
+  let transcript = ''
+  let closeMicrophone = () => {}
+
+  /** Tells the service what no response has accounted for. Nothing is used from here on. */
+  function reportEnd(reason: 'canceled' | 'unpriced') {
+    const {apiFetch} = getOptions()
+    void usage.reportRealtimeSessionEnd(apiFetch, requestId, seconds.take(), reason)
+    seconds.stop()
+  }
+
+  function fail(error: unknown) {
+    if (signal.aborted) return
+    if (phase === 'connecting') return end(error)
+    console.warn('[Voice]', error)
+    if (phase !== 'recording') return
+    const text = failureText(error, systemCopy.voice.captureFailed)
+    // Sound that is to be kept is worth recording even if nobody understands it.
+    if (recording) return show({error: text})
+    phase = 'failed'
+    closeMicrophone()
+    reportEnd('unpriced')
+    show({state: 'error', error: text})
+  }
+
+  function loseConnection(reason: string) {
+    if (signal.aborted) return
+    if (isConnected) reportEnd('unpriced')
+    isConnected = false
+    conversation?.settleDrainWaiters()
+    fail(new Error(reason))
+  }
+
+  async function listen(webRtc: WebRtc) {
+    const stream = await hold(openMicrophone(webRtc), closeStream)
+    closeMicrophone = () => {
+      hearing.end()
+      closeStream(stream)
+    }
+    track = stream.getAudioTracks()[0]
+    if (!track) throw noAccess()
+    const connection = webRtc.createConnection()
+    keep(() => connection.close())
+    const sender = connection.addTrack(track, stream)
+    let bars = createInitialTandeoWaveformBars()
+    const stopLevels = sampleLevels({pc: connection, track, sender}, clock, level => {
+      bars = getNextTandeoWaveformBars(bars, level)
+      show({bars})
+    })
+    hearing.keep(stopLevels)
+    connection.addEventListener('connectionstatechange', () => {
+      if (connection.connectionState === 'failed') {
+        loseConnection('Realtime WebRTC connection failed')
+      }
+    })
+    return connection
+  }
+
+  /** Resolves when the service is there and its channel open. */
+  async function connect(connection: PeerConnection, token: Promise<RealtimeToken>) {
+    const opened = new Promise<void>(resolve => {
+      channel = connection.createDataChannel('oai-events')
+      channel.addEventListener('open', resolve)
+      channel.addEventListener('message', ({data}) => conversation?.handleMessage(data))
+      channel.addEventListener('error', () => loseConnection('Realtime data channel error'))
+      channel.addEventListener('close', () => loseConnection('Realtime data channel closed'))
+    })
+    keep(() => channel?.close())
+    const sdp = await until(createOffer(connection, clock))
+    const {value, requestId: id} = await until(token)
+    requestId = id
+    seconds.start()
+    const {request, speechUrl} = device
+    const answer = await until(sendOffer(request, {speechUrl, token: value, sdp, signal}))
+    await until(connection.setRemoteDescription({type: 'answer', sdp: answer}))
+    await until(opened)
+    isConnected = true
+  }
+
+  const send = (event: object) => {
+    if (channel?.readyState === 'open') channel.send(JSON.stringify(event))
+  }
+
+  function converse() {
+    const update = buildSessionUpdate(getAppLocale())
+    conversation = createConversation(update, {
+      clock,
+      send,
+      getOptions,
+      isRecording: () => phase === 'recording',
+      manualResponseOnVad,
+      onTranscriptChange(text) {
+        transcript = text
+        show({lastTranscript: text})
+      },
+      onError: message => fail(new Error(message)),
+      onResponse(response) {
+        const {apiFetch} = getOptions()
+        void usage.reportRealtimeUsage(apiFetch, requestId, response, seconds.take())
+      },
+    })
+    send(update)
+  }
+
+  function keepSound(buffer: SoundBuffer) {
+    try {
+      recording?.append(buffer, getOptions().captureAudioGain ?? 1)
+    } catch (error) {
+      console.warn('[Voice]', error)
+      show({error: systemCopy.voice.streamSaveFailed})
+    }
+  }
+
+  return {
+    /** Resolves when the user is heard. */
+    async start() {
+      const {apiFetch, spokenToolFollowup} = getOptions()
+      const webRtc = await until(device.loadWebRtc())
+      if (!webRtc) throw new WordedError(systemCopy.webRtcUnavailable)
+      if (captureAudio) recording = await hold(recordSound(files, clock), file => file.discard())
+      if (!(await until(microphone.requestPermission()))) throw noAccess()
+      // The service makes out the token while the device gets ready.
+      const token = fetchRealtimeToken(apiFetch, {clock, usage, signal})
+      token.catch(() => {})
+      await until(microphone.setMode(spokenToolFollowup ? 'conversation' : 'dictation'))
+      const connection = await listen(webRtc)
+      const timer = clock.setTimeout(
+        () => end(new Error('Realtime WebRTC connection timed out')),
+        CONNECTING_TIMEOUT_MS,
+      )
+      keep(() => clock.clearTimeout(timer))
+      await connect(connection, token)
+      converse()
+      if (recording) await until(hearing.hold(microphone.capture(keepSound), stop => stop()))
+      clock.clearTimeout(timer)
+      phase = 'recording'
+      show({state: 'recording'})
+      hearing.keep(countSeconds(clock, count => show({recordingSeconds: count})))
+    },
+
+    /** Hears no more, and resolves when the model has dealt with all that was said. */
+    async finish(): Promise<VoiceRecordingResult | null> {
+      phase = 'finishing'
+      hearing.end()
+      // By the silence that follows, the service knows that the last words are over.
+      if (track) track.enabled = false
+      const isAnswered =
+        isConnected && conversation && (await until(conversation.finish(closeMicrophone)))
+      if (!isAnswered && !recording) throw new WordedError(systemCopy.voice.realtimeTimeout)
+      return recording?.finish(transcript) ?? null
+    },
+
+    /** False when the model can't look now, or has seen these. */
+    showFrames(frames: readonly string[], frameRequestId: string): boolean {
+      const isReady = manualResponseOnVad && phase === 'recording' && channel?.readyState === 'open'
+      if (!isReady || !conversation || conversation.isResponding()) return false
+      if (framesShown.has(frameRequestId)) return false
+      checkFrames(frames)
+      framesShown.add(frameRequestId)
+      conversation.requestResponse(...buildRealtimeImageResponseEvents(frames))
+      return true
+    },
+
+    reportEnd,
+    end,
+  }
+}
+
+export type VoiceSession = ReturnType<typeof createVoiceSession>
