@@ -65,7 +65,7 @@ test('a language chosen in the settings reaches every text on every tab', async 
       isRussian(text) &&
       text !== 'Русский' &&
       !isOwn(text) &&
-      !text.startsWith(today),
+      !text.toLowerCase().startsWith(today),
   )
   deepEqual(left, [])
 })
