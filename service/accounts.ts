@@ -1,8 +1,8 @@
 /** Accounts, their sessions on devices, their profile and settings. */
 import type {DatabaseSync} from 'node:sqlite'
-import {failure} from './failure'
+import {failure, refusalReply} from './failure'
 import {firstEntryOf, tutorialOf} from './onboarding'
-import {hashPassword, isPassword} from './passwords'
+import {hashPassword, isPassword, nobodysHash} from './passwords'
 import {fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
@@ -270,9 +270,6 @@ function confirmEmail(context: Context) {
 const MOST_TRIES = 30
 const TRIES_FORGOTTEN_AFTER_MS = 15 * 60_000
 
-/** Checked where there is no account, so that the time of a refusal doesn't tell who has one. */
-const nobodysPassword = (isCheap = false) => hashPassword('', () => new Uint8Array(16), isCheap)
-
 function logIn(context: Context) {
   const {db, now, options} = context
   const fields = fieldsOf(context)
@@ -288,13 +285,12 @@ function logIn(context: Context) {
   const user = db
     .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
     .get(email)
-  const hash =
-    (user?.passwordHash as string | null) ?? nobodysPassword(options.hasCheapPasswordHashes)
+  const hash = (user?.passwordHash as string | null) ?? nobodysHash(options.hasCheapPasswordHashes)
   const isRight = isPassword(textOf(fields.password), hash)
-  if (!user?.passwordHash || !isRight) {
+  if (!user || !isRight) {
     db.prepare('INSERT INTO wrong_passwords VALUES (?, ?)').run(address, now())
     // Thrown, it would take the count back.
-    return {status: 401, body: {message: 'The e-mail address or the password is wrong'}}
+    return refusalReply(failure(401, 'The e-mail address or the password is wrong'))
   }
   if (!user.confirmedAt) throw failure(401, 'The e-mail address is not verified')
   db.prepare('DELETE FROM wrong_passwords WHERE address = ?').run(address)

@@ -1,7 +1,10 @@
 /** Steers the service for tests and demos: other replies, lost ones, events out of nowhere, another device. */
 import type {DatabaseSync} from 'node:sqlite'
-import {ConnectionLost, failure, ServiceFailure} from './failure'
+import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
 import {type NewNotification, notify} from './notifications'
+import type {Role} from './records/access'
+import {changeRole} from './records/members'
+import type {SpeechScript} from './speech/model'
 import type {Mail, ServiceReply, ServiceRequest, Tools} from './types'
 import {overTheWire} from './wire'
 
@@ -15,6 +18,8 @@ interface Interception {
   /** Answers with this status and doesn't carry the request out. */
   status?: number
   body?: unknown
+  /** With `status`: an HTML page as something on the way to the service would send it. */
+  page?: string
   /** "request": it never arrives. "reply": it is carried out, but the client doesn't hear so. */
   loses?: 'request' | 'reply'
   /** How long the client waits for the reply, or until it notices the loss. */
@@ -105,6 +110,7 @@ export function createControl(inside: Inside) {
   let received: ReceivedRequest[] = []
   const sentMails: Mail[] = []
   let accessTokenLifetimeMs: number | undefined
+  let speechScript: SpeechScript | undefined
 
   function accountId(account: string) {
     const row = db.prepare('SELECT id FROM users WHERE id = ? OR email = ?').get(account, account)
@@ -128,7 +134,10 @@ export function createControl(inside: Inside) {
       withheldEvents = []
       handshakesToRefuse = 0
       accessTokenLifetimeMs = undefined
+      speechScript = undefined
     },
+    /** What the speech sessions from now on are taken to hear and to do, in place of samples. */
+    setSpeechScript: (script: SpeechScript) => void (speechScript = script),
     pushEvent({account, event, payload}: {account: string; event: string; payload: unknown}) {
       const userId = accountId(account)
       inside.workAs(userId, ({push}) => push([userId], event, payload))
@@ -137,6 +146,11 @@ export function createControl(inside: Inside) {
     notify({account, ...notification}: NewNotification & {account: string}) {
       const userId = accountId(account)
       return inside.workAs(userId, context => notify(context, userId, notification))
+    },
+    /** As if the project's owner had done it, though the app gives nobody the role "admin". */
+    setRole({account, workspaceId, role}: {account: string; workspaceId: string; role: Role}) {
+      const memberId = accountId(account)
+      inside.workAs(memberId, tools => changeRole(tools, workspaceId, memberId, role))
     },
     dropConnections: ({account}: {account?: string} = {}) =>
       inside.endConnections(account === undefined ? undefined : accountId(account)),
@@ -166,6 +180,7 @@ export function createControl(inside: Inside) {
     get accessTokenLifetimeMs() {
       return accessTokenLifetimeMs
     },
+    speechScript: () => speechScript,
     keepMail: (mail: Mail) => void sentMails.push(mail),
     refusesHandshake() {
       if (handshakesToRefuse === 0) return false
@@ -191,6 +206,10 @@ export function createControl(inside: Inside) {
       )
       if (!rule) return answer()
       if (rule.loses === 'request') throw new ConnectionLost(rule.delayMs)
+      if (rule.status !== undefined && rule.page !== undefined) {
+        const headers = {'content-type': 'text/html'}
+        return {status: rule.status, body: rule.page, headers, delayMs: rule.delayMs}
+      }
       if (rule.status !== undefined) {
         const body =
           rule.body ??
@@ -213,7 +232,7 @@ export function createControl(inside: Inside) {
         return {status: 200, body: result ?? null}
       } catch (error) {
         if (!(error instanceof ServiceFailure)) throw error
-        return {status: error.status, body: {message: error.message}}
+        return refusalReply(error)
       }
     },
   }

@@ -122,7 +122,7 @@ test('addresses: what is written out goes before what is named, and names arrive
   const {get} = await setUp()
   expect(await get('/jars/empty')).toEqual({status: 'a word, no reply'})
   expect(await get('/jars/2024-05-01T07%3A00%2F')).toEqual({id: '2024-05-01T07:00/'})
-  expect(await get('/jars/%E0%A4%A')).toEqual({message: expect.any(String)})
+  expect(await get('/jars/%E0%A4%A')).toMatchObject({code: 'INVALID'})
 })
 
 test('a socket sends again what it held back, and comes back after a fall', async () => {

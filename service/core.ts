@@ -1,7 +1,7 @@
 import {accountLocale, accountTimeZone, confirmSession} from './accounts'
 import {createControl} from './control'
 import {inTransaction, openDatabase} from './database'
-import {ConnectionLost, failure, ServiceFailure} from './failure'
+import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
 import {families as allFamilies} from './families'
 import {createIdempotency} from './idempotency'
 import {createRouter} from './router'
@@ -41,11 +41,6 @@ function isReply(value: unknown): value is ServiceReply {
 const asReply = (result: unknown): ServiceReply =>
   isReply(result) ? result : result === undefined ? {status: 204} : {status: 200, body: result}
 
-const refusal = (error: ServiceFailure): ServiceReply => ({
-  status: error.status,
-  body: {message: error.message, ...(error.code === undefined ? {} : {code: error.code})},
-})
-
 interface Caller {
   userId: string
   sessionId: string
@@ -65,7 +60,7 @@ export function createService(
   const {now, randomBytes} = options
   const db = openDatabase(options.databasePath)
   const tokens = createAccessTokens(db, randomBytes, now)
-  const answerOnce = createIdempotency(db, now)
+  const answerOnce = createIdempotency(db)
   for (const family of families) if (family.schema) db.exec(family.schema)
 
   const findRoute = createRouter(families.flatMap(family => family.routes))
@@ -161,7 +156,7 @@ export function createService(
   function answer(request: ServiceRequest, knownUserId?: string): ServiceReply {
     try {
       const match = findRoute(request.method, request.path)
-      if (!match) throw failure(404, 'There is nothing at this address')
+      if (!match) throw failure(404, 'There is nothing at this address', 'NO_SUCH_ADDRESS')
       const {route, params} = match
       const session =
         knownUserId !== undefined
@@ -174,12 +169,11 @@ export function createService(
         timeZone: timeZoneOf(request.headers['x-timezone']),
         locale: localeOf(request.headers['x-locale']),
       }
-      return perform(caller, context => {
-        const carryOut = () => asReply(route.handle({...context, request, params}))
-        return route.seesRepeats ? carryOut() : answerOnce(caller.userId, request, carryOut)
-      })
+      return perform(caller, context =>
+        answerOnce(caller, request, () => asReply(route.handle({...context, request, params}))),
+      )
     } catch (error) {
-      if (error instanceof ServiceFailure) return refusal(error)
+      if (error instanceof ServiceFailure) return refusalReply(error)
       reportError(error, request)
       return {status: 500, body: {message: 'The service failed'}}
     }

@@ -27,14 +27,16 @@ test.each([
   const password = 'another password'
   ensureDemoAccount({...surroundings, timeZone, password})
   const service = createService(surroundings)
-  const send = (method: string, path: string, body?: unknown, headers = {}) =>
-    service.handle({
+  const send = (method: string, address: string, body?: unknown, headers = {}) => {
+    const [path = '', query] = address.split('?')
+    return service.handle({
       method,
       path,
-      query: new URLSearchParams(),
+      query: new URLSearchParams(query),
       headers: {'x-timezone': timeZone, ...headers},
       body,
     }).body
+  }
   const {accessToken} = send('POST', '/auth/login/email', {...demoAccount, password}) as {
     accessToken: string
   }
@@ -54,6 +56,9 @@ test.each([
   const notes = read('/notes')
   expect(notes.length).toBeGreaterThanOrEqual(12)
   expect(new Set(notes.map(note => String(note.updatedAt).slice(0, 10))).size).toBeGreaterThan(5)
+  const [chat] = read<{items: Fields[]}>('/ai-chat').items
+  const messages = `/ai-chat/${String(chat!.id)}/messages`
+  expect(read(`${messages}?limit=2`)).toEqual(read(messages).slice(-2))
   // Nothing was written in the future.
   for (const record of [...tasks, ...notes, ...read('/events')]) {
     expect(String(record.updatedAt) <= startsAt).toBe(true)

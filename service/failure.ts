@@ -1,17 +1,34 @@
+import type {ServiceReply} from './types'
+
 /** A refusal that the client is meant to read. */
 export class ServiceFailure extends Error {
   constructor(
     readonly status: number,
     message: string,
-    readonly code?: string,
+    readonly code: string,
   ) {
     super(message)
     this.name = 'ServiceFailure'
   }
 }
 
-export const failure = (status: number, message: string, code?: string) =>
+const usualCodes: Record<number, string> = {
+  400: 'INVALID',
+  401: 'SIGNED_OUT',
+  403: 'FORBIDDEN',
+  404: 'NOT_FOUND',
+  409: 'CONFLICT',
+  413: 'TOO_LARGE',
+}
+
+export const failure = (status: number, message: string, code = usualCodes[status] ?? 'REFUSED') =>
   new ServiceFailure(status, message, code)
+
+/** By its code a client tells a refusal of this service from one of anything on the way. */
+export const refusalReply = ({status, message, code}: ServiceFailure): ServiceReply => ({
+  status,
+  body: {message, code},
+})
 
 /** The client never hears an answer, whether or not the request was carried out. */
 export class ConnectionLost extends Error {

@@ -7,9 +7,10 @@ import {bodyLimit} from 'hono/body-limit'
 import {cors} from 'hono/cors'
 import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
-import {ConnectionLost} from './failure'
+import {ConnectionLost, failure, refusalReply} from './failure'
 import {isThisMachine} from './surroundings'
 import type {Service, ServiceReply, UploadedFile} from './types'
+import {contentOf} from './wire'
 
 const hostOf = (url: string) => URL.parse(url)?.hostname
 
@@ -25,8 +26,19 @@ function isOwnPage(origin: string) {
   )
 }
 
-/** A note may hold megabytes, a recording more. */
-const LARGEST_BODY = 256 * 1024 * 1024
+const MEGABYTE = 1024 * 1024
+
+const atMost = (maxSize: number) =>
+  bodyLimit({
+    maxSize,
+    onError: () => responseOf(refusalReply(failure(413, 'The request is too large'))),
+  })
+
+/** A long note takes some megabytes, a film of a meeting hundreds. */
+const [limitFields, limitFiles] = [atMost(16 * MEGABYTE), atMost(512 * MEGABYTE)]
+
+const isJson = (request: HonoRequest) =>
+  request.header('content-type')?.startsWith('application/json') === true
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
@@ -35,8 +47,7 @@ const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
  * browser asking here first.
  */
 async function bodyOf(request: HonoRequest): Promise<unknown> {
-  const type = request.header('content-type') ?? ''
-  if (type.startsWith('application/json')) {
+  if (isJson(request)) {
     const text = await request.text()
     return text ? JSON.parse(text) : undefined
   }
@@ -50,10 +61,9 @@ async function bodyOf(request: HonoRequest): Promise<unknown> {
   return fields
 }
 
-function responseOf({status, body, headers = {}}: ServiceReply) {
-  const type = headers['content-type']
-  const content =
-    body === undefined ? null : type && typeof body === 'string' ? body : JSON.stringify(body)
+function responseOf(reply: ServiceReply) {
+  const {status, headers} = reply
+  const content = contentOf(reply)
   return new Response(content, {
     status: content === null && status === 200 ? 204 : status,
     headers: {'x-request-id': randomUUID(), 'content-type': 'application/json', ...headers},
@@ -71,12 +81,7 @@ export function createHttpApp(service: Service) {
       maxAge: 600,
     }),
   )
-  app.use(
-    bodyLimit({
-      maxSize: LARGEST_BODY,
-      onError: () => responseOf({status: 413, body: {message: 'The request is too large'}}),
-    }),
-  )
+  app.use((context, next) => (isJson(context.req) ? limitFields : limitFiles)(context, next))
   app.all('*', async context => {
     const request = context.req.raw
     const url = new URL(request.url)
@@ -84,7 +89,7 @@ export function createHttpApp(service: Service) {
     try {
       body = await bodyOf(context.req)
     } catch {
-      return responseOf({status: 400, body: {message: 'The request can’t be read'}})
+      return responseOf(refusalReply(failure(400, 'The request can’t be read')))
     }
     try {
       const reply = service.handle({

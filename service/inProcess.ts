@@ -4,6 +4,7 @@
  */
 import {ConnectionLost} from './failure'
 import type {Service, ServiceReply} from './types'
+import {contentOf} from './wire'
 
 interface Timers {
   setTimeout(callback: () => void, ms: number): unknown
@@ -63,8 +64,7 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
     }
     await wait(reply.delayMs ?? 0, signal)
     if (!isOnline) throw networkError()
-    const hasBody = reply.body !== undefined && reply.status !== 204
-    return new Response(hasBody ? JSON.stringify(reply.body) : null, {
+    return new Response(reply.status === 204 ? null : contentOf(reply), {
       status: reply.status,
       headers: reply.headers,
     })

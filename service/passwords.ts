@@ -15,6 +15,16 @@ const MEMORY_LIMIT = 128 * 1024 * 1024
 const derive = (password: string, salt: Uint8Array, cost: Cost) =>
   scryptSync(password.normalize('NFKC'), salt, KEY_LENGTH, {...cost, maxmem: MEMORY_LIMIT})
 
+/**
+ * No password fits it. Checked where there is no account, so that the time of a refusal doesn't tell who
+ * has one.
+ */
+export const nobodysHash = (isCheap = false) => {
+  const {N, r, p} = isCheap ? cheapCost : usualCost
+  const [salt, key] = [16, KEY_LENGTH].map(length => Buffer.alloc(length).toString('base64'))
+  return [N, r, p, salt, key].join('$')
+}
+
 /** "N$r$p$salt$key": a hash made at another cost stays readable. */
 export function hashPassword(
   password: string,

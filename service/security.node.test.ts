@@ -62,3 +62,30 @@ test.each([
   const response = await createHttpApp(service).fetch(new Request(url, {headers: {origin}}))
   expect(response.headers.get('access-control-allow-origin')).toBe(allowed)
 })
+
+test('the time of a refusal doesn’t tell who has an account', () => {
+  const {call, email} = createTestService({hasCheapPasswordHashes: false})
+  const workFor = (address: string) => {
+    const before = process.cpuUsage()
+    for (let left = 3; left > 0; left -= 1)
+      call('POST', '/auth/login/email', {email: address, password: 'wrong'})
+    return process.cpuUsage(before).user
+  }
+  workFor(email)
+  expect(workFor('nobody@example.com') / workFor(email)).toBeCloseTo(1, 0)
+})
+
+test.each([
+  ['fields', 'application/json', 1, 404],
+  ['more than any note', 'application/json', 20, 413],
+  ['a recording', 'audio/webm', 20, 404],
+  ['a recording without end', 'audio/webm', 5000, 413],
+])('how large a request may be: %s', async (_content, type, megabytes, status) => {
+  const {service} = createTestService()
+  const request = new Request('http://service.test/users/me', {
+    method: 'POST',
+    headers: {'content-type': type, 'content-length': String(megabytes * 1024 * 1024)},
+    body: '{}',
+  })
+  expect((await createHttpApp(service).fetch(request)).status).toBe(status)
+})

@@ -99,11 +99,6 @@ export interface Route {
   /** Reached without signing in. */
   isPublic?: boolean
   /**
-   * Recognises a repeated request by itself. Other routes give the same key the same reply again; this
-   * one sees the repeat, which may hold more than the first request did.
-   */
-  seesRepeats?: boolean
-  /**
    * Runs in one transaction: what it throws undoes its writes. Returns the reply's body (nothing
    * gives an empty reply), or a `ServiceReply` for another status than 200 or own headers.
    */

@@ -1,4 +1,11 @@
 /** What crosses the wire between a client and the service, before anybody has checked it. */
+import type {ServiceReply} from './types'
+
+/** A reply's content as it goes out: a page as it is, everything else as JSON. */
+export const contentOf = ({body, headers}: Pick<ServiceReply, 'body' | 'headers'>) => {
+  if (body === undefined) return null
+  return headers?.['content-type'] && typeof body === 'string' ? body : JSON.stringify(body)
+}
 
 /** What the other side gets of a value. */
 export const overTheWire = (value: unknown): unknown =>

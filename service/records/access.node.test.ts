@@ -77,5 +77,44 @@ test('a time without a zone is that of the sender’s clock', () => {
 
 test('a page beyond all pages is empty', () => {
   const {owner} = startShared()
-  expect(owner.call('GET', '/notifications?page=1e300').status).toBe(200)
+  expect(owner.request('GET', '/notifications?page=1e300')).toMatchObject({notifications: []})
+})
+
+test('what the service refuses can be told from a page of something on the way', () => {
+  const {owner, member, workspaceId} = startShared()
+  const task = {title: 'Плитка', workspaceId, updatedAt: null}
+  owner.request('PUT', '/tasks/t1', task)
+  const refusals = [
+    member.call('PATCH', '/tasks/t1', {title: 'x'}),
+    member.call('GET', '/tasks/t2'),
+    member.call('PUT', '/tasks/t3', {...task, workspaceId: 'gone'}),
+    member.call('GET', '/nothing/here'),
+  ]
+  expect(refusals.map(({status, body}) => [status, body])).toEqual([
+    [403, {message: 'В этом проекте у вас только просмотр', code: 'VIEW_ONLY'}],
+    [404, {message: expect.any(String), code: 'NOT_FOUND'}],
+    [404, {message: expect.any(String), code: 'PROJECT_NOT_FOUND'}],
+    [404, {message: expect.any(String), code: 'NO_SUCH_ADDRESS'}],
+  ])
+
+  owner.control.intercept({path: '/tasks/t1', status: 502, page: '<html>Bad Gateway</html>'})
+  expect(owner.call('GET', '/tasks/t1')).toMatchObject({
+    status: 502,
+    body: '<html>Bad Gateway</html>',
+  })
+  owner.control.setRole({account: member.email, workspaceId, role: 'editor'})
+  expect(member.call('PATCH', '/tasks/t1', {title: 'x'}).status).toBe(200)
+})
+
+test('after a restart the app gets the day plan, which no device keeps', () => {
+  const {owner} = startShared()
+  const join = (payload: unknown) => {
+    const heard: Fields[] = []
+    const {emit} = owner.service.connect(owner, (_event, content) => heard.push(content as Fields))
+    emit('app:join', payload)
+    return heard[0]!
+  }
+  owner.request('POST', '/ai-plan', {date: '2026-03-10', headline: 'Спокойный день'})
+  const {cursor} = join({})
+  expect(join({cursor})).toMatchObject({changes: [], todayPlan: {headline: 'Спокойный день'}})
 })

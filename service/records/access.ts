@@ -70,6 +70,6 @@ export function requireAiConsent(tools: Tools) {
     .prepare('SELECT aiProcessingEnabled FROM users WHERE id = ?')
     .get(tools.userId)
   if (user?.aiProcessingEnabled !== 1) {
-    throw refusal(tools, 403, 'aiConsent', {code: 'AI_CONSENT_REQUIRED'})
+    throw refusal(tools, 403, 'aiConsentRequired')
   }
 }

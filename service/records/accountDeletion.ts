@@ -32,7 +32,7 @@ function handOver(context: Context, workspaceId: string, heir: string) {
 function deleteAccount(context: Context) {
   const {db, userId, endConnections} = context
   if (bodyOf(context.request.body).confirmation !== 'DELETE_ACCOUNT') {
-    throw refusal(context, 400, 'invalid', {detail: 'confirmation'})
+    throw refusal(context, 400, 'invalid', 'confirmation')
   }
   // Records that it left behind in a project that it is no longer in belong to that project, too.
   const projects = db
@@ -55,7 +55,7 @@ function deleteAccount(context: Context) {
   for (const {id} of db.prepare('SELECT id FROM device_sessions WHERE userId = ?').all(userId)) {
     endConnections(id as string)
   }
-  db.prepare('DELETE FROM idempotent_replies WHERE userId = ?').run(userId)
+  db.prepare('DELETE FROM answered_writes WHERE userId = ?').run(userId)
   db.prepare(
     'DELETE FROM workspace_invites WHERE email = (SELECT email FROM users WHERE id = ?)',
   ).run(userId)

@@ -6,14 +6,14 @@ import {isoOf, MINUTE} from './time'
 const PAGE_SIZE = 20
 const LARGEST_PAGE = 100
 
-const countFrom = (text: string | null, otherwise: number) => {
+const countFrom = (text: string | null, otherwise: number, largest = LARGEST_PAGE) => {
   const count = Number(text ?? otherwise)
-  return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, LARGEST_PAGE) : otherwise
+  return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, largest) : otherwise
 }
 
 function listSessions({db, userId, request}: Context) {
   const limit = countFrom(request.query.get('limit'), PAGE_SIZE)
-  const start = Number(request.query.get('cursor')) || 0
+  const start = countFrom(request.query.get('cursor'), 0, Infinity)
   const query = request.query.get('query')?.trim().toLowerCase() ?? ''
   const found = db
     .prepare('SELECT * FROM chat_sessions WHERE userId = ? ORDER BY updatedAt DESC, id')
@@ -48,7 +48,7 @@ function listMessages(context: Context) {
     .all(
       params.sessionId!,
       countFrom(request.query.get('limit'), 50),
-      Number(request.query.get('offset')) || 0,
+      countFrom(request.query.get('offset'), 0, Infinity),
     )
     .reverse()
     .map(message => ({...message, suggestedReplies: []}))

@@ -20,7 +20,7 @@ import {reminders, withReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
 import {clockTime, localDay} from './time'
 import {createViews} from './views'
-import {createOnce, idOfCreate, removeRecord, updateRecord} from './write'
+import {createRecord, removeRecord, updateRecord} from './write'
 
 /** "9:05", "--:--" or an instant. */
 const hour: Reader = (value, tools) =>
@@ -158,12 +158,12 @@ export const events: Family = {
     {
       method: 'POST',
       path: '/events',
-      seesRepeats: true,
       handle(context) {
-        const body = bodyOf(context.request.body)
-        const event = createOnce(context, 'event', idOfCreate(context), stored =>
-          readEvent(context, body, stored),
-        )
+        const event = createRecord(context, {
+          kind: 'event',
+          id: context.newId(),
+          ...readEvent(context, bodyOf(context.request.body)),
+        })
         return {status: 201, body: createViews(context).event(event)}
       },
     },

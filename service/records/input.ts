@@ -75,7 +75,7 @@ export function readFields(
     if (value === undefined || reserved.includes(name)) continue
     const read = Object.hasOwn(readers, name) ? readers[name] : undefined
     const kept = value === null || !read ? value : read(value, tools)
-    if (kept === undefined) throw refusal(tools, 400, 'invalid', {detail: name})
+    if (kept === undefined) throw refusal(tools, 400, 'invalid', name)
     fields[name] = kept
   }
   if (JSON.stringify(fields).length > RECORD_SIZE_LIMIT) throw refusal(tools, 413, 'tooLarge')

@@ -49,6 +49,17 @@ export function removeMember(tools: Tools, workspaceId: string, userId: string) 
   catchUp(tools, userId, recordsInWorkspace(tools.db, workspaceId))
 }
 
+/** The owner stays what they are. */
+export function changeRole(tools: Tools, workspaceId: string, memberId: string, role: Role) {
+  tools.db
+    .prepare(
+      `UPDATE workspace_members SET role = ?
+        WHERE workspaceId = ? AND userId = ? AND role <> 'owner'`,
+    )
+    .run(role, workspaceId, memberId)
+  touchWorkspace(tools, workspaceId)
+}
+
 const managers: readonly (Role | undefined)[] = ['owner', 'admin']
 
 function requireMember(context: Context) {
@@ -203,14 +214,8 @@ export const members: Family = {
       path: `${access}/members/:memberId`,
       handle(context) {
         const workspaceId = requireManager(context)
-        const {role} = bodyOf(context.request.body)
-        context.db
-          .prepare(
-            `UPDATE workspace_members SET role = ?
-              WHERE workspaceId = ? AND userId = ? AND role <> 'owner'`,
-          )
-          .run(invitedRole(role), workspaceId, context.params.memberId!)
-        touchWorkspace(context, workspaceId)
+        const role = invitedRole(bodyOf(context.request.body).role)
+        changeRole(context, workspaceId, context.params.memberId!, role)
       },
     },
     {

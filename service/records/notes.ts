@@ -1,18 +1,11 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
-import {canSee, placeOf, readable, requireEditableWorkspace} from './access'
+import {placeOf, readable} from './access'
 import {flag, id, instant, list, object, readFields, type Reader, text} from './input'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createViews} from './views'
-import {
-  createRecord,
-  removeRecord,
-  requireRestorable,
-  restoreRecord,
-  updateRecord,
-  writeDigest,
-} from './write'
+import {createRecord, removeRecord, takeUp, updateRecord} from './write'
 
 /** The root of a note's document. Its nodes belong to the editor. */
 const document: Reader = (value, tools) =>
@@ -79,51 +72,31 @@ function readNote(tools: Tools, body: Fields, stored?: StoredRecord) {
   return {fields, workspaceId: place}
 }
 
-/** Nothing is in the way when the newer version came from this device and this base: its reply got lost. */
+/** Whether the write began from an older version and would take back what was written since. */
 function isOverwritten(
   context: Context,
   stored: StoredRecord,
   write: {fields: Fields; workspaceId: string | null},
-  writtenFrom: string | null,
 ) {
-  const base = instant(context.request.body && bodyOf(context.request.body).updatedAt, context)
+  const base = instant(bodyOf(context.request.body).updatedAt, context)
   return (
     typeof base === 'string' &&
     base < stored.updatedAt &&
-    !(writtenFrom !== null && stored.writtenFrom === writtenFrom) &&
     (write.workspaceId !== stored.workspaceId ||
       JSON.stringify(write.fields) !== JSON.stringify(stored.fields))
   )
 }
 
 function putNote(context: Context): StoredRecord {
-  const {db, request, params} = context
-  const body = bodyOf(request.body)
-  const fingerprint = request.headers['x-fingerprint']
-  const writtenFrom = fingerprint ? writeDigest(fingerprint, body.updatedAt ?? null) : null
-  const madeFrom = writeDigest(context.userId, body)
-  const stored = findRecord(db, 'note', params.id!)
-  if (!stored) {
-    return createRecord(context, {
-      kind: 'note',
-      id: params.id!,
-      madeFrom,
-      writtenFrom,
-      ...readNote(context, body),
-    })
-  }
-  if (!canSee(context, stored)) throw refusal(context, 403, 'noAccess')
-  // Text typed for a note that was deleted elsewhere brings the note back.
-  if (stored.deletedAt !== null) {
-    requireRestorable(context, stored)
-    const restored = restoreRecord(context, stored)
-    return updateRecord(context, restored, {...readNote(context, body, restored), writtenFrom})
-  }
-  if ((body.updatedAt ?? null) === null && stored.madeFrom === madeFrom) return stored
-  requireEditableWorkspace(context, stored.workspaceId)
+  const id = context.params.id!
+  const body = bodyOf(context.request.body)
+  const isDeleted = typeof findRecord(context.db, 'note', id)?.deletedAt === 'string'
+  const stored = takeUp(context, 'note', id)
   const write = readNote(context, body, stored)
-  if (isOverwritten(context, stored, write, writtenFrom)) throw refusal(context, 409, 'newerNote')
-  return updateRecord(context, stored, {...write, writtenFrom})
+  if (!stored) return createRecord(context, {kind: 'note', id, ...write})
+  // Text typed for a note that was deleted elsewhere is never in the way.
+  if (!isDeleted && isOverwritten(context, stored, write)) throw refusal(context, 409, 'newerNote')
+  return updateRecord(context, stored, write)
 }
 
 export const listNotes = (tools: Tools) =>

@@ -89,7 +89,7 @@ export const overview: Family = {
         const {db, userId, newId} = context
         const plan = bodyOf(context.request.body)
         if (typeof plan.date !== 'string' || !isLocalDay(plan.date)) {
-          throw refusal(context, 400, 'invalid', {detail: 'date'})
+          throw refusal(context, 400, 'invalid', 'date')
         }
         db.prepare(
           'INSERT OR REPLACE INTO day_plans (id, userId, day, plan) VALUES (?, ?, ?, ?)',

@@ -164,16 +164,6 @@ describe('tasks', () => {
     expect(request('PUT', '/tasks/t1', body, berlin)).toMatchObject({id: 't1', status})
   })
 
-  test('a create sent again after a lost answer leaves alone what others did since', () => {
-    const {request} = startService()
-    request('PUT', '/tasks/t1', task('Хлеб'))
-    request('PATCH', '/tasks/t1', {title: 'Хлеб и молоко'})
-    expect(request('PUT', '/tasks/t1', task('Хлеб'))).toMatchObject({title: 'Хлеб и молоко'})
-    // The user typed on before the repeat.
-    expect(request('PUT', '/tasks/t1', task('Батон'))).toMatchObject({title: 'Батон'})
-    expect(request('GET', '/tasks')).toHaveLength(1)
-  })
-
   test('subtasks go with their task and come back with it', () => {
     const {request, call} = startService()
     request('PUT', '/tasks/t1', task('Отпуск'))
@@ -214,15 +204,6 @@ describe('notes', () => {
     expect(second).not.toBe(first)
     expect(phone.call('PUT', '/notes/n1', note('три', first)).status).toBe(409)
     expect(phone.request('PUT', '/notes/n1', note('три', second))).toMatchObject({text: 'три'})
-  })
-
-  test('a device is not in conflict with its own write whose answer was lost', () => {
-    const {request} = startService()
-    const {updatedAt} = request('PUT', '/notes/n1', note('один', null))
-    request('PUT', '/notes/n1', note('один, два', updatedAt))
-    expect(request('PUT', '/notes/n1', note('один, два, три', updatedAt))).toMatchObject({
-      text: 'один, два, три',
-    })
   })
 })
 
@@ -334,23 +315,6 @@ describe('series', () => {
     expect(request('GET', `/events/series/occurrences${week}`)).toEqual([])
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
-
-  test.each([
-    ['/events', 'title'],
-    ['/workspaces', 'name'],
-  ])(
-    '%s: a create sent again makes no second record, and keeps what was typed since',
-    (path, name) => {
-      const {request} = startService()
-      const create = (text: string) =>
-        request('POST', path, {[name]: text}, {'idempotency-key': 'create:1'})
-      const {id} = create('Ужин')
-      request('PATCH', `${path}/${id as string}`, {[name]: 'Ужин у Светы'})
-      expect(create('Ужин')).toMatchObject({id, [name]: 'Ужин у Светы'})
-      expect(create('Обед')).toMatchObject({id, [name]: 'Обед'})
-      expect(request('GET', path)).toHaveLength(1)
-    },
-  )
 })
 
 describe('changes', () => {

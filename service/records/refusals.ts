@@ -74,16 +74,19 @@ const refusals = {
     en: 'The agent is no longer waiting for this answer',
     es: 'El agente ya no espera esta respuesta',
   },
-  aiConsent: {
+  aiConsentRequired: {
     ru: 'Для функций ИИ нужно разрешить передачу данных в OpenAI.',
     en: 'AI features require allowing data transfer to OpenAI.',
     es: 'Para usar la IA debes permitir el envío de datos a OpenAI.',
   },
 } as const satisfies Record<string, Record<ServiceLocale, string>>
 
+/** "viewOnly" is told to the app as "VIEW_ONLY". */
+const codeOf = (name: string) => name.replaceAll(/[A-Z]/g, '_$&').toUpperCase()
+
 export const refusal = (
   {locale}: {locale: ServiceLocale},
   status: number,
   name: keyof typeof refusals,
-  {detail, code}: {detail?: string; code?: string} = {},
-) => failure(status, refusals[name][locale] + (detail ? ` «${detail}»` : ''), code)
+  detail = '',
+) => failure(status, refusals[name][locale] + (detail && ` «${detail}»`), codeOf(name))

@@ -79,7 +79,7 @@ const saveReminders = (tools: Tools, record: StoredRecord, kept: readonly Stored
 
 function read(context: Context, value: unknown) {
   const given = reminder(value, context) as Fields | undefined
-  if (!given) throw refusal(context, 400, 'invalid', {detail: 'reminder'})
+  if (!given) throw refusal(context, 400, 'invalid', 'reminder')
   return given
 }
 

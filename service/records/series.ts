@@ -18,14 +18,7 @@ import {
 import {changeTask, reservedTaskFields, seenBy, taskReaders} from './tasks'
 import {DAY, isoOf, wallTimeOf} from './time'
 import {createViews, occurrenceTimes, ruleOf, type Views} from './views'
-import {
-  createOnce,
-  createRecord,
-  deleteRecord,
-  idOfCreate,
-  restoreRecord,
-  updateRecord,
-} from './write'
+import {createRecord, deleteRecord, restoreRecord, updateRecord} from './write'
 
 /** An open question for years of occurrences gets this much at once. */
 const LONGEST_WINDOW = 3 * 366 * DAY
@@ -251,12 +244,12 @@ const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {
     {
       method: 'POST',
       path,
-      seesRepeats: true,
       handle(context) {
-        const body = bodyOf(context.request.body)
-        const series = createOnce(context, kind.seriesKind, idOfCreate(context), stored =>
-          readSeries(context, kind, body, stored),
-        )
+        const series = createRecord(context, {
+          kind: kind.seriesKind,
+          id: context.newId(),
+          ...readSeries(context, kind, bodyOf(context.request.body)),
+        })
         return {status: 201, body: seriesReply(series)}
       },
     },

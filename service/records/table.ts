@@ -20,10 +20,6 @@ export interface StoredRecord {
   deletedAt: string | null
   /** The record whose deletion took this one along. */
   deletedWith: string | null
-  /** What the record was made from, so that the same create sent twice is recognised. */
-  madeFrom: string | null
-  /** The device and the version that the latest write came from, where that matters. */
-  writtenFrom: string | null
   fields: Fields
 }
 
@@ -33,7 +29,7 @@ export const recordsSchema = `
     ownerId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
     workspaceId TEXT, parentId TEXT, seriesId TEXT, occurrenceAt TEXT,
     createdAt TEXT NOT NULL, updatedAt TEXT NOT NULL,
-    deletedAt TEXT, deletedWith TEXT, madeFrom TEXT, writtenFrom TEXT, fields TEXT NOT NULL,
+    deletedAt TEXT, deletedWith TEXT, fields TEXT NOT NULL,
     PRIMARY KEY (kind, id)
   );
   CREATE INDEX IF NOT EXISTS records_by_owner ON records (ownerId, kind);
@@ -112,13 +108,12 @@ export function putRecord(db: DatabaseSync, record: StoredRecord) {
   db.prepare(
     `INSERT INTO records
       (kind, id, ownerId, workspaceId, parentId, seriesId, occurrenceAt, createdAt, updatedAt,
-        deletedAt, deletedWith, madeFrom, writtenFrom, fields)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+        deletedAt, deletedWith, fields)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
       ON CONFLICT (kind, id) DO UPDATE SET
         workspaceId = excluded.workspaceId, parentId = excluded.parentId,
         updatedAt = excluded.updatedAt, deletedAt = excluded.deletedAt,
-        deletedWith = excluded.deletedWith, madeFrom = excluded.madeFrom,
-        writtenFrom = excluded.writtenFrom, fields = excluded.fields`,
+        deletedWith = excluded.deletedWith, fields = excluded.fields`,
   ).run(
     record.kind,
     record.id,
@@ -131,8 +126,6 @@ export function putRecord(db: DatabaseSync, record: StoredRecord) {
     record.updatedAt,
     record.deletedAt,
     record.deletedWith,
-    record.madeFrom,
-    record.writtenFrom,
     JSON.stringify(record.fields),
   )
 }

@@ -20,7 +20,7 @@ import {childrenOf, type Fields, findRecord, listRecords, type StoredRecord} fro
 import {advanceRuns, assignToAgent, endRunOf} from './taskRuns'
 import {instantOf, isoOf, localDay, wallTimeOf} from './time'
 import {createViews} from './views'
-import {createOnce, createRecord, removeRecord, updateRecord} from './write'
+import {createRecord, removeRecord, takeUp, updateRecord} from './write'
 
 export const taskReaders: Readonly<Record<string, Reader>> = {
   title: text(2000),
@@ -98,7 +98,7 @@ function parentFor(tools: Tools, taskId: string, parentId: unknown) {
   const parent = findRecord(tools.db, 'task', parentId)
   if (!parent || !canSee(tools, parent)) throw refusal(tools, 404, 'notFound')
   for (let above: StoredRecord | undefined = parent; above;) {
-    if (above.id === taskId) throw refusal(tools, 400, 'invalid', {detail: 'parentId'})
+    if (above.id === taskId) throw refusal(tools, 400, 'invalid', 'parentId')
     above = above.parentId === null ? undefined : findRecord(tools.db, 'task', above.parentId)
   }
   return parent.deletedAt === null ? parentId : null
@@ -186,6 +186,15 @@ export function changeTask(tools: Tools, stored: StoredRecord, body: Fields): St
     : changed
 }
 
+function putTask(context: Context) {
+  const id = context.params.id!
+  const stored = takeUp(context, 'task', id)
+  const write = readTask(context, id, bodyOf(context.request.body), stored)
+  return stored
+    ? updateRecord(context, stored, write)
+    : createRecord(context, {kind: 'task', id, ...write})
+}
+
 function patchTask(context: Context) {
   const body = bodyOf(context.request.body)
   const stored = editable(context, 'task', context.params.id!)
@@ -212,14 +221,7 @@ export const tasks: Family = {
     {
       method: 'PUT',
       path: '/tasks/:id',
-      seesRepeats: true,
-      handle(context) {
-        const id = context.params.id!
-        const body = bodyOf(context.request.body)
-        return createViews(context).task(
-          createOnce(context, 'task', id, stored => readTask(context, id, body, stored)),
-        )
-      },
+      handle: context => createViews(context).task(putTask(context)),
     },
     {method: 'PATCH', path: '/tasks/:id', handle: patchTask},
     {method: 'DELETE', path: '/tasks/:id', handle: context => removeRecord(context, 'task')},

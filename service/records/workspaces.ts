@@ -7,7 +7,7 @@ import {type Fields, findRecord, listRecords, recordsInWorkspace} from './table'
 import {removeMember} from './members'
 import {isoOf} from './time'
 import {createViews} from './views'
-import {createOnce, deleteRecord, idOfCreate, updateRecord} from './write'
+import {createRecord, deleteRecord, updateRecord} from './write'
 
 const color = text(50)
 
@@ -66,19 +66,20 @@ function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspace
 }
 
 function addWorkspace(context: Context) {
-  const id = idOfCreate(context)
-  const body = bodyOf(context.request.body)
+  const id = context.newId()
   // Membership first: it decides who hears of the new project.
   context.db
     .prepare(
-      `INSERT OR IGNORE INTO workspace_members (workspaceId, userId, role, joinedAt)
+      `INSERT INTO workspace_members (workspaceId, userId, role, joinedAt)
         VALUES (?, ?, 'owner', ?)`,
     )
     .run(id, context.userId, isoOf(context.now()))
-  return createOnce(context, 'workspace', id, stored => ({
+  return createRecord(context, {
+    kind: 'workspace',
+    id,
     workspaceId: id,
-    fields: readWorkspace(context, body, stored?.fields),
-  }))
+    fields: readWorkspace(context, bodyOf(context.request.body)),
+  })
 }
 
 /** The owner deletes a project with all that stands in it; anybody else only leaves it. */
@@ -123,7 +124,6 @@ export const workspaces: Family = {
     {
       method: 'POST',
       path: '/workspaces',
-      seesRepeats: true,
       handle: context => ({
         status: 201,
         body: createViews(context).workspace(addWorkspace(context)),

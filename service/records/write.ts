@@ -1,5 +1,4 @@
 /** Every confirmed write goes through here: it's stored, entered in the log of changes and told to all devices. */
-import {createHash} from 'node:crypto'
 import type {Context, Tools} from '../types'
 import {canSee, requireEditableWorkspace, roleIn} from './access'
 import {announce, type ChangeVerb} from './changes'
@@ -25,8 +24,6 @@ export function createRecord(tools: Tools, record: NewRecord): StoredRecord {
     updatedAt: now,
     deletedAt: null,
     deletedWith: null,
-    madeFrom: null,
-    writtenFrom: null,
     ...record,
   }
   putRecord(tools.db, created)
@@ -42,7 +39,6 @@ export function updateRecord(
 ): StoredRecord {
   const updated = {
     ...previous,
-    writtenFrom: null,
     ...changes,
     updatedAt: timeAfter(tools, previous.updatedAt),
   }
@@ -95,49 +91,25 @@ export function restoreRecord(tools: Tools, record: StoredRecord) {
   return restored
 }
 
-/** A write by its content. */
-export const writeDigest = (...parts: readonly unknown[]) =>
-  createHash('sha1').update(JSON.stringify(parts)).digest('base64url')
-
-/** The id of a record that the service names itself: the same for every repeat of one request. */
-export function idOfCreate({userId, newId, request}: Context) {
-  const key = request.headers['idempotency-key'] ?? request.headers['x-mutation-id']
-  if (!key) return newId()
-  const hex = createHash('sha256')
-    .update(JSON.stringify([userId, request.path, key]))
-    .digest('hex')
-  return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-5${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`
-}
-
-/** Whoever may only look can't bring a record back either; that of a deleted project comes back without it. */
-export function requireRestorable(tools: Tools, {workspaceId}: StoredRecord) {
-  if (workspaceId !== null && roleIn(tools.db, workspaceId, tools.userId) === 'viewer')
-    throw refusal(tools, 403, 'viewOnly')
-}
-
 /**
- * Makes the record, or takes up the one that an earlier try made: the app repeats a create until it has
- * heard an answer. The same content again changes nothing, so that what others did in between stays. A
- * record that was deleted in between comes back, because the writing device will show it from now on.
+ * The record that the app names, for a write that makes it or changes it; nothing when it's new. One that
+ * was deleted comes back, because the writing device will show it from now on.
  */
-export function createOnce(
-  context: Context,
-  kind: StoredRecord['kind'],
-  id: string,
-  read: (stored?: StoredRecord) => Pick<StoredRecord, 'fields'> & Partial<StoredRecord>,
-): StoredRecord {
-  const madeFrom = writeDigest(context.userId, context.request.body ?? null)
-  const stored = findRecord(context.db, kind, id)
-  if (!stored) return createRecord(context, {kind, id, madeFrom, ...read()})
-  if (!canSee(context, stored)) throw refusal(context, 403, 'noAccess')
-  if (stored.deletedAt !== null) {
-    requireRestorable(context, stored)
-    const restored = restoreRecord(context, stored)
-    return updateRecord(context, restored, {...read(restored), madeFrom})
+export function takeUp(tools: Tools, kind: 'task' | 'note', id: string) {
+  const stored = findRecord(tools.db, kind, id)
+  if (!stored) return undefined
+  if (!canSee(tools, stored)) throw refusal(tools, 403, 'noAccess')
+  if (stored.deletedAt === null) {
+    requireEditableWorkspace(tools, stored.workspaceId)
+    return stored
   }
-  if (stored.madeFrom === madeFrom) return stored
-  requireEditableWorkspace(context, stored.workspaceId)
-  return updateRecord(context, stored, {...read(stored), madeFrom})
+  // Of a deleted project, too, only those bring something back who could change it there.
+  if (
+    stored.workspaceId !== null &&
+    roleIn(tools.db, stored.workspaceId, tools.userId) === 'viewer'
+  )
+    throw refusal(tools, 403, 'viewOnly')
+  return restoreRecord(tools, stored)
 }
 
 /** What is gone already counts as deleted: the app repeats a delete until it succeeds. */
