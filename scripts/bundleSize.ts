@@ -1,6 +1,7 @@
 import {readdirSync, readFileSync, statSync} from 'node:fs'
 import {join} from 'node:path'
 import {gzipSync} from 'node:zlib'
+import type {Result} from './command'
 
 const kilobytes = (bytes: number) => `${Math.round(bytes / 1024)} KB`
 
@@ -9,10 +10,32 @@ const scripts = (folder: string): string[] =>
     .filter(name => /\.(js|hbc)$/.test(name))
     .map(name => join(folder, name))
 
+const compressed = (files: readonly string[]) =>
+  files.reduce((sum, file) => sum + gzipSync(readFileSync(file), {level: 9}).length, 0)
+
 /** The size of an exported build's scripts, as stored and as downloaded. */
 export function describeSize(folder: string): string {
   const all = scripts(folder)
   const stored = all.reduce((sum, file) => sum + statSync(file).size, 0)
-  const packed = all.reduce((sum, file) => sum + gzipSync(readFileSync(file), {level: 9}).length, 0)
-  return `${kilobytes(stored)} of script, ${kilobytes(packed)} compressed`
+  return `${kilobytes(stored)} of script, ${kilobytes(compressed(all))} compressed`
+}
+
+/** Whoever opens the app waits for this much. */
+export const FIRST_SCRIPT_LIMIT = 800 * 1024
+
+/** What the browser loads before it draws anything, compressed. All else comes later. */
+export function firstScriptSize(folder: string): number {
+  const page = readFileSync(join(folder, 'index.html'), 'utf8')
+  const names = [...page.matchAll(/<script src="([^"]+)"/g)].map(([, name]) => name!)
+  if (names.length === 0) throw new Error('The page loads no script')
+  return compressed(names.map(name => join(folder, name)))
+}
+
+export function checkFirstScript(folder: string): Result {
+  const size = firstScriptSize(folder)
+  const limit = `${kilobytes(FIRST_SCRIPT_LIMIT)} at most`
+  return {
+    ok: size <= FIRST_SCRIPT_LIMIT,
+    output: `${kilobytes(size)} compressed before the first screen (${limit}); ${describeSize(folder)} in all`,
+  }
 }

@@ -1,7 +1,7 @@
 import {cpus} from 'node:os'
 import {findChromium, installChromium} from '../e2e/chromium'
 import {androidBundle, androidProject} from './androidChecks'
-import {describeSize} from './bundleSize'
+import {checkFirstScript} from './bundleSize'
 import {type Result, run} from './command'
 import {buildWeb, webFolder} from './webBuild'
 import {runKnownSeeds} from '../testing/simulation/runSeeds'
@@ -18,14 +18,12 @@ interface Step {
 }
 
 const steps: Step[] = [
+  {name: 'browser build', weight: 3, run: buildWeb},
   {
-    name: 'browser build',
-    weight: 3,
+    name: 'size of the first script',
+    after: ['browser build'],
     tell: true,
-    run: async () => {
-      const built = await buildWeb()
-      return built.ok ? {ok: true, output: describeSize(webFolder)} : built
-    },
+    run: async () => checkFirstScript(webFolder),
   },
   {name: 'format', run: () => run('oxfmt', ['--check', '.'])},
   {name: 'lint', run: () => run('oxlint', ['--type-aware'])},
