@@ -15,55 +15,55 @@ const at = '2026-03-12T09:00:00.000Z'
 interface Write {
   make?: [method: string, path: string, body: Fields]
   write: [method: string, path: string, body?: Fields]
-  then: [method: string, path: string, body?: Fields]
+  since: [method: string, path: string, body?: Fields]
 }
 
 const project = {name: 'Дача'}
 const cases: Record<string, Write> = {
   'a new task': {
     write: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
-    then: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
+    since: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
   },
   'a changed task': {
     make: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
     write: ['PATCH', '/tasks/t', {title: 'Батон'}],
-    then: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
+    since: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
   },
   'a deleted task': {
     make: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
     write: ['DELETE', '/tasks/t'],
-    then: ['POST', '/tasks/t/restore'],
+    since: ['POST', '/tasks/t/restore'],
   },
   'a note': {
     write: ['PUT', '/notes/n', {title: 'Идеи', text: 'один', updatedAt: null}],
-    then: ['PUT', '/notes/n', {title: 'Идеи', text: 'два', updatedAt: null}],
+    since: ['PUT', '/notes/n', {title: 'Идеи', text: 'два', updatedAt: null}],
   },
   'a new event': {
     write: ['POST', '/events', {title: 'Врач'}],
-    then: ['PATCH', '/events/{id}', {title: 'Зубной'}],
+    since: ['PATCH', '/events/{id}', {title: 'Зубной'}],
   },
   'a new project': {
     write: ['POST', '/workspaces', project],
-    then: ['PATCH', '/workspaces/{id}', {name: 'Дача и сад'}],
+    since: ['PATCH', '/workspaces/{id}', {name: 'Дача и сад'}],
   },
   'a changed project': {
     make: ['POST', '/workspaces', project],
     write: ['PATCH', '/workspaces/{id}', {goal: 'Яблони'}],
-    then: ['PATCH', '/workspaces/{id}', {goal: 'Груши'}],
+    since: ['PATCH', '/workspaces/{id}', {goal: 'Груши'}],
   },
   'a new series': {
     write: ['POST', '/tasks/series', {title: 'Полив', recurrence}],
-    then: ['PATCH', '/tasks/series/{id}', {title: 'Полив и прополка'}],
+    since: ['PATCH', '/tasks/series/{id}', {title: 'Полив и прополка'}],
   },
   'a changed series': {
     make: ['POST', '/events/series', {title: 'Планёрка', recurrence}],
     write: ['PATCH', '/events/series/{id}', {start: '10:00'}],
-    then: ['PATCH', '/events/series/{id}', {start: '11:00'}],
+    since: ['PATCH', '/events/series/{id}', {start: '11:00'}],
   },
   'a changed occurrence': {
     make: ['POST', '/tasks/series', {title: 'Полив', recurrence}],
     write: ['PATCH', `/tasks/series/{id}/occurrences/${at}`, {completedAt: at}],
-    then: ['PATCH', `/tasks/series/{id}/occurrences/${at}`, {completedAt: null}],
+    since: ['PATCH', `/tasks/series/{id}/occurrences/${at}`, {completedAt: null}],
   },
 }
 
@@ -74,7 +74,7 @@ const everythingOf = ({request}: TestDevice) =>
 
 test.each(Object.entries(cases))(
   '%s: sent again under its key, also after a restart, it takes nothing back',
-  (name, {make, write, then}) => {
+  (name, {make, write, since}) => {
     const options = {
       databasePath: join(folder, `${name}.db`),
       now: () => Date.parse('2026-03-10T08:00:00.000Z'),
@@ -94,7 +94,7 @@ test.each(Object.entries(cases))(
     if (make) send(make)
     const key = {'idempotency-key': 'outbox:1'}
     const answer = send(write, key)
-    send(then)
+    send(since)
     const before = everythingOf(device)
     expect(send(write, key)).toEqual(answer)
     device.service.close()
