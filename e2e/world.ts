@@ -13,6 +13,7 @@ import {createService} from '../service/core'
 import {demoAccount, ensureDemoAccount} from '../service/demo'
 import {createHttpApp} from '../service/http'
 import {attachSockets} from '../service/sockets'
+import {createSpeechPeer} from '../service/speech/peer'
 import {createWebApp} from '../service/web'
 import {findChromium} from './chromium'
 
@@ -25,6 +26,8 @@ interface WorldOptions {
   colorScheme?: 'light' | 'dark'
   /** Touches in place of a mouse. */
   hasTouch?: boolean
+  /** Sound files for its microphone and the like. */
+  browserFlags?: string[]
 }
 
 const listen = (server: Server, port: number) =>
@@ -36,9 +39,9 @@ const listen = (server: Server, port: number) =>
 export async function startWorld(options: WorldOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'tandeo-journey-'))
   const webServer = createAdaptorServer({
-    fetch: request => createWebApp(options.build ?? webFolder, serviceOrigin).fetch(request),
+    fetch: request => createWebApp(options.build ?? webFolder, origins).fetch(request),
   }) as Server
-  let serviceOrigin = ''
+  const origins = {api: '', speech: ''}
   const webPort = await listen(webServer, 0)
   const appOrigin = `http://localhost:${webPort}`
 
@@ -53,7 +56,10 @@ export async function startWorld(options: WorldOptions = {}) {
   const service = createService({...surroundings, control: true})
   const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, apiServer)
-  serviceOrigin = `http://localhost:${await listen(apiServer, 0)}`
+  origins.api = `http://localhost:${await listen(apiServer, 0)}`
+  const speech = createSpeechPeer(service)
+  const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
+  origins.speech = `http://localhost:${await listen(speechServer, 0)}`
 
   const errors: string[] = []
   const logged: string[] = []
@@ -65,7 +71,12 @@ export async function startWorld(options: WorldOptions = {}) {
     const opened = await chromium.launchPersistentContext(join(folder, 'profile'), {
       executablePath,
       headless: true,
-      args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
+      args: [
+        '--disable-background-networking',
+        '--disable-component-update',
+        '--disable-sync',
+        ...(options.browserFlags ?? []),
+      ],
       locale: options.locale ?? 'ru-RU',
       timezoneId: 'Europe/Berlin',
       colorScheme: options.colorScheme ?? 'light',
@@ -85,8 +96,9 @@ export async function startWorld(options: WorldOptions = {}) {
   return {
     service,
     mails: () => service.control!.mails(),
+    speech,
     appOrigin,
-    serviceOrigin,
+    serviceOrigin: origins.api,
     /** What the app threw and nobody caught. */
     errors,
     /** Everything written to the browser's console. */
@@ -113,7 +125,8 @@ export async function startWorld(options: WorldOptions = {}) {
     async close() {
       await context.close()
       await sockets.close()
-      for (const server of [apiServer, webServer]) {
+      speech.endSessions()
+      for (const server of [apiServer, speechServer, webServer]) {
         server.closeAllConnections()
         server.close()
       }

@@ -26,6 +26,8 @@ const bundler = spawn('expo', ['start', '--port', appPort], {
     EXPO_PUBLIC_LOCAL_BUILD: '1',
     EXPO_PUBLIC_API_URL:
       env.EXPO_PUBLIC_API_URL || `http://localhost:${env.TANDEO_SERVICE_PORT || 4010}`,
+    EXPO_PUBLIC_SPEECH_URL:
+      env.EXPO_PUBLIC_SPEECH_URL || `http://localhost:${env.TANDEO_SPEECH_PORT || 4012}`,
   },
 })
 bundler.on('close', code => process.exit(code ?? 0))

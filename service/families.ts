@@ -4,6 +4,7 @@ import {onboarding} from './onboarding'
 import {providerSignIn} from './providers'
 import {recordFamilies} from './records/families'
 import {security} from './security'
+import {speech} from './speech/tokens'
 import type {Family} from './types'
 
 /** Every family of paths that the service speaks. */
@@ -13,5 +14,6 @@ export const families: readonly Family[] = [
   providerSignIn,
   onboarding,
   notifications,
+  speech,
   ...recordFamilies,
 ]

@@ -9,6 +9,7 @@ import {demoAccount} from './demo'
 const folder = mkdtempSync(join(tmpdir(), 'tandeo-service-'))
 const running = new Set<ChildProcess>()
 let port = 0
+let speechPort = 0
 let origin = ''
 
 function freePort() {
@@ -26,6 +27,7 @@ function start() {
     env: {
       ...process.env,
       TANDEO_SERVICE_PORT: String(port),
+      TANDEO_SPEECH_PORT: String(speechPort),
       TANDEO_DATA_DIR: folder,
       TANDEO_SERVICE_CONTROL: '1',
       TANDEO_DEMO: '1',
@@ -71,6 +73,7 @@ const signIn = async () =>
 
 beforeAll(async () => {
   port = await freePort()
+  speechPort = await freePort()
   origin = `http://127.0.0.1:${port}`
 })
 

@@ -3,6 +3,7 @@
  *
  * TANDEO_SERVICE_PORT     4010
  * TANDEO_SERVICE_HOST     127.0.0.1: only this machine reaches the service
+ * TANDEO_SPEECH_PORT      4012: the speech service, which hears but doesn't understand
  * TANDEO_DATA_DIR         .data: where the records stand
  * TANDEO_SERVICE_CONTROL  1 switches the control path on, which obeys anybody; for tests only
  * TANDEO_WEB              1 serves the browser build
@@ -22,11 +23,13 @@ import {demoAccount, ensureDemoAccount} from './demo'
 import {createHttpApp} from './http'
 import {listen} from './listen'
 import {attachSockets} from './sockets'
+import {createSpeechPeer} from './speech/peer'
 import {createWebApp} from './web'
 
 const {env} = process
 const port = Number(env.TANDEO_SERVICE_PORT || 4010)
 const host = env.TANDEO_SERVICE_HOST || '127.0.0.1'
+const speechPort = Number(env.TANDEO_SPEECH_PORT || 4012)
 const webPort = Number(env.TANDEO_WEB_PORT || 4011)
 const dataFolder = resolve(env.TANDEO_DATA_DIR || '.data')
 const hasWeb = env.TANDEO_WEB === '1' || Boolean(env.TANDEO_WEB_DIR)
@@ -56,11 +59,16 @@ const service = createService({
 
 const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
 const sockets = attachSockets(service, server)
-const servers = [server]
+const speech = createSpeechPeer(service)
+const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
+speech.attach(speechServer)
+const servers = [server, speechServer]
 await listen(server, port, host, 'TANDEO_SERVICE_PORT')
+await listen(speechServer, speechPort, host, 'TANDEO_SPEECH_PORT')
 if (hasWeb) {
   const folder = resolve(env.TANDEO_WEB_DIR || 'dist/web')
-  const webServer = createAdaptorServer({fetch: createWebApp(folder, origin).fetch}) as Server
+  const services = {api: origin, speech: `http://localhost:${speechPort}`}
+  const webServer = createAdaptorServer({fetch: createWebApp(folder, services).fetch}) as Server
   servers.push(webServer)
   await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
 }

@@ -11,7 +11,8 @@ writeFileSync(join(folder, '_expo/static/app.js'), 'the script')
 writeFileSync(join(outside, 'secret.txt'), 'the secret')
 afterAll(() => rmSync(outside, {recursive: true}))
 
-const PAGE_SERVED = '<head><script>tandeoApiUrl = "http://192.168.1.5:4010"</script>the page'
+const PAGE_SERVED =
+  '<head><script>tandeoApiUrl = "http://192.168.1.5:4010"; tandeoSpeechUrl = "http://192.168.1.5:4012"</script>the page'
 const PAGE = 'text/html,application/xhtml+xml'
 
 test.each([
@@ -21,7 +22,10 @@ test.each([
   ['a script that is gone', '/_expo/static/old.js', '*/*', undefined],
   ['a file outside', '/..%2fsecret.txt', '*/*', undefined],
 ])('%s', async (_address, path, accept, content) => {
-  const app = createWebApp(folder, 'http://localhost:4010')
+  const app = createWebApp(folder, {
+    api: 'http://localhost:4010',
+    speech: 'http://localhost:4012',
+  })
   const response = await app.request(`http://192.168.1.5:4011${path}`, {headers: {accept}})
   expect(response.status).toBe(content ? 200 : 404)
   if (content) expect(await response.text()).toBe(content)

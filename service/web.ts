@@ -6,18 +6,27 @@ import {Hono} from 'hono'
 
 const YEAR_S = 365 * 24 * 60 * 60
 
+interface Services {
+  api: string
+  speech: string
+}
+
 /**
- * `serviceUrl` tells the page where it finds the service, whatever ports they were given. Another
- * device reaches both under this machine's name or address.
+ * The page is told where it finds the services, whatever ports they were given. Another device reaches
+ * them all under this machine's name or address.
  */
-export function createWebApp(folder: string, serviceUrl: string) {
+export function createWebApp(folder: string, services: Services) {
   const app = new Hono()
   const page = (pageUrl: string) => {
-    const apiUrl = new URL(serviceUrl)
-    apiUrl.hostname = new URL(pageUrl).hostname
+    const reach = (serviceUrl: string) => {
+      const url = new URL(serviceUrl)
+      url.hostname = new URL(pageUrl).hostname
+      return JSON.stringify(url.origin)
+    }
+    const script = `tandeoApiUrl = ${reach(services.api)}; tandeoSpeechUrl = ${reach(services.speech)}`
     return readFileSync(join(folder, 'index.html'), 'utf8').replace(
       '<head>',
-      () => `<head><script>tandeoApiUrl = ${JSON.stringify(apiUrl.origin)}</script>`,
+      () => `<head><script>${script}</script>`,
     )
   }
   app.use(async (context, next) => {

@@ -1,0 +1,160 @@
+/**
+ * The speech service, on a port of its own: the app speaks to it over WebRTC, or over a websocket where
+ * it only has a text. It takes nothing but tokens that our service has made out.
+ */
+import {randomUUID} from 'node:crypto'
+import type {Server} from 'node:http'
+import {Hono} from 'hono'
+import {cors} from 'hono/cors'
+import {
+  type RTCDataChannel,
+  RTCPeerConnection,
+  useAudioLevelIndication as audioLevel,
+  useOPUS as opus,
+  useSdesMid as mediaId,
+} from 'werift'
+import * as websockets from 'ws'
+import type {Service} from '../types'
+import {isObject} from '../wire'
+import {createHearing} from './hearing'
+import {createModel} from './model'
+
+const AUDIO_LEVEL = 'urn:ietf:params:rtp-hdrext:ssrc-audio-level'
+/** How the app brings its token where it can set no header. */
+const TOKEN_PROTOCOL = 'openai-insecure-api-key.'
+/** Whoever has sent an offer gets through by then, or not at all. */
+const CONNECTING_TIMEOUT_MS = 30_000
+
+interface Socket {
+  on(event: 'message', listener: (data: Buffer) => void): void
+  on(event: 'close' | 'error', listener: () => void): void
+  send(text: string): void
+  terminate(): void
+}
+/** The package's types are of an older version, which has another name for it. */
+const {WebSocketServer} = websockets as unknown as {
+  WebSocketServer: new (options: {noServer: true}) => {
+    handleUpgrade(...upgrade: [...unknown[], (socket: Socket) => void]): void
+  }
+}
+
+const refuse = (status: number, message: string) => Response.json({error: {message}}, {status})
+
+export function createSpeechPeer(service: Service) {
+  const sessions = new Set<() => void>()
+
+  const redeem = (token: string) =>
+    service.handle({
+      method: 'POST',
+      path: '/audio/realtime-token/redeem',
+      query: new URLSearchParams(),
+      headers: {},
+      body: {token},
+    }).status < 300
+
+  const startModel = (send: (text: string) => void) =>
+    createModel({
+      send: event => send(JSON.stringify(event)),
+      later: (ms, step) => void setTimeout(step, ms).unref(),
+      newId: randomUUID,
+      script: service.control?.speechScript(),
+    })
+
+  function converse(connection: RTCPeerConnection, channel: RTCDataChannel) {
+    const model = startModel(text => {
+      if (channel.readyState === 'open') channel.send(text)
+    })
+    channel.onMessage.subscribe(data => model.receive(String(data)))
+    const hear = createHearing(isSpeaking => model.hear(isSpeaking))
+    for (const {receiver} of connection.getTransceivers()) {
+      receiver.track.onReceiveRtp.subscribe((_packet, extensions) => {
+        const sound = extensions?.[AUDIO_LEVEL]
+        if (isObject(sound)) hear(Number(sound.level), Date.now(), model.pauseMs())
+      })
+    }
+  }
+
+  /** Answers an offer; throws when it can't be read. */
+  async function connect(offer: string) {
+    const connection = new RTCPeerConnection({
+      codecs: {audio: [opus()]},
+      headerExtensions: {audio: [mediaId(), audioLevel()]},
+      iceServers: [],
+      iceAdditionalHostAddresses: ['127.0.0.1'],
+    })
+    const end = () => {
+      clearTimeout(timer)
+      if (sessions.delete(end)) void connection.close()
+    }
+    const timer = setTimeout(end, CONNECTING_TIMEOUT_MS)
+    sessions.add(end)
+    connection.connectionStateChange.subscribe(state => {
+      if (state === 'connected') clearTimeout(timer)
+      if (state === 'failed' || state === 'disconnected' || state === 'closed') end()
+    })
+    connection.onDataChannel.subscribe(channel => {
+      channel.stateChange.subscribe(state => {
+        if (state === 'closed') end()
+      })
+      converse(connection, channel)
+    })
+    try {
+      await connection.setRemoteDescription({type: 'offer', sdp: offer})
+      if (!connection.sctp) throw new Error('The offer has no channel for messages')
+      await connection.setLocalDescription(await connection.createAnswer())
+      return connection.localDescription!.sdp
+    } catch (error) {
+      end()
+      throw error
+    }
+  }
+
+  const app = new Hono()
+  app.use(cors())
+  app.post('/v1/realtime/calls', async context => {
+    const {req} = context
+    if (!redeem(req.header('authorization')?.replace(/^Bearer /, '') ?? '')) {
+      return refuse(401, 'The token is not valid')
+    }
+    if (req.header('content-type') !== 'application/sdp') {
+      return refuse(400, 'The offer has to be of the type application/sdp')
+    }
+    try {
+      const answer = await connect(await req.text())
+      return context.body(answer, 201, {'content-type': 'application/sdp'})
+    } catch {
+      return refuse(400, 'The offer can’t be read')
+    }
+  })
+  app.notFound(() => refuse(404, 'There is nothing at this address'))
+
+  return {
+    fetch: app.fetch,
+    /** Adds the websocket, which only a whole server can have. */
+    attach(server: Server) {
+      const sockets = new WebSocketServer({noServer: true})
+      server.on('upgrade', (request, stream, head) => {
+        const protocols = request.headers['sec-websocket-protocol']?.split(/, */) ?? []
+        const token = protocols.find(name => name.startsWith(TOKEN_PROTOCOL)) ?? ''
+        const isOurs = request.url?.startsWith('/v1/realtime?')
+        if (!isOurs || !redeem(token.slice(TOKEN_PROTOCOL.length))) {
+          stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
+          return
+        }
+        sockets.handleUpgrade(request, stream, head, socket => {
+          const end = () => {
+            sessions.delete(end)
+            socket.terminate()
+          }
+          sessions.add(end)
+          const model = startModel(text => socket.send(text))
+          socket.on('message', data => model.receive(data.toString()))
+          socket.on('close', end)
+          socket.on('error', end)
+        })
+      })
+    },
+    /** Cuts every conversation off. */
+    endSessions: () => sessions.forEach(end => end()),
+  }
+}

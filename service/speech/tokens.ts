@@ -1,0 +1,77 @@
+/** Tokens for the speech service, and the account of what its sessions use. */
+import {failure} from '../failure'
+import {requireAiConsent} from '../records/access'
+import {randomToken, tokenDigest} from '../tokens'
+import type {Context, Family} from '../types'
+import {bodyOf, isObject, textOf} from '../wire'
+
+/** Long enough to open a session. */
+const TOKEN_LIFETIME_MS = 2 * 60_000
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS speech_tokens (
+    requestId TEXT PRIMARY KEY, digest TEXT UNIQUE,
+    userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE, expiresAt INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS speech_usage (
+    requestId TEXT NOT NULL REFERENCES speech_tokens (requestId) ON DELETE CASCADE,
+    responseId TEXT, durationSeconds INTEGER NOT NULL, report TEXT NOT NULL, at INTEGER NOT NULL,
+    UNIQUE (requestId, responseId)
+  );
+`
+
+function issueToken(context: Context) {
+  requireAiConsent(context)
+  const {db, newId, now, randomBytes, userId} = context
+  const value = randomToken(randomBytes)
+  const requestId = newId()
+  db.prepare(
+    'INSERT INTO speech_tokens (requestId, digest, userId, expiresAt) VALUES (?, ?, ?, ?)',
+  ).run(requestId, tokenDigest(value), userId, now() + TOKEN_LIFETIME_MS)
+  return {value, requestId}
+}
+
+/** The speech service asks whether a token is one of ours. Each opens one session. */
+function redeemToken({db, now, request}: Context) {
+  const {changes} = db
+    .prepare('UPDATE speech_tokens SET digest = NULL WHERE digest = ? AND expiresAt > ?')
+    .run(tokenDigest(textOf(bodyOf(request.body).token)), now())
+  if (changes === 0) throw failure(401, 'The token is not valid')
+}
+
+const REASONS: readonly unknown[] = ['failed', 'canceled', 'unpriced']
+
+function takeReport({db, now, request, userId}: Context) {
+  const report = bodyOf(request.body)
+  const {requestId, responseId, model, usage, reason} = report
+  const seconds = Number(report.durationSeconds)
+  const isResponse = textOf(responseId) !== '' && textOf(model) !== '' && isObject(usage)
+  if (!(Number.isInteger(seconds) && seconds >= 0 && (isResponse || REASONS.includes(reason))))
+    throw failure(400, 'The report is incomplete')
+  const isOwn = db
+    .prepare('SELECT 1 FROM speech_tokens WHERE requestId = ? AND userId = ?')
+    .get(textOf(requestId), userId)
+  if (!isOwn) throw failure(404, 'There is no such session')
+  // A report whose acceptance the client never heard of comes again.
+  db.prepare('INSERT OR IGNORE INTO speech_usage VALUES (?, ?, ?, ?, ?)').run(
+    textOf(requestId),
+    isResponse ? textOf(responseId) : null,
+    seconds,
+    JSON.stringify(report),
+    now(),
+  )
+}
+
+export const speech: Family = {
+  schema,
+  routes: [
+    {method: 'GET', path: '/audio/realtime-token', handle: issueToken},
+    {
+      method: 'POST',
+      path: '/audio/realtime-token/redeem',
+      isPublic: true,
+      handle: redeemToken,
+    },
+    {method: 'POST', path: '/ai-usage/realtime', handle: takeReport},
+  ],
+}
