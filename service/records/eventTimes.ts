@@ -1,16 +1,9 @@
-/** An event's hours arrive as clock times of its day where the writer is, and are kept and sent as instants. */
+/**
+ * An event's hours arrive as clock times of its day where the writer is, and are kept and sent as instants.
+ * An event without hours is kept and sent as days.
+ */
 import type {Fields} from './table'
-import {
-  addDays,
-  clockTime,
-  DAY,
-  dayOf,
-  instantOf,
-  isoOf,
-  localDay,
-  MINUTE,
-  wallTimeOf,
-} from './time'
+import {addDays, clockTime, DAY, dayIn, instantOf, isoOf, MINUTE, wallTimeOf} from './time'
 
 const DEFAULT_START = 9 * 60 * MINUTE
 const DEFAULT_LENGTH = 60 * MINUTE
@@ -27,17 +20,17 @@ const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(f
 /** The time fields of an event after these changes; `stored` is absent for a new event. */
 export function eventTimes(changes: Fields, stored: Fields, timeZone: string, now: number): Fields {
   const date = (changes.date ?? stored.date ?? isoOf(now)) as string
-  const day = localDay(timeZone, Date.parse(date))
+  const day = dayIn(timeZone, date)
   const isAllDay =
     changes.start === '--:--' || (changes.allDay ?? (changes.start === undefined && stored.allDay))
   if (isAllDay) {
-    const storedDay = stored.date ? localDay(timeZone, Date.parse(stored.date as string)) : day
+    const storedDay = stored.date ? dayIn(timeZone, stored.date as string) : day
     const storedEnd = (stored.allDayEndDate as string | null) ?? addDays(storedDay, 1)
     const end =
       (changes.allDayEndDate as string | undefined) ??
       addDays(storedEnd, daysBetween(storedDay, day))
     return {
-      date,
+      date: day,
       start: '--:--',
       end: '--:--',
       allDay: true,
@@ -63,12 +56,4 @@ export function eventTimes(changes: Fields, stored: Fields, timeZone: string, no
     allDay: false,
     allDayEndDate: null,
   }
-}
-
-/** The same event on a later day, at the same hours. */
-export function movedToDay(times: Fields, nextDay: string, timeZone: string): Fields {
-  const date = Date.parse(times.date as string)
-  const wallTime = wallTimeOf(timeZone, date)
-  const moved = instantOf(timeZone, Date.parse(nextDay) + (wallTime - Date.parse(dayOf(wallTime))))
-  return eventTimes({date: isoOf(moved)}, times, timeZone, moved)
 }

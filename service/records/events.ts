@@ -1,8 +1,9 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf} from '../wire'
 import {editable, readable, placeOf, roleIn} from './access'
-import {eventTimes, movedToDay} from './eventTimes'
+import {eventTimes} from './eventTimes'
 import {
+  dayOrInstant,
   flag,
   id as entityId,
   instant,
@@ -18,7 +19,7 @@ import {
 import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
 import {reminders, withReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
-import {clockTime, localDay} from './time'
+import {beginningIn, clockTime, dayIn, localDay} from './time'
 import {createViews} from './views'
 import {createRecord, removeRecord, updateRecord} from './write'
 
@@ -32,7 +33,7 @@ export const eventReaders: Readonly<Record<string, Reader>> = {
   location: text(2000),
   url: text(4000),
   type: oneOf('event', 'call', 'task'),
-  date: instant,
+  date: dayOrInstant,
   start: hour,
   end: hour,
   allDay: flag,
@@ -103,42 +104,47 @@ function moveRepeatingEvent(tools: Tools, event: StoredRecord) {
   const recurrence = event.fields.simpleRecurrence as SimpleRecurrence | null | undefined
   if (!recurrence) return event
   const today = localDay(recurrence.timezone, tools.now())
-  const day = localDay(recurrence.timezone, Date.parse(event.fields.date as string))
+  const day = dayIn(recurrence.timezone, event.fields.date as string)
   const nextDay = day < today ? nextSimpleDay(recurrence, day, today) : undefined
   if (!nextDay) return event
-  const times = movedToDay(event.fields, nextDay, recurrence.timezone)
+  const times = eventTimes({date: nextDay}, event.fields, recurrence.timezone, tools.now())
   const {reminders: given, ...fields} = event.fields
   return updateRecord(tools, event, {
-    fields: withReminders(tools, {
-      ...fields,
-      ...times,
-      ...(Array.isArray(given) && {
-        reminders: (given as Fields[]).map(({remindAt, date, ...reminder}) =>
-          reminder.kind === 'absolute' ? {...reminder, remindAt, date} : reminder,
-        ),
-      }),
-    }),
+    fields: withReminders(
+      {...tools, timeZone: recurrence.timezone},
+      {
+        ...fields,
+        ...times,
+        ...(Array.isArray(given) && {
+          reminders: (given as Fields[]).map(({remindAt, date, ...reminder}) =>
+            reminder.kind === 'absolute' ? {...reminder, remindAt, date} : reminder,
+          ),
+        }),
+      },
+    ),
   })
 }
-
-const timeOf = (value: unknown, otherwise: number) =>
-  typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? Date.parse(value) : otherwise
 
 export function listEvents(tools: Tools, from = -Infinity, to = Infinity) {
   return listRecords(tools.db, tools.userId, 'event')
     .map(event => moveRepeatingEvent(tools, event))
     .filter(({fields}) => {
-      const starts = timeOf(fields.date, 0)
-      const ends = timeOf(fields.allDay ? fields.allDayEndDate : fields.end, starts)
+      const {date, end, allDay, allDayEndDate} = fields as Record<string, string>
+      const starts = beginningIn(tools.timeZone, date!)
+      const ends = beginningIn(tools.timeZone, (allDay ? allDayEndDate : end)!)
       return starts <= to && ends >= from
     })
     .map(createViews(tools).event)
 }
 
-export const windowOf = ({request}: Context) => ({
-  from: timeOf(request.query.get('from'), -Infinity),
-  to: timeOf(request.query.get('to'), Infinity),
-})
+/** The bounds that a request names, in this order; one that is missing or unreadable is open. */
+export function windowOf({request}: Context, [from, to] = ['from', 'to']) {
+  const bound = (name: string, open: number) => {
+    const time = Date.parse(request.query.get(name) ?? '')
+    return Number.isNaN(time) ? open : time
+  }
+  return {from: bound(from!, -Infinity), to: bound(to!, Infinity)}
+}
 
 export const events: Family = {
   routes: [

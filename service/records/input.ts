@@ -35,6 +35,10 @@ export const instant: Reader = (value, {timeZone}) => {
   return isoOf(isWallTime ? instantOf(timeZone, time) : time)
 }
 
+/** A day stays a day: it begins elsewhere at another instant. */
+export const dayOrInstant: Reader = (value, tools) =>
+  typeof value === 'string' && isLocalDay(value) ? value : instant(value, tools)
+
 export const localDate: Reader = value =>
   typeof value === 'string' && isLocalDay(value.slice(0, 10)) ? value.slice(0, 10) : undefined
 

@@ -6,7 +6,7 @@ import {refusal} from './refusals'
 import {listOccurrences} from './series'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {addDays, DAY, isLocalDay, localDay, startOfDay} from './time'
+import {addDays, DAY, dayIn, isLocalDay, localDay, startOfDay} from './time'
 
 const DAYS_BACK = 180
 const DAYS_COVERED = 366
@@ -21,8 +21,7 @@ export function todayOverview(tools: Tools, today: string) {
   const {timeZone} = tools
   const from = startOfDay(timeZone, addDays(today, -DAYS_BACK))
   const window = {from, to: from + DAYS_COVERED * DAY - 1}
-  const dayOfRecord = (value: unknown) =>
-    typeof value === 'string' ? localDay(timeZone, Date.parse(value)) : ''
+  const dayOfRecord = (value: unknown) => (typeof value === 'string' ? dayIn(timeZone, value) : '')
 
   const events = together(
     listEvents(tools, window.from, window.to),

@@ -228,6 +228,38 @@ describe('events', () => {
     })
   })
 
+  test('a whole day is the same day everywhere, and moves with all its days', () => {
+    const {request} = startService()
+    const zone = (name: string) => ({'x-timezone': name})
+    // Midnight in Berlin is still the day before in Greenwich.
+    const trip = {title: 'Поход', date: '2026-07-10T22:00:00.000Z', allDay: true}
+    const event = request(
+      'POST',
+      '/events',
+      {...trip, allDayEndDate: '2026-07-13', reminders: [{kind: 'before', offsetMinutes: 60}]},
+      berlin,
+    )
+    expect(event).toMatchObject({
+      date: '2026-07-11',
+      start: '--:--',
+      allDayEndDate: '2026-07-13',
+      reminders: [{remindAt: '2026-07-10T21:00:00.000Z'}],
+    })
+    const path = `/events/${event.id as string}`
+    request('PATCH', path, {title: 'Поход в горы'}, zone('America/New_York'))
+    expect(request('GET', path)).toMatchObject({date: '2026-07-11', allDayEndDate: '2026-07-13'})
+    const moved = request('PATCH', path, {date: '2026-07-14'}, zone('Asia/Tokyo'))
+    expect(moved).toMatchObject({date: '2026-07-14', allDayEndDate: '2026-07-16'})
+    expect(request('GET', '/events?from=2026-07-16T05:00:00Z', undefined, berlin)).toEqual([])
+    expect(request('GET', '/events?from=2026-07-15T05:00:00Z', undefined, berlin)).toHaveLength(1)
+
+    const recurrence = {rrule: 'FREQ=YEARLY', dtstart: '2026-03-12', timezone: 'Europe/Berlin'}
+    request('POST', '/events/series', {title: 'День рождения', start: '--:--', recurrence})
+    expect(request('GET', '/events/series/occurrences')).toMatchObject([
+      {date: '2026-03-12', allDayEndDate: '2026-03-13', occurrenceAt: '2026-03-11T23:00:00.000Z'},
+    ])
+  })
+
   test('reminders are changed one by one, and don’t come with a record that never had any', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/events', {

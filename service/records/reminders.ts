@@ -5,7 +5,7 @@ import {editable, readable} from './access'
 import {instant, list, oneOf, type Reader} from './input'
 import {refusal} from './refusals'
 import type {Fields, StoredRecord} from './table'
-import {clockTime, isoOf, MINUTE} from './time'
+import {beginningIn, clockTime, isoOf, MINUTE} from './time'
 import {updateRecord} from './write'
 
 export interface StoredReminder extends Fields {
@@ -37,31 +37,34 @@ const reminder: Reader = (value, tools) => {
 
 export const reminders = list(50, reminder)
 
+type Surroundings = Pick<Tools, 'newId' | 'timeZone'>
+
 /** When the record begins, as its reminders count it. */
-const beginningOf = ({scheduledAt, deadline, start, date}: Fields) => {
+function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, date}: Fields) {
   const begins = scheduledAt ?? deadline ?? (start === '--:--' ? date : start)
-  return typeof begins === 'string' && clockTime(begins) === undefined ? begins : undefined
+  return typeof begins === 'string' && clockTime(begins) === undefined
+    ? beginningIn(timeZone, begins)
+    : undefined
 }
 
-function completed(newId: () => string, given: Fields, record: Fields): StoredReminder {
-  const begins = beginningOf(record)
+function completed(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
+  const begins = beginningOf(tools, record)
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
-  const remindAt =
-    given.remindAt ?? (begins === undefined ? undefined : isoOf(Date.parse(begins) + shift))
+  const remindAt = given.remindAt ?? (begins === undefined ? undefined : isoOf(begins + shift))
   return {
     ...given,
-    id: typeof given.id === 'string' ? given.id : newId(),
+    id: typeof given.id === 'string' ? given.id : tools.newId(),
     kind: given.kind as string,
     ...(remindAt !== undefined && {remindAt}),
   }
 }
 
 /** The record's fields with an id and a time on each reminder. */
-export function withReminders({newId}: Pick<Tools, 'newId'>, fields: Fields): Fields {
+export function withReminders(tools: Surroundings, fields: Fields): Fields {
   if (!Array.isArray(fields.reminders)) return fields
   return {
     ...fields,
-    reminders: (fields.reminders as Fields[]).map(given => completed(newId, given, fields)),
+    reminders: (fields.reminders as Fields[]).map(given => completed(tools, given, fields)),
   }
 }
 
@@ -112,7 +115,7 @@ const routesFor = (kind: 'task' | 'event'): Family['routes'] => {
         const body = bodyOf(context.request.body)
         const record = editable(context, kind, textOf(body[`${kind}Id`]))
         const {id: _, ...given} = read(context, body)
-        const added = completed(context.newId, given, record.fields)
+        const added = completed(context, given, record.fields)
         saveReminders(context, record, [...remindersOf(record), added])
         return {status: 201, body: added}
       },
@@ -125,7 +128,7 @@ const routesFor = (kind: 'task' | 'event'): Family['routes'] => {
         if (!record) throw refusal(context, 404, 'notFound')
         const id = context.params.id!
         const given = {...read(context, context.request.body), id}
-        const changed = completed(context.newId, given, record.fields)
+        const changed = completed(context, given, record.fields)
         const kept = remindersOf(record).map(known => (known.id === id ? changed : known))
         saveReminders(context, record, kept)
         return changed

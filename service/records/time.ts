@@ -84,6 +84,14 @@ export const isLocalDay = (value: string) =>
   !Number.isNaN(Date.parse(value)) &&
   dayOf(Date.parse(value)) === value
 
+/** The day of an instant where the zone's clocks are read. A day stays that day everywhere. */
+export const dayIn = (timeZone: string, date: string) =>
+  isLocalDay(date) ? date : localDay(timeZone, Date.parse(date))
+
+/** When an instant is, or when a day begins in the zone. */
+export const beginningIn = (timeZone: string, date: string) =>
+  isLocalDay(date) ? startOfDay(timeZone, date) : Date.parse(date)
+
 /** Milliseconds since midnight of "9:05" or "09:05"; nothing for "--:--" and other texts. */
 export function clockTime(text: unknown) {
   const match = typeof text === 'string' ? /^(\d{1,2}):(\d{2})$/.exec(text) : null

@@ -51,7 +51,7 @@ export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
   if (start === undefined || rule.dtstart.length === 10) {
     const day = localDay(rule.timezone, Date.parse(instant))
     return {
-      date: instant,
+      date: day,
       start: '--:--',
       end: '--:--',
       allDay: true,
