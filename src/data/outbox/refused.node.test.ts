@@ -29,7 +29,7 @@ test('a change whose answer was lost is not made again over what another device 
 
 test('nothing is sent before the device has kept that it is', async () => {
   const {world, device, id} = await startWithTask()
-  const {setItem} = device.storage
+  const setItem = device.storage.setItem.bind(device.storage)
   const waiting: (() => void)[] = []
   device.storage.setItem = async (key, value) => {
     await new Promise<void>(resolve => waiting.push(resolve))
