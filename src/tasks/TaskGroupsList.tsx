@@ -1,5 +1,5 @@
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
-import {type ReactElement, type ReactNode, useLayoutEffect, useRef, useState} from 'react'
+import {type ReactElement, type ReactNode, useLayoutEffect, useMemo, useRef, useState} from 'react'
 import {Pressable, RefreshControl, StyleSheet, View} from 'react-native'
 import Animated, {
   type SharedValue,
@@ -15,6 +15,7 @@ import {AnimatedChevron, COLLAPSE_TIMING} from '@/ui/small/AnimatedChevron'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useClosingRows} from '@/ui/useClosingRows'
 import {WindowedList} from '@/ui/WindowedList'
 import {TaskCardHost} from './card/TaskCardHost'
 import {TaskListCard, type TaskListCardProps} from './card/TaskListCard'
@@ -70,11 +71,12 @@ export function TaskGroupsList({
   const refreshColors = usePullToRefreshProps()
   const isCompletedOpen = !isFolded(currentTab, collapsedGroupIds)
   const fold = useFold(isCompletedOpen, currentTab)
-  const rows = buildListRows(groups, {
-    expandedGroupIds,
-    isCompletedOpen,
-    areCompletedShown: fold.isShown,
-  })
+  const allRows = useMemo(
+    () =>
+      buildListRows(groups, {expandedGroupIds, isCompletedOpen, areCompletedShown: fold.isShown}),
+    [groups, expandedGroupIds, isCompletedOpen, fold.isShown],
+  )
+  const {list, rows} = useClosingRows(allRows)
 
   const renderRow = ({item: row}: {item: ListRow}) => {
     switch (row.kind) {
@@ -95,6 +97,7 @@ export function TaskGroupsList({
   return (
     <TaskCardHost>
       <WindowedList
+        ref={list}
         data={rows}
         renderItem={renderRow}
         keyExtractor={keyOf}

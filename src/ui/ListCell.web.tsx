@@ -1,4 +1,4 @@
-import {type ComponentRef, type RefObject, useLayoutEffect} from 'react'
+import {type ComponentRef, type RefObject, useLayoutEffect, useRef} from 'react'
 import {View, type ViewProps} from 'react-native'
 import {useLatestCallback} from './useLatestCallback'
 
@@ -7,21 +7,53 @@ interface ListCellProps extends ViewProps {
   index: number
 }
 
+const slide = {until: 0, duration: 0}
+
+/** Lets the rows slide to the places that they are about to get. */
+export function slideRows(duration: number, _list: unknown): void {
+  slide.until = performance.now() + duration
+  slide.duration = duration
+}
+
 /**
  * A windowed list hands its rows on, so after some scrolling they stand in the page in any order. This
  * keeps the keyboard and the screen reader going from top to bottom, in browsers that know how.
  */
 export function ListCell({ref, index, onLayout, ...rest}: ListCellProps) {
+  const last = useRef({index, top: ''})
   useLayoutEffect(() => {
     const cell = ref.current as unknown as HTMLElement | null
     cell?.parentElement?.style.setProperty('reading-flow', 'source-order')
     cell?.style.setProperty('reading-order', String(index))
     cell?.setAttribute('data-place', String(index))
+    // The view of the row that has gone is handed on to one further down, which is just there.
+    const movesUp = index < last.current.index && performance.now() < slide.until
+    return cell && movesUp ? slideFrom(cell, last.current.top) : undefined
   }, [ref, index])
+  useLayoutEffect(() => {
+    const cell = ref.current as unknown as HTMLElement | null
+    last.current = {index, top: cell?.style.top ?? ''}
+  })
   // A browser measures late. The row may have moved up or gone by then, and the list fails when it is
   // told the size of a place that it no longer has.
   const measured = useLatestCallback<Parameters<NonNullable<typeof onLayout>>, void>(event => {
     if (ref.current) onLayout?.(event)
   })
   return <View ref={ref} onLayout={measured} {...rest} />
+}
+
+function slideFrom(cell: HTMLElement, top: string) {
+  const motion = cell.animate([{top}, {}], {duration: slide.duration, easing: 'ease-in-out'})
+  // Drawing the list anew may take longer than the motion.
+  motion.pause()
+  const start = requestAnimationFrame(() => motion.play())
+  // A press on a row that is moving was meant for another one.
+  cell.style.pointerEvents = 'none'
+  const settle = () => (cell.style.pointerEvents = '')
+  motion.onfinish = settle
+  return () => {
+    cancelAnimationFrame(start)
+    motion.cancel()
+    settle()
+  }
 }
