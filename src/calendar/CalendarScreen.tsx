@@ -1,3 +1,4 @@
+import {useLocalSearchParams, useRouter} from 'expo-router'
 import {type ComponentRef, useEffect, useRef, useState} from 'react'
 import {type LayoutRectangle, RefreshControl, ScrollView, StyleSheet, View} from 'react-native'
 import {Screen} from '@/ui/kit/Screen'
@@ -15,7 +16,12 @@ import {MobileWeekStrip} from './views/MobileWeekStrip'
 import {MonthView} from './views/MonthView'
 
 export function CalendarScreen() {
-  const model = useCalendarScreen()
+  const router = useRouter()
+  const {openEventId} = useLocalSearchParams()
+  const model = useCalendarScreen({
+    openEventId,
+    clear: () => router.setParams({openEventId: undefined}),
+  })
   const {state, items} = model
   const {view, selectedDate, panel} = state
   return (

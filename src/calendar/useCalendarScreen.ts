@@ -1,4 +1,4 @@
-import {useEffect, useMemo, useState} from 'react'
+import {useDeferredValue, useEffect, useMemo, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {type CalendarEvent, EventType} from '@/data/types'
@@ -9,6 +9,7 @@ import {
   syncGoogleCalendar,
 } from '@/settings/integrations/googleCalendar'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
+import {useToday} from '@/i18n/useToday'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {type CalendarViewMode} from './dates'
@@ -17,6 +18,7 @@ import {buildCalendarItems, isPlaceholderEvent} from './items'
 import * as screen from './screenState'
 import {useEventEdits} from './useEventEdits'
 import {useEventNote} from './useEventNote'
+import {type CalendarRouteParams, useOpenedEvent} from './useOpenedEvent'
 
 /** The AI search has left the screen by then. */
 const EDITOR_AFTER_SEARCH_MS = 230
@@ -25,8 +27,9 @@ const ignore = () => {}
 
 export type CalendarScreenModel = ReturnType<typeof useCalendarScreen>
 
-export function useCalendarScreen() {
+export function useCalendarScreen(route: CalendarRouteParams) {
   const [state, change] = useState(() => screen.getInitialState(new Date()))
+  useOpenedEvent(route, event => change(screen.goToEvent(event)))
   const records = useRecords(state.selectedDate)
   const items = useVisibleItems(state, records)
   const refresh = useCalendarRefresh(state)
@@ -57,7 +60,6 @@ export function useCalendarScreen() {
       change(screen.closePanel('aiSearch'))
       setTimeout(() => change(screen.goToEvent(event)), EDITOR_AFTER_SEARCH_MS)
     },
-    goToEvent: (event: CalendarEvent) => change(screen.goToEvent(event)),
     closeEditor: () => change(screen.closeEditor),
     submitEvent: (payload: EventEditorPayload) => edits.save(state.editor.event, payload),
     submitSeries: (payload: EventEditorPayload) => edits.saveSeries(state.editor.event, payload),
@@ -84,9 +86,10 @@ export function useCalendarScreen() {
 type Records = ReturnType<typeof useRecords>
 
 function useRecords(selectedDate: Date) {
-  const events = useDataSelector(data => data.events)
-  const tasks = useDataSelector(data => data.tasks)
-  const workspaces = useDataSelector(data => data.workspaces)
+  // Deferred, so that a tick on another tab doesn't wait for thousands of events to be laid out anew.
+  const events = useDeferredValue(useDataSelector(data => data.events))
+  const tasks = useDeferredValue(useDataSelector(data => data.tasks))
+  const workspaces = useDeferredValue(useDataSelector(data => data.workspaces))
   const isStoreLoading = useDataSelector(data => data.isLoading)
   const loadEventsAround = useDataSelector(data => data.loadEventsAround)
   const isFirstFrame = useInitialTabLoading()
@@ -100,15 +103,17 @@ function useRecords(selectedDate: Date) {
 
 /** One list for all views. Going to another day leaves it alone, unless a filter follows that day. */
 function useVisibleItems(
-  {filters, query, selectedDate}: screen.CalendarScreenState,
+  {filters, query: typed, selectedDate}: screen.CalendarScreenState,
   {events, tasks, workspaces}: Records,
 ) {
   const items = useMemo(
     () => buildCalendarItems({events, tasks, workspaces}),
     [events, tasks, workspaces],
   )
-  const followsDay = filters.period === 'week' || filters.period === 'month'
-  const filteredDay = followsDay ? selectedDate.getTime() : 0
+  const query = useDeferredValue(typed)
+  const today = useToday()
+  const followedDay = filters.period === 'today' ? today : selectedDate
+  const filteredDay = filters.period === 'all' ? 0 : followedDay.getTime()
   return useMemo(
     () =>
       filterCalendarItems(items, filters, new Date(filteredDay)).filter(item =>
