@@ -42,7 +42,7 @@ interface Situation {
   round: number
 }
 
-/** Something for whatever the app can do; drafts of all three kinds in turn. */
+/** Something for whatever the app can do; its kinds of drafts in turn. */
 export function sampleCalls({locale, tools, today, round}: Situation): ModelCall[] {
   const {transcript, task, event, note} = copy[locale]
   const tomorrow = addDays(today, 1)
@@ -65,5 +65,8 @@ export function sampleCalls({locale, tools, today, round}: Situation): ModelCall
       arguments: {text: transcript},
     })),
   ]
-  return [drafts[round % drafts.length]!, ...forms].filter(({name}) => tools.includes(name))
+  const isOffered = ({name}: ModelCall) => tools.includes(name)
+  const kinds = drafts.filter(isOffered)
+  const draft = kinds[round % kinds.length]
+  return draft ? [draft] : forms.filter(isOffered)
 }
