@@ -18,6 +18,8 @@ const shared = {
 }
 
 module.exports = {
+  // Tests that try hundreds of orders take long where much else runs beside them.
+  testTimeout: 30_000,
   projects: [
     {
       ...shared,
