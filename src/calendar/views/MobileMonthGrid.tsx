@@ -8,43 +8,43 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {shortWeekday} from '../dates'
 import {type CalendarItem, getItemsByDay} from '../items'
 import {getDotColors, getLongDate} from './dayFacts'
+import {DAY_HEIGHT, MonthLines, NUMBER_SIZE, NUMBER_TOP} from './MonthLines'
 
 interface MobileMonthGridProps {
   selectedDate: Date
   /** Of any days. */
   items: readonly CalendarItem[]
+  /** Zero until it is known. */
+  width: number
   onSelectDate: (day: Date) => void
 }
 
-const WEEKS = [0, 7, 14, 21, 28, 35]
-
 /** Six weeks, with dots for each day's first items. */
 export const MobileMonthGrid = memo(
-  function MobileMonthGrid({selectedDate, items, onSelectDate}: MobileMonthGridProps) {
+  function MobileMonthGrid({selectedDate, items, width, onSelectDate}: MobileMonthGridProps) {
     const today = getDateKey(useToday())
     const selected = getDateKey(selectedDate)
     const days = getMonthGridDays(selectedDate)
+    const keys = days.map(getDateKey)
     const itemsByDay = getItemsByDay(items)
     return (
-      <View>
-        <Weekdays />
-        {WEEKS.map(first => (
-          <View key={first} style={styles.week}>
-            {days.slice(first, first + 7).map(day => {
-              const key = getDateKey(day)
-              return (
-                <MonthDay
-                  key={key}
-                  time={day.getTime()}
-                  isOutside={!isSameMonth(day, selectedDate)}
-                  isToday={key === today}
-                  isSelected={key === selected}
-                  dots={getDotColors(itemsByDay.get(key))}
-                  onSelectDate={onSelectDate}
-                />
-              )
-            })}
-          </View>
+      <View style={styles.days}>
+        {width > 0 && (
+          <MonthLines
+            width={width}
+            dots={keys.map(key => getDotColors(itemsByDay.get(key)))}
+            selected={keys.indexOf(selected)}
+          />
+        )}
+        {days.map((day, at) => (
+          <MonthDay
+            key={keys[at]}
+            time={day.getTime()}
+            isOutside={!isSameMonth(day, selectedDate)}
+            isToday={keys[at] === today}
+            isSelected={keys[at] === selected}
+            onSelectDate={onSelectDate}
+          />
         ))}
       </View>
     )
@@ -52,15 +52,17 @@ export const MobileMonthGrid = memo(
   (last, next) =>
     last.selectedDate.getTime() === next.selectedDate.getTime() &&
     last.items === next.items &&
+    last.width === next.width &&
     last.onSelectDate === next.onSelectDate,
 )
 
-function Weekdays() {
+/** Above every month the same. */
+export function Weekdays() {
   const themed = useThemedStyles(gridStyles)
-  const [monday] = useState(() => new Date())
+  const [today] = useState(() => new Date())
   return (
     <View style={themed.weekdays}>
-      {getWeekDays(monday).map(day => (
+      {getWeekDays(today).map(day => (
         <Text key={day.getDay()} numberOfLines={1} style={themed.weekday}>
           {shortWeekday(day)}
         </Text>
@@ -74,17 +76,15 @@ interface MonthDayProps {
   isOutside: boolean
   isToday: boolean
   isSelected: boolean
-  dots: string
   onSelectDate: (day: Date) => void
 }
 
-/** The number is its own circle, and a day without items has no row of dots: a month has 42 of these. */
+/** No more than a button and its number, which is its own circle: three months of 42 days are ready. */
 const MonthDay = memo(function MonthDay({
   time,
   isOutside,
   isToday,
   isSelected,
-  dots,
   onSelectDate,
 }: MonthDayProps) {
   const themed = useThemedStyles(gridStyles)
@@ -96,7 +96,7 @@ const MonthDay = memo(function MonthDay({
       accessibilityLabel={getLongDate(day)}
       aria-selected={isSelected}
       onPress={() => onSelectDate(day)}
-      style={({pressed}) => [themed.day, pressed && styles.pressed]}
+      style={({pressed}) => [styles.day, pressed && styles.pressed]}
     >
       <Text
         style={[
@@ -109,25 +109,14 @@ const MonthDay = memo(function MonthDay({
       >
         {day.getDate()}
       </Text>
-      {dots !== '' && (
-        <View style={styles.dots}>
-          {dots.split(' ').map((color, at) => (
-            <View
-              key={at}
-              style={[styles.dot, isSelected ? themed.selectedDot : {backgroundColor: color}]}
-            />
-          ))}
-        </View>
-      )}
     </Pressable>
   )
 })
 
 const styles = StyleSheet.create({
-  week: {flexDirection: 'row'},
+  days: {flexDirection: 'row', flexWrap: 'wrap'},
+  day: {width: `${100 / 7}%`, height: DAY_HEIGHT, paddingTop: NUMBER_TOP, alignItems: 'center'},
   pressed: {opacity: 0.74},
-  dots: {flexDirection: 'row', gap: 3, pointerEvents: 'none'},
-  dot: {width: 4, height: 4, borderRadius: 2},
 })
 
 const gridStyles = (colors: ThemePalette) =>
@@ -146,22 +135,12 @@ const gridStyles = (colors: ThemePalette) =>
       textTransform: 'capitalize',
       color: colors.muted,
     },
-    day: {
-      flex: 1,
-      minHeight: 54,
-      paddingTop: 3,
-      alignItems: 'center',
-      gap: 3,
-      borderRightWidth: StyleSheet.hairlineWidth,
-      borderBottomWidth: StyleSheet.hairlineWidth,
-      borderColor: colors.cream,
-    },
     number: {
-      width: 36,
-      height: 36,
-      borderRadius: 18,
+      width: NUMBER_SIZE,
+      height: NUMBER_SIZE,
+      borderRadius: NUMBER_SIZE / 2,
       fontSize: 15,
-      lineHeight: 36,
+      lineHeight: NUMBER_SIZE,
       textAlign: 'center',
       fontVariant: ['tabular-nums'],
       color: colors.ink,
@@ -172,5 +151,4 @@ const gridStyles = (colors: ThemePalette) =>
     outside: {color: colors.faint},
     today: {backgroundColor: colors.cream},
     selected: {backgroundColor: colors.selectedFill, color: colors.selectedInk},
-    selectedDot: {backgroundColor: colors.faint},
   })

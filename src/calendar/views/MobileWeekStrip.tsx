@@ -49,12 +49,9 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
               {day.getDate()}
             </Text>
             <View style={styles.dots}>
-              {dots !== '' &&
-                dots
-                  .split(' ')
-                  .map((color, at) => (
-                    <View key={at} style={[styles.dot, {backgroundColor: color}]} />
-                  ))}
+              {dots.map((color, at) => (
+                <View key={at} style={[styles.dot, {backgroundColor: color}]} />
+              ))}
               {others > 0 && <Text style={themed.others}>{`+${others}`}</Text>}
             </View>
           </Pressable>

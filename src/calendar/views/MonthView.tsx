@@ -4,7 +4,7 @@ import {addMonths, isSameMonth, startOfDay, startOfMonth} from '@/i18n/dates'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import type {CalendarItem} from '../items'
 import type {CardHandlers} from '../MobileDayTimeline'
-import {MobileMonthGrid} from './MobileMonthGrid'
+import {MobileMonthGrid, Weekdays} from './MobileMonthGrid'
 import {MobileSelectedDayAgenda} from './MobileSelectedDayAgenda'
 
 interface MonthViewProps extends CardHandlers {
@@ -23,29 +23,34 @@ export function MonthView({
   ...handlers
 }: MonthViewProps) {
   const [isAgendaOpen, setIsAgendaOpen] = useState(false)
+  const [width, setWidth] = useState(0)
   const selectDay = useLatestCallback((day: Date) => {
     onSelectDate(startOfDay(day))
     setIsAgendaOpen(true)
   })
   return (
     <View style={styles.view}>
-      <View>
-        {useReadyMonths(selectedDate).map(month => {
-          const isShown = isSameMonth(month, selectedDate)
-          return (
-            <View
-              key={month.getTime()}
-              aria-hidden={!isShown}
-              style={!isShown && [styles.waiting, hidden]}
-            >
-              <MobileMonthGrid
-                selectedDate={isShown ? selectedDate : month}
-                items={items}
-                onSelectDate={selectDay}
-              />
-            </View>
-          )
-        })}
+      <View onLayout={({nativeEvent}) => setWidth(nativeEvent.layout.width)}>
+        <Weekdays />
+        <View>
+          {useReadyMonths(selectedDate).map(month => {
+            const isShown = isSameMonth(month, selectedDate)
+            return (
+              <View
+                key={month.getTime()}
+                aria-hidden={!isShown}
+                style={!isShown && [styles.waiting, hidden]}
+              >
+                <MobileMonthGrid
+                  selectedDate={isShown ? selectedDate : month}
+                  items={items}
+                  width={width}
+                  onSelectDate={selectDay}
+                />
+              </View>
+            )
+          })}
+        </View>
       </View>
       <MobileSelectedDayAgenda
         {...handlers}

@@ -7,9 +7,9 @@ export const getLongDate = (date: Date): string =>
 
 const MAX_DOTS = 3
 
-/** The colours of a day's first items, in one text: a day whose text stays the same isn't drawn again. */
-export const getDotColors = (items: readonly CalendarItem[] = []): string =>
-  items.slice(0, MAX_DOTS).map(getItemColor).join(' ')
+/** The colours of a day's first items. */
+export const getDotColors = (items: readonly CalendarItem[] = []): string[] =>
+  items.slice(0, MAX_DOTS).map(getItemColor)
 
 /** How many items the dots leave out. */
 export const countBeyondDots = (items: readonly CalendarItem[] = []): number =>

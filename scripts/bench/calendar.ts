@@ -1,0 +1,140 @@
+/** What a press on "next month" takes in a full calendar, beside a well-known calendar with the same events. */
+import {join} from 'node:path'
+import type {Page} from 'playwright-core'
+import {signIn, startWorld, type World} from '../../e2e/world'
+import {demoAccount} from '../../service/demo'
+import {root} from '../command'
+import {answerTime} from './answerTime'
+import {median} from './median'
+
+const EVENTS = 1500
+/** Each day for half a year each way, which makes 7,000 occurrences. */
+const DAILY_SERIES = 19
+const STEPS = 25
+/** Our stand-in for a phone. */
+const SLOWED = 4
+
+const DAY_MS = 86_400_000
+const dayText = (date: Date) => date.toLocaleDateString('sv')
+const hour = (at: number) => `${String(8 + (at % 12)).padStart(2, '0')}:00`
+
+interface StoredEvent {
+  id: string
+  title: string
+  start: string
+  end: string
+}
+
+/** What the service then has of the part of the calendar that the app reads. */
+function fill(world: World): StoredEvent[] {
+  const request = <Body>(method: string, path: string, body?: unknown) =>
+    world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body as Body
+  const workspaces = request<{id: string}[]>('GET', '/workspaces')
+  const shared = (at: number) => ({
+    title: `Встреча ${at}`,
+    start: hour(at),
+    end: hour(at + 1),
+    workspaceId: workspaces[at % workspaces.length]!.id,
+  })
+  const first = new Date(Date.now() - 180 * DAY_MS)
+  for (let at = 0; at < EVENTS; at++) {
+    const date = dayText(new Date(first.getTime() + (at % 360) * DAY_MS))
+    request('POST', '/events', {...shared(at), date})
+  }
+  for (let at = 0; at < DAILY_SERIES; at++) {
+    const recurrence = {
+      rrule: 'FREQ=DAILY',
+      dtstart: `${dayText(first)}T${hour(at)}:00`,
+      timezone: 'Europe/Berlin',
+    }
+    request('POST', '/events/series', {...shared(at), recurrence})
+  }
+  const range = `from=${first.toISOString()}&to=${new Date(first.getTime() + 366 * DAY_MS).toISOString()}`
+  return [
+    ...request<StoredEvent[]>('GET', `/events?${range}`),
+    ...request<StoredEvent[]>('GET', `/events/series/occurrences?${range}`),
+  ]
+}
+
+/** The middle of a month is shown by that month alone. */
+const middleOf = (monthsAhead: number) => {
+  const today = new Date()
+  return new Date(today.getFullYear(), today.getMonth() + monthsAhead, 15)
+}
+
+interface Arrows {
+  back: string
+  forward: string
+  /** The cell of a day. */
+  cell: (day: Date) => string
+}
+
+/** Back and forth between months that hold events. */
+async function stepThrough(page: Page, {back, forward, cell}: Arrows): Promise<number[]> {
+  const client = await page.context().newCDPSession(page)
+  await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+  const times: number[] = []
+  for (let [step, month, direction] = [0, 0, 1]; step < STEPS; step++) {
+    if (Math.abs(month + direction) > 3) direction *= -1
+    month += direction
+    const arrow = page.locator(direction > 0 ? forward : back)
+    times.push(await answerTime(page, arrow, {selector: cell(middleOf(month))}))
+    // As long as somebody looks at a month at least.
+    await page.waitForTimeout(500)
+  }
+  await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
+  await client.detach()
+  return times
+}
+
+async function openOurs(world: World): Promise<Page> {
+  const page = await world.open('/')
+  await signIn(page)
+  await page.getByRole('tab', {name: 'Календарь'}).click()
+  await page.getByRole('tab', {name: 'Месяц'}).click()
+  await world.settled()
+  return page
+}
+
+async function openTheirs(world: World, events: StoredEvent[]): Promise<Page> {
+  const page = await (await world.open('/')).context().newPage()
+  await page.setContent('<div id="calendar"></div>')
+  const scripts = join(root, 'node_modules/@fullcalendar')
+  for (const name of ['core', 'daygrid'])
+    await page.addScriptTag({path: join(scripts, name, 'index.global.min.js')})
+  await page.evaluate(given => {
+    const {FullCalendar} = globalThis as unknown as {
+      FullCalendar: {Calendar: new (element: Element, options: object) => {render: () => void}}
+    }
+    const element = document.querySelector('#calendar')!
+    new FullCalendar.Calendar(element, {initialView: 'dayGridMonth', events: given}).render()
+  }, events)
+  return page
+}
+
+export async function benchCalendar() {
+  const world = await startWorld()
+  try {
+    const events = fill(world)
+    const longDay = new Intl.DateTimeFormat('ru', {weekday: 'long', day: 'numeric', month: 'long'})
+    const ours = await stepThrough(await openOurs(world), {
+      back: '[aria-label="Назад"]',
+      forward: '[aria-label="Вперед"]',
+      cell: day => `[role="button"][aria-label="${longDay.format(day)}"]`,
+    })
+    const theirs = await stepThrough(await openTheirs(world, events), {
+      back: '.fc-prev-button',
+      forward: '.fc-next-button',
+      cell: day => `[data-date="${dayText(day)}"]`,
+    })
+    const [our, their] = [median(ours), median(theirs)]
+    console.log(
+      `Calendar with ${events.length} events: next month painted in ${our.toFixed(0)} ms, processor slowed ${SLOWED} times (goal 100; worst ${Math.max(...ours).toFixed(0)})`,
+    )
+    console.log(
+      `@fullcalendar with the same events: ${their.toFixed(0)} ms, ${(their / our).toFixed(1)} times as long (goal 20)`,
+    )
+  } finally {
+    await world.close()
+  }
+}
