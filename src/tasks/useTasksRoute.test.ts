@@ -1,4 +1,4 @@
-import {act, renderHook} from '@testing-library/react-native'
+import {renderHook} from '@testing-library/react-native'
 import type {Task, TaskRun} from '@/data/types'
 import {type TasksRoute, useTasksRoute} from './useTasksRoute'
 
@@ -8,15 +8,14 @@ const run = {id: 'r1', taskId: 'sails'} as TaskRun
 
 async function setUp(params: TasksRoute['params'], tasks: Task[] = []) {
   const log: string[] = []
-  const answers: ((run: TaskRun | null) => void)[] = []
-  const props = {
-    params,
-    tasks,
-    taskRunsById: {} as Record<string, TaskRun>,
-  }
+  const props = {params, tasks, isLoading: false, taskRunsById: {} as Record<string, TaskRun>}
   // The address drops what was taken from it one drawing later, as the router does.
   const clear = (names: (keyof TasksRoute['params'])[]) => void log.push(`cleared ${names.join()}`)
-  const hydrateTaskRun = () => new Promise<TaskRun | null>(resolve => void answers.push(resolve))
+  const read = (kind: string) => (id: string) => {
+    log.push(`read ${kind} ${id}`)
+    return Promise.reject(new Error('offline'))
+  }
+  const reads = {refreshTask: read('task'), hydrateTaskRun: read('run')}
   const actions = {
     openTask: (task: Task) => void log.push(`task ${task.id}`),
     openHelp: (task: Task, runId: string) => void log.push(`help ${task.id} ${runId}`),
@@ -24,13 +23,11 @@ async function setUp(params: TasksRoute['params'], tasks: Task[] = []) {
     openAgents: (id: string | null) => void log.push(`agents ${id}`),
   }
   const hook = await renderHook(
-    (now: typeof props) =>
-      useTasksRoute({params: now.params, clear}, {...now, hydrateTaskRun}, actions),
+    (now: typeof props) => useTasksRoute({params: now.params, clear}, {...now, ...reads}, actions),
     {initialProps: props},
   )
   return {
     log,
-    answer: (found: TaskRun | null) => act(async () => answers.at(-1)?.(found)),
     async update(change: Partial<typeof props>) {
       Object.assign(props, change)
       await hook.rerender({...props})
@@ -38,23 +35,33 @@ async function setUp(params: TasksRoute['params'], tasks: Task[] = []) {
   }
 }
 
-test('a task that arrives late opens when it arrives, and once', async () => {
+test('a task that the device lacks is read, and opens once when it is there', async () => {
   const route = await setUp({openTaskId: ['milk', 'boat']})
-  expect(route.log).toEqual([])
+  expect(route.log).toEqual(['read task milk'])
   await route.update({tasks: [boat, milk]})
   await route.update({tasks: [milk]})
+  expect(route.log).toEqual(['read task milk', 'task milk', 'cleared openTaskId'])
+})
+
+test('the same link opens its task, here a subtask, each time', async () => {
+  const route = await setUp({openTaskId: 'sails'}, [boat])
   await route.update({params: {}})
-  await route.update({params: {openTaskId: 'milk'}})
+  await route.update({params: {openTaskId: 'sails'}})
+  expect(route.log.filter(line => line === 'task sails')).toHaveLength(2)
+})
+
+test('nothing is asked of the service before the records of the device are there', async () => {
+  const route = await setUp({})
+  await route.update({params: {openTaskId: 'milk'}, isLoading: true})
+  await route.update({tasks: [milk], isLoading: false})
   expect(route.log).toEqual(['task milk', 'cleared openTaskId'])
-  await route.update({params: {openTaskId: 'boat'}, tasks: [boat]})
-  expect(route.log.at(-2)).toBe('task boat')
 })
 
 test('help opens once both its task and its run are named', async () => {
   const route = await setUp({openHelpTaskId: 'milk'}, [milk])
   expect(route.log).toEqual([])
   await route.update({params: {openHelpTaskId: 'milk', openHelpRunId: 'h1'}})
-  expect(route.log).toEqual(['help milk h1', 'cleared openHelpTaskId,openHelpRunId'])
+  expect(route.log).toEqual(['help milk h1', 'cleared openHelpRunId,openHelpTaskId'])
 })
 
 test('the agents open again only after the address has asked for something else', async () => {
@@ -65,18 +72,14 @@ test('the agents open again only after the address has asked for something else'
   expect(route.log.filter(line => line.startsWith('agents'))).toEqual(['agents a1', 'agents null'])
 })
 
-test('a run is read when the device lacks it, and found with its subtask', async () => {
-  const route = await setUp({openTaskRunId: 'r1'}, [boat])
-  await route.answer(run)
-  expect(route.log).toEqual(['run r1 of sails', 'cleared openTaskRunId'])
-})
-
-test('a run waits for its task; an answer from before the task came counts no more', async () => {
+test('a run and its task are read one after the other when the device lacks both', async () => {
   const route = await setUp({openTaskRunId: 'r1'})
-  await route.answer(run)
-  expect(route.log).toEqual([])
   await route.update({taskRunsById: {r1: run}})
-  expect(route.log).toEqual([])
   await route.update({tasks: [boat]})
-  expect(route.log).toEqual(['run r1 of sails', 'cleared openTaskRunId'])
+  expect(route.log).toEqual([
+    'read run r1',
+    'read task sails',
+    'run r1 of sails',
+    'cleared openTaskRunId',
+  ])
 })

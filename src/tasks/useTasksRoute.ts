@@ -1,6 +1,7 @@
 import {useEffect, useRef} from 'react'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task, TaskRun} from '@/data/types'
+import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
 export const TASKS_ROUTE_PARAMS = [
@@ -21,9 +22,12 @@ export interface TasksRoute {
 }
 
 interface RouteRecords {
+  isLoading: boolean
   tasks: readonly Task[]
   taskRunsById: Readonly<Record<string, TaskRun>>
-  hydrateTaskRun: (runId: string) => Promise<TaskRun | null>
+  /** What these read stands among the records afterwards. */
+  refreshTask: (taskId: string) => Promise<unknown>
+  hydrateTaskRun: (runId: string) => Promise<unknown>
 }
 
 interface RouteActions {
@@ -33,73 +37,82 @@ interface RouteActions {
   openAgents: (highlightedId: string | null) => void
 }
 
-const firstOf = (value: string | string[] | undefined) =>
-  (Array.isArray(value) ? value[0] : value) || null
+interface Wish {
+  /** The first one tells the wish from others. */
+  names: [ParamName, ...ParamName[]]
+  /** What the address asks for, if anything. */
+  wanted: string | undefined
+  /** False while its records aren't there. */
+  open: () => boolean
+}
 
 /**
- * Opens what a notification or another screen asks for in the address, as soon as the records are on
- * the device. Each id is followed once, because one that was just taken out can still be read.
+ * Opens what a notification or another screen asks for in the address, each time that it does. Records
+ * that the device lacks are read first.
  */
 export function useTasksRoute(
   {params, clear}: TasksRoute,
-  {tasks, taskRunsById, hydrateTaskRun}: RouteRecords,
+  {isLoading, tasks, taskRunsById, refreshTask, hydrateTaskRun}: RouteRecords,
   actions: RouteActions,
 ) {
-  const handled = useRef({taskId: '', helpRunId: '', taskRunId: '', agents: false})
-  const take = useLatestCallback(clear)
-  const openTask = useLatestCallback(actions.openTask)
-  const openHelp = useLatestCallback(actions.openHelp)
-  const openRun = useLatestCallback(actions.openRun)
-  const openAgents = useLatestCallback(actions.openAgents)
+  const valueOf = (name: ParamName) => firstValue(params[name]) || undefined
+  const taskId = valueOf('openTaskId')
+  const helpTaskId = valueOf('openHelpTaskId')
+  const helpRunId = valueOf('openHelpRunId')
+  const taskRunId = valueOf('openTaskRunId')
+  const agents = valueOf('agentsSheet') === '1' ? '1' : undefined
 
-  const isAgentsSheetWanted = firstOf(params.agentsSheet) === '1'
-  const agentHighlight = firstOf(params.agentHighlight)
-  useEffect(() => {
-    if (isAgentsSheetWanted && !handled.current.agents) {
-      openAgents(agentHighlight)
-      take(['agentsSheet', 'agentHighlight'])
+  const asked = useRef(new Set<string>())
+  const ask = (id: string, read: (id: string) => Promise<unknown>) => {
+    if (asked.current.has(id)) return
+    asked.current.add(id)
+    // What can't be read is asked for again when the records change.
+    const end = () => void asked.current.delete(id)
+    read(id).then(end, end)
+  }
+  const openWith = (id: string, open: (task: Task) => void) => {
+    const task = findTaskInTree(tasks, id)
+    if (task) open(task)
+    else ask(id, refreshTask)
+    return task !== undefined
+  }
+  const openRun = (id: string) => {
+    const run = taskRunsById[id]
+    if (run) return openWith(run.taskId, task => actions.openRun(task, run))
+    ask(id, hydrateTaskRun)
+    return false
+  }
+  const openAgents = () => {
+    actions.openAgents(valueOf('agentHighlight') ?? null)
+    return true
+  }
+
+  const followed = useRef<Partial<Record<ParamName, string>>>({})
+  const follow = useLatestCallback(() => {
+    const wishes: Wish[] = [
+      {names: ['agentsSheet', 'agentHighlight'], wanted: agents, open: openAgents},
+      {
+        names: ['openTaskId'],
+        wanted: taskId,
+        open: () => openWith(taskId!, actions.openTask),
+      },
+      {
+        names: ['openHelpRunId', 'openHelpTaskId'],
+        wanted: helpTaskId && helpRunId,
+        open: () => openWith(helpTaskId!, task => actions.openHelp(task, helpRunId!)),
+      },
+      {names: ['openTaskRunId'], wanted: taskRunId, open: () => openRun(taskRunId!)},
+    ]
+    for (const {names, wanted, open} of wishes) {
+      // What was just taken out of the address can still be read for a moment.
+      if (wanted === followed.current[names[0]]) continue
+      followed.current[names[0]] = undefined
+      if (!wanted || !open()) continue
+      followed.current[names[0]] = wanted
+      clear(names)
     }
-    handled.current.agents = isAgentsSheetWanted
-  }, [isAgentsSheetWanted, agentHighlight, openAgents, take])
-
-  const taskId = firstOf(params.openTaskId)
+  })
   useEffect(() => {
-    if (!taskId || taskId === handled.current.taskId) return
-    const task = tasks.find(({id}) => id === taskId)
-    if (!task) return
-    handled.current.taskId = taskId
-    openTask(task)
-    take(['openTaskId'])
-  }, [taskId, tasks, openTask, take])
-
-  const helpTaskId = firstOf(params.openHelpTaskId)
-  const helpRunId = firstOf(params.openHelpRunId)
-  useEffect(() => {
-    if (!helpTaskId || !helpRunId || helpRunId === handled.current.helpRunId) return
-    const task = tasks.find(({id}) => id === helpTaskId)
-    if (!task) return
-    handled.current.helpRunId = helpRunId
-    openHelp(task, helpRunId)
-    take(['openHelpTaskId', 'openHelpRunId'])
-  }, [helpTaskId, helpRunId, tasks, openHelp, take])
-
-  const taskRunId = firstOf(params.openTaskRunId)
-  useEffect(() => {
-    if (!taskRunId || taskRunId === handled.current.taskRunId) return
-    let isWanted = true
-    const follow = (run: TaskRun | null | undefined) => {
-      const task = run && findTaskInTree(tasks, run.taskId)
-      if (!isWanted || !task) return
-      handled.current.taskRunId = taskRunId
-      openRun(task, run)
-      take(['openTaskRunId'])
-    }
-    const held = taskRunsById[taskRunId]
-    // A run that can't be read is asked for again when the records change.
-    if (held) follow(held)
-    else hydrateTaskRun(taskRunId).then(follow, () => {})
-    return () => {
-      isWanted = false
-    }
-  }, [taskRunId, tasks, taskRunsById, hydrateTaskRun, openRun, take])
+    if (!isLoading) follow()
+  }, [agents, taskId, helpTaskId, helpRunId, taskRunId, isLoading, tasks, taskRunsById, follow])
 }

@@ -26,10 +26,12 @@ export function useTasksScreen(route: TasksRoute) {
   const edits = useTaskEdits()
 
   const hydrateTaskRun = useDataSelector(data => data.hydrateTaskRun)
+  const refreshTask = useDataSelector(data => data.refreshTask)
   const taskRunsById = useDataSelector(data => data.taskRunsById)
+  const isLoading = useDataSelector(data => data.isLoading)
   useTasksRoute(
     route,
-    {tasks: list.storedTasks, taskRunsById, hydrateTaskRun},
+    {isLoading, tasks: list.storedTasks, taskRunsById, refreshTask, hydrateTaskRun},
     {
       openTask: task => change(screen.openEditor(task)),
       openHelp: (task, runId) => change(screen.openHelp(task, runId)),
