@@ -1,7 +1,8 @@
 /** What a person feels on the Tasks tab of an account with thousands of tasks, in Chromium. */
-import type {CDPSession, Locator, Page} from 'playwright-core'
+import type {CDPSession, Page} from 'playwright-core'
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
+import {answerTime} from './answerTime'
 import {median} from './median'
 
 const TASKS = 5000
@@ -57,43 +58,6 @@ async function longestFrame(page: Page, client: CDPSession): Promise<number> {
     frames.runs = false
     return frames.longest
   })
-}
-
-/** What the page shows as soon as it has answered. */
-interface Answer {
-  selector: string
-  /** When the answer is that something has gone. */
-  isGone?: boolean
-}
-
-/** From the press, by the event's own time, to the frame that shows its answer. */
-async function answerTime(page: Page, target: Locator, answer: Answer): Promise<number> {
-  await target.hover()
-  // Listens before the press is sent: a press overtakes everything else that the page is told.
-  const painted = await page.evaluateHandle(({selector, isGone = false}) => {
-    const time = new Promise<number>(resolve => {
-      addEventListener(
-        'pointerup',
-        event => {
-          const look = () => {
-            if ((document.querySelector(selector) === null) !== isGone)
-              return void requestAnimationFrame(look)
-            // The message comes after the frame in which the answer stood has been painted.
-            const channel = new MessageChannel()
-            channel.port1.onmessage = () => resolve(performance.now() - event.timeStamp)
-            channel.port2.postMessage(null)
-          }
-          requestAnimationFrame(look)
-        },
-        {once: true, capture: true},
-      )
-    })
-    return {time}
-  }, answer)
-  // A click on the locator would also check in the page what it hits, and be measured with it.
-  await page.mouse.down()
-  await page.mouse.up()
-  return painted.evaluate(({time}) => time)
 }
 
 export async function benchTaskList() {
