@@ -62,7 +62,7 @@ export function TasksHeader({
         {...search}
         testID="tasks"
         texts={{
-          search: tasksScreenCopy.openSearch,
+          search: tasksScreenCopy.searchField,
           placeholder: tasksScreenCopy.searchPlaceholder,
           openAiSearch: tasksScreenCopy.openAiSearch,
           clear: tasksScreenCopy.clearSearch,

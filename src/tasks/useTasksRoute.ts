@@ -67,8 +67,7 @@ export function useTasksRoute(
     if (asked.current.has(id)) return
     asked.current.add(id)
     // What can't be read is asked for again when the records change.
-    const end = () => void asked.current.delete(id)
-    read(id).then(end, end)
+    read(id).catch(() => asked.current.delete(id))
   }
   const openWith = (id: string, open: (task: Task) => void) => {
     const task = findTaskInTree(tasks, id)

@@ -118,6 +118,8 @@ function PresentPanel({
           autoCapitalize="none"
           returnKeyType="search"
           enterKeyHint="search"
+          // The list shows what was typed for, and its filters and order can be reached again.
+          onSubmitEditing={leaveBy(onClose)}
           onFocus={leave.cancel}
           onBlur={() => {
             if (isEmpty) leave.start()
