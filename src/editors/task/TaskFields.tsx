@@ -3,7 +3,7 @@ import FileText from 'lucide-react-native/icons/file-text'
 import Trash from 'lucide-react-native/icons/trash-2'
 import {useRouter} from 'expo-router'
 import {type ComponentProps, type ComponentRef, useEffect, useRef} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {ActivityIndicator, Platform, Pressable, StyleSheet, View} from 'react-native'
 import {useRecord} from '@/data/context'
 import type {Task} from '@/data/types'
 import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
@@ -123,8 +123,8 @@ function CompletionCircle({editor, task}: EditorProps & {task: Task}) {
   )
 }
 
-/** The panel has to stand before the keyboard comes up. */
-const FOCUS_DELAY_MS = 320
+/** On the phone the panel has to stand before the keyboard comes up; a real keyboard waits for nothing. */
+const FOCUS_DELAY_MS = Platform.OS === 'web' ? 0 : 320
 
 function TitleField({editor, voice}: EditorProps & Pick<TaskFieldsProps, 'voice'>) {
   const {form, change, visible, opening, isNew, isSubtask, isSaving, save} = editor
