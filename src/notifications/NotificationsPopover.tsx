@@ -4,6 +4,8 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useBackKey} from '@/ui/useBackKey'
+import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {NotificationText} from './NotificationRow'
 import type {NotificationRecord, RealtimeArrival} from './types'
 
@@ -17,16 +19,36 @@ export interface NotificationsPopoverProps {
   realtimeArrival: RealtimeArrival | null
   top: number
   onOpenCenter: () => void
+  /** For a press beside it or the back key. One that came by itself goes by itself and takes neither. */
+  onClose?: () => void
 }
 
 const SHOWN = 3
 const MAX_WIDTH = 280
 
 /** The newest notifications under the bell; a press anywhere on them opens the center. */
-export function NotificationsPopover({visible, top, ...content}: NotificationsPopoverProps) {
-  const {width} = useWindowDimensions()
+export function NotificationsPopover({
+  visible,
+  top,
+  onClose,
+  ...content
+}: NotificationsPopoverProps) {
+  const {width, height} = useWindowDimensions()
+  const canClose = visible && onClose !== undefined
+  useBackKey(canClose, () => onClose?.())
   return (
     <View style={[layerStyles.layer, {top}]}>
+      {canClose && (
+        // Reaches past the header on all sides.
+        <View
+          style={[
+            layerStyles.around,
+            {top: -height, height: 2 * height, left: -width, right: -width},
+          ]}
+        >
+          <WindowBackdrop onPress={onClose} />
+        </View>
+      )}
       {visible && (
         <Animated.View
           entering={FadeInUp.duration(180)}
@@ -47,7 +69,7 @@ function PopoverCard({
   hasLoaded,
   realtimeArrival,
   onOpenCenter,
-}: Omit<NotificationsPopoverProps, 'visible' | 'top'>) {
+}: Omit<NotificationsPopoverProps, 'visible' | 'top' | 'onClose'>) {
   const colors = useColors()
   const styles = useThemedStyles(cardStyles)
   const copy = systemCopy.notificationsPopover
@@ -91,6 +113,7 @@ function PopoverCard({
 }
 
 const layerStyles = StyleSheet.create({
+  around: {position: 'absolute'},
   layer: {
     position: 'absolute',
     left: 0,

@@ -108,6 +108,7 @@ export function MobileHeader() {
           realtimeArrival={shown.shownArrival}
           top={layout.popoverTop}
           onOpenCenter={surfaces.openNotificationCenter}
+          onClose={shown.popover === 'manual' ? surfaces.closeAll : undefined}
         />
       </View>
       <NotificationCenter
