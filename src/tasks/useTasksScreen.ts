@@ -94,16 +94,12 @@ function useTaskList(state: screen.TasksScreenState) {
   const isStoreLoading = useDataSelector(data => data.isLoading)
   const error = useDataSelector(data => data.error)
   const refreshTasks = useDataSelector(data => data.refreshTasks)
-  const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
   const isFirstFrame = useInitialTabLoading()
   useEffect(() => {
     // Nothing is read before the device's copy is there, so it is asked for again then. What goes wrong
     // the store says itself.
     refreshTasks().catch(ignore)
   }, [refreshTasks, isStoreLoading])
-  useEffect(() => {
-    loadAccountAiAgents().catch(ignore)
-  }, [loadAccountAiAgents])
 
   // The tab and the letter that were pressed show at once, the list right after them.
   const shown = useAfterPaint(useListView(state))

@@ -20,7 +20,12 @@ jest.mock('@/ui/BottomSheet', () => ({
     visible && children,
 }))
 
-const data = {tasks: [{id: 'milk'}], events: [], notes: []} as unknown as DataContextValue
+const data = {
+  tasks: [{id: 'milk'}],
+  events: [],
+  notes: [],
+  subscribeRealtime: () => () => {},
+} as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 
 const notificationAbout = (sourceId: string) => ({

@@ -1,6 +1,7 @@
 import {usePathname, useRouter} from 'expo-router'
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {useDataSelector} from '@/data/context'
+import {useReadWhenConnected} from '@/data/useReadWhenConnected'
 import type {NotificationRecord} from '@/notifications/types'
 import {useNotifications} from '@/notifications/useNotifications'
 import {systemClock} from '@/platform/clock'
@@ -35,7 +36,7 @@ export function useHeaderNotifications() {
 
   const isPopoverOpen = shown.popover !== 'closed'
   // The list decides itself whether it is fresh enough. It never rejects: it keeps the failure.
-  useEffect(() => void ensureLoaded(), [ensureLoaded])
+  useReadWhenConnected(ensureLoaded)
   useEffect(() => {
     if (isPopoverOpen || shown.centerVisible) void ensureLoaded()
   }, [ensureLoaded, isPopoverOpen, shown.centerVisible])

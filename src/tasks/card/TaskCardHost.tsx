@@ -1,5 +1,6 @@
-import {type ReactNode, useEffect, useState} from 'react'
+import {type ReactNode, useState} from 'react'
 import {useDataSelector, useRecord} from '@/data/context'
+import {useReadWhenConnected} from '@/data/useReadWhenConnected'
 import {CardHostContext, createCardHost, type LayerProps, type OpenLayer} from './cardHost'
 import type {TaskListCardProps} from './cardProps'
 
@@ -15,10 +16,8 @@ export function TaskCardHost({card, children}: TaskCardHostProps) {
   const [host] = useState(() => createCardHost(setLayer))
   const isEditable = !card?.readOnly && !card?.deleteOnly
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
-  useEffect(() => {
-    // Without agents the rows only lack their assignees.
-    if (isEditable) loadAccountAiAgents().catch(() => {})
-  }, [isEditable, loadAccountAiAgents])
+  // Without agents the rows only lack their assignees.
+  useReadWhenConnected(isEditable ? loadAccountAiAgents : null)
   return (
     <>
       <CardHostContext value={host}>{children}</CardHostContext>

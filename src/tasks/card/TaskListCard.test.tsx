@@ -30,6 +30,7 @@ const data = {
   aiAgentsByWorkspace: {},
   taskRunsById: {},
   loadAccountAiAgents: async () => [],
+  subscribeRealtime: () => () => {},
   loadAiAgents: async () => [],
   hydrateTaskRun: async () => null,
   assignTaskAgent: async () => {
