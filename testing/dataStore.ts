@@ -104,6 +104,8 @@ export function createStoreWorld(options: TestServiceOptions = {}) {
       capture: () => {},
     }
     let store: DataStore | null = null
+    let open = () => createDataStore(dependencies)
+    let otherTab: DataStore | null = null
     return {
       storage,
       alerts,
@@ -124,15 +126,18 @@ export function createStoreWorld(options: TestServiceOptions = {}) {
         const own = {}
         life = own
         const unlessKilled = (write: () => Promise<void>) => (own === life ? write() : NEVER)
-        store = createDataStore({
-          ...dependencies,
-          storage: {
-            ...storage,
-            setItem: (key, value) => unlessKilled(() => storage.setItem(key, value)),
-            removeItem: key => unlessKilled(() => storage.removeItem(key)),
-          },
-          ...change,
-        })
+        otherTab = null
+        open = () =>
+          createDataStore({
+            ...dependencies,
+            storage: {
+              ...storage,
+              setItem: (key, value) => unlessKilled(() => storage.setItem(key, value)),
+              removeItem: key => unlessKilled(() => storage.removeItem(key)),
+            },
+            ...change,
+          })
+        store = open()
         mount?.(store)
         store.start()
         await settle()
@@ -141,6 +146,16 @@ export function createStoreWorld(options: TestServiceOptions = {}) {
       kill() {
         life = null
         store?.stop()
+        otherTab?.stop()
+      },
+      /** The user goes to the browser's other tab, where the same app is open, and later back again. */
+      async changeTab() {
+        const left = store!
+        await left.rest()
+        store = otherTab ?? open()
+        otherTab = left
+        store.start()
+        await settle()
       },
       setAppState(state: AppStateValue) {
         for (const listener of appStateListeners) listener(state)

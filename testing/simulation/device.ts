@@ -149,6 +149,15 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       }
     },
 
+    /** Needs the clock to go on: what was done is kept before the other tab begins. */
+    async changeTab() {
+      if (app.store.core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
+      device.isRunning = false
+      await app.changeTab()
+      surroundings.plant?.(app.store)
+      device.isRunning = true
+    },
+
     kill() {
       if (app.store.core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
       ledger.killed(name)

@@ -13,11 +13,14 @@ const FAULTS = {
   offlineProject: 'a project with tasks, subtasks, a note and a series is made offline',
   strange404: 'something on the way says for up to two minutes that there is nothing',
   viewer: 'the user may only look at a shared project for a while',
+  tabs: 'the app is open in two tabs of one browser, and used in both',
 } as const
 
 export type Fault = keyof typeof FAULTS
 
-const names = Object.keys(FAULTS) as Fault[]
+/** Drawn for itself, so that the other faults of a seed stay as they were. */
+const TABS_SHARE = 0.3
+const names = (Object.keys(FAULTS) as Fault[]).filter(name => name !== 'tabs')
 
 /** A random number source of its own for each place that needs one, so that one doesn't shift another. */
 export function randomFor(seed: number, ...place: number[]) {
@@ -33,7 +36,8 @@ export function chooseFaults(seed: number): ReadonlySet<Fault> {
     .map(name => ({name, at: random()}))
     .toSorted((one, other) => one.at - other.at)
   const count = Math.floor(names.length / 2) + (random() < 0.5 ? 1 : 0)
-  return new Set(shuffled.slice(0, count).map(({name}) => name))
+  const chosen = new Set<Fault>(shuffled.slice(0, count).map(({name}) => name))
+  return randomFor(seed, 9)() < TABS_SHARE ? chosen.add('tabs') : chosen
 }
 
 const MINUTE = 60_000

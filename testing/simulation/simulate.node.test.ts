@@ -1,6 +1,20 @@
 import type {DataStore} from '@/data/store/createDataStore'
 import {simulate} from './simulate'
 
+const giveNewKeys =
+  (method: string) =>
+  ({core}: DataStore) => {
+    const {request} = core
+    core.request = (path, options = {}) => {
+      const headers = options.headers as Record<string, string> | undefined
+      const key = options.method === method && headers?.['Idempotency-Key']
+      return request(path, {
+        ...options,
+        ...(key && {headers: {...headers, 'Idempotency-Key': `${key} ${core.now()}`}}),
+      })
+    }
+  }
+
 /** Bugs that a store could have, and the rule that they break. */
 const BUGS: [string, (store: DataStore) => void, RegExp][] = [
   [
@@ -10,20 +24,21 @@ const BUGS: [string, (store: DataStore) => void, RegExp][] = [
     },
     /^R1: .* lost|^R5: /,
   ],
+  ['gives a repeated create a new key', giveNewKeys('POST'), /^R2: the service has .* twice/],
+  ['gives a repeated change a new key', giveNewKeys('PATCH'), /^R1: .* again, over a newer/],
   [
-    'gives a repeated create a new key',
+    'believes anybody that a record is gone',
     ({core}) => {
-      const {request} = core
-      core.request = (path, options = {}) => {
-        const headers = options.headers as Record<string, string> | undefined
-        const key = headers?.['Idempotency-Key']
-        return request(path, {
-          ...options,
-          ...(key && {headers: {'Idempotency-Key': `${key} ${core.now()}`}}),
-        })
-      }
+      core.request = (path, options) => core.session().apiFetch(path, options)
     },
-    /^R2: the service has .* twice/,
+    /^R1: /,
+  ],
+  [
+    'goes on in the tab that was left',
+    store => {
+      store.rest = async () => {}
+    },
+    /^R1: |^R5: /,
   ],
 ]
 

@@ -135,6 +135,14 @@ export async function simulate(
     check()
   }
 
+  async function changeTab(device: Device) {
+    log(`${device.name} goes on in its other tab`)
+    const change = device.changeTab()
+    await pass(SECOND)
+    await change
+    check()
+  }
+
   async function cutFor(device: Device, ms: number, random: Random) {
     const direction = (['in', 'out', 'both'] as const)[Math.floor(random() * 3)]!
     log(`${device.name} is cut off (${direction}) for ${Math.round(ms)} ms`)
@@ -193,6 +201,7 @@ export async function simulate(
         if (device.undoDelete()) log(`${device.name} takes the delete back`)
       }
       if (happens('kill', 1 / 40)) await restart(device, random)
+      if (happens('tabs', 1 / 20)) await changeTab(device)
     }
     await pass(travel(number) ?? pauseAfter(randomFor(seed, 5, number)))
   }
