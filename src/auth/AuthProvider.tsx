@@ -23,13 +23,13 @@ providerBrowser.completePendingSession()
 
 type EndPushNotifications = SessionPlatform['endPushNotifications']
 
-let appSession: Session | undefined
+const nothingToEnd = async () => {}
 
-/**
- * The app has one session, made when the provider first draws: late enough that the start-up screen
- * can show a wrong setting, early enough that no request goes out unguarded.
- */
-function getAppSession(endPushNotifications: EndPushNotifications): Session {
+let appSession: Session | undefined
+let endPushNotifications: EndPushNotifications = nothingToEnd
+
+/** The app has one session, made before any request goes out. */
+function getAppSession(): Session {
   if (appSession) return appSession
   appSession = createSession({
     apiUrl: getConfiguredApiUrl(),
@@ -47,28 +47,39 @@ function getAppSession(endPushNotifications: EndPushNotifications): Session {
     navigation: router,
     getLanguage: getApiLocale,
     getTimeZone: getDeviceTimeZone,
-    endPushNotifications,
+    endPushNotifications: apiFetch => endPushNotifications(apiFetch),
     warn: (message, details) => console.warn(message, details),
   })
   installRequestGuard(appSession.guardedFetch)
   return appSession
 }
 
-export const AuthContext = createContext<AuthContextValue | null>(null)
+/** Begins before anything is drawn, and resolves with whoever is signed in on this device. */
+export async function restoreSession(): Promise<string | null> {
+  try {
+    const session = getAppSession()
+    await session.restore()
+    return session.get().user?.id ?? null
+  } catch {
+    // A wrong setting is shown by the start-up screen, as soon as the provider draws.
+    return null
+  }
+}
 
-const nothingToEnd = async () => {}
+export const AuthContext = createContext<AuthContextValue | null>(null)
 
 export function AuthProvider({
   children,
-  endPushNotifications = nothingToEnd,
+  endPushNotifications: end = nothingToEnd,
 }: {
   children: ReactNode
   /** Called before a sign-out, while requests still reach the account. */
   endPushNotifications?: EndPushNotifications
 }) {
-  const session = getAppSession(endPushNotifications)
+  const session = getAppSession()
   const value = useSyncExternalStore(session.subscribe, session.get, session.get)
   const path = usePathname()
+  useEffect(() => void (endPushNotifications = end), [end])
   useEffect(() => session.setPath(path), [session, path])
   useEffect(() => session.start(), [session])
   return <AuthContext value={value}>{children}</AuthContext>

@@ -112,27 +112,39 @@ export function createSession(platform: SessionPlatform) {
     return value
   }
 
-  let run = 0
+  let restoring: {ended: Promise<void>; giveUp: () => void} | null = null
+
+  /** Brings back what the device holds: once, however early somebody asks for it. */
+  function restore(): Promise<void> {
+    if (!core.state().isHydrating) return Promise.resolve()
+    if (!restoring) {
+      let isWanted = true
+      const giveUp = () => {
+        isWanted = false
+        restoring = null
+      }
+      restoring = {ended: startup.hydrate(() => isWanted), giveUp}
+      inBackground(checkBiometricAvailability())
+    }
+    return restoring.ended
+  }
+
   return {
     get,
     subscribe: core.subscribe,
     /** For the app-wide request function, from the first moment on. */
     guardedFetch,
 
+    restore,
+
     /** Restores the stored session and follows the device; returns how to stop. */
     start(): () => void {
-      run += 1
-      const thisRun = run
-      const isWanted = () => run === thisRun
       core.startWatching()
       const stopWatchingForeground = startup.watchForeground()
-      if (core.state().isHydrating) {
-        inBackground(startup.hydrate(isWanted))
-        inBackground(checkBiometricAvailability())
-      }
+      inBackground(restore())
       const stopWatchingLinks = callbacks.watchLinks()
       return () => {
-        run += 1
+        restoring?.giveUp()
         stopWatchingForeground()
         stopWatchingLinks()
       }
