@@ -6,6 +6,7 @@ import type {AiAgent, WorkspaceMember} from '@/data/types'
 import {pickerCard} from '@/editors/pickerCard'
 import {type TranslationKey, useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AgentAssigneeAvatar} from './AgentAvatar'
@@ -128,7 +129,7 @@ function Row({picture, title, line, label, selected, onPress}: RowProps) {
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      aria-selected={selected}
+      {...chosenButton(selected)}
       onPress={onPress}
       style={({pressed}) => [
         styles.row,

@@ -1,5 +1,6 @@
 import {Pressable, type PressableProps, StyleSheet} from 'react-native'
 import {Text} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 
@@ -30,7 +31,7 @@ export function PickerOption({
     <Pressable
       {...press}
       accessibilityRole={role}
-      {...(role === 'checkbox' ? {'aria-checked': chosen} : {'aria-selected': chosen})}
+      {...(role === 'checkbox' ? {'aria-checked': chosen} : chosenButton(chosen))}
       disabled={disabled}
       style={({pressed}) => [
         themed.option,

@@ -3,6 +3,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {formatDate, getDateKey, isSameDay, isSameMonth} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {adjustableProps, stepByArrowKey} from '../adjustable'
@@ -25,6 +26,8 @@ interface CalendarDayGridProps {
   selectedDay?: Date
   /** Where a range is chosen: what it shows at the moment. */
   range?: DateRangeSelection
+  /** The range as it was before the finger came down: its ends are the ones that can be moved. */
+  settledRange?: DateRangeSelection
   onPressDay: (day: Date) => void
   /** Moves one end of the range by a day. */
   onAdjust?: (endpoint: RangeEndpoint, step: 1 | -1) => void
@@ -39,6 +42,7 @@ export function CalendarDayGrid({
   minimumDay,
   selectedDay,
   range,
+  settledRange,
   onPressDay,
   onAdjust,
   focus,
@@ -60,6 +64,7 @@ export function CalendarDayGrid({
               isToday={isSameDay(day, today)}
               disabled={isDatePickerDateDisabled(day, minimumDay)}
               part={partOf(day, selectedDay, range)}
+              handle={handleOf(partOf(day, undefined, settledRange))}
               onPress={() => onPressDay(day)}
               onAdjust={onAdjust}
               focus={focus && isSameDay(focus.day, day) ? focus : null}
@@ -84,6 +89,11 @@ function partOf(day: Date, selectedDay?: Date, range?: DateRangeSelection): Part
   return startDate && endDate && day > startDate && day < endDate ? 'middle' : null
 }
 
+type Handle = 'start' | 'end' | 'only'
+
+const handleOf = (part: Part): Handle | null =>
+  part === 'start' || part === 'end' || part === 'only' ? part : null
+
 const HANDLE_LABELS = {
   start: 'dates.rangeStartHandle',
   end: 'dates.rangeEndHandle',
@@ -98,6 +108,8 @@ interface CalendarDayProps {
   isToday: boolean
   disabled: boolean
   part: Part
+  /** Not before the finger is up: a browser makes a new element of it, and the press would be lost. */
+  handle: Handle | null
   onPress: () => void
   onAdjust?: (endpoint: RangeEndpoint, step: 1 | -1) => void
   focus: {day: Date} | null
@@ -112,6 +124,7 @@ function CalendarDay({
   isToday,
   disabled,
   part,
+  handle,
   onPress,
   onAdjust,
   focus,
@@ -123,24 +136,26 @@ function CalendarDay({
     if (focus) moveFocus(cell.current)
   }, [focus])
 
-  const handle = part === 'start' || part === 'end' || part === 'only' ? part : null
+  const end = handleOf(part)
   const adjust = (step: 1 | -1) => onAdjust?.(handle === 'end' ? 'end' : 'start', step)
   const labels = {increase: t('a11y.increase'), decrease: t('a11y.decrease')}
   return (
     <Pressable
       ref={cell}
       accessibilityRole="button"
-      accessibilityLabel={handle ? t(HANDLE_LABELS[handle], {date: day.getDate()}) : name}
-      aria-selected={part !== null && part !== 'middle'}
+      accessibilityLabel={end ? t(HANDLE_LABELS[end], {date: day.getDate()}) : name}
       disabled={disabled}
       onPress={onPress}
-      {...(handle && {
-        ...adjustableProps(adjust, labels),
-        accessibilityHint: t('dates.adjustRangeHandle'),
-        'aria-valuetext': name,
-        'aria-valuenow': day.getDate(),
-        onKeyDown: stepByArrowKey(adjust),
-      })}
+      {...(handle
+        ? {
+            ...adjustableProps(adjust, labels),
+            accessibilityHint: t('dates.adjustRangeHandle'),
+            'aria-selected': true,
+            'aria-valuetext': name,
+            'aria-valuenow': day.getDate(),
+            onKeyDown: stepByArrowKey(adjust),
+          }
+        : chosenButton(end !== null || part === 'selected'))}
       style={[
         styles.day,
         isToday && part === null && themed.today,
@@ -148,7 +163,7 @@ function CalendarDay({
         disabled && styles.disabled,
       ]}
     >
-      {handle && <View style={[styles.circle, themed.selected]} />}
+      {end && <View style={[styles.circle, themed.selected]} />}
       {part === 'middle' && <View style={[styles.circle, themed.middle]} />}
       <Text
         style={[

@@ -100,6 +100,7 @@ export function RangePickerContent({
             today={today}
             minimumDay={minimumDay}
             range={preview ?? range}
+            settledRange={range}
             onPressDay={press}
             onAdjust={adjust}
             focus={focus}

@@ -3,6 +3,7 @@ import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {minutesToTime} from '@/i18n/clockTimes'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pickerCard} from '../pickerCard'
@@ -118,7 +119,7 @@ export function TimeWheelPickerPopover({
             <Pressable
               key={minutes}
               accessibilityRole="button"
-              aria-selected={isCurrent}
+              {...chosenButton(isCurrent)}
               onPress={() => {
                 setRange(last => withDuration(last, minutes))
                 setActive('end')

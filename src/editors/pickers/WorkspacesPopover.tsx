@@ -2,6 +2,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pickerCard} from '../pickerCard'
@@ -34,7 +35,7 @@ export function WorkspacesPopover({
             <Pressable
               key={workspace.id}
               accessibilityRole="button"
-              aria-selected={selected}
+              {...chosenButton(selected)}
               hitSlop={3}
               onPress={() => onChooseWorkspace(workspace)}
               style={({pressed}) => [

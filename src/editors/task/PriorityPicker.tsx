@@ -2,6 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskPriority} from '@/data/types'
 import {Text} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {pickerCard} from '../pickerCard'
@@ -24,7 +25,7 @@ export function PriorityPicker({value, onChange}: PriorityPickerProps) {
           <Pressable
             key={priority.value}
             accessibilityRole="button"
-            aria-selected={selected}
+            {...chosenButton(selected)}
             onPress={() => onChange(priority.value)}
             style={({pressed}) => [
               styles.row,

@@ -8,6 +8,7 @@ import {useRecord} from '@/data/context'
 import type {Task} from '@/data/types'
 import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
 import {Text, TextInput} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useTaskCompletionColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
@@ -207,7 +208,7 @@ function SeriesScope({editor}: EditorProps) {
           <Pressable
             key={String(isWholeSeries)}
             accessibilityRole="button"
-            aria-selected={active}
+            {...chosenButton(active)}
             hitSlop={{top: 6, bottom: 6}}
             onPress={() => change({type: 'change', fields: {isWholeSeries}})}
             style={({pressed}) => [styles.scopeOption, pressed && styles.pressed]}

@@ -11,6 +11,7 @@ import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {pickerCard} from '@/editors/pickerCard'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import {Text} from '@/ui/Text'
+import {chosenButton} from '@/ui/chosenButton'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {TASK_CARD_PRIORITY_COLORS, TASK_POPOVER_SIZES, TASK_ROW_PRIORITIES} from '../constants'
 import {tasksScreenCopy} from '../copy'
@@ -64,7 +65,7 @@ export function PriorityLayer({card, anchor, onClose}: LayerProps) {
             <Pressable
               key={priority}
               accessibilityRole="button"
-              aria-selected={isChosen}
+              {...chosenButton(isChosen)}
               onPress={() => {
                 onUpdateTaskPriority(task, priority)
                 onClose()
