@@ -1,4 +1,4 @@
-import type {AiAgent, UserSummary, WorkspaceMember} from '@/data/types'
+import type {AiAgent, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 
 export type AssigneePerson = Partial<Omit<UserSummary, 'id'>>
@@ -11,6 +11,15 @@ export const getTaskAssigneePeopleMembers = (
   currentUserId: string | null | undefined,
 ): readonly WorkspaceMember[] =>
   members.some(({userId}) => userId !== currentUserId) ? members : NOBODY
+
+/** Null for a person whom the project lists no longer; a project without a list may have anybody. */
+export const getListedAssigneeId = (
+  assigneeId: string | null,
+  workspace: Workspace | null,
+): string | null =>
+  workspace?.members && !workspace.members.some(({userId}) => userId === assigneeId)
+    ? null
+    : assigneeId
 
 /** An unassigned task shows agents instead of a person when only agents can take it. */
 export const shouldUseAgentAssigneeAddIcon = ({

@@ -1,3 +1,4 @@
+import {getListedAssigneeId} from '@/agents/taskAssignee'
 import {
   getSimpleTaskRecurrenceFromRecurring,
   getTaskIdentity,
@@ -551,17 +552,6 @@ export const withoutLimit = (
         deadline: filled?.deadline ?? null,
         deadlineHasTime: filled?.deadlineHasTime ?? false,
       }
-
-// Who does it
-
-/** Null for a person whom the project lists no longer; a project without a list may have anybody. */
-export const getListedAssigneeId = (
-  assigneeId: string | null,
-  workspace: Workspace | null,
-): string | null =>
-  workspace?.members && !workspace.members.some(({userId}) => userId === assigneeId)
-    ? null
-    : assigneeId
 
 // Saving
 

@@ -1,5 +1,5 @@
 import {use, useEffect, useRef, useState} from 'react'
-import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
+import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import {WordedError} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useDataSelector} from '@/data/context'
@@ -15,7 +15,6 @@ import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {
   buildTaskPayload,
-  getListedAssigneeId,
   getSavedTask,
   readReminders,
   type SeriesLimit,

@@ -30,7 +30,7 @@ export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
   const agent = useAssigneeAgent(task)
 
   const members = project?.members ?? []
-  const assigneeId = getAssigneeId(task)
+  const assigneeId = getAssigneeId(task, project)
   const person = getAssignee(task, members)
   const {assigneeWith, member, assign} = tasksScreenCopy
   let label = assign

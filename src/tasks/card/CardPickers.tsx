@@ -111,6 +111,7 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
   const agents = useDataSelector(data => data.aiAgents)
   const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
   const currentUserId = useAuth().user?.id
+  const project = getCardProject(task, workspaces)
   const canChoose = agents.length > 0 && onUpdateTaskAssignee !== undefined
   useEffect(() => {
     if (!canChoose) onClose()
@@ -134,10 +135,10 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
     >
       <TaskAssigneePopover
         agents={agents}
-        members={getCardProject(task, workspaces)?.members ?? []}
+        members={project?.members ?? []}
         currentUserId={currentUserId}
         selectedAgentId={getAssigneeAgentId(task)}
-        selectedAssigneeId={getAssigneeId(task)}
+        selectedAssigneeId={getAssigneeId(task, project)}
         onChooseAssignee={member => {
           onUpdateTaskAssignee?.(task, member)
           onClose()

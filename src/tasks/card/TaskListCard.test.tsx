@@ -148,3 +148,13 @@ test('a suggestion is taken or left out, never completed', async () => {
   expect(screen.queryByLabelText(/Open task/)).toBeNull()
   expect(screen.queryByLabelText('Assign someone')).toBeNull()
 })
+
+test.each<[string, string[], string]>([
+  ['is in the project', ['me', 'anna'], 'Assignee: Anna'],
+  ['has left the project', ['me', 'boris'], 'Assign someone'],
+])('a person who %s', async (_situation, members, label) => {
+  const project = {...home, members: members.map(userId => ({userId}))} as Workspace
+  const assignee = {id: 'anna', name: 'Anna'} as Task['assignee']
+  await render(draw({task: {...milk, workspaceId: home.id, assignee}, workspaces: [project]}))
+  expect(screen.getByLabelText(label)).toBeTruthy()
+})

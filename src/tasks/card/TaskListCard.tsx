@@ -166,7 +166,7 @@ function Face({
   const canAssign = isEditable && card.onUpdateTaskAssignee !== undefined
   // Kept free from the start: the title would break anew when the agents arrive.
   const hasBadgePlace =
-    !isSuggestion && (canAssign || isAssigneeShown(task, project?.members ?? [], currentUserId))
+    !isSuggestion && (canAssign || isAssigneeShown(task, project, currentUserId))
   const canOpen = isEditable && !isSelectable && !isSwiping && !isCompleting
   return (
     <View

@@ -1,4 +1,4 @@
-import {getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
+import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import type {AiAgent, Task, TaskRun, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
 import {formatRelativeDay, safeDate} from '@/i18n/dates'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel, getTaskSubtaskCount} from '../cardLabels'
@@ -51,8 +51,8 @@ export function getCardMeta(task: Task, now: number): CardMetaItem[] {
 
 // Who has the task
 
-export const getAssigneeId = (task: Task): string | null =>
-  task.assigneeId || task.assignee?.id || null
+export const getAssigneeId = (task: Task, project: Workspace | null): string | null =>
+  getListedAssigneeId(task.assigneeId || task.assignee?.id || null, project)
 
 export const getAssignee = (task: Task, members: readonly WorkspaceMember[]): UserSummary | null =>
   task.assignee ?? members.find(({userId}) => userId === task.assigneeId)?.user ?? null
@@ -63,11 +63,12 @@ export const getAssigneeAgentId = (task: Task): string | null =>
 /** The one person of a project isn't named on each of its tasks. */
 export const isAssigneeShown = (
   task: Task,
-  members: readonly WorkspaceMember[],
+  project: Workspace | null,
   currentUserId: string | undefined,
 ): boolean =>
   getAssigneeAgentId(task) !== null ||
-  (getAssigneeId(task) !== null && getTaskAssigneePeopleMembers(members, currentUserId).length > 0)
+  (getAssigneeId(task, project) !== null &&
+    getTaskAssigneePeopleMembers(project?.members ?? [], currentUserId).length > 0)
 
 export interface KnownAgents {
   aiAgents: readonly AiAgent[]
