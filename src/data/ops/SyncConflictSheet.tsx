@@ -27,7 +27,8 @@ export function SyncConflictSheet({
   conflict,
   isResolving,
   onClose,
-  ...actions
+  onRetry,
+  ...choices
 }: SyncConflictSheetProps) {
   const {t} = useTranslation()
   // The sheet goes with what it showed.
@@ -43,26 +44,26 @@ export function SyncConflictSheet({
       onClose={() => {
         if (!isResolving) onClose()
       }}
+      // All of them in view, since the first one writes over the other version.
+      footer={shown && <Choices conflict={shown} isResolving={isResolving} {...choices} />}
     >
-      {shown && <Versions conflict={shown} isResolving={isResolving} {...actions} />}
+      {shown && <Versions conflict={shown} isResolving={isResolving} onRetry={onRetry} />}
     </Sheet>
   )
+}
+
+interface ConflictProps extends Pick<SyncConflictSheetProps, 'isResolving'> {
+  conflict: NonNullable<SyncConflictSheetProps['conflict']>
 }
 
 function Versions({
   conflict: {kind, local, remote, loading, error},
   isResolving,
   onRetry,
-  onKeepLocal,
-  onUseRemote,
-  onSaveLocalCopy,
-}: Omit<SyncConflictSheetProps, 'conflict' | 'onClose'> & {
-  conflict: NonNullable<SyncConflictSheetProps['conflict']>
-}) {
+}: ConflictProps & Pick<SyncConflictSheetProps, 'onRetry'>) {
   const {t} = useTranslation()
   const styles = useThemedStyles(createStyles)
   const colors = useColors()
-  const isChoiceClosed = !remote || isResolving
   return (
     <View style={styles.content}>
       <View style={styles.introduction}>
@@ -85,41 +86,58 @@ function Versions({
       {remote && (
         <VersionCard label={t('sync.cloudVersion')} record={remote} kind={kind} tone="remote" />
       )}
-      {error !== null && (
+      {error !== null && !remote && (
         <View style={styles.error} accessibilityLiveRegion="polite">
-          <Text style={styles.errorText}>
-            {t(remote ? 'sync.applyFailed' : 'sync.loadCloudFailed')}
-          </Text>
-          {!remote && (
-            <PrimaryButton
-              small
-              variant="outline"
-              label={t('common.retry')}
-              disabled={isResolving}
-              onPress={onRetry}
-              style={styles.retry}
-            />
-          )}
+          <Text style={styles.errorText}>{t('sync.loadCloudFailed')}</Text>
+          <PrimaryButton
+            small
+            variant="outline"
+            label={t('common.retry')}
+            disabled={isResolving}
+            onPress={onRetry}
+            style={styles.retry}
+          />
         </View>
       )}
+    </View>
+  )
+}
 
+function Choices({
+  conflict: {kind, remote, error},
+  isResolving,
+  onKeepLocal,
+  onUseRemote,
+  onSaveLocalCopy,
+}: ConflictProps &
+  Pick<SyncConflictSheetProps, 'onKeepLocal' | 'onUseRemote' | 'onSaveLocalCopy'>) {
+  const {t} = useTranslation()
+  const styles = useThemedStyles(createStyles)
+  const disabled = !remote || isResolving
+  return (
+    <View style={styles.choices}>
+      {error !== null && remote && (
+        <Text accessibilityLiveRegion="polite" style={styles.errorText}>
+          {t('sync.applyFailed')}
+        </Text>
+      )}
       <PrimaryButton
         label={t('sync.useMine')}
-        disabled={isChoiceClosed}
+        disabled={disabled}
         loading={isResolving}
         onPress={onKeepLocal}
       />
       <PrimaryButton
         variant="outline"
         label={t('sync.useCloud')}
-        disabled={isChoiceClosed}
+        disabled={disabled}
         onPress={onUseRemote}
       />
       {kind === 'note' && (
         <PrimaryButton
           variant="soft"
           label={t('sync.keepMyCopy')}
-          disabled={isChoiceClosed}
+          disabled={disabled}
           onPress={onSaveLocalCopy}
         />
       )}
@@ -172,6 +190,7 @@ const firstText = (...texts: (string | null | undefined)[]) =>
 const createStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     content: {gap: 12},
+    choices: {gap: 8},
     introduction: {flexDirection: 'row', gap: 12},
     introductionText: {flex: 1, gap: 4},
     mark: {
