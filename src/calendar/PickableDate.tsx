@@ -84,6 +84,7 @@ function Picker({control, selectedDate, onClose, onSelectDate}: PickerProps) {
   return (
     <CardPopover
       anchor={place.anchor}
+      title={calendarScreenCopy.pickMonth}
       fallbackSize={{width: WIDTH, height: 400}}
       closeLabel={calendarScreenCopy.closeDatePicker}
       onClose={onClose}

@@ -2,6 +2,7 @@ import {memo, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {getDateKey, getMonthGridDays, getWeekDays, isSameMonth} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
+import {chosenButton} from '@/ui/chosenButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -94,7 +95,7 @@ const MonthDay = memo(function MonthDay({
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={getLongDate(day)}
-      aria-selected={isSelected}
+      {...chosenButton(isSelected)}
       onPress={() => onSelectDate(day)}
       style={({pressed}) => [styles.day, pressed && styles.pressed]}
     >

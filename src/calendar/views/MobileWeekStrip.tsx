@@ -1,6 +1,7 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import {getDateKey, getWeekDays, isSameDay} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
+import {chosenButton} from '@/ui/chosenButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -32,7 +33,7 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
             key={day.getTime()}
             accessibilityRole="button"
             accessibilityLabel={getLongDate(day)}
-            aria-selected={isSelected}
+            {...chosenButton(isSelected)}
             onPress={() => onSelectDate(day)}
             style={({pressed}) => [styles.day, pressed && styles.pressed]}
           >

@@ -27,6 +27,7 @@ export function DateLayer({card, anchor, onClose}: LayerProps) {
     <CardPopover
       anchor={anchor}
       fallbackSize={TASK_POPOVER_SIZES.date}
+      title={tasksScreenCopy.pickDate}
       closeLabel={tasksScreenCopy.closeDate}
       onClose={onClose}
     >
@@ -54,6 +55,7 @@ export function PriorityLayer({card, anchor, onClose}: LayerProps) {
       centered
       keepsTopClear
       fallbackSize={TASK_POPOVER_SIZES.priority}
+      title={tasksScreenCopy.priority}
       closeLabel={tasksScreenCopy.closePriority}
       onClose={onClose}
     >
@@ -91,6 +93,7 @@ export function WorkspaceLayer({card, anchor, onClose}: LayerProps) {
     <CardPopover
       anchor={anchor}
       fallbackSize={TASK_POPOVER_SIZES.workspace}
+      title={tasksScreenCopy.pickWorkspace}
       closeLabel={tasksScreenCopy.closeWorkspace}
       onClose={onClose}
     >
@@ -130,6 +133,7 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
       anchor={anchor}
       keepsTopClear
       fallbackSize={TASK_POPOVER_SIZES.assignee}
+      title={tasksScreenCopy.assign}
       closeLabel={tasksScreenCopy.closeAssignee}
       onClose={onClose}
     >

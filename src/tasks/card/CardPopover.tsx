@@ -9,6 +9,8 @@ import {getAnchoredPopoverStyle} from '../anchoredPopover'
 import {POPOVER_SCREEN_MARGIN} from '../constants'
 
 interface CardPopoverProps {
+  /** The window's name for a screen reader. */
+  title: string
   anchor: AnchorRect | null
   fallbackSize: {width: number; height: number}
   /** Stays below the status bar. */
@@ -23,6 +25,7 @@ interface CardPopoverProps {
 /** A small window beside the control of a row that opened it. */
 export const CardPopover = (props: CardPopoverProps) => (
   <ModalWindow
+    aria-label={props.title}
     transparent
     animationType="fade"
     statusBarTranslucent
