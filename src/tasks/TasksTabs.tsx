@@ -1,5 +1,5 @@
 import Check from 'lucide-react-native/icons/check'
-import {type LayoutRectangle, Pressable, StyleSheet, View} from 'react-native'
+import {type LayoutRectangle, Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import Animated, {
   interpolateColor,
   type SharedValue,
@@ -16,17 +16,13 @@ const TAB_NAMES = TASK_TABS.map(({value}) => value)
 
 const AnimatedText = Animated.createAnimatedComponent(Text)
 
-/** Shares of the strip's width, so that each label has room. */
-const WIDTHS: Readonly<Record<TaskTab, number>> = {
+/** How they share the room that their labels leave. */
+const SHARES: Readonly<Record<TaskTab, number>> = {
   all: 0.72,
   today: 1,
   upcoming: 1.45,
   completed: 0.44,
 }
-
-/** The first tab is made for a short word and count; "Todas" or thousands of tasks need more room. */
-const widthOf = (tab: TaskTab, label: string, count: number) =>
-  tab === 'all' ? Math.max(WIDTHS.all, 0.125 * `${label}${count}`.length) : WIDTHS[tab]
 
 interface TasksTabsProps {
   counts: Readonly<Record<TaskTab, number>>
@@ -41,20 +37,28 @@ export function TasksTabs({counts, currentTab, onSelectTab}: TasksTabsProps) {
   const {tabProgress, indicatorStyle, measure} = useTabIndicator(TAB_NAMES, currentTab)
   return (
     <View accessibilityRole="tablist" style={themed.strip}>
-      <Animated.View style={[themed.indicator, indicatorStyle]} />
-      {TASK_TABS.map(({value, labelKey}, index) => (
-        <TasksHeaderTab
-          key={value}
-          value={value}
-          label={t(labelKey)}
-          count={counts[value]}
-          index={index}
-          active={value === currentTab}
-          tabProgress={tabProgress}
-          onLayout={measure}
-          onSelect={onSelectTab}
-        />
-      ))}
+      {/* Large text takes more than the screen's width. */}
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={themed.tabs}
+      >
+        <Animated.View style={[themed.indicator, indicatorStyle]} />
+        {TASK_TABS.map(({value, labelKey}, index) => (
+          <TasksHeaderTab
+            key={value}
+            value={value}
+            label={t(labelKey)}
+            count={counts[value]}
+            index={index}
+            active={value === currentTab}
+            tabProgress={tabProgress}
+            onLayout={measure}
+            onSelect={onSelectTab}
+          />
+        ))}
+      </ScrollView>
     </View>
   )
 }
@@ -98,7 +102,7 @@ function TasksHeaderTab({
       aria-selected={active}
       onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
       onPress={() => onSelect(value)}
-      style={[themed.tab, {flexGrow: widthOf(value, label, count)}]}
+      style={[themed.tab, {flexGrow: SHARES[value]}]}
     >
       {value === 'completed' ? (
         <View style={[themed.box, active && themed.activeBox]}>
@@ -122,14 +126,8 @@ function TasksHeaderTab({
 
 const tabStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    strip: {
-      height: 42,
-      padding: 4,
-      borderRadius: 21,
-      flexDirection: 'row',
-      gap: 4,
-      backgroundColor: colors.cream,
-    },
+    strip: {height: 42, borderRadius: 21, overflow: 'hidden', backgroundColor: colors.cream},
+    tabs: {flexGrow: 1, padding: 4, gap: 4},
     indicator: {
       position: 'absolute',
       top: 4,
@@ -139,17 +137,16 @@ const tabStyles = (colors: ThemePalette) =>
       backgroundColor: colors.ink,
     },
     tab: {
-      flexBasis: 0,
-      flexShrink: 1,
-      minWidth: 0,
+      flexShrink: 0,
       height: 34,
+      paddingHorizontal: 6,
       zIndex: 1,
       flexDirection: 'row',
       alignItems: 'center',
       justifyContent: 'center',
       gap: 5,
     },
-    label: {flexShrink: 1, fontSize: 13, fontWeight: '500'},
+    label: {fontSize: 13, fontWeight: '500'},
     box: {
       width: 19,
       height: 19,

@@ -60,6 +60,8 @@ export function NavItem({
         </View>
         <Text
           numberOfLines={1}
+          // Large text grows as far as its column lets it.
+          adjustsFontSizeToFit
           style={[styles.label, layout.label, {color, fontWeight: isActive ? '500' : '400'}]}
         >
           {label}

@@ -74,8 +74,12 @@ const wide: BarLayout = {
 
 export const BAR_LAYOUTS = {phone, tablet, wide}
 
-/** The AI tab alone uses the room of a larger window; elsewhere the bar stays as on a phone. */
+/**
+ * The AI tab alone uses the room of a larger window; elsewhere the bar stays as on a phone. A page that
+ * was enlarged in the browser has few points left, and the names still have to fit.
+ */
 export function barLayout(routeName: string | undefined, windowWidth: number): BarLayout {
+  if (windowWidth < 360) return {...phone, label: {...phone.label, fontSize: windowWidth / 40}}
   if (routeName !== 'ai' || windowWidth < 700) return phone
   return windowWidth < 860 ? tablet : wide
 }
