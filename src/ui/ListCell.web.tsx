@@ -15,17 +15,37 @@ export function slideRows(duration: number, _list: unknown): void {
   slide.duration = duration
 }
 
+const knowsReadingOrder = CSS.supports('reading-flow', 'source-order')
+const ORDER_AFTER_MS = 200
+const ordering = new WeakMap<HTMLElement, ReturnType<typeof setTimeout>>()
+let namedCells = 0
+
+/** Gives a screen reader the rows from top to bottom, once the list has come to rest. */
+function orderForScreenReader(list: HTMLElement) {
+  clearTimeout(ordering.get(list))
+  const order = () => {
+    const cells = [...list.querySelectorAll<HTMLElement>(':scope > [data-place]')]
+    cells.sort((a, b) => Number(a.dataset.place) - Number(b.dataset.place))
+    for (const cell of cells) cell.id ||= `list-cell-${(namedCells += 1)}`
+    list.setAttribute('aria-owns', cells.map(({id}) => id).join(' '))
+  }
+  ordering.set(list, setTimeout(order, ORDER_AFTER_MS))
+}
+
 /**
  * A windowed list hands its rows on, so after some scrolling they stand in the page in any order. This
- * keeps the keyboard and the screen reader going from top to bottom, in browsers that know how.
+ * keeps the screen reader going from top to bottom, and the keyboard too, in browsers that know how.
  */
 export function ListCell({ref, index, onLayout, ...rest}: ListCellProps) {
   const last = useRef({index, top: ''})
   useLayoutEffect(() => {
     const cell = ref.current as unknown as HTMLElement | null
-    cell?.parentElement?.style.setProperty('reading-flow', 'source-order')
-    cell?.style.setProperty('reading-order', String(index))
+    const list = cell?.parentElement
     cell?.setAttribute('data-place', String(index))
+    if (knowsReadingOrder) {
+      list?.style.setProperty('reading-flow', 'source-order')
+      cell?.style.setProperty('reading-order', String(index))
+    } else if (list) orderForScreenReader(list)
     // The view of the row that has gone is handed on to one further down, which is just there.
     const movesUp = index < last.current.index && performance.now() < slide.until
     return cell && movesUp ? slideFrom(cell, last.current.top) : undefined
@@ -43,7 +63,11 @@ export function ListCell({ref, index, onLayout, ...rest}: ListCellProps) {
 }
 
 function slideFrom(cell: HTMLElement, top: string) {
-  const motion = cell.animate([{top}, {}], {duration: slide.duration, easing: 'ease-in-out'})
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const motion = cell.animate(isCalm ? null : [{top}, {}], {
+    duration: slide.duration,
+    easing: 'ease-in-out',
+  })
   // Drawing the list anew may take longer than the motion.
   motion.pause()
   const start = requestAnimationFrame(() => motion.play())
