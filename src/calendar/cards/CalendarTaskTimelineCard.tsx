@@ -10,7 +10,7 @@ import type {Task, Workspace} from '@/data/types'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel} from '@/tasks/cardLabels'
 import {TASK_CARD_PRIORITY_COLORS} from '@/tasks/constants'
 import {useTaskCardNow} from '@/i18n/minuteClock'
-import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
+import {CompletionBurst} from '@/ui/CompletionBurst'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {
@@ -140,7 +140,7 @@ function Circle({task, isCompleted, isCompleting, onEnd}: CircleProps) {
   return (
     <View style={[styles.circle, look]}>
       {isCompleted && <Check size={12} strokeWidth={3} color={COMPLETION.check} />}
-      {isCompleting && <TaskCompletionAnimation onComplete={onEnd} />}
+      {isCompleting && <CompletionBurst onEnd={onEnd} />}
     </View>
   )
 }

@@ -79,12 +79,12 @@ test('two quick taps tick a task once, after its animation', async () => {
   expect(log).toEqual(['toggle milk'])
 })
 
-test('a task that leaves the screen in its animation stays as it was', async () => {
+test('a task that leaves the screen in its animation is ticked all the same', async () => {
   const view = await render(draw({tasks: [milk]}))
   await fireEvent.press(screen.getByRole('checkbox'))
   await view.unmount()
   await wait(1000)
-  expect(log).toEqual([])
+  expect(log).toEqual(['toggle milk'])
 })
 
 test.each([

@@ -1,10 +1,8 @@
 import Check from 'lucide-react-native/icons/check'
-import {useEffect, useRef} from 'react'
 import {Pressable, View} from 'react-native'
 import type {Task, TaskPriority} from '@/data/types'
-import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
+import {CompletionBurst} from '@/ui/CompletionBurst'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
-import {useLatestCallback} from '@/ui/useLatestCallback'
 import {TASK_CARD_PRIORITY_COLORS} from '../constants'
 import {tasksScreenCopy} from '../copy'
 import {useCardStyles} from './cardStyles'
@@ -57,22 +55,10 @@ export function CardCheck({
         {isCompleted && (
           <Check size={12} strokeWidth={3} color={isSquare ? colors.surface : completion.check} />
         )}
-        {isCompleting && <Burst key={task.id} onEnd={onCompletionEnd} />}
+        {isCompleting && <CompletionBurst key={task.id} onEnd={onCompletionEnd} />}
       </View>
     </Pressable>
   )
-}
-
-/** Whoever ticks a task and scrolls on has ticked it, so leaving early counts as the end. */
-function Burst({onEnd}: {onEnd: () => void}) {
-  const hasEnded = useRef(false)
-  const end = useLatestCallback(() => {
-    if (hasEnded.current) return
-    hasEnded.current = true
-    onEnd()
-  })
-  useEffect(() => end, [end])
-  return <TaskCompletionAnimation onComplete={end} />
 }
 
 interface SuggestionCheckProps {

@@ -6,6 +6,7 @@ import {DataContext, type DataContextValue} from '@/data/context'
 import type {Task, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
+import {appState} from '@/platform/appState'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {TaskListCard, type TaskListCardProps} from './TaskListCard'
 
@@ -94,6 +95,16 @@ test('a ticked task whose row is handed on to another is completed all the same'
   await rerender(draw({task: {id: 'bread', title: 'Buy bread'}}))
   expect(log).toEqual([['toggle', milk]])
   expect(check()).not.toBeChecked()
+  await wait(2000)
+  expect(log).toHaveLength(1)
+})
+
+test('a tick counts as soon as the app is left', async () => {
+  const listen = jest.spyOn(appState, 'subscribe')
+  await render(draw())
+  await fireEvent.press(check())
+  await act(async () => listen.mock.calls.forEach(([tell]) => tell('background')))
+  expect(log).toEqual([['toggle', milk]])
   await wait(2000)
   expect(log).toHaveLength(1)
 })
