@@ -1,5 +1,6 @@
 import {type ComponentRef, type RefObject, useLayoutEffect, useRef} from 'react'
 import {View, type ViewProps} from 'react-native'
+import {dropClickOfDrag} from './rowGestures'
 import {useLatestCallback} from './useLatestCallback'
 
 interface ListCellProps extends ViewProps {
@@ -72,12 +73,16 @@ function slideFrom(cell: HTMLElement, top: string) {
   motion.pause()
   const start = requestAnimationFrame(() => motion.play())
   // A press on a row that is moving was meant for another one.
-  cell.style.pointerEvents = 'none'
-  const settle = () => (cell.style.pointerEvents = '')
-  motion.onfinish = settle
+  const moving = new AbortController()
+  const dropPress = (event: PointerEvent) => {
+    event.stopPropagation()
+    dropClickOfDrag()
+  }
+  cell.addEventListener('pointerdown', dropPress, {capture: true, signal: moving.signal})
+  motion.onfinish = () => moving.abort()
   return () => {
     cancelAnimationFrame(start)
     motion.cancel()
-    settle()
+    moving.abort()
   }
 }
