@@ -398,6 +398,31 @@ test("a project made offline with tasks and subtasks arrives in order, under the
   expect(JSON.stringify(requestsOf(world))).not.toContain('local-')
 })
 
+test.each([
+  ['at a time', '2025-03-14T09:00:00.000Z', true, '2025-03-14T08:45:00.000Z'],
+  [
+    'without a time, where they keep theirs',
+    '2025-03-13T23:00:00.000Z',
+    false,
+    '2025-03-14T16:45:00.000Z',
+  ],
+])(
+  'the reminders before a task go along to another day %s',
+  async (_situation, scheduledAt, scheduledHasTime, remindAt) => {
+    const {world, device} = await startDevice()
+    const {id} = (await device.data.createTask({
+      title: 'Run',
+      scheduledAt: '2025-03-11T17:00:00.000Z',
+      scheduledHasTime: true,
+      reminders: [{kind: 'before', offsetMinutes: 15, remindAt: '2025-03-11T16:45:00.000Z'}],
+    })) as Task
+    await world.clock.advance(1000)
+    await device.data.updateTask({id, scheduledAt, scheduledHasTime})
+    await world.clock.advance(1000)
+    expect(onService(world)).toMatchObject([{scheduledAt, reminders: [{remindAt}]}])
+  },
+)
+
 test('a tick that waits to be sent outlasts a new list', async () => {
   const {world, device} = await startDevice()
   await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})

@@ -1,4 +1,5 @@
 import {WordedError} from '@/auth/api/errors'
+import {startOfDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
 import type {DataOperations} from '../context'
 import {without, withoutAbsent} from '../model/changes'
@@ -140,7 +141,10 @@ function remindersOfOccurrence(
 /** What a reminder "before" counts back from. */
 const startOf = ({scheduledAt, deadline}: Partial<Task>) => readMoment(scheduledAt ?? deadline)
 
-/** Reminders before a task move with it; nothing when none has to. */
+/**
+ * Reminders before a task move with it; nothing when none has to. On a day without a time there is nothing
+ * to count back from, so they keep their own time there.
+ */
 function movedReminders(stored: Task, moved: Task): Reminder[] | undefined {
   const from = startOf(stored)?.getTime()
   const to = startOf(moved)?.getTime()
@@ -148,6 +152,8 @@ function movedReminders(stored: Task, moved: Task): Reminder[] | undefined {
     kind === 'before' && offsetMinutes != null && Boolean(remindAt)
   if (from === undefined || to === undefined || from === to) return undefined
   if (!stored.reminders?.some(goesAlong)) return undefined
+  const hasTime = (moved.scheduledAt ? moved.scheduledHasTime : moved.deadlineHasTime) !== false
+  const daysOn = startOfDay(new Date(to)).getTime() - startOfDay(new Date(from)).getTime()
   return savedReminders(
     stored.reminders.map(reminder => {
       if (!goesAlong(reminder)) return reminder
@@ -155,7 +161,11 @@ function movedReminders(stored: Task, moved: Task): Reminder[] | undefined {
       return {
         ...reminder,
         date: new Date(start).toISOString(),
-        remindAt: new Date(start - reminder.offsetMinutes! * 60_000).toISOString(),
+        remindAt: new Date(
+          hasTime
+            ? start - reminder.offsetMinutes! * 60_000
+            : readMoment(reminder.remindAt)!.getTime() + daysOn,
+        ).toISOString(),
       }
     }),
   )

@@ -356,6 +356,26 @@ describe('what a saved task is changed by', () => {
         reminders: [{...reminder, remindAt: iso(14, 9, 45)}],
       },
     ],
+    [
+      'its day, without a time',
+      [schedule(at(14), false)],
+      {
+        id: 'milk',
+        scheduledAt: iso(14),
+        scheduledHasTime: false,
+        reminders: [{...reminder, remindAt: iso(14, 9, 45)}],
+      },
+    ],
+    [
+      'its day, and then its time',
+      [schedule(at(14), false), schedule(at(15, 12), true)],
+      {
+        id: 'milk',
+        scheduledAt: iso(15, 12),
+        scheduledHasTime: true,
+        reminders: [{...reminder, remindAt: iso(15, 11, 45)}],
+      },
+    ],
   ])('%s', (_what, actions, change) => {
     expect(toTaskChange(payloadOf({task: saved}, ...actions))).toEqual(change)
   })

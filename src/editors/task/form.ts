@@ -271,14 +271,26 @@ export const taskFormReducer = (
   return settle(action.type === 'fill' ? changed : withMovedReminders(form, changed, now), now)
 }
 
-const startOf = ({scheduledAt, deadline}: StartDates) => (scheduledAt ?? deadline)?.getTime()
+const startOf = ({scheduledAt, deadline}: StartDates) => scheduledAt ?? deadline
 
-/** Reminders before a task move with it. */
+/**
+ * Reminders before a task move with it. On a day without a time there is nothing to count back from, so they
+ * keep their own time there.
+ */
 function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskForm {
-  if (after.reminders !== before.reminders || startOf(before) === startOf(after)) return after
-  const reminders = after.reminders.map(reminder =>
-    reminder.kind === 'before' && reminder.remindAt ? {...reminder, remindAt: null} : reminder,
-  )
+  const from = startOf(before)
+  const to = startOf(after)
+  if (after.reminders !== before.reminders || !to || from?.getTime() === to.getTime()) return after
+  const hasTime = after.scheduledAt ? after.scheduledHasTime : after.deadlineHasTime
+  const reminders = after.reminders.map(reminder => {
+    const remindAt = safeDate(reminder.remindAt)
+    if (reminder.kind !== 'before' || !remindAt) return reminder
+    const daysOn = startOfDay(to).getTime() - startOfDay(from ?? remindAt).getTime()
+    return {
+      ...reminder,
+      remindAt: hasTime ? null : new Date(remindAt.getTime() + daysOn).toISOString(),
+    }
+  })
   return {...after, reminders: withInstants({...after, reminders}, now)}
 }
 
