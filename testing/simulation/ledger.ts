@@ -128,7 +128,12 @@ export function createLedger(now: () => number) {
       if (request.isDelete) {
         for (const one of deletes) {
           if (one.device !== device || !one.names.includes(name)) continue
-          for (const deleted of one.names) deletedHere.get(deleted)?.delete(device)
+          for (const deleted of one.names) {
+            // What was made and deleted before the service heard of it doesn't come back with the rest.
+            if (accepted.has(placeOf({name: deleted, field: 'title'}))) {
+              deletedHere.get(deleted)?.delete(device)
+            }
+          }
           refusedDeletes.add(name)
         }
       }

@@ -8,7 +8,7 @@ import {
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Note, OutboxItem, RecordKind} from '../types'
+import type {Note, OutboxItem, RecordKind, Task} from '../types'
 import {
   getOutboxStatus,
   hasQueuedNoteContent,
@@ -32,6 +32,7 @@ import {
   type TaskSeriesSyncResult,
   type OutboxSender,
 } from './send'
+import {readList} from '../sync/listed'
 import type {Refresh} from '../sync/refresh'
 import type {WriteResults} from './apply'
 import type {Snapshots} from '../sync/snapshots'
@@ -339,6 +340,16 @@ export function createOutboxFlush(
     })
   }
 
+  /** All that stands below a task, each after the one that it belongs to. */
+  async function readSubtasks(taskId: string): Promise<Task[]> {
+    const tasks = await readList<Task>(core, '/tasks')
+    const below = (id: string): Task[] =>
+      tasks
+        .filter(({parentId}) => parentId === id)
+        .flatMap(subtask => [subtask, ...below(subtask.id)])
+    return below(taskId)
+  }
+
   /**
    * The service won't take this change from this user, now or later. Its own version takes the change's
    * place, or nothing where the user may no longer see it.
@@ -348,8 +359,12 @@ export function createOutboxFlush(
     const held = findIn(core.get(), kind, item.localId)
     outbox.changeOutboxItem(item.id, {refusal: reason})
     let record: unknown = null
+    let subtasks: Task[] = []
     try {
       record = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(item.localId)}`)
+      // They were taken away here together with their task.
+      if (kind === 'task' && item.operation === 'delete')
+        subtasks = await readSubtasks(item.localId)
     } catch (error) {
       if (!isNotFoundError(error) && !isForbidden(error)) throw error
     }
@@ -361,6 +376,9 @@ export function createOutboxFlush(
       tombstone: record === null,
       payload: record,
     })
+    for (const task of subtasks) {
+      showRecord({entityType: kind, entityId: task.id, payload: task})
+    }
     const {title, name} = (record ?? held ?? {}) as {title?: string; name?: string}
     refused.push({name: title ?? name ?? '', reason})
   }
