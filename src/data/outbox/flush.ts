@@ -340,6 +340,27 @@ export function createOutboxFlush(
     })
   }
 
+  /** As the service has it now; null where the user can't see it. */
+  async function readRecord(kind: RecordKind, id: string): Promise<unknown> {
+    try {
+      return await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(id)}`)
+    } catch (error) {
+      if (isNotFoundError(error) || isForbidden(error)) return null
+      throw error
+    }
+  }
+  const show = (kind: RecordKind, id: string, record: unknown) =>
+    showRecord({entityType: kind, entityId: id, tombstone: record === null, payload: record})
+
+  /** The answer to a repeated change is that to the first try: others may have been there since. */
+  async function showNow({kind, operation, localId}: OutboxItem, isCurrent: () => boolean) {
+    if (operation === 'delete' || isSeriesKind(kind)) return
+    const id = core.ids.resolve(localId)
+    // Whoever can't be reached now tells it with the next list.
+    const record = await readRecord(kind, id).catch(() => undefined)
+    if (record !== undefined && isCurrent()) show(kind, id, record)
+  }
+
   /** All that stands below a task, each after the one that it belongs to. */
   async function readSubtasks(taskId: string): Promise<Task[]> {
     const tasks = await readList<Task>(core, '/tasks')
@@ -358,27 +379,14 @@ export function createOutboxFlush(
     const kind = item.kind as RecordKind
     const held = findIn(core.get(), kind, item.localId)
     outbox.changeOutboxItem(item.id, {refusal: reason})
-    let record: unknown = null
-    let subtasks: Task[] = []
-    try {
-      record = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(item.localId)}`)
-      // They were taken away here together with their task.
-      if (kind === 'task' && item.operation === 'delete')
-        subtasks = await readSubtasks(item.localId)
-    } catch (error) {
-      if (!isNotFoundError(error) && !isForbidden(error)) throw error
-    }
+    const record = await readRecord(kind, item.localId)
+    // They were taken away here together with their task.
+    const isDeletedTask = record !== null && kind === 'task' && item.operation === 'delete'
+    const subtasks = isDeletedTask ? await readSubtasks(item.localId) : []
     if (!isCurrent()) return
     outbox.removeOutboxItem(item.id)
-    showRecord({
-      entityType: kind,
-      entityId: item.localId,
-      tombstone: record === null,
-      payload: record,
-    })
-    for (const task of subtasks) {
-      showRecord({entityType: kind, entityId: task.id, payload: task})
-    }
+    show(kind, item.localId, record)
+    for (const subtask of subtasks) show(kind, subtask.id, subtask)
     const {title, name} = (record ?? held ?? {}) as {title?: string; name?: string}
     refused.push({name: title ?? name ?? '', reason})
   }
@@ -402,8 +410,11 @@ export function createOutboxFlush(
         await giveUp(item, item.refusal, isCurrent)
         return false
       }
+      const isRepeated = item.wasSent
       const reply = await send(item, isCurrent)
-      if (isCurrent()) confirm(item, reply)
+      if (!isCurrent()) return false
+      confirm(item, reply)
+      if (isRepeated) await showNow(item, isCurrent)
       return false
     } catch (error) {
       return isCurrent() && settleFailure(item, error, isCurrent)
@@ -467,10 +478,13 @@ export function createOutboxFlush(
     const blockers: OutboxItem[] = []
     const held: OutboxItem[] = []
     const dropped = new Set<unknown>()
-    for (const {id} of core.get().outbox) {
+    const met = new Set<string>()
+    const findNext = () => core.get().outbox.find(({id}) => !met.has(id))
+    // What is changed while something else is on its way goes out right behind it.
+    for (let item = findNext(); item; item = findNext()) {
       if (!isCurrent() || !canSend()) return
-      const item = find(id)
-      if (!item) continue
+      const {id} = item
+      met.add(id)
       if (isPointless(item, dropped)) {
         if (item.operation === 'create') dropped.add(item.localId)
         outbox.removeOutboxItem(id)
