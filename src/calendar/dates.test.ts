@@ -40,5 +40,5 @@ test.each([
 test('a week is named by both dates only where two months meet', () => {
   const week = (selectedDate: Date) => getRangeLabel({mode: 'week', selectedDate})
   expect(week(new Date(2026, 4, 3))).toBe('Apr 27 - May 3, 2026')
-  expect(week(new Date(2026, 4, 5))).toMatch(/^4-/)
+  expect(week(new Date(2026, 4, 5))).toBe('May 4-10, 2026')
 })

@@ -109,7 +109,10 @@ export function getRangeLabel({
   if (mode === 'month') return formatDate(selectedDate, {month: 'long', year: 'numeric'})
   const monday = startOfWeek(selectedDate)
   const sunday = endOfWeek(selectedDate)
-  if (isSameMonth(monday, sunday)) return `${monday.getDate()}-${formatDate(sunday, fullDate)}`
+  if (isSameMonth(monday, sunday)) {
+    // English names the month before the day.
+    return formatDate(sunday, fullDate).replace(/\d+/, last => `${monday.getDate()}-${last}`)
+  }
   const lastDay = formatDate(sunday, {day: 'numeric', month: 'short', year: 'numeric'})
   return `${formatDate(monday, {day: 'numeric', month: 'short'})} - ${lastDay}`
 }
