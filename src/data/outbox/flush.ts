@@ -478,13 +478,10 @@ export function createOutboxFlush(
     const blockers: OutboxItem[] = []
     const held: OutboxItem[] = []
     const dropped = new Set<unknown>()
-    const met = new Set<string>()
-    const findNext = () => core.get().outbox.find(({id}) => !met.has(id))
-    // What is changed while something else is on its way goes out right behind it.
-    for (let item = findNext(); item; item = findNext()) {
+    for (const {id} of core.get().outbox) {
       if (!isCurrent() || !canSend()) return
-      const {id} = item
-      met.add(id)
+      const item = find(id)
+      if (!item) continue
       if (isPointless(item, dropped)) {
         if (item.operation === 'create') dropped.add(item.localId)
         outbox.removeOutboxItem(id)
