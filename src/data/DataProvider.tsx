@@ -7,11 +7,12 @@ import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
 import {keepWhileUsed} from '@/platform/keepWhileUsed'
+import {whenIdle} from '@/platform/idle'
 import {keyValueStore} from '@/platform/keyValue'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {DataContext, findRecord} from './context'
 import {UndoDeleteToast} from './ops/UndoDeleteToast'
-import type {SessionFacts, StoreState} from './store/core'
+import type {SessionFacts, StoreDependencies, StoreState} from './store/core'
 import {createDataStore, type DataStore} from './store/createDataStore'
 import {openSocket} from './sync/openSocket'
 
@@ -36,8 +37,14 @@ function useSessionFacts(): SessionFacts {
   }
 }
 
+interface DataProviderProps extends Pick<StoreDependencies, 'describeOpening'> {
+  /** What the user's screens show until the account has been read. */
+  takeOpening: (userId: string | null) => StoreDependencies['opening']
+  children: ReactNode
+}
+
 /** One account's data for everything below. Mount it with the user's id as its key. */
-export function DataProvider({children}: {children: ReactNode}) {
+export function DataProvider({children, describeOpening, takeOpening}: DataProviderProps) {
   const session = useSessionFacts()
   const {user} = useAuth()
   const [store] = useState(() =>
@@ -52,6 +59,9 @@ export function DataProvider({children}: {children: ReactNode}) {
       appState,
       showAlert,
       capture: (event, properties) => analytics.capture(event, properties),
+      describeOpening,
+      opening: takeOpening(user?.id ?? null),
+      whenIdle,
     }),
   )
   // Before the effects of the screens below, which may already ask for something.

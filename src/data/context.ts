@@ -1,4 +1,5 @@
 import {createContext, useContext, useSyncExternalStore} from 'react'
+import type {Opening} from './cache/opening'
 import {COLLECTIONS} from './model/records'
 import type {
   AiAgent,
@@ -142,6 +143,8 @@ export interface DataContextValue extends DataValues, DataOperations {}
 /** Where `useData` reads: a value that is made anew only when one of its members changes. */
 export interface DataSource {
   get: () => DataContextValue
+  /** What the screens show until the account's records have been read. */
+  opening?: () => Opening | null
   subscribe: (listener: () => void) => () => void
 }
 
@@ -166,6 +169,13 @@ export function useData(): DataContextValue {
 export function useDataSelector<Selected>(select: (data: DataContextValue) => Selected): Selected {
   const source = useDataSource()
   const read = () => select(source.get())
+  return useSyncExternalStore(source.subscribe, read, read)
+}
+
+/** What that screen is to show first at a start; null as soon as the account's records are there. */
+export function useOpening(screen: string): unknown {
+  const source = useDataSource()
+  const read = () => source.opening?.()?.[screen] ?? null
   return useSyncExternalStore(source.subscribe, read, read)
 }
 

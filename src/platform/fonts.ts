@@ -1,5 +1,5 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
-import {FontDisplay, type FontFamilyDefinition, useFonts} from 'expo-font'
+import {FontDisplay, type FontFamilyDefinition, loadAsync, useFonts} from 'expo-font'
 import {useEffect} from 'react'
 
 const rubik = require('../../assets/fonts/Rubik-VariableFont_wght.ttf')
@@ -23,6 +23,9 @@ const families = [
 
 /** Left alone, icons fetch their face when the first one is drawn: without a connection perhaps. */
 const loadIcons = () => Ionicons.loadFont().catch(() => {})
+
+// Nothing is drawn before they are there, so they are asked for while the script starts.
+loadAsync(families).catch(() => {})
 
 /** Registers the app's faces and says whether they are there, or why not. */
 export function useAppFonts(): [loaded: boolean, error: Error | null] {

@@ -30,11 +30,14 @@ import {AnalyticsProvider} from './analytics/AnalyticsProvider'
 import {AnalyticsScreenTracker} from './analytics/AnalyticsScreenTracker'
 import {AppErrorBoundary} from './AppErrorBoundary'
 import {BiometricGate} from './lock/BiometricGate'
+import {describeOpening} from './opening'
+import {takeOpening, useStart} from './start'
 
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()
+  const isRead = useStart()
   useSpaceBar()
-  if (!loaded && !loadError) return null
+  if (!isRead || (!loaded && !loadError)) return null
   // Without the fonts the app still starts, in the platform's own face.
   if (!loadError) applyGlobalFontFamily()
 
@@ -89,7 +92,15 @@ export function RootLayout() {
 /** Another account gets another store: nothing of the first one's memory survives into it. */
 function AccountScopedDataProvider({children}: {children: ReactNode}) {
   const {user} = useAuth()
-  return <DataProvider key={user?.id ?? 'signed-out'}>{children}</DataProvider>
+  return (
+    <DataProvider
+      key={user?.id ?? 'signed-out'}
+      describeOpening={describeOpening}
+      takeOpening={takeOpening}
+    >
+      {children}
+    </DataProvider>
+  )
 }
 
 function ThemedChrome() {

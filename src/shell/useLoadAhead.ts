@@ -1,4 +1,5 @@
 import {useEffect} from 'react'
+import {whenIdle} from '@/platform/idle'
 import {loadAhead} from '@/ui/whenNeeded'
 // Names what there is to load.
 import './screens'
@@ -6,17 +7,10 @@ import './screens'
 /** The first screen has its records by then, also on a slow device. */
 const AFTER_START_MS = 3000
 
-/** Between two parts the app answers whoever touches it. */
-const idle = () =>
-  new Promise<void>(resolve => {
-    if (typeof requestIdleCallback === 'function') requestIdleCallback(() => resolve())
-    else setTimeout(resolve, 50)
-  })
-
 /** Loads what the first screen doesn't need as soon as that one stands, for a time without a connection. */
 export function useLoadAhead(): void {
   useEffect(() => {
-    const timer = setTimeout(() => void loadAhead(idle), AFTER_START_MS)
+    const timer = setTimeout(() => void loadAhead(whenIdle), AFTER_START_MS)
     return () => clearTimeout(timer)
   }, [])
 }

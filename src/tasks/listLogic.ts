@@ -218,6 +218,8 @@ export interface TaskGroup {
   id: TaskGroupId
   label: string
   tasks: Task[]
+  /** Where `tasks` are only the first of them. */
+  count?: number
 }
 
 const GROUP_IDS = ['overdue', 'today', 'upcoming', 'noDate', 'completed'] as const

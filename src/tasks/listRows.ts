@@ -46,7 +46,7 @@ export function buildListRows(
   groups: readonly TaskGroup[],
   {expandedGroupIds, isCompletedOpen, areCompletedShown}: RowOptions,
 ): ListRow[] {
-  return groups.flatMap(({id, tasks}, index) => {
+  return groups.flatMap(({id, tasks, count = tasks.length}, index) => {
     const canFold = id === 'completed'
     const limit = expandedGroupIds.has(id) ? undefined : TASK_GROUP_LIMITS[id]
     const shown = canFold && !areCompletedShown ? [] : tasks.slice(0, limit)
@@ -55,14 +55,14 @@ export function buildListRows(
         kind: 'header',
         key: `header:${id}`,
         groupId: id,
-        count: tasks.length,
+        count,
         isFirst: index === 0,
         isOpen: !canFold || isCompletedOpen,
         canFold,
       },
       ...shown.map(taskRow),
     ]
-    const hiddenCount = limit === undefined ? 0 : tasks.length - shown.length
+    const hiddenCount = limit === undefined ? 0 : count - shown.length
     if (hiddenCount > 0) rows.push({kind: 'more', key: `more:${id}`, groupId: id, hiddenCount})
     return rows
   })

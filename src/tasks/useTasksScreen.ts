@@ -1,13 +1,14 @@
 import {useEffect, useMemo, useState} from 'react'
-import {useDataSelector} from '@/data/context'
+import {useDataSelector, useOpening} from '@/data/context'
 import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useAfterPaint} from '@/ui/useAfterPaint'
-import {TASK_TABS, type TaskSortKey, type TaskTab} from './constants'
+import type {TaskSortKey, TaskTab} from './constants'
+import {countTabs, type FirstTasks} from './firstTasks'
 import {listTasks, mapWorkspaces} from './listedTasks'
-import {getTaskTabCount, groupTasksByDate, sortTasks} from './listLogic'
+import {groupTasksByDate, sortTasks} from './listLogic'
 import * as screen from './screenState'
 import {useToday} from '@/i18n/useToday'
 import {useTaskEdits} from './useTaskEdits'
@@ -115,17 +116,20 @@ function useTaskList(state: screen.TasksScreenState) {
     const query = {tab, searchText, filters, workspacesById, now: today}
     return groupTasksByDate(listTasks(sorted, query), today)
   }, [sorted, tab, searchText, filters, workspacesById, today])
+  const isNarrowed = screen.countFilters(filters) > 0 || searchText.trim() !== ''
+  const first = useOpening('tasks') as FirstTasks | null
+  const isFirstView = first !== null && tab === 'all' && sort === 'date' && !isNarrowed
   return {
     shown,
     storedTasks,
     tasks,
-    workspaces,
+    workspaces: first?.workspaces ?? workspaces,
     error,
     refreshTasks,
-    isLoading: isFirstFrame || (isStoreLoading && storedTasks.length === 0),
-    counts,
-    groups,
-    isNarrowed: screen.countFilters(filters) > 0 || searchText.trim() !== '',
+    isLoading: !isFirstView && (isFirstFrame || (isStoreLoading && storedTasks.length === 0)),
+    counts: first?.counts ?? counts,
+    groups: isFirstView ? first.groups : groups,
+    isNarrowed,
   }
 }
 
@@ -137,8 +141,3 @@ function useListView(state: screen.TasksScreenState) {
     [tab, searchText, sort, filters, collapsedGroupIds, expandedGroupIds],
   )
 }
-
-const countTabs = (tasks: readonly Task[], today: Date) =>
-  Object.fromEntries(
-    TASK_TABS.map(({value}) => [value, getTaskTabCount(tasks, value, today)]),
-  ) as Record<TaskTab, number>

@@ -1,11 +1,15 @@
-import {createAccountDocument, getChangesKey, type StoredAccount} from './accountDocument'
+import {createAccountDocument, getChangesKey, hasMark, type StoredAccount} from './accountDocument'
 
 const KEY = 'account'
 const makeTasks = (count: number) =>
   Array.from({length: count}, (_, id) => ({id, title: `Task ${id}`}))
 
 /** A device whose app ends with the write of that number. */
-function createDevice(values = new Map<string, string>(), lastWrite = Number.POSITIVE_INFINITY) {
+function createDevice({
+  values = new Map<string, string>(),
+  lastWrite = Number.POSITIVE_INFINITY,
+  small = 1000,
+} = {}) {
   const written: [key: string, length: number][] = []
   const write = async (key: string, value: string | null) => {
     if (written.length >= lastWrite) return new Promise<void>(() => {})
@@ -32,13 +36,17 @@ function createDevice(values = new Map<string, string>(), lastWrite = Number.POS
       return () => {}
     },
     inTurn: job => job(),
-    small: 1000,
+    small,
   })
   return {
     account,
     values,
     written,
     timers,
+    /** Goes on with what was loaded. */
+    take({tasks, cursor}: Record<string, unknown>) {
+      state = {lists: {tasks: tasks as object[]}, rest: {cursor}}
+    },
     edit: async (id: number, title: string) => {
       const tasks = state.lists.tasks!.with(id, {id, title})
       state = {lists: {tasks}, rest: {cursor: title}}
@@ -53,19 +61,41 @@ const titles = (stored: Record<string, unknown> | null) =>
 test('an edit of a large account writes a little, and the document follows when there is time', async () => {
   const {account, written, timers, edit} = createDevice()
   await account.write()
+  expect(timers).toHaveLength(0)
+  written.length = 0
   await edit(7, 'Milk')
-  expect(written[1]).toEqual([getChangesKey(KEY), expect.any(Number)])
-  expect(written[1]![1]).toBeLessThan(200)
+  expect(written).toEqual([[getChangesKey(KEY), expect.any(Number)]])
+  expect(written[0]![1]).toBeLessThan(200)
   expect(timers).toHaveLength(1)
   await account.catchUp()
-  expect(written.map(([key]) => key).slice(2)).toEqual([getChangesKey(KEY), KEY])
+  expect(written.map(([key]) => key).slice(1)).toEqual([getChangesKey(KEY), KEY])
 })
 
-// The document, the first edit, both texts of the catching up, the second edit.
-test.each([1, 2, 3, 4, 5])(
+test.each([1000, 1_000_000])(
+  'what is on the device already is not written again, and is known by its mark (%i)',
+  async small => {
+    const {account, values, edit} = createDevice({small})
+    await account.write()
+    await edit(7, 'Milk')
+    const mark = account.mark()!
+    const latest = values.get(getChangesKey(KEY)) ?? values.get(KEY)!
+    expect(hasMark(latest, mark)).toBe(true)
+
+    const next = createDevice({values, small})
+    next.take((await next.account.load())!)
+    await next.account.write()
+    expect(next.written).toEqual([])
+    expect(next.account.mark()).toBe(mark)
+    await next.edit(8, 'Bread')
+    expect(next.account.mark()).not.toBe(mark)
+  },
+)
+
+// The document and its mark, the first edit, both texts of the catching up, the second edit.
+test.each([1, 2, 3, 4, 5, 6])(
   'an app that ends after write %i loses nothing written',
   async lastWrite => {
-    const {account, values, edit} = createDevice(new Map(), lastWrite)
+    const {account, values, edit} = createDevice({lastWrite})
     const steps = (async () => {
       await account.write()
       await edit(7, 'Milk')
@@ -73,11 +103,11 @@ test.each([1, 2, 3, 4, 5])(
       await edit(8, 'Bread')
     })()
     await Promise.race([steps, new Promise(resolve => setTimeout(resolve, 30))])
-    const found = titles(await createDevice(values).account.load())
+    const found = titles(await createDevice({values}).account.load())
     expect(found).toHaveLength(100)
     expect([found[7], found[8]]).toEqual([
-      lastWrite >= 2 ? 'Milk' : 'Task 7',
-      lastWrite >= 5 ? 'Bread' : 'Task 8',
+      lastWrite >= 3 ? 'Milk' : 'Task 7',
+      lastWrite >= 6 ? 'Bread' : 'Task 8',
     ])
   },
 )
@@ -87,7 +117,7 @@ test('changes that cannot be read cost only themselves, and are put aside', asyn
   await account.write()
   await edit(7, 'Milk')
   values.set(getChangesKey(KEY), '[{"stamp"')
-  const next = createDevice(values)
+  const next = createDevice({values})
   expect(titles(await next.account.load())[7]).toBe('Task 7')
   await next.edit(1, 'Bread')
   expect(values.get(getChangesKey('aside'))).toBe('[{"stamp"')

@@ -1,7 +1,8 @@
 /**
  * An account's copy on the device: one document, and beside a large one the small text of what has
  * changed since it was written (laterChanges.ts). Whatever of the two a killed app had written last,
- * they fit together: each text of changes names its document.
+ * they fit together: each text of changes names its document. The text that was written last ends with a
+ * mark of its own, by which it can be recognised without being read.
  */
 import {WordedError} from '@/auth/api/errors'
 import type {KeyValueStore} from '@/platform/types'
@@ -52,12 +53,18 @@ export interface AccountDocument {
    */
   distrust: () => boolean
   write: () => Promise<void>
+  /** The mark of what is on the device now; null while that isn't known. */
+  mark: () => string | null
   /** Writes the whole document if it lags behind. */
   catchUp: () => Promise<void>
   remove: () => Promise<void>
 }
 
 export const getChangesKey = (key: string) => `${key}:changes`
+
+/** Whether that text is the one that was written last when the mark was noted. */
+export const hasMark = (text: string, mark: string) =>
+  text.endsWith(`"${mark}"}`) || text.endsWith(`"${mark}"]`)
 
 const join = (members: readonly string[]) => `{${members.join(',')}}`
 
@@ -70,20 +77,35 @@ function readDocument(text: string): Record<string, unknown> {
   return stored
 }
 
-/** The document with the changes that name it. */
-function withChanges(stored: Record<string, unknown>, text: string): Record<string, unknown> {
+function readVersions(text: string): unknown[] {
   const versions: unknown = JSON.parse(text)
-  const own =
-    Array.isArray(versions) &&
-    versions.find(version => isObject(version) && version.stamp === stored.stamp)
+  if (!Array.isArray(versions)) throw new WordedError('The later changes are no list')
+  return versions
+}
+
+const isOwn = (version: unknown, stamp: unknown) => isObject(version) && version.stamp === stamp
+
+/** The document with the changes that name it. */
+function withChanges(stored: Record<string, unknown>, versions: unknown[]) {
+  const own = versions.find(version => isOwn(version, stored.stamp))
   return own ? applyChanges(stored, own) : stored
 }
 
 /** What both texts say together. */
 export function readStoredAccount(text: string, changes: string | null | undefined) {
   const stored = readDocument(text)
-  return changes ? withChanges(stored, changes) : stored
+  return changes ? withChanges(stored, readVersions(changes)) : stored
 }
+
+const hasMoved = (before: Lists, after: Lists) =>
+  Object.keys(after).some(name => {
+    const held = before[name] ?? []
+    const now = after[name]!
+    return held.length !== now.length || now.some((record, at) => record !== held[at])
+  })
+
+const none = (base: Pick<Base, 'stamp' | 'lists'>, rest: object) =>
+  describeChanges(base.stamp, base.lists, base.lists, rest).text
 
 export function createAccountDocument(dependencies: DocumentDependencies): AccountDocument {
   const {storage, key, unreadableKey, read, createStamp, later, inTurn} = dependencies
@@ -91,12 +113,22 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
   const changesKey = getChangesKey(key)
   /** Null while nothing is known of the document on the device: then the next write is a whole one. */
   let base: Base | null = null
-  /** The changes on the device. */
+  /** How the device's copy has moved on since then; null while that isn't known. */
   let written: string | null = null
+  let hasChangesKey = false
+  let mark: string | null = null
+  /** Every copy since the account's first has had its own number. */
+  let copies = 0
   let loaded: [key: string, text: string | null][] = []
   let unreadable: typeof loaded = []
   let isCatchingUp = false
   let cancelCatchUp = () => {}
+
+  function forget() {
+    base = null
+    written = null
+    mark = null
+  }
 
   async function putAside() {
     for (const [place, text] of unreadable) if (text !== null) await storage.setItem(place, text)
@@ -106,11 +138,26 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
   async function writeWhole({lists, rest}: StoredAccount) {
     const stamp = createStamp()
     const text = JSON.stringify({...lists, ...rest, stamp})
-    base = null
+    forget()
     await storage.setItem(key, text)
+    // Whoever looks for the mark of a large account needn't read its document.
+    if (text.length >= small) await storage.setItem(changesKey, JSON.stringify([stamp]))
+    else if (hasChangesKey) await storage.removeItem(changesKey)
+    hasChangesKey = text.length >= small
     base = {stamp, length: text.length, lists}
-    if (written !== null) await storage.removeItem(changesKey)
+    written = none(base, rest)
+    mark = stamp
+  }
+
+  const nextMark = () => `${base?.stamp}.${(copies += 1)}`
+
+  async function writeChanges(changes: string, next = nextMark()) {
     written = null
+    mark = null
+    hasChangesKey = true
+    await storage.setItem(changesKey, `[${changes},"${next}"]`)
+    written = changes
+    mark = next
   }
 
   /** The text of a large account, made bit by bit; what changes meanwhile isn't in it. */
@@ -135,18 +182,20 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     if (!now || !base) return
     const older = describeChanges(base.stamp, base.lists, now.lists, now.rest)
     const newer = describeChanges(stamp, lists, now.lists, now.rest)
-    written = null
-    await storage.setItem(changesKey, `[${older.text},${newer.text}]`)
-    base = null
+    // The same copy in another form keeps its mark.
+    const ownMark = (older.text === written && mark) || nextMark()
+    await writeChanges(`${older.text},${newer.text}`, ownMark)
+    forget()
     await storage.setItem(key, text)
     base = {stamp, length: text.length, lists}
     written = newer.text
+    mark = ownMark
   }
 
   async function catchUp() {
     cancelCatchUp()
     const state = read()
-    if (isCatchingUp || !state || !base || written === null) return
+    if (isCatchingUp || !state || !base || !hasMoved(base.lists, state.lists)) return
     isCatchingUp = true
     const stamp = createStamp()
     try {
@@ -164,11 +213,26 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     cancelCatchUp = later(ms, () => void catchUp())
   }
 
+  /** What is known now of the two texts that were read. */
+  function recognise(stored: Record<string, unknown>, length: number, versions: unknown[] | null) {
+    const {stamp} = stored
+    if (typeof stamp !== 'string') return
+    const fields = Object.entries(stored)
+    const lists = Object.fromEntries(fields.filter(([, value]) => Array.isArray(value))) as Lists
+    base = {stamp, length, lists}
+    const own = versions?.find(version => isOwn(version, stamp))
+    const rest = fields.filter(([name]) => !(name in lists) && name !== 'stamp')
+    written = own ? JSON.stringify(own) : none(base, Object.fromEntries(rest))
+    const last = length < small ? stamp : versions?.at(-1)
+    mark = typeof last === 'string' ? last : null
+    copies = Number(mark?.split('.')[1] ?? 0)
+  }
+
   return {
     catchUp,
+    mark: () => mark,
     async load() {
-      base = null
-      written = null
+      forget()
       isCatchingUp = false
       loaded = []
       const [text, changes] = await Promise.all([storage.getItem(key), storage.getItem(changesKey)])
@@ -176,15 +240,15 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
         [unreadableKey, text],
         [getChangesKey(unreadableKey), changes],
       ]
+      hasChangesKey = changes !== null
       if (text === null) return null
       const stored = readDocument(text)
-      const {stamp} = stored
-      if (typeof stamp !== 'string') return stored
-      const lists = Object.entries(stored).filter(([, value]) => Array.isArray(value))
-      base = {stamp, length: text.length, lists: Object.fromEntries(lists) as Lists}
-      if (changes === null) return stored
+      let versions: unknown[] | null = null
       try {
-        return withChanges(stored, changes)
+        versions = changes === null ? null : readVersions(changes)
+        const moved = versions ? withChanges(stored, versions) : stored
+        recognise(stored, text.length, versions)
+        return moved
       } catch {
         // The document is still worth more than nothing.
         unreadable = loaded
@@ -193,28 +257,26 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     },
     distrust() {
       unreadable = loaded
-      base = null
+      forget()
       return loaded.length > 0
     },
     async write() {
       const state = read()
       if (!state) return
       await putAside()
-      if (!base || base.length < small) return writeWhole(state)
+      if (!base) return writeWhole(state)
       const changes = describeChanges(base.stamp, base.lists, state.lists, state.rest)
-      if (changes.text.length > base.length / 2) return writeWhole(state)
-      if (changes.text !== written) {
-        written = null
-        await storage.setItem(changesKey, `[${changes.text}]`)
-        written = changes.text
+      if (changes.text !== written || !mark) {
+        if (base.length < small || changes.text.length > base.length / 2) return writeWhole(state)
+        await writeChanges(changes.text)
       }
-      catchUpIn(changes.text.length > small + changes.longest ? 0 : IDLE_MS)
+      if (hasMoved(base.lists, state.lists))
+        catchUpIn(changes.text.length > small + changes.longest ? 0 : IDLE_MS)
     },
     async remove() {
       cancelCatchUp()
       unreadable = []
-      base = null
-      written = null
+      forget()
       for (const place of [unreadableKey, key])
         for (const name of [getChangesKey(place), place]) await storage.removeItem(name)
     },

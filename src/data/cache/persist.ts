@@ -17,6 +17,7 @@ import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, Note, OutboxItem, Task, Workspace} from '../types'
 import {createAccountDocument, type StoredAccount} from './accountDocument'
 import {migratePersistedUuidEntities} from './migrate'
+import {getOpeningKey, writeOpening} from './opening'
 
 const KEY_PREFIX = 'tandeo.mobile.local_first.v1'
 
@@ -24,6 +25,9 @@ export const getAccountCacheKey = (userId: string | null) => `${KEY_PREFIX}:${us
 /** Where a document that could not be read waits for someone who can. */
 export const getUnreadableCacheKey = (userId: string | null) =>
   `${getAccountCacheKey(userId)}:unreadable`
+
+/** The account has come to rest when nothing was written for so long. */
+const REST_MS = 1000
 
 const LISTS = [
   'tasks',
@@ -91,6 +95,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   let isLoaded = false
   /** The store's revision that is on the device. */
   let written = -1
+  /** What the opening on the device was made of. */
+  let described = ''
+  let cancelOpening = () => {}
 
   const canWrite = () => isLoaded && core.get().isHydrated && core.session().isAuthenticated
 
@@ -184,6 +191,8 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     let stored: Record<string, unknown> | null = null
     let isUnderstood = false
     try {
+      // What is shown already comes first, and whoever presses something there.
+      if (core.deps.opening) await core.deps.whenIdle?.()
       stored = await document.load()
       if (!isCurrent()) return
       // Not before: a store that starts again shows what it had until then.
@@ -206,7 +215,25 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       if (!canWrite() || written === revision) return
       await document.write()
       written = revision
+      cancelOpening()
+      cancelOpening = core.later(REST_MS, saveOpening)
     })
+  }
+
+  /** Without it the next start only takes longer. */
+  function saveOpening() {
+    const {describeOpening, storage} = core.deps
+    if (!describeOpening) return
+    const job = async () => {
+      const mark = document.mark()
+      const source = `${mark} ${new Date(core.now()).toDateString()}`
+      if (!mark || !canWrite() || written !== core.revision() || source === described) return
+      const state = withPendingDelete(core.get())
+      const text = writeOpening(mark, core.now(), day => describeOpening(state, day))
+      await storage.setItem(getOpeningKey(key), text)
+      described = source
+    }
+    chain.add(job).catch(() => undefined)
   }
 
   core.watch(
@@ -221,7 +248,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     () => [],
     () =>
       core.deps.appState.subscribe(state => {
-        if (state === 'background') void document.catchUp()
+        if (state !== 'background') return
+        void save().then(saveOpening)
+        void document.catchUp()
       }),
   )
   // The last change may be younger than the last write.
@@ -234,6 +263,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       isLoaded = false
       core.resetState()
       await chain.add(async () => {
+        await core.deps.storage.removeItem(getOpeningKey(key))
         await document.remove()
         written = -1
       })

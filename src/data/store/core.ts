@@ -22,6 +22,7 @@ import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
+import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
@@ -76,6 +77,12 @@ export interface StoreDependencies {
   appState: AppStateSource
   showAlert: ShowAlert
   capture: (event: string, properties?: AnalyticsProperties) => void
+  /** What screens show first on that day, for the next start. */
+  describeOpening?: (data: DataValues, day: Date) => Opening
+  /** What a start shows until the account has been read. */
+  opening?: Opening | null
+  /** Resolves when what was last drawn stands and nobody waits for anything. */
+  whenIdle?: () => Promise<void>
   /** Up to how many characters the account is written whole at every edit. */
   smallDocument?: number
 }

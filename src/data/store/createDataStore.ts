@@ -187,6 +187,8 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
   const core = createCore(dependencies)
   const modules = createModules(core)
   const operations = listOperations(core, modules)
+  let {opening = null} = dependencies
+  core.onReset(() => void (opening = null))
   const read = (): DataContextValue => {
     const state = core.get()
     const values = Object.fromEntries(VALUES.map(name => [name, state[name]]))
@@ -213,6 +215,7 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
       if (VALUES.some(name => !Object.is(value[name], state[name]))) value = read()
       return value
     },
+    opening: () => (core.get().isHydrated ? null : opening),
     subscribe: core.subscribe,
   }
 }

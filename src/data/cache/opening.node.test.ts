@@ -1,0 +1,72 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {settle} from '../../../testing/virtualClock'
+import type {DataValues} from '../context'
+import {readOpening} from './opening'
+import {getAccountCacheKey} from './persist'
+
+const HOUR = 3_600_000
+const describeOpening = ({tasks}: DataValues, day: Date) => ({
+  tasks: tasks.map(({title}) => title),
+  day: day.getDate(),
+})
+
+/** A small account is one text on the device, a large one two. */
+async function startDevice(smallDocument: number) {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  device.setOnline(false)
+  const start = () => device.start({smallDocument, describeOpening})
+  const read = (later = 0) =>
+    readOpening(device.storage, getAccountCacheKey(world.userId), world.clock.now() + later)
+  await start()
+  for (const title of ['Bread', 'Milk']) await device.data.createTask({title})
+  await settle()
+  return {world, device, start, read}
+}
+
+test.each([1, 1_000_000])(
+  'a start finds what the account showed, today and tomorrow (%i)',
+  async size => {
+    const {world, device, start, read} = await startDevice(size)
+    expect(await read()).toBeNull()
+    await world.clock.advance(2000)
+    const day = new Date(world.clock.now()).getDate()
+    expect(await read()).toMatchObject({tasks: ['Bread', 'Milk'], day})
+    expect(await read(24 * HOUR)).toMatchObject({day: day + 1})
+    expect(await read(48 * HOUR)).toBeNull()
+
+    device.kill()
+    await start()
+    await world.clock.advance(2000)
+    expect(await read()).toMatchObject({day})
+    await device.data.createTask({title: 'Eggs'})
+    await settle()
+    device.kill()
+    expect(await read()).toBeNull()
+  },
+)
+
+test('whoever leaves the app at once finds it again, and nothing stays of deleted data', async () => {
+  const {device, read} = await startDevice(1)
+  device.setAppState('background')
+  await settle()
+  expect(await read()).toMatchObject({tasks: ['Bread', 'Milk']})
+  await device.data.resetAccountData()
+  expect([...device.storage.values.keys()]).toEqual([])
+})
+
+test('the opening is shown until the account has been read, and never again', async () => {
+  const {device} = await startDevice(1)
+  device.kill()
+  let show = () => {}
+  const whenIdle = () => new Promise<void>(resolve => (show = resolve))
+  const store = await device.start({opening: {tasks: ['Milk']}, whenIdle})
+  expect(store.opening!()).toEqual({tasks: ['Milk']})
+  expect(device.data.tasks).toEqual([])
+  show()
+  await settle()
+  expect(store.opening!()).toBeNull()
+  expect(device.data.tasks).toHaveLength(2)
+  await device.data.resetAccountData()
+  expect(store.opening!()).toBeNull()
+})

@@ -1,0 +1,51 @@
+/**
+ * What screens show first, beside the account's document: a start draws it while the document, which may
+ * be large, is still to be read. It is made when the account has come to rest, so that no edit waits for
+ * it, and counts only for the copy that it was made of.
+ */
+import {addDays, startOfDay} from '@/i18n/dates'
+import type {KeyValueStore} from '@/platform/types'
+import {isObject} from '../model/changes'
+import {getChangesKey, hasMark} from './accountDocument'
+
+/** By screen. */
+export type Opening = Record<string, unknown>
+
+interface StoredOpening {
+  /** The mark of that copy. */
+  of: string
+  /** What is due changes at midnight, so a start of tomorrow finds its own. */
+  days: {day: number; shown: Opening}[]
+}
+
+export const getOpeningKey = (key: string) => `${key}:opening`
+
+export function writeOpening(mark: string, now: number, describe: (day: Date) => Opening): string {
+  const today = startOfDay(new Date(now))
+  const days = [today, addDays(today, 1)].map(day => ({day: day.getTime(), shown: describe(day)}))
+  return JSON.stringify({of: mark, days} satisfies StoredOpening)
+}
+
+/** Null where the account has to be read first. */
+export async function readOpening(
+  storage: KeyValueStore,
+  key: string,
+  now: number,
+): Promise<Opening | null> {
+  try {
+    const [text, changes] = await Promise.all([
+      storage.getItem(getOpeningKey(key)),
+      storage.getItem(getChangesKey(key)),
+    ])
+    if (text === null) return null
+    const {of, days} = JSON.parse(text) as StoredOpening
+    // Without a text of changes the document is a small one.
+    const latest = changes ?? (await storage.getItem(key))
+    if (latest === null || !hasMark(latest, of)) return null
+    const today = startOfDay(new Date(now)).getTime()
+    const shown = days.find(({day}) => day === today)?.shown
+    return isObject(shown) ? shown : null
+  } catch {
+    return null
+  }
+}

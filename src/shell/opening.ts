@@ -1,0 +1,8 @@
+import type {Opening} from '@/data/cache/opening'
+import type {DataValues} from '@/data/context'
+import {describeFirstTasks} from '@/tasks/firstTasks'
+
+/** What the screens show at a start before the account has been read, each under the name it asks by. */
+export const describeOpening = (data: DataValues, day: Date): Opening => ({
+  tasks: describeFirstTasks(data, day),
+})
