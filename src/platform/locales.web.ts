@@ -2,13 +2,13 @@ import {useSyncExternalStore} from 'react'
 import type {DeviceLocale, DeviceLocales} from './types'
 
 // The package asks for far more than the languages, which takes a slow device a tenth of a second.
-let answered: {languages: readonly string[]; locales: DeviceLocale[]} | undefined
+let answered: {languages: string; locales: DeviceLocale[]} | undefined
 
 function getLocales(): DeviceLocale[] {
-  const {languages} = navigator
-  // The browser hands out another list when its user changes it.
+  const languages = navigator.languages.join()
+  // The same answer until the user changes them: React redraws for another one.
   if (answered?.languages !== languages) {
-    const locales = languages.map(languageTag => ({
+    const locales = navigator.languages.map(languageTag => ({
       languageTag,
       languageCode: languageTag.split('-')[0]!,
     }))
