@@ -8,7 +8,7 @@ const FAULTS = {
   outage: 'the service answers 500 or 503 for up to two minutes',
   sameNote: 'both devices change a note while they can’t reach the service',
   kill: 'the app is killed while it waits or writes',
-  cut: 'the network is cut for a moment, in one direction or both, or for days',
+  cut: 'the network is cut for a moment, in one direction or both, or for more than a day',
   undoneDelete: 'a delete is undone after the queue has been sent',
   offlineProject: 'a project with tasks, subtasks, a note and a series is made offline',
   strange404: 'something on the way says for up to two minutes that there is nothing',

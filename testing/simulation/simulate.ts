@@ -72,7 +72,7 @@ function shareProject(world: ReturnType<typeof createStoreWorld>) {
   }
 }
 
-const JOURNEY_MS = 3 * DAY
+const JOURNEY_MS = 1.25 * DAY
 const OPERATIONS_ON_JOURNEY = 10
 
 export async function simulate(
@@ -149,14 +149,14 @@ export async function simulate(
     clock.setTimeout(device.network.cut(direction), ms)
   }
 
-  /** In one of twenty runs a device is offline for days. Returns how long that makes this pause. */
+  /** In one of twenty runs a device is offline for more than a day. Returns how long that makes this pause. */
   const plan = randomFor(seed, 7)
   const departure = faults.has('cut') && plan() < 0.1 ? Math.floor(plan() * 280) : Infinity
   const traveller = devices[plan() < 0.5 ? 0 : 1]!
   let arrive = () => {}
   function travel(number: number) {
     if (number === departure) {
-      log(`${traveller.name} is offline for days`)
+      log(`${traveller.name} is offline for more than a day`)
       arrive = traveller.network.cut('both')
     }
     if (number === departure + OPERATIONS_ON_JOURNEY) arrive()

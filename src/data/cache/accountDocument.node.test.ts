@@ -66,9 +66,11 @@ test('an edit of a large account writes a little, and the document follows when 
   await edit(7, 'Milk')
   expect(written).toEqual([[getChangesKey(KEY), expect.any(Number)]])
   expect(written[0]![1]).toBeLessThan(200)
+  expect(timers).toHaveLength(0)
+  await edit(8, 'Bread, butter and jam')
   expect(timers).toHaveLength(1)
   await account.catchUp()
-  expect(written.map(([key]) => key).slice(1)).toEqual([getChangesKey(KEY), KEY])
+  expect(written.map(([key]) => key).slice(2)).toEqual([getChangesKey(KEY), KEY])
 })
 
 test.each([1000, 1_000_000])(

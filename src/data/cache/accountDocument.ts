@@ -166,8 +166,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     for (const [name, records] of Object.entries(lists)) {
       const portions: string[] = []
       for (let at = 0; at < records.length; at += PORTION) {
+        if (at > 0) await new Promise<void>(resolve => void later(0, resolve))
         portions.push(JSON.stringify(records.slice(at, at + PORTION)).slice(1, -1))
-        await new Promise<void>(resolve => void later(0, resolve))
       }
       members.push(member(name, `[${portions.join(',')}]`))
     }
@@ -270,7 +270,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
         if (base.length < small || changes.text.length > base.length / 2) return writeWhole(state)
         await writeChanges(changes.text)
       }
-      if (hasMoved(base.lists, state.lists))
+      // Without a connection each try to send moves something, which mustn't write a large account again.
+      if (changes.text.length > small / 8 && hasMoved(base.lists, state.lists))
         catchUpIn(changes.text.length > small + changes.longest ? 0 : IDLE_MS)
     },
     async remove() {
