@@ -47,8 +47,8 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     has: surroundings.has,
     isOutage: surroundings.isOutage,
     isStrange: surroundings.isStrange,
-    carryOut(request) {
-      const reply = observer.carryOut(name, account.accessToken, request)
+    carryOut(request, isHeard) {
+      const reply = observer.carryOut(name, account.accessToken, request, isHeard)
       log(`    ${name} ${request.method} ${request.path} ${reply.status}`)
       return reply
     },

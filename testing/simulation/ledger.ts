@@ -39,12 +39,14 @@ interface Change {
   at: number
   /** The device has promised to keep it; otherwise it may or may not have been made. */
   isCertain: boolean
-  /** The service has refused it for good, and the user knows. */
-  isRefused?: boolean
+  /** Since then the service won't have it, and the user knows. */
+  refusedAt?: number
 }
 
 /** What was typed this short before a kill may be lost. */
 const UNSAVED_MS = 100
+/** An answer may still be on its way for so long. */
+const UNHEARD_MS = 30_000
 
 export function createLedger(now: () => number) {
   const problems: string[] = []
@@ -147,7 +149,7 @@ export function createLedger(now: () => number) {
         const taken = accepted.get(placeOf(change)) ?? []
         if (!isMeant || taken.some(({value}) => String(value) === change.value)) continue
         change.isCertain = false
-        change.isRefused = sent !== null
+        change.refusedAt = sent === null ? undefined : now()
         highestShown.delete(`${device}: ${placeOf(change)}`)
       }
     },
@@ -165,7 +167,9 @@ export function createLedger(now: () => number) {
     /** What was done on the device just before may not have reached its storage. */
     killed(device: string) {
       for (const change of changes) {
-        if (change.device !== device || change.at <= now() - UNSAVED_MS) continue
+        if (change.device !== device) continue
+        if ((change.refusedAt ?? 0) > now() - UNHEARD_MS) change.refusedAt = undefined
+        if (change.at <= now() - UNSAVED_MS) continue
         change.isCertain = false
         const shown = `${device}: ${placeOf(change)}`
         const kept = changes.filter(
@@ -196,7 +200,7 @@ export function createLedger(now: () => number) {
         }
         // Whoever changes a deleted record brings it back as they know it.
         if (!change || chosen.has(key) || deletedThere.has(name)) continue
-        if (change.isRefused && !mayCarryOldWords)
+        if (change.refusedAt !== undefined && !mayCarryOldWords)
           report(`R1: ${device} sent “${String(value)}” again, which had been refused`)
         const own = `${device}: ${place}`
         if (change.order < (forgotten.get(own) ?? 0)) continue

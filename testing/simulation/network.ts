@@ -13,8 +13,8 @@ interface NetworkSurroundings {
   isOutage: () => boolean
   /** Something on the way answers in place of the service. */
   isStrange: () => boolean
-  /** Lets the service carry the request out. */
-  carryOut: (request: ServiceRequest) => ServiceReply
+  /** Lets the service carry the request out. The device may never hear how that went. */
+  carryOut: (request: ServiceRequest, isHeard: boolean) => ServiceReply
 }
 
 const LONGEST_DELAY_MS = 30_000
@@ -54,10 +54,9 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
         const body = random() < 0.5 ? '<html>404 Not Found</html>' : {message: 'no route matched'}
         return {status: 404, body, delayMs: usual}
       }
-      const reply = surroundings.carryOut(request)
-      if (isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)) {
-        throw new ConnectionLost(late / 3)
-      }
+      const isLost = isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)
+      const reply = surroundings.carryOut(request, !isLost)
+      if (isLost) throw new ConnectionLost(late / 3)
       return {...reply, delayMs: has('lateReply') && fate >= 0.8 ? late : usual}
     },
     connect(auth, deliver, onEnd = () => {}) {

@@ -94,13 +94,16 @@ export function createObserver(
 
   return {
     /** Lets the service answer a request of that device, which has to carry its own token. */
-    carryOut(from: string, token: string, request: ServiceRequest): ServiceReply {
+    carryOut(from: string, token: string, request: ServiceRequest, isHeard: boolean): ServiceReply {
       device = from
       checkRequest(request, token)
       const reply = service.handle(request)
-      if (reply.status === 403 && mayRefuse()) noteRefusal(request)
-      else if (reply.status === 400 || reply.status === 403)
+      if (reply.status === 403 && mayRefuse()) {
+        // Whoever hasn't heard of it asks again.
+        if (isHeard) noteRefusal(request)
+      } else if (reply.status === 400 || reply.status === 403) {
         ledger.report(`R1: ${device} was refused ${request.method} ${request.path}`)
+      }
       if (reply.status < 300 && request.method !== 'GET' && /^\/\w+\/series/.test(request.path)) {
         noteSeries(request, reply)
       }
