@@ -63,13 +63,13 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
   return kept.some((item, at) => item !== next[at]) ? kept : next
 }
 
-/** More strange records than this are a new list rather than an edit of the old one. */
+/** More records than this that came or went are a new list rather than an edit of the old one. */
 const LARGEST_EDIT = 8
 
 /**
- * The settled list `current` after a few of its records were changed in their place, left out or
- * added, with only those settled anew. Null when something else has happened, and the whole list has
- * to be looked at. One tick of a checkbox would otherwise cost as much as loading the account.
+ * The settled list `current` after records were changed in their place and a few left out or added,
+ * with only those settled anew. Null when something else has happened, and the whole list has to be
+ * looked at. One tick of a checkbox would otherwise cost as much as loading the account.
  */
 export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
   current: readonly Item[],
@@ -86,10 +86,12 @@ export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
       at += 1
       continue
     }
-    strange += 1
-    if (strange > LARGEST_EDIT) return null
     let found = at
-    while (found < current.length && current[found]!.id !== item.id) found += 1
+    if (current[at]?.id !== item.id) {
+      strange += 1
+      if (strange > LARGEST_EDIT) return null
+      while (found < current.length && current[found]!.id !== item.id) found += 1
+    }
     const old = current[found]
     if (old) {
       at = found + 1

@@ -54,26 +54,25 @@ const taskDay = ({scheduledAt, deadline}: Task) => scheduledAt || deadline
 
 type MaybeText = string | null | undefined
 
+type Place = 'past' | 'today' | 'coming' | null
+
 /**
- * Tells where instants lie from the local day of `now`. An account has thousands of them, nearly all in
- * the one form whose texts compare as the instants do.
+ * Tells where instants lie from the local day of `now`; without an instant there is no place. An account
+ * has thousands of them, nearly all in the one form whose texts compare as the instants do.
  */
 function createDay(now: Date) {
   const start = startOfDay(now)
   const from = start.toISOString()
   const to = new Date(start.getFullYear(), start.getMonth(), start.getDate() + 1).toISOString()
-  const isComparable = (value: MaybeText): value is string =>
-    value?.length === from.length && value.endsWith('Z')
-
-  const isToday = (value: MaybeText) =>
-    isComparable(value) ? value >= from && value < to : isSameLocalDay(value, now)
-  function isPast(value: MaybeText): boolean {
-    if (isComparable(value)) return value < from
+  return (value: MaybeText): Place => {
+    if (!value) return null
+    if (value.length === from.length && value.endsWith('Z')) {
+      return value < from ? 'past' : value < to ? 'today' : 'coming'
+    }
+    if (isSameLocalDay(value, now)) return 'today'
     const date = toDate(value)
-    return date !== null && startOfDay(date) < start
+    return date !== null && startOfDay(date) < start ? 'past' : 'coming'
   }
-  const isComing = (value: MaybeText) => Boolean(value) && !isToday(value) && !isPast(value)
-  return {isToday, isPast, isComing}
 }
 
 /** The overview as this device works it out from its own records. */
@@ -82,32 +81,40 @@ export function buildLocalTodayOverview(
   events: readonly CalendarEvent[],
   now: Date,
 ): TodayOverview {
-  const day = createDay(now)
-  const open = tasks.filter(task => task.status !== 'completed')
-  return {
-    events: {
-      eventToday: events.filter(event => day.isToday(eventDay(event))),
-      eventUpcoming: events.filter(event => day.isComing(eventDay(event))),
-    },
-    tasks: {
-      overdue: open.filter(task => day.isPast(taskDay(task))),
-      dueToday: open.filter(task => task.status === 'today' || day.isToday(taskDay(task))),
-      upcoming: tasks.filter(task => task.status === 'upcoming'),
-    },
+  const placeOf = createDay(now)
+  const overview: TodayOverview = {
+    events: {eventToday: [], eventUpcoming: []},
+    tasks: {overdue: [], dueToday: [], upcoming: []},
   }
+  for (const event of events) {
+    const place = placeOf(eventDay(event))
+    if (place === 'today') overview.events.eventToday.push(event)
+    else if (place === 'coming') overview.events.eventUpcoming!.push(event)
+  }
+  for (const task of tasks) {
+    if (task.status === 'completed') continue
+    const place = placeOf(taskDay(task))
+    if (place === 'past') overview.tasks.overdue.push(task)
+    if (place === 'today' || task.status === 'today') overview.tasks.dueToday.push(task)
+    if (task.status === 'upcoming') overview.tasks.upcoming.push(task)
+  }
+  return overview
 }
 
 /** Keeps the tasks that only the previous overview knew: the service lists more than this device holds. */
 export function retainServerOnlyOverviewTasks(
   rebuilt: TodayOverview,
   previous: TodayOverview,
-  tasks: readonly Task[],
+  ...tasks: (readonly Task[])[]
 ): TodayOverview {
+  // Nearly always nothing is missing, and the account's tasks needn't be looked at.
+  const isComplete = (section: keyof TaskSections) =>
+    previous.tasks[section].every(({id}, at) => rebuilt.tasks[section][at]?.id === id)
+  if (TASK_SECTIONS.every(isComplete)) return rebuilt
   const shown = new Set(TASK_SECTIONS.flatMap(section => rebuilt.tasks[section].map(({id}) => id)))
   const isMissing = ({id}: Task) => !shown.has(id)
-  // Nearly always nothing is missing, and the account's tasks needn't be looked at.
   if (!TASK_SECTIONS.some(section => previous.tasks[section].some(isMissing))) return rebuilt
-  const known = new Set(tasks.map(getTaskIdentity))
+  const known = new Set(tasks.flatMap(list => list.map(getTaskIdentity)))
   for (const section of TASK_SECTIONS) {
     for (const task of rebuilt.tasks[section]) known.add(getTaskIdentity(task))
   }
@@ -132,7 +139,8 @@ export function rebuildTodayOverview(
   return retainServerOnlyOverviewTasks(
     buildLocalTodayOverview(tasks, events, now),
     held.todayOverview,
-    tasks === held.tasks ? tasks : [...tasks, ...held.tasks],
+    tasks,
+    held.tasks,
   )
 }
 
@@ -150,11 +158,11 @@ export function restoreTaskToOverview(
   task: Task,
   now: Date,
 ): TodayOverview {
-  const day = createDay(now)
+  const place = createDay(now)(taskDay(task))
   const isOpen = task.status !== 'completed' && !task.completedAt
   const belongs: Record<keyof TaskSections, boolean> = {
-    overdue: isOpen && day.isPast(taskDay(task)),
-    dueToday: isOpen && (task.status === 'today' || day.isToday(taskDay(task))),
+    overdue: isOpen && place === 'past',
+    dueToday: isOpen && (task.status === 'today' || place === 'today'),
     upcoming: isOpen && task.status === 'upcoming',
   }
   return mapOverviewTasks(overview, (list, section) =>
@@ -191,13 +199,12 @@ export function restoreEventToOverview(
   now: Date,
 ): TodayOverview {
   const cleared = mapOverviewEvents(overview, list => without(list, event.id))
-  const {isToday, isComing} = createDay(now)
-  const day = eventDay(event)
+  const place = createDay(now)(eventDay(event))
   const {eventToday, eventUpcoming = []} = cleared.events
-  if (isToday(day)) {
+  if (place === 'today') {
     return {...cleared, events: {...cleared.events, eventToday: [...eventToday, event]}}
   }
-  return isComing(day)
+  return place === 'coming'
     ? {...cleared, events: {...cleared.events, eventUpcoming: [...eventUpcoming, event]}}
     : cleared
 }

@@ -137,6 +137,32 @@ function buildForest(tasks: readonly unknown[]): Task[] {
 }
 
 /**
+ * A flat list with each subtask inside the parent that it names, each task with its list of them. What
+ * isn't as simple as that is left to the forest's own rules.
+ */
+export function nestSubtasks(tasks: Task[]): Task[] {
+  const childrenOf = new Map<string, Task[]>()
+  for (const task of tasks) {
+    if (task.subtasks?.length) return tasks
+    const siblings = task.parentId && childrenOf.get(task.parentId)
+    if (siblings) siblings.push(task)
+    else if (task.parentId) childrenOf.set(task.parentId, [task])
+  }
+  const parents = new Set(
+    childrenOf.size > 0 ? tasks.filter(({id}) => childrenOf.has(id)).map(({id}) => id) : [],
+  )
+  let placed = 0
+  const nest = (task: Task): Task => {
+    placed += 1
+    const children = parents.has(task.id) && childrenOf.get(task.id)
+    if (children) return {...task, subtasks: children.map(nest)}
+    return task.subtasks ? task : {...task, subtasks: []}
+  }
+  const roots = tasks.filter(({parentId}) => !parentId || !parents.has(parentId)).map(nest)
+  return placed === tasks.length ? roots : tasks
+}
+
+/**
  * The tasks as one forest. A task that is in its place already stays the same record. `previous`,
  * the forest that an edit began with, makes this almost free.
  */

@@ -1,5 +1,5 @@
 /** Lays the changes that the service has not confirmed over the records that it sent. */
-import {canonicalizeNoteCollection} from '../model/lists'
+import {canonicalizeNoteCollection, uniqueById} from '../model/lists'
 import {removeFromTaskTree} from '../model/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
 import type {Note, OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
@@ -34,26 +34,43 @@ export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
 const canStandAlone = (item: OutboxItem) =>
   item.operation === 'create' || 'title' in (item.payload ?? {}) || 'text' in (item.payload ?? {})
 
+/** What a queued series shows until the service has worked out its own occurrences. */
+function occurrencesOf<Item extends SyncedRecord>(kind: RecordKind, item: OutboxItem): Item[] {
+  if (item.kind !== `${kind}Series` || !isCreatedByKey(item)) return []
+  const occurrences = item.payload?.localOccurrences
+  return Array.isArray(occurrences) ? (occurrences as Item[]) : []
+}
+
 function overlay<Item extends SyncedRecord>(
   kind: RecordKind,
   records: readonly Item[],
   items: readonly OutboxItem[],
   now: string,
 ): Item[] {
+  // Few records of an account have a change that waits, so only those are looked up.
+  const named = new Set(
+    items.flatMap(item =>
+      item.kind === kind ? [item.localId] : occurrencesOf(kind, item).map(({id}) => id),
+    ),
+  )
   const byId = new Map<string, Item>()
-  for (const record of records) byId.set(record.id, withSynced(record, now))
+  const places = new Map<string, number>()
+  const projected = records.map((record, at) => {
+    const synced = withSynced(record, now)
+    if (named.size > 0 && named.has(record.id)) {
+      byId.set(record.id, synced)
+      places.set(record.id, at)
+    }
+    return synced as Item
+  })
 
   const getPayload =
     kind === 'workspace' ? getOutboxProjectionPayload : getUuidOutboxProjectionPayload
   const deleted = new Set<string>()
   for (const item of items) {
     const status = getOutboxStatus(item)
-    if (item.kind === `${kind}Series` && isCreatedByKey(item)) {
-      const occurrences = item.payload?.localOccurrences
-      for (const occurrence of Array.isArray(occurrences) ? (occurrences as Item[]) : []) {
-        byId.set(occurrence.id, withLocalSync(occurrence, status, now, item.error))
-      }
-      continue
+    for (const occurrence of occurrencesOf<Item>(kind, item)) {
+      byId.set(occurrence.id, withLocalSync(occurrence, status, now, item.error))
     }
     if (item.kind !== kind) continue
     if (item.operation === 'delete') {
@@ -68,10 +85,11 @@ function overlay<Item extends SyncedRecord>(
     byId.set(item.localId, withLocalSync(changed, status, now, item.error))
   }
 
-  const projected = [...byId.values()]
+  for (const [id, record] of byId) projected[places.get(id) ?? projected.length] = record
+  if (deleted.size === 0) return projected
   return kind === 'task'
     ? (removeFromTaskTree(projected as unknown as Task[], deleted) as unknown as Item[])
-    : projected
+    : projected.filter(({id}) => !deleted.has(id))
 }
 
 /**
@@ -88,7 +106,7 @@ function flattenTasks(tasks: readonly Task[], parentId?: string): Task[] {
 }
 
 const touchesSubtask = (tasks: readonly Task[], items: readonly OutboxItem[]) => {
-  if (!items.some(({kind}) => kind === 'task')) return false
+  if (!tasks.some(({subtasks}) => subtasks?.length)) return false
   const roots = new Set(tasks.map(({id}) => id))
   return items.some(({kind, localId}) => kind === 'task' && !roots.has(localId))
 }
@@ -126,6 +144,6 @@ export function applyOutboxToEntities<Item extends SyncedRecord>(
     ) as SyncedRecord[] as Item[]
   }
   return kind === 'workspace'
-    ? overlay(kind, records, items, now)
+    ? overlay(kind, uniqueById(records), items, now)
     : applyUuidOutbox(kind, records, items, now)
 }

@@ -195,11 +195,23 @@ function getOccurrenceKey(record: RecurrenceFields, occurrenceAt: unknown): stri
   return instant && `series:${seriesId}:${instant}`
 }
 
-const getTaskOccurrenceKey = (task: MaybeRecord<Task>) =>
-  task ? getOccurrenceKey(task, task.occurrenceAt) : null
+/** A record never changes, and whole accounts are asked again and again. */
+function rememberKey<Fields extends RecurrenceFields>(read: (record: Partial<Fields>) => unknown) {
+  const known = new WeakMap<object, string | null>()
+  return (record: MaybeRecord<Fields>): string | null => {
+    if (!record?.seriesId && !record?.series) return null
+    let key = known.get(record)
+    if (key === undefined) {
+      key = getOccurrenceKey(record, read(record))
+      known.set(record, key)
+    }
+    return key
+  }
+}
 
-const getEventOccurrenceKey = (event: MaybeRecord<CalendarEvent>) =>
-  event ? getOccurrenceKey(event, event.occurrenceAt ?? event.date) : null
+const getTaskOccurrenceKey = rememberKey<Task>(task => task.occurrenceAt)
+
+const getEventOccurrenceKey = rememberKey<CalendarEvent>(event => event.occurrenceAt ?? event.date)
 
 export const isTaskSeriesOccurrence = (task: MaybeRecord<Task>): boolean =>
   getTaskOccurrenceKey(task) !== null

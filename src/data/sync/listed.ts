@@ -14,6 +14,7 @@ import {
   mapOverviewTasks,
 } from '../model/overview'
 import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
+import {nestSubtasks} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
 import {
@@ -23,6 +24,8 @@ import {
 } from '../recurrence/events'
 import type {CalendarWindow} from '../recurrence/payloads'
 import {
+  getEventIdentity,
+  getTaskIdentity,
   getTaskRecurringValue,
   isEventSeriesOccurrence,
   isTaskSeriesOccurrence,
@@ -146,14 +149,17 @@ function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
   if (held.sync?.status !== 'synced' || held.serverUpdatedAt !== (read.updatedAt ?? null)) {
     return false
   }
-  for (const field in read) {
-    const value = read[field as keyof SyncedRecord]
-    if (field !== 'subtasks' && !isSameValue(value, held[field as keyof SyncedRecord])) return false
-  }
+  let shared = 0
   for (const field in held) {
-    if (!(field in read) && !isAdded(field, held[field as keyof SyncedRecord])) return false
+    const [own, value] = [held[field as keyof SyncedRecord], read[field as keyof SyncedRecord]]
+    if (value === undefined && !(field in read)) {
+      if (!isAdded(field, own)) return false
+      continue
+    }
+    shared += 1
+    if (own !== value && field !== 'subtasks' && !isSameValue(own, value)) return false
   }
-  return true
+  return Object.keys(read).length === shared
 }
 
 /**
@@ -165,26 +171,47 @@ export function reuseHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
   held: readonly Item[],
 ): Item[] {
   if (held.length === 0) return read
-  let byId: Map<string, Item> | undefined
-  const indexHeld = () => {
-    const index = new Map<string, Item>()
-    const add = (items: readonly Item[]) => {
-      for (const item of items) {
-        index.set(item.id, item)
-        if (item.subtasks?.length) add(item.subtasks)
-      }
-    }
-    add(held)
-    return index
-  }
-  return read.map((item, at) => {
-    let old = held[at]
-    if (old === item || item.subtasks?.length) return item
-    if (old?.id !== item.id) old = (byId ??= indexHeld()).get(item.id)
-    if (!old || !saysTheSame(old, item)) return item
+  const find = createFinder(held)
+  return read.map(item => {
+    const old = find(item.id)
+    if (!old || old === item || item.subtasks?.length || !saysTheSame(old, item)) return item
     // In a flat list the subtasks have entries of their own.
     return old.subtasks?.length ? {...old, subtasks: []} : old
   })
+}
+
+/** Finds records that are asked for in nearly the order of the list, which needs no index of it. */
+function createFinder<Item extends {id: string; subtasks?: Item[]}>(held: readonly Item[]) {
+  const indexOf = (items: readonly Item[], index = new Map<string, Item>()) => {
+    for (const item of items) {
+      index.set(item.id, item)
+      if (item.subtasks?.length) indexOf(item.subtasks, index)
+    }
+    return index
+  }
+  let nested: Map<string, Item> | undefined
+  let all: Map<string, Item> | undefined
+  let next = 0
+  return (id: string): Item | undefined => {
+    if (held[next]?.id === id) return held[next++]
+    // One may have gone.
+    if (held[next + 1]?.id === id) return held[(next += 2) - 1]
+    nested ??= indexOf(held.flatMap(({subtasks}) => subtasks ?? []))
+    return nested.get(id) ?? (all ??= indexOf(held)).get(id)
+  }
+}
+
+/** The generated occurrences before the list, unless one of them has a record of its own by now. */
+function withGenerated<Item extends Task | CalendarEvent>(
+  generated: readonly Item[],
+  read: readonly Item[],
+  getIdentity: (item: Item) => string,
+  merge: (generated: readonly Item[], read: readonly Item[]) => Item[],
+): Item[] {
+  const own = new Set(read.filter(({seriesId, series}) => seriesId || series).map(getIdentity))
+  return own.size > 0 && generated.some(item => own.has(getIdentity(item)))
+    ? merge(generated, read)
+    : [...generated, ...read]
 }
 
 // The store's collections as a list of the service changes them
@@ -313,16 +340,20 @@ export function createListed(
       reduceTasks(
         state.tasks,
         filterLocallyDeletedTaskSeries(
-          settle<Task>(
-            'task',
-            state,
-            mergeTasksWithOccurrences(
-              occurrences ?? state.tasks.filter(isGeneratedTaskOccurrence),
-              read,
+          // In the store's form the tree need not be built anew.
+          nestSubtasks(
+            settle<Task>(
+              'task',
+              state,
+              withGenerated(
+                occurrences ?? state.tasks.filter(isGeneratedTaskOccurrence),
+                read,
+                getTaskIdentity,
+                mergeTasksWithOccurrences,
+              ),
+              state.tasks,
             ),
-            state.tasks,
-            // With its list of subtasks a task is in the store's form, and the tree need not be built anew.
-          ).map(task => (task.subtasks ? task : {...task, subtasks: []})),
+          ),
           state.localSeriesTombstones,
         ),
       ),
@@ -333,9 +364,11 @@ export function createListed(
           settle<CalendarEvent & {subtasks?: never}>(
             'event',
             state,
-            mergeEventsWithOccurrences(
+            withGenerated(
               occurrences ?? state.events.filter(isGeneratedEventOccurrence),
               read,
+              getEventIdentity,
+              mergeEventsWithOccurrences,
             ),
             state.events,
           ),
