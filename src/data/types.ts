@@ -299,11 +299,22 @@ export interface EventSeriesSummary extends RecurringRule {
 // Workspaces, which the user knows as projects
 
 export interface WorkspacePhase {
+  /** Unique within its project. Phases of old records may lack it. */
+  id?: string
   title: string
   result?: string | null
   dateType?: PhaseType
   datePhase?: number
+  /** Local dates. Null says that there is none, a missing one leaves it to the older field below. */
+  plannedStart?: string | null
   plannedEnd?: string | null
+  startDate?: string
+  dueDate?: string
+  /** Any other value counts as planned. */
+  status?: 'planned' | 'current' | 'done'
+  enteredAt?: string | null
+  completedAt?: string | null
+  closedAt?: string | null
 }
 
 export interface ProductivityStrategy {

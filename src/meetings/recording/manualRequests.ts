@@ -1,0 +1,15 @@
+/** Begins a recording, or does nothing when one can't begin now. */
+type Listener = () => void
+
+let listener: Listener | null = null
+
+/** Whoever records calls listens here. Returns how to stop. */
+export function setManualCallRecordingListener(begin: Listener): () => void {
+  listener = begin
+  return () => {
+    if (listener === begin) listener = null
+  }
+}
+
+/** Quick create asks for a recording of a call that stands in no calendar. */
+export const requestManualCallRecording = () => listener?.()
