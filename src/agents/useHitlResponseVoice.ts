@@ -1,0 +1,22 @@
+import type {ApiFetch} from '@/auth/types'
+import {buildHitlResponseDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
+import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
+
+interface HitlResponseVoiceOptions {
+  apiFetch: ApiFetch
+  /** Gets each piece that was dictated; an empty one when nothing useful was said. */
+  onText: (text: string) => void
+}
+
+/** Dictates the general answer. Nothing is sent by it. */
+export const useHitlResponseVoice = ({
+  apiFetch,
+  onText,
+}: HitlResponseVoiceOptions): SmartCaptureVoiceControls =>
+  useSmartCaptureVoice({
+    apiFetch,
+    buildSessionUpdate: buildHitlResponseDictationSessionUpdate,
+    onToolCall(name, {text}) {
+      if (name === 'setHitlResponse' && typeof text === 'string') onText(text)
+    },
+  })
