@@ -1,0 +1,172 @@
+import type {NoteContent} from '@/data/types'
+
+/**
+ * All that the app and the editor page say to each other, each message as the JSON text of `{type, payload}`.
+ * Both sides are built from this file.
+ */
+
+export const NOTE_COLLABORATION_MESSAGE = {
+  status: 'tandeo-collaboration-status',
+  presence: 'tandeo-collaboration-presence',
+  title: 'tandeo-collaboration-title',
+  editorError: 'tandeo-editor-error',
+  setSession: 'tandeo-collaboration-set-session',
+  setTitle: 'tandeo-collaboration-set-title',
+  undo: 'tandeo-collaboration-undo',
+  redo: 'tandeo-collaboration-redo',
+} as const
+
+export const NOTE_AUDIO_WAVEFORM_REQUEST_MESSAGE = 'tandeo-audio-waveform-request'
+export const NOTE_AUDIO_ACTIONS_MESSAGE = 'tandeo-audio-actions'
+export const NOTE_AUDIO_DELETE_MESSAGE = 'tandeo-audio-delete'
+export const NOTE_AUDIO_AI_ACTION_MESSAGE = 'tandeo-audio-ai-action'
+export const NOTE_INSERT_AUDIO_BLOCK_COMMAND = 'tandeo-insert-audio-block'
+export const NOTE_IMAGE_PICKER_MESSAGE = 'tandeo-note-image-picker'
+
+export type NoteCollaborationStatus = 'idle' | 'connecting' | 'connected' | 'disconnected' | 'error'
+
+export interface NoteCollaborationPresence {
+  noteId: string
+  authSessionVersion: number
+  /** Of those who have the note open. */
+  userIds: string[]
+}
+
+/** What a shared note's page works with; sent again whenever any of it may have changed. */
+export interface NoteCollaborationSession {
+  authSessionVersion: number
+  accessToken: string | null
+  fingerprint: string | null
+  canEdit: boolean
+  canSeedInitialContent: boolean
+}
+
+/** The attributes of an audio block, as far as they are given. */
+export interface NoteAudioBlockAttributes {
+  id?: string | null
+  audioUrl?: string
+  kind?: 'audio' | 'video'
+  /** "upload" for a picked file, empty for a recording. */
+  source?: string
+  localUrl?: string
+  /** In seconds. */
+  duration?: number
+  transcriptStatus?: 'none' | 'ready'
+  transcriptText?: string
+  transcript?: string
+  createdAt?: string
+  status?: 'local' | 'ready' | 'error'
+}
+
+/** A box in the page's viewport, in CSS pixels. */
+export interface PageRect {
+  left: number
+  top: number
+  right: number
+  bottom: number
+  width: number
+  height: number
+}
+
+export interface EditorSelection {
+  from: number
+  to: number
+}
+
+/** What the toolbar shows of the editor. */
+export interface EditorState {
+  isReady: boolean
+  isFocused: boolean
+  isEditable: boolean
+  isEmpty: boolean
+  selection: EditorSelection
+  canUndo: boolean
+  canRedo: boolean
+  /** At the cursor; none in other text. */
+  headingLevel?: number
+  isBulletListActive: boolean
+  isOrderedListActive: boolean
+  isTaskListActive: boolean
+  isBlockquoteActive: boolean
+  isBoldActive: boolean
+  isItalicActive: boolean
+  isStrikeActive: boolean
+  isUnderlineActive: boolean
+  isCodeActive: boolean
+  isLinkActive: boolean
+  /** The address of the link at the cursor. */
+  activeLink?: string
+}
+
+/** What became of one choice of an image. */
+export interface NoteImagePickerPayload {
+  requestId: string
+  authSessionVersion?: number
+  status: 'started' | 'fallback' | 'success' | 'error' | 'cancelled'
+  url?: string
+  message?: string
+  statusCode?: number
+}
+
+/** What the page tells, with what it sends along. */
+export interface NoteEditorMessages {
+  'editor-ready': undefined
+  stateUpdate: EditorState
+  /** The document has changed. The first one comes with the loaded document, before any input is taken. */
+  'content-update': undefined
+  'document-height': number
+  /** The answer to a "read" command. */
+  'document-read': {requestId: number; value: unknown}
+  /** A link was pressed. The page itself goes nowhere. */
+  'link-press': string
+  /** Escape was pressed: keys in the page don't reach the app. */
+  'escape-press': undefined
+  /** All that the service doesn't have yet of a shared note, in base64; null once it has everything. */
+  'unsent-edits': string | null
+  /** The service takes no more edits from this user. What it refused stands in the payload. */
+  'refused-edits': {title: string; text: string; content: NoteContent}
+  'tandeo-collaboration-status': NoteCollaborationStatus
+  'tandeo-collaboration-presence': NoteCollaborationPresence
+  'tandeo-collaboration-title': string
+  'tandeo-editor-error': undefined
+  'tandeo-audio-waveform-request': {id: string; audioUrl: string}
+  'tandeo-audio-actions': {id: string; rect: PageRect}
+  'tandeo-audio-delete': {id: string}
+  'tandeo-audio-ai-action': {id: string; action: 'organize' | 'research'}
+  'tandeo-note-image-picker': NoteImagePickerPayload
+}
+
+/** What the app asks of the page, with what it sends along. */
+export interface NoteEditorCommands {
+  /** Answered with "document-read". */
+  read: {requestId: number; what: 'json' | 'text' | 'html'}
+  'set-content': NoteContent
+  'set-selection': EditorSelection
+  'set-editable': boolean
+  focus: undefined
+  blur: undefined
+  /** How far from the edge the cursor begins to scroll the text, in pixels. */
+  'set-scroll-threshold': number
+  'toggle-heading': number
+  'toggle-mark': 'bold' | 'italic' | 'strike' | 'underline' | 'code'
+  'toggle-block': 'bulletList' | 'orderedList' | 'taskList' | 'blockquote'
+  /** An empty address removes the link. */
+  'set-link': string
+  'set-color': string | null
+  'set-highlight': string | null
+  'insert-image': string
+  'inject-css': {css: string; tag: string}
+  'inject-script': string
+  'tandeo-insert-audio-block': NoteAudioBlockAttributes
+  'tandeo-collaboration-set-session': NoteCollaborationSession
+  'tandeo-collaboration-set-title': string
+  'tandeo-collaboration-undo': undefined
+  'tandeo-collaboration-redo': undefined
+}
+
+type Envelope<Payloads> = {
+  [Type in keyof Payloads]: {type: Type; payload: Payloads[Type]}
+}[keyof Payloads]
+
+export type NoteEditorMessage = Envelope<NoteEditorMessages>
+export type NoteEditorCommand = Envelope<NoteEditorCommands>

@@ -1,0 +1,89 @@
+import type {NoteContent} from '@/data/types'
+import type {
+  EditorSelection,
+  EditorState,
+  NoteAudioBlockAttributes,
+  NoteCollaborationSession,
+  NoteCollaborationStatus,
+  NoteEditorMessage,
+} from './messages'
+
+/** The editor in its page, as the sheet and the toolbar use it. Its functions stay the same for good. */
+export interface EditorHandle {
+  /** Rejects when the page is gone; waits while it doesn't answer. */
+  getJSON: () => Promise<NoteContent>
+  getText: () => Promise<string>
+  /** What the page told last. */
+  getState: () => EditorState
+  /** Called after every change of the state. Returns how to stop. */
+  subscribe: (listener: () => void) => () => void
+
+  setContent: (content: NoteContent) => void
+  setSelection: (selection: EditorSelection) => void
+  setEditable: (isEditable: boolean) => void
+  focus: () => void
+  blur: () => void
+  setImage: (url: string) => void
+  insertAudioBlock: (attributes: NoteAudioBlockAttributes) => void
+  toggleHeading: (level: number) => void
+  toggleBold: () => void
+  toggleItalic: () => void
+  toggleStrike: () => void
+  toggleUnderline: () => void
+  toggleCode: () => void
+  toggleBulletList: () => void
+  toggleOrderedList: () => void
+  toggleTaskList: () => void
+  toggleBlockquote: () => void
+  /** An empty address removes the link. */
+  setLink: (url: string) => void
+  undo: () => void
+  redo: () => void
+
+  /** Takes the place of what was injected under the same tag. */
+  injectCSS: (css: string, tag: string) => void
+  injectJS: (script: string) => void
+  setCollaborationSession: (session: NoteCollaborationSession) => void
+  setCollaborationTitle: (title: string) => void
+}
+
+/** The document that a page begins with. */
+export interface StartDocument {
+  content: NoteContent
+  text: string
+  title: string
+}
+
+/** What the sheet tells `useEditorPage` of the note that it shows. */
+export interface EditorPageOptions {
+  visible: boolean
+  noteId: string
+  /** The note is edited live with others: the sheet's `collaborationEnabled`. */
+  isCollaborative: boolean
+  canEdit: boolean
+  start: StartDocument
+  keyboardHeight: number
+  /** What the page tells of recordings and images; the page's own affairs are dealt with before. */
+  onMessage?: (message: NoteEditorMessage) => void
+  /** Somebody renamed the shared note. */
+  onTitle?: (title: string) => void
+  /** Escape was pressed in the page. */
+  onEscape?: () => void
+}
+
+/** The page with the editor. `EditorWebView` shows it. */
+export interface EditorPage {
+  editor: EditorHandle
+  /** It crashed, or couldn't load. Closing and opening the note is the way out. */
+  hasFailed: boolean
+  collaborationStatus: NoteCollaborationStatus
+  /** Others who have the shared note open now. */
+  onlineUserIds: ReadonlySet<string>
+  /** The document and its text as last reported, 220 ms after a change; absent before the first report. */
+  content: NoteContent | undefined
+  text: string | undefined
+}
+
+export interface EditorWebViewProps {
+  page: EditorPage
+}
