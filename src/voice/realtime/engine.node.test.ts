@@ -460,6 +460,15 @@ test.each([true, false])('a model that never answers (sound kept: %s)', async ca
   expect([...world.open]).toEqual([])
 })
 
+test('words that are of use as they are need no answer', async () => {
+  const {world, engine} = await record({isTranscriptEnough: true})
+  await engine.stop()
+  await world.clock.advance(6500)
+  expect(engine.outcomes.at(-1)).toBeNull()
+  expect(engine.get()).toMatchObject({state: 'idle', error: null})
+  expect([...world.open]).toEqual([])
+})
+
 test('a cancel while the model works ends that, too', async () => {
   const {world, engine} = await record({captureAudio: true})
   await world.clock.advance(2000)

@@ -36,6 +36,8 @@ export interface VoiceSessionOptions extends ConversationOptions {
   captureAudio?: boolean
   /** From 1 to 3. */
   captureAudioGain?: number
+  /** What was said is of use as it is, so the end of a recording doesn't fail without an answer. */
+  isTranscriptEnough?: boolean
 }
 
 /** All that a session needs of the device and the services. */
@@ -281,7 +283,8 @@ export function createVoiceSession(
       if (track) track.enabled = false
       const isAnswered =
         isConnected && conversation && (await until(conversation.finish(closeMicrophone)))
-      if (!isAnswered && !recording) throw new WordedError(systemCopy.voice.realtimeTimeout)
+      if (!isAnswered && !recording && !getOptions().isTranscriptEnough)
+        throw new WordedError(systemCopy.voice.realtimeTimeout)
       return recording?.finish(transcript) ?? null
     },
 

@@ -1,0 +1,30 @@
+import {useState} from 'react'
+import {createDictation, type OnDictatedText} from './realtime/dictation'
+import type {SmartCaptureVoiceOptions} from './realtime/engine'
+import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from './useSmartCaptureVoice'
+
+type SessionOptions = Omit<SmartCaptureVoiceOptions, 'onToolCall' | 'onTranscript'>
+
+interface DictationOptions extends SessionOptions {
+  /** With this tool the model gives its wording of all that was said. */
+  toolName: string
+  onText: OnDictatedText
+}
+
+/** Fills a text field with what the user says. */
+export function useDictation({
+  toolName,
+  onText,
+  ...options
+}: DictationOptions): SmartCaptureVoiceControls {
+  const [dictation] = useState(() => createDictation(toolName))
+  const voice = useSmartCaptureVoice({...options, ...dictation.deliverTo(onText)})
+  const {startRecording} = voice
+  return {
+    ...voice,
+    startRecording() {
+      dictation.begin()
+      return startRecording()
+    },
+  }
+}

@@ -1,0 +1,24 @@
+import type {ApiFetch} from '@/auth/types'
+import type {OnDictatedText} from '@/voice/realtime/dictation'
+import {buildWorkspacePromptDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
+import {useDictation} from '@/voice/useDictation'
+import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
+
+interface WorkspacePromptVoiceOptions {
+  apiFetch: ApiFetch
+  onText: OnDictatedText
+}
+
+/** Dictates what a project is to be about, or what an agent is to do. */
+export const useWorkspacePromptVoice = (
+  options: WorkspacePromptVoiceOptions,
+): Omit<SmartCaptureVoiceControls, 'submitInputImageResponse'> => ({
+  ...useDictation({
+    ...options,
+    toolName: 'setWorkspacePrompt',
+    buildSessionUpdate: buildWorkspacePromptDictationSessionUpdate,
+    isTranscriptEnough: true,
+  }),
+  // What is typed stands in the field already.
+  parseText: async () => {},
+})
