@@ -1,7 +1,5 @@
 import {createDictation} from './dictation'
 
-const meta = {callId: 'call'}
-
 function dictate() {
   const texts: string[][] = []
   const dictation = createDictation('setText')
@@ -13,7 +11,7 @@ test('the wording of the whole recording takes the place of its pieces', () => {
   const {texts, onTranscript, onToolCall} = dictate()
   onTranscript('so buy')
   onTranscript('er milk')
-  onToolCall('setText', {text: 'Buy milk'}, meta)
+  onToolCall('setText', {text: 'Buy milk'})
   expect(texts).toEqual([
     ['append', 'so buy'],
     ['append', 'er milk'],
@@ -23,7 +21,7 @@ test('the wording of the whole recording takes the place of its pieces', () => {
 
 test('words written down after they were worked in are not added again', () => {
   const {dictation, texts, onTranscript, onToolCall} = dictate()
-  onToolCall('setText', {text: 'Buy milk'}, meta)
+  onToolCall('setText', {text: 'Buy milk'})
   onTranscript('buy milk')
   dictation.begin()
   onTranscript('and bread')
@@ -39,6 +37,6 @@ test.each([
   ['the model calls something else', 'setTitle', {text: 'Buy milk'}, []],
 ])('%s', (_situation, name, values, expected) => {
   const {texts, onToolCall} = dictate()
-  onToolCall(name, values, meta)
+  onToolCall(name, values)
   expect(texts).toEqual(expected)
 })

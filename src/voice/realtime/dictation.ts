@@ -1,4 +1,4 @@
-import type {ToolCallHandler} from '../capture/types'
+import type {ToolArguments} from '../capture/types'
 
 /**
  * "append": what was said last. "replace": all that was said since the recording began, in better
@@ -12,13 +12,13 @@ export function createDictation(toolName: string) {
   return {
     begin: () => void (isPolished = false),
     deliverTo: (onText: OnDictatedText) => ({
-      onToolCall: ((name, {text}) => {
+      onToolCall: (name: string, {text}: ToolArguments) => {
         if (name !== toolName || typeof text !== 'string') return
         isPolished = true
         onText(text, 'replace')
-      }) satisfies ToolCallHandler,
+      },
       // The last words are often written down only after the model has worked them in.
-      onTranscript(text: string) {
+      onTranscript: (text: string) => {
         if (!isPolished) onText(text, 'append')
       },
     }),
