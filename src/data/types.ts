@@ -224,6 +224,9 @@ export interface NoteCollaborator {
   id?: string
   userId?: string | null
   role?: string | null
+  name?: string | null
+  email?: string | null
+  avatarUrl?: string | null
   isActive?: boolean
   removedAt?: string | null
   user?: UserSummary | null
@@ -251,6 +254,10 @@ export interface Note extends SyncedRecord {
   userId?: string
   collaborators?: NoteCollaborator[] | null
   isCollaboration?: boolean
+  /** The agent that wrote it. */
+  agent?: {id?: string | null; name?: string | null; avatar?: string | null} | null
+  /** Out of every list, but not deleted. */
+  archivedAt?: string | null
 }
 
 // Events

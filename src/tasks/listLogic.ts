@@ -1,4 +1,5 @@
 import {addDays, safeDate, startOfDay} from '@/i18n/dates'
+import {rememberForRecord} from '@/data/model/rememberForRecord'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {getNumericDayText} from './dateTexts'
@@ -8,22 +9,6 @@ import type {TaskDueFilter, TaskGroupId, TaskSortKey, TaskTab} from './constants
  * Which tasks a tab shows, in which order and under which headings. Whoever asks for a whole list hands
  * in one `now`, so that the list agrees with itself.
  */
-
-/**
- * A record is replaced when it changes, never written to, so what was read from it holds as long as it
- * lives. Reading dates takes longer than all the rules here together.
- */
-function rememberForRecord<Result>(read: (task: Task) => Result): (task: Task) => Result {
-  const known = new WeakMap<Task, {result: Result}>()
-  return task => {
-    let entry = known.get(task)
-    if (!entry) {
-      entry = {result: read(task)}
-      known.set(task, entry)
-    }
-    return entry.result
-  }
-}
 
 // Days
 
@@ -54,7 +39,7 @@ export const isWithinInterval = (date: Date, {start, end}: {start: Date; end: Da
 
 /** The day that counts for a task: the planned one, else its deadline. */
 export const getTaskDate = rememberForRecord(
-  task => safeDate(task.scheduledAt) ?? safeDate(task.deadline),
+  (task: Task) => safeDate(task.scheduledAt) ?? safeDate(task.deadline),
 )
 
 export const isTaskCompleted = (task: Pick<Task, 'status' | 'completedAt'>): boolean =>
@@ -165,7 +150,7 @@ interface Placed {
 }
 
 const placeBy = (place: (task: Task) => Placed['place']) =>
-  rememberForRecord((task): Placed => ({
+  rememberForRecord((task: Task): Placed => ({
     task,
     place: place(task),
     createdAt: timeOf(task.createdAt),
