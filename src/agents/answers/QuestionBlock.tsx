@@ -1,0 +1,160 @@
+import Check from 'lucide-react-native/icons/check'
+import {Pressable, StyleSheet, View} from 'react-native'
+import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/types'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {Text} from '@/ui/Text'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {
+  isTaskRunQuestionMultiple,
+  isTaskRunQuestionText,
+  isTaskRunQuestionTextarea,
+  toggleAnswerOption,
+  toggleSkippedQuestion,
+  typeQuestionText,
+} from '../hitlAnswers'
+import type {AnswerFieldsProps, AnswerTexts} from './AnswerFields'
+import {answerStyles} from './answerStyles'
+
+interface QuestionBlockProps extends Omit<AnswerFieldsProps, 'request'> {
+  question: TaskRunInputQuestion
+  /** Counts from 1. */
+  number: number
+}
+
+/** One question with its options, a field for words of one's own, and the way to pass it over. */
+export function QuestionBlock({
+  question,
+  number,
+  draft,
+  onChange,
+  disabled,
+  texts,
+  testID,
+}: QuestionBlockProps) {
+  const themed = useThemedStyles(answerStyles)
+  const colors = useColors()
+  const {id, text, options} = question
+  const isSkipped = draft.skippedQuestionIds.includes(id)
+  const isMultiple = isTaskRunQuestionMultiple(question)
+  const name = (part: string) => testID && `${testID}-${part}-${id}`
+  return (
+    <View testID={name('question')} style={[themed.block, isSkipped && styles.skipped]}>
+      <View style={styles.heading}>
+        <View style={themed.badge}>
+          <Text style={themed.number}>{number}</Text>
+        </View>
+        <Text style={themed.question}>
+          {text}
+          {question.required && <Text style={{color: colors.rose}}> *</Text>}
+        </Text>
+        {question.allowSkip && (
+          <Pressable
+            accessibilityRole="button"
+            disabled={disabled}
+            hitSlop={10}
+            onPress={() => onChange(now => toggleSkippedQuestion(now, id))}
+            testID={name('skip')}
+            style={({pressed}) => pressed && styles.pressed}
+          >
+            <Text style={themed.skip}>
+              {isSkipped ? texts.restoreQuestion : texts.skipQuestion}
+            </Text>
+          </Pressable>
+        )}
+      </View>
+      {isSkipped && <Text style={themed.hint}>{texts.questionSkipped}</Text>}
+      {!isSkipped && options.length > 0 && (
+        <View role="radiogroup" aria-label={text} style={styles.options}>
+          {options.map((option, place) => (
+            <OptionChip
+              key={option.id?.trim() || `${place}:${option.label}`}
+              option={option}
+              isMultiple={isMultiple}
+              chosenIds={draft.selectedOptionIds[id]}
+              disabled={disabled}
+              texts={texts}
+              testID={name('option')}
+              onPress={optionId =>
+                onChange(now => toggleAnswerOption(now, id, optionId, isMultiple))
+              }
+            />
+          ))}
+        </View>
+      )}
+      {!isSkipped && (
+        <BottomSheetTextInput
+          accessibilityLabel={texts.questionComment ? `${text}. ${texts.questionComment}` : text}
+          value={draft.questionTexts[id] ?? ''}
+          onChangeText={value => onChange(now => typeQuestionText(now, id, value))}
+          placeholder={
+            isTaskRunQuestionText(question)
+              ? question.placeholder || texts.answerPlaceholder
+              : texts.customOptionPlaceholder
+          }
+          placeholderTextColor={colors.faint}
+          editable={!disabled}
+          multiline
+          testID={name('question-text')}
+          style={[themed.field, isTaskRunQuestionTextarea(question) && styles.tall]}
+        />
+      )}
+    </View>
+  )
+}
+
+interface OptionChipProps {
+  option: TaskRunInputOption
+  isMultiple: boolean
+  chosenIds: readonly string[] | undefined
+  disabled: boolean
+  texts: AnswerTexts
+  testID?: string
+  onPress: (optionId: string) => void
+}
+
+/** Without an id an option can't be told to the service, so it can only be read. */
+function OptionChip({
+  option,
+  isMultiple,
+  chosenIds,
+  disabled,
+  texts,
+  testID,
+  onPress,
+}: OptionChipProps) {
+  const themed = useThemedStyles(answerStyles)
+  const {amber} = useColors()
+  const {label} = option
+  const id = option.id?.trim() ?? ''
+  const isChosen = id !== '' && (chosenIds?.includes(id) ?? false)
+  const spoken =
+    id === '' ? texts.unavailableOption(label) : isChosen ? texts.selectedOption?.(label) : label
+  return (
+    <Pressable
+      role={isMultiple ? 'checkbox' : 'radio'}
+      aria-checked={isChosen}
+      aria-label={spoken ?? label}
+      disabled={disabled || id === ''}
+      onPress={() => onPress(id)}
+      testID={testID && id ? `${testID}-${id}` : undefined}
+      style={({pressed}) => [
+        themed.option,
+        isChosen && themed.chosen,
+        id === '' && styles.unavailable,
+        pressed && styles.pressed,
+      ]}
+    >
+      {isChosen && <Check size={15} color={amber} strokeWidth={2.4} />}
+      <Text style={themed.optionLabel}>{label}</Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  skipped: {opacity: 0.72},
+  pressed: {opacity: 0.7},
+  unavailable: {opacity: 0.46},
+  heading: {flexDirection: 'row', alignItems: 'flex-start', gap: 9},
+  options: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
+  tall: {minHeight: 88},
+})
