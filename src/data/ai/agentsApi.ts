@@ -1,8 +1,8 @@
-import {ApiError, WordedError} from '@/auth/api/errors'
+import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 import {agentErrorCopy} from './copy'
-import {isRecord, patchTaskAgent} from './taskRuns'
+import {patchTaskAgent} from './taskRuns'
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 

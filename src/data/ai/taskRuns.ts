@@ -1,4 +1,4 @@
-import {WordedError} from '@/auth/api/errors'
+import {isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {
   TaskRun,
@@ -8,27 +8,12 @@ import type {
   TaskRunInputRequest,
 } from '../types'
 import {agentErrorCopy} from './copy'
+import {fieldsOf, firstText, readList} from './replyFields'
 
 /**
  * An agent's work on a task, as the service reports it: over the socket, in replies and inside other
  * records, in any order. The highest `sequence` is the newest state.
  */
-
-type Fields = Record<string, unknown>
-
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-
-/** The first value that is text and not blank, trimmed. */
-function firstText(...values: unknown[]): string | null {
-  for (const value of values) {
-    const text = typeof value === 'string' ? value.trim() : ''
-    if (text !== '') return text
-  }
-  return null
-}
 
 const booleanOrNull = (value: unknown) => (typeof value === 'boolean' ? value : null)
 
@@ -82,9 +67,6 @@ function readQuestion(value: unknown): TaskRunInputQuestion | null {
     options: readList(value.options, readOption),
   }
 }
-
-const readList = <Item>(value: unknown, read: (item: unknown) => Item | null): Item[] =>
-  Array.isArray(value) ? value.map(read).filter(item => item !== null) : []
 
 export function normalizeTaskRunInputRequest(value: unknown): TaskRunInputRequest | null {
   if (!isRecord(value)) return null

@@ -1,0 +1,245 @@
+import {isRecord} from '@/auth/api/errors'
+import {type Fields, fieldsOf, firstText, readList} from '@/data/ai/replyFields'
+import type {TaskRunInputOption, TaskRunInputQuestion, TaskRunInputRequest} from '@/data/types'
+import {normalizeTaskHelpStatus, type TaskHelpStatus} from './model'
+
+/** Reads the help with a task from replies and socket events, which word it in many ways. */
+
+export interface TaskHelpStep {
+  id: string
+  title: string
+  description: string | null
+  /** Ids of other steps. */
+  dependsOn: readonly string[]
+}
+
+export interface ProposedSubtask extends TaskHelpStep {
+  order: number | null
+  selectedByDefault: boolean
+}
+
+export interface TaskHelpSource {
+  id: string
+  title: string
+  url: string | null
+}
+
+export interface TaskHelpResult {
+  explanation: string | null
+  approach: string | null
+  plan: readonly TaskHelpStep[]
+  proposedSubtasks: readonly ProposedSubtask[]
+  criteria: readonly string[]
+  warnings: readonly string[]
+  sources: readonly TaskHelpSource[]
+}
+
+export interface TaskHelpRun {
+  id: string | null
+  taskId: string | null
+  inputRequestId: string | null
+  /** A higher one is a newer state. */
+  revision: number | null
+  status: TaskHelpStatus
+  /** What the service says about its progress. */
+  publicMessage: string | null
+  inputRequest: TaskRunInputRequest | null
+  result: TaskHelpResult | null
+  errorMessage: string | null
+  createdSubtaskCount: number | null
+  updatedAt: string | null
+}
+
+/** The reply to an answer or to a cancel. */
+export interface TaskHelpCommandResult {
+  accepted: boolean
+  runId: string | null
+  revision: number | null
+  runStatus: TaskHelpStatus | null
+}
+
+const firstPresent = (...values: unknown[]): unknown =>
+  values.find(value => value !== null && value !== undefined)
+
+const finiteOrNull = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null
+
+const readTexts = (value: unknown): string[] => [
+  ...new Set(readList(value, item => firstText(item))),
+]
+
+// Questions
+
+function readOption(value: unknown): TaskRunInputOption | null {
+  const {id, label, title, name, value: ownValue} = fieldsOf(value)
+  const shown = firstText(value, label, title, name, ownValue)
+  return shown === null ? null : {id: firstText(id), label: shown}
+}
+
+function readQuestion(value: unknown): TaskRunInputQuestion | null {
+  const question = fieldsOf(value)
+  const id = firstText(question.id)
+  const text = firstText(question.text, question.label, question.question, question.title)
+  if (id === null || text === null) return null
+  return {
+    id,
+    text,
+    type: firstText(question.type, question.kind),
+    required: question.required === true,
+    placeholder: firstText(question.placeholder),
+    allowSkip: question.allowSkip === true,
+    multiple: question.multiple === true,
+    allowMultiple: question.allowMultiple === true,
+    selectionMode: firstText(question.selectionMode),
+    selectionType: firstText(question.selectionType),
+    options: readList(question.options, readOption),
+  }
+}
+
+function readInputRequest(run: Fields): TaskRunInputRequest | null {
+  const request = [run.clarification, run.inputRequest, run.input_request].find(isRecord) ?? {}
+  const questions = readList(
+    firstPresent(request.questions, run.questions, run.clarificationQuestions),
+    readQuestion,
+  )
+  const id = firstText(
+    request.id,
+    request.inputRequestId,
+    request.requestId,
+    run.inputRequestId,
+    run.input_request_id,
+    run.id,
+  )
+  if (questions.length === 0 || id === null) return null
+  return {
+    id,
+    type: firstText(request.type),
+    message: firstText(request.message, run.message),
+    text: firstText(request.text),
+    prompt: firstText(request.prompt),
+    title: firstText(request.title),
+    freeResponsePlaceholder: firstText(
+      request.freeResponsePlaceholder,
+      run.freeResponsePlaceholder,
+    ),
+    questions,
+  }
+}
+
+// The result
+
+/** Entries without an id are named by their place in the service's list. */
+const createId = (item: Fields, kind: string, index: number) =>
+  firstText(item.id) ?? `${kind}-${index + 1}`
+
+const readDependencies = (item: Fields) =>
+  readTexts(firstPresent(item.dependsOn, item.dependencies))
+
+function readStep(value: unknown, index: number): TaskHelpStep | null {
+  const item = fieldsOf(value)
+  const title = firstText(value, item.title, item.text, item.label)
+  if (title === null) return null
+  return {
+    id: createId(item, 'plan', index),
+    title,
+    description: firstText(item.description),
+    dependsOn: readDependencies(item),
+  }
+}
+
+function readSubtask(value: unknown, index: number): ProposedSubtask | null {
+  const item = fieldsOf(value)
+  const title = firstText(value, item.title, item.text, item.label, item.description)
+  if (title === null) return null
+  return {
+    id: createId(item, 'subtask', index),
+    title,
+    description: firstText(item.description),
+    dependsOn: readDependencies(item),
+    order: finiteOrNull(item.order),
+    selectedByDefault: item.selectedByDefault !== false,
+  }
+}
+
+function readSource(value: unknown, index: number): TaskHelpSource | null {
+  const item = fieldsOf(value)
+  const title = firstText(value, item.title, item.label, item.url)
+  return title === null
+    ? null
+    : {id: createId(item, 'source', index), title, url: firstText(item.url)}
+}
+
+/** One without an order keeps its place in the list. */
+const sortSubtasks = (subtasks: readonly ProposedSubtask[]) =>
+  subtasks
+    .map((subtask, place) => ({subtask, key: subtask.order ?? place}))
+    .sort((one, other) => one.key - other.key)
+    .map(({subtask}) => subtask)
+
+function readResult(run: Fields): TaskHelpResult | null {
+  const source = [run.preview, run.result].find(isRecord) ?? run
+  const approach = firstText(source.approach)
+  const plan = firstPresent(
+    source.plan,
+    source.orderedPlan,
+    source.nextSteps,
+    source.recommendations,
+    // Either a text or the plan itself.
+    source.approach,
+  )
+  const subtasks = firstPresent(
+    source.proposedSubtasks,
+    source.proposed_subtasks,
+    source.suggestedSubtasks,
+    source.suggestedTasks,
+    source.steps,
+  )
+  const result = {
+    explanation: firstText(source.explanation, source.summary),
+    approach,
+    plan: readList(plan, readStep),
+    proposedSubtasks: sortSubtasks(readList(subtasks, readSubtask)),
+    criteria: readTexts(
+      firstPresent(source.criteria, source.acceptanceCriteria, source.doneCriteria),
+    ),
+    warnings: readTexts(firstPresent(source.warnings, source.risks)),
+    sources: readList(source.sources, readSource),
+  }
+  return Object.values(result).some(content => content !== null && content.length > 0)
+    ? result
+    : null
+}
+
+// Replies
+
+export function normalizeTaskHelpResponse(payload: unknown): TaskHelpRun {
+  const outer = fieldsOf(payload)
+  const envelope = isRecord(outer.data) ? outer.data : outer
+  const run = [envelope.run, envelope.taskHelpRun].find(isRecord) ?? envelope
+  const inputRequest = readInputRequest(run)
+  const status = normalizeTaskHelpStatus(run.status)
+  return {
+    id: firstText(run.id, run.runId),
+    taskId: firstText(run.taskId, envelope.taskId, outer.taskId),
+    inputRequestId: firstText(run.inputRequestId) ?? inputRequest?.id ?? null,
+    revision: finiteOrNull(firstPresent(run.revision, run.sequence)),
+    status: inputRequest && status === 'UNDERSTANDING' ? 'WAITING_FOR_INPUT' : status,
+    publicMessage: firstText(run.publicMessage),
+    inputRequest,
+    result: readResult(run),
+    errorMessage: firstText(run.errorMessage, run.error, run.blockedReason),
+    createdSubtaskCount: finiteOrNull(run.createdSubtaskCount),
+    updatedAt: firstText(run.updatedAt),
+  }
+}
+
+export function normalizeTaskHelpCommandResult(payload: unknown): TaskHelpCommandResult {
+  const reply = fieldsOf(payload)
+  const runStatus = firstText(reply.runStatus, reply.status_run)
+  return {
+    accepted: [null, 'accepted', 'ok'].includes(firstText(reply.status)?.toLowerCase() ?? null),
+    runId: firstText(reply.runId),
+    revision: finiteOrNull(reply.revision),
+    runStatus: runStatus === null ? null : normalizeTaskHelpStatus(runStatus),
+  }
+}

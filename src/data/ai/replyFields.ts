@@ -1,0 +1,21 @@
+import {isRecord} from '@/auth/api/errors'
+
+/** For replies that the service words in several ways. What is malformed counts as missing. */
+
+export type Fields = Record<string, unknown>
+
+export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+/** The first value that is text and not blank, trimmed. */
+export function firstText(...values: unknown[]): string | null {
+  for (const value of values) {
+    const text = typeof value === 'string' ? value.trim() : ''
+    if (text !== '') return text
+  }
+  return null
+}
+
+export const readList = <Item>(
+  value: unknown,
+  read: (item: unknown, index: number) => Item | null,
+): Item[] => (Array.isArray(value) ? value.map(read).filter(item => item !== null) : [])
