@@ -1,3 +1,5 @@
+import {isRecord} from '@/auth/api/errors'
+
 export type ShareRole = 'owner' | 'admin' | 'editor' | 'viewer'
 
 export interface ShareMember {
@@ -39,4 +41,95 @@ export interface ShareAccess {
       boolean
     >
   >
+}
+
+// Reading the service's replies, whose shape varies
+
+type Fields = Record<string, unknown>
+
+const ROLES: readonly unknown[] = ['owner', 'admin', 'editor', 'viewer'] satisfies ShareRole[]
+const CAPABILITIES = [
+  'canManageMembers',
+  'canCreateTask',
+  'canEditTasks',
+  'canDeleteTasks',
+  'canCreateNote',
+  'canEditNotes',
+] as const
+
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+const firstText = (...values: unknown[]) =>
+  values.find((value): value is string => typeof value === 'string' && value !== '') ?? null
+
+export const normalizeShareRole = (value: unknown): ShareRole | null =>
+  ROLES.includes(value) ? (value as ShareRole) : null
+
+const hasLeft = ({isActive, removedAt}: Fields) => isActive === false || Boolean(removedAt)
+
+/** Nothing for an entry that names nobody, and for somebody who takes part no more. */
+export function normalizeShareMember(value: unknown, fallbackName = 'Member'): ShareMember | null {
+  const entry = fieldsOf(value)
+  const user = fieldsOf(entry.user)
+  const userId = firstText(entry.userId, user.id)
+  if (userId === null || hasLeft(entry)) return null
+  return {
+    id: firstText(entry.id) ?? userId,
+    userId,
+    role: normalizeShareRole(entry.role) ?? 'viewer',
+    name: firstText(entry.name, user.name, entry.email, user.email) ?? fallbackName,
+    email: firstText(entry.email, user.email),
+    avatarUrl: firstText(entry.avatarUrl, user.avatarUrl),
+    color: firstText(entry.color),
+  }
+}
+
+/** Takes a bare invitation, and one that comes as `{invite, inviteUrl}`. */
+export function normalizeShareInvite(value: unknown): ShareAccessInvite | null {
+  const reply = fieldsOf(value)
+  const nested = fieldsOf(reply.invite)
+  const invite = Object.keys(nested).length > 0 ? nested : reply
+  const id = firstText(invite.id)
+  if (id === null) return null
+  return {
+    id,
+    email: firstText(invite.email),
+    role: normalizeShareRole(invite.role) ?? 'viewer',
+    status: firstText(invite.status) ?? 'pending',
+    inviteUrl: firstText(reply.inviteUrl, invite.inviteUrl),
+    expiresAt: firstText(invite.expiresAt),
+  }
+}
+
+function normalizeMembers(entries: readonly unknown[], fallbackName: string) {
+  const members = new Map<string, ShareMember>()
+  let membersKnown = true
+  for (const entry of entries) {
+    if (hasLeft(fieldsOf(entry))) continue
+    const member = normalizeShareMember(entry, fallbackName)
+    if (member) members.set(member.userId, member)
+    if (!member || !normalizeShareRole(fieldsOf(entry).role)) membersKnown = false
+  }
+  return {members: [...members.values()], membersKnown}
+}
+
+export function normalizeShareAccess(value: unknown, fallbackName = 'Member'): ShareAccess {
+  const reply = fieldsOf(value)
+  const data = fieldsOf(reply.data)
+  const access: Fields = {...reply, ...data, ...fieldsOf(data.access), ...fieldsOf(reply.access)}
+  const entries = [access.collaborators, access.members].find(Array.isArray)
+  const capabilities = fieldsOf(access.capabilities)
+  return {
+    ...(entries ? normalizeMembers(entries, fallbackName) : {members: [], membersKnown: false}),
+    invites: (Array.isArray(access.invites) ? access.invites : [])
+      .map(normalizeShareInvite)
+      .filter(invite => invite !== null),
+    role: normalizeShareRole(access.role),
+    capabilities: Object.fromEntries(
+      CAPABILITIES.filter(name => typeof capabilities[name] === 'boolean').map(name => [
+        name,
+        capabilities[name],
+      ]),
+    ),
+  }
 }
