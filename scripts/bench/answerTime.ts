@@ -8,6 +8,9 @@ interface Answer {
   isGone?: boolean
 }
 
+/** Nobody would wait longer. */
+const LIMIT_MS = 20_000
+
 /** From the press, by the event's own time, to the frame that shows its answer. */
 export async function answerTime(page: Page, target: Locator, answer: Answer): Promise<number> {
   await target.hover()
@@ -36,5 +39,10 @@ export async function answerTime(page: Page, target: Locator, answer: Answer): P
   // A click on the locator would also check in the page what it hits, and be measured with it.
   await page.mouse.down()
   await page.mouse.up()
-  return painted.evaluate(({time}) => time)
+  const answered = await Promise.race([
+    painted.evaluate(({time}) => time),
+    page.waitForTimeout(LIMIT_MS).then(() => null),
+  ])
+  if (answered === null) throw new Error(`No answer to a press on ${target}`)
+  return answered
 }

@@ -91,7 +91,8 @@ export async function benchTaskList() {
       )
       await page.waitForTimeout(1500)
 
-      const box = page.getByRole('checkbox', {checked: false}).nth(1)
+      // Repeated tasks have the same name several times.
+      const box = page.getByRole('checkbox', {name: /Задача \d/, checked: false}).nth(1)
       const task = await box.getAttribute('aria-label')
       times['a tick']!.push(
         await answerTime(page, box, {

@@ -148,6 +148,11 @@ export function createLedger(now: () => number) {
           change.device === device && change.name === name && (sent?.has(change.value) ?? true)
         const taken = accepted.get(placeOf(change)) ?? []
         if (!isMeant || taken.some(({value}) => String(value) === change.value)) continue
+        // It has taken the place of what was typed before and hadn't left yet.
+        for (const earlier of changes) {
+          const isReplaced = earlier.device === device && placeOf(earlier) === placeOf(change)
+          if (isReplaced && earlier.order < change.order) earlier.isCertain = false
+        }
         change.isCertain = false
         change.refusedAt = sent === null ? undefined : now()
         highestShown.delete(`${device}: ${placeOf(change)}`)

@@ -46,6 +46,16 @@ async function startDevice() {
   return {world, device, core: device.store.core, outbox: device.store.modules.outbox}
 }
 
+test('a change made while another is on its way goes right after it', async () => {
+  const {world, device} = await startDevice()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 1000})
+  const task = await device.data.createTask({title: 'Milk'})
+  await device.data.updateTask({id: task.id, title: 'Oat milk'})
+  await world.clock.advance(1100)
+  expect(world.request<Task>('GET', `/tasks/${task.id}`).title).toBe('Oat milk')
+  expect(device.outbox).toEqual([])
+})
+
 test('a change that waited for an undo is not overtaken by a newer one', async () => {
   const {world, device} = await startDevice()
   await haveNote(world, device, 'Buy a boat')

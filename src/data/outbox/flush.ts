@@ -473,7 +473,19 @@ export function createOutboxFlush(
     return true
   }
 
-  async function run() {
+  /** Changes that came while others were sent go at once, too, and not with the next try. */
+  async function runUntilSent() {
+    const tried = new Set<string>()
+    const failed = new Set<string>()
+    const hasNew = () => core.get().outbox.some(({id}) => !tried.has(id))
+    while (hasNew() && canSend()) {
+      for (const {id} of core.get().outbox) tried.add(id)
+      await run(failed)
+    }
+  }
+
+  /** What is in `failed` has had its try, and goes on keeping others back. */
+  async function run(failed: Set<string>) {
     const isCurrent = core.guard()
     const blockers: OutboxItem[] = []
     const held: OutboxItem[] = []
@@ -485,6 +497,10 @@ export function createOutboxFlush(
       if (isPointless(item, dropped)) {
         if (item.operation === 'create') dropped.add(item.localId)
         outbox.removeOutboxItem(id)
+        continue
+      }
+      if (failed.has(id)) {
+        blockers.push(item)
         continue
       }
       if (item.conflict || isOutboxItemCoolingDown(item, core.now())) {
@@ -507,7 +523,10 @@ export function createOutboxFlush(
       outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
       const release = outbox.holdWhileSending([id])
       try {
-        if (await sendOne(item, isCurrent)) blockers.push(item)
+        if (await sendOne(item, isCurrent)) {
+          failed.add(id)
+          blockers.push(item)
+        }
       } finally {
         release()
       }
@@ -518,7 +537,7 @@ export function createOutboxFlush(
     confirmRecord,
     async flushOutbox() {
       if (running || core.get().outbox.length === 0 || !canSend()) return
-      running = run().finally(() => {
+      running = runUntilSent().finally(() => {
         running = null
         tellRefused()
       })

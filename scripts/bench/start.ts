@@ -1,0 +1,97 @@
+/** How long somebody waits for the first task after opening the app, with what the device has kept. */
+import type {BrowserContext, Page} from 'playwright-core'
+import {signIn, startWorld, type World} from '../../e2e/world'
+import {demoAccount} from '../../service/demo'
+import {median} from './median'
+
+const ROUNDS = 9
+const FEW = 500
+const MANY = 5000
+/** Our stand-in for a phone. */
+const SLOWED = 4
+
+const EMPTY_PAGE = '<!doctype html><title>Empty</title><div role="checkbox">Nothing to do</div>'
+
+function fill(world: World, count: number) {
+  const soon = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+  for (let at = 0; at < count; at++)
+    world.service.control!.requestAs({
+      account: demoAccount.email,
+      method: 'PUT',
+      path: `/tasks/00000000-0000-4000-8000-${String(at).padStart(12, '0')}`,
+      body: {title: `Задача ${at}`, scheduledAt: soon(1 + (at % 60)), updatedAt: null},
+    })
+}
+
+/** From the navigation to the painted frame that shows the first task. */
+async function startTime(context: BrowserContext, address: string, blocked: string[]) {
+  const page = await context.newPage()
+  const client = await context.newCDPSession(page)
+  // The app has to stand before the service has said anything.
+  await client.send('Network.enable')
+  await client.send('Network.setBlockedURLs', {urls: blocked})
+  await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+  await page.addInitScript(() => {
+    const painted = new Promise<number>(resolve => {
+      const look = () => {
+        if (!document.querySelector('[role="checkbox"]')) return void requestAnimationFrame(look)
+        const channel = new MessageChannel()
+        channel.port1.onmessage = () => resolve(performance.now())
+        channel.port2.postMessage(null)
+      }
+      requestAnimationFrame(look)
+    })
+    Object.assign(globalThis, {painted})
+  })
+  await page.goto(address, {waitUntil: 'commit'})
+  const time = await page.evaluate(
+    () => (globalThis as unknown as {painted: Promise<number>}).painted,
+  )
+  await page.close()
+  return time
+}
+
+/** A signed-in browser that has kept an account with so many tasks. */
+async function openAccount(count: number) {
+  const world = await startWorld()
+  fill(world, count)
+  const page: Page = await world.open('/')
+  await signIn(page)
+  await page.getByRole('tab', {name: 'Задачи'}).click()
+  await page.getByRole('checkbox').first().waitFor()
+  await world.settled()
+  // The large copy is written once the app has come to rest.
+  await page.waitForTimeout(15_000)
+  const context = page.context()
+  // The browser stays open with a page of its own.
+  await page.goto('about:blank')
+  return {
+    world,
+    start: () => startTime(context, `${world.appOrigin}/tasks`, [`${world.serviceOrigin}/*`]),
+    startEmpty: () => startTime(context, `data:text/html,${encodeURIComponent(EMPTY_PAGE)}`, []),
+  }
+}
+
+export async function benchStart() {
+  const few = await openAccount(FEW)
+  const many = await openAccount(MANY)
+  try {
+    const rounds: {empty: number; few: number; many: number}[] = []
+    for (let round = 0; round < ROUNDS; round++)
+      rounds.push({
+        empty: await few.startEmpty(),
+        few: await few.start(),
+        many: await many.start(),
+      })
+    const middle = (of: (round: (typeof rounds)[number]) => number) => median(rounds.map(of))
+    console.log(
+      `A start with ${FEW} tasks: ${middle(round => round.few).toFixed(0)} ms to the first painted task, ${middle(round => round.few / round.empty).toFixed(1)} times an empty page (goal 8.5; ${middle(round => round.empty).toFixed(0)} ms)`,
+    )
+    console.log(
+      `A start with ${MANY} tasks: ${middle(round => round.many).toFixed(0)} ms, ${middle(round => round.many / round.few).toFixed(2)} times that with ${FEW} (goal 1.1)`,
+    )
+  } finally {
+    await few.world.close()
+    await many.world.close()
+  }
+}
