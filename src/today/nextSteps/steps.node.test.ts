@@ -1,0 +1,85 @@
+import type {Workspace} from '@/data/types'
+import {
+  nextStepsBody,
+  normalizeNextStepsResponse,
+  toNewTask,
+  toSuggestedTask,
+  withWish,
+} from './steps'
+
+const home = {id: 'home', name: 'Home'} as Workspace
+const [step] = normalizeNextStepsResponse({data: {id: 7, title: 'Call the bank', reason: 'Due'}})
+
+test('one step can stand where a list does', () => {
+  expect(step).toEqual({
+    id: '7',
+    title: 'Call the bank',
+    reason: 'Due',
+    workspaceId: null,
+    description: null,
+    durationMinutes: null,
+    impact: null,
+    category: null,
+  })
+})
+
+test.each([
+  ['no object', 'steps', 0],
+  ['an empty list', {steps: []}, 0],
+  [
+    'steps without an id or a title',
+    {steps: [{id: 'a'}, {title: 'b'}, {id: 0, title: 'c'}, null]},
+    0,
+  ],
+  ['a list in an envelope', {data: {steps: [{id: 'a', title: 'b'}]}}, 1],
+])('%s', (_situation, reply, count) => {
+  expect(normalizeNextStepsResponse(reply)).toHaveLength(count)
+})
+
+test('the service is told what was shown before', () => {
+  const question = {context: 'all_workspaces', contextText: ' ', date: '2026-03-10'}
+  expect(nextStepsBody(question)).toBe('{"contextType":"all_workspaces","date":"2026-03-10"}')
+  expect(
+    JSON.parse(
+      nextStepsBody({...question, context: 'home', contextText: ' Short ', previousSteps: [step!]}),
+    ),
+  ).toEqual({
+    contextType: 'workspace',
+    workspaceId: 'home',
+    userContext: 'Short',
+    date: '2026-03-10',
+    previousSteps: [{id: '7', workspaceId: null, title: 'Call the bank'}],
+  })
+})
+
+test('a step for today is planned for the day, one for its project is not', () => {
+  const afternoon = new Date(2026, 2, 10, 15)
+  expect(toNewTask(step!, home, 'today', afternoon)).toEqual({
+    title: 'Call the bank',
+    description: 'Due',
+    workspaceId: 'home',
+    priority: 'none',
+    status: 'today',
+    scheduledAt: new Date(2026, 2, 10).toISOString(),
+    scheduledHasTime: false,
+  })
+  const task = toNewTask({...step!, durationMinutes: 15}, home, 'workspace', afternoon)
+  expect(task).toMatchObject({status: 'inbox', durationMinutes: 15})
+  expect(task).not.toHaveProperty('scheduledAt')
+})
+
+test('a suggestion names its own project before the chosen one', () => {
+  const work = {id: 'work', name: 'Work'} as Workspace
+  const own = {...step!, workspaceId: 'work'}
+  expect(toSuggestedTask(own, home, [home, work])).toMatchObject({workspace: work})
+  expect(toSuggestedTask(step!, home, [home, work])).toMatchObject({workspaceId: 'home'})
+})
+
+test.each([
+  ['', 'I have 15 minutes'],
+  ['  ', 'I have 15 minutes'],
+  ['Sales  ', 'Sales; I have 15 minutes'],
+  ['I have 15 minutes', 'I have 15 minutes'],
+])('a chip after "%s" gives "%s"', (text, expected) => {
+  expect(withWish(text, 'I have 15 minutes')).toBe(expected)
+})

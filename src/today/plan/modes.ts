@@ -1,0 +1,20 @@
+import {todayCopy} from '../copy'
+
+/** In the order in which they are offered. The service knows fewer strategies than the user has modes. */
+export const PLAN_MODES = [
+  {id: 'balanced', strategy: 'realistic', text: 'balanced'},
+  {id: 'focus', strategy: 'deep_focus', text: 'focus'},
+  {id: 'catch_up', strategy: 'ambitious', text: 'catchUp'},
+  {id: 'light_day', strategy: 'realistic', text: 'lightDay'},
+] as const
+
+export type PlanMode = (typeof PLAN_MODES)[number]['id']
+
+export const findPlanMode = (id: PlanMode) =>
+  PLAN_MODES.find(mode => mode.id === id) ?? PLAN_MODES[0]
+
+export const getPlanModeTexts = (id: PlanMode) => todayCopy.modes[findPlanMode(id).text]
+
+/** The mode in which a plan of this strategy opens again. */
+export const modeOfStrategy = (strategy: string | undefined): PlanMode =>
+  PLAN_MODES.find(mode => mode.strategy === strategy)?.id ?? 'balanced'
