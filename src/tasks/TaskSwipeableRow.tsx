@@ -21,6 +21,7 @@ import {
   SwipeReveal,
 } from '@/ui/swipeActions'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
+import {useKeyboardOpening} from '@/ui/useKeyboardOpening'
 import {
   MOBILE_SWIPE_ACTIONS_THRESHOLD,
   MOBILE_SWIPE_AI_ACTION_OFFSET,
@@ -155,29 +156,6 @@ export function TaskSwipeableRow({
       </Swipeable>
     </View>
   )
-}
-
-/** Reached with the keyboard, the buttons would otherwise stay under the card. */
-function useKeyboardOpening(row: {readonly current: SwipeableMethods | null}) {
-  const isOpen = useRef(false)
-  const openedByFocus = useRef(false)
-  return {
-    setOpen: (open: boolean) => {
-      isOpen.current = open
-    },
-    onFocus: () => {
-      if (isOpen.current) return
-      openedByFocus.current = true
-      row.current?.openRight()
-    },
-    onBlur: () => {
-      // What a finger has opened stays open, for instance beside the priority popover.
-      if (!openedByFocus.current) return
-      openedByFocus.current = false
-      isOpen.current = false
-      row.current?.close()
-    },
-  }
 }
 
 interface CompleteActionProps {

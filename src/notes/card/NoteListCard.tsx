@@ -1,4 +1,34 @@
+import {type ComponentRef, memo, useRef, useState} from 'react'
+import {Pressable, StyleSheet, View, type ViewProps} from 'react-native'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
 import type {Note, Workspace} from '@/data/types'
+import {measureAnchor} from '@/editors/measureAnchor'
+import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
+import type {AnchorRect} from '@/editors/types'
+import {formatTime} from '@/i18n/dates'
+import {getNoteAgentAuthor} from '@/note-editor/agentAuthor'
+import {noteCardParticipants} from '@/note-editor/participants/participants'
+import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
+import {CardPopover} from '@/tasks/card/CardPopover'
+import {TASK_POPOVER_SIZES} from '@/tasks/constants'
+import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
+import {useRowFocus} from '@/ui/rowFocus'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useRowSwipe} from '@/ui/useRowSwipe'
+import {notesScreenCopy} from '../copy'
+import {
+  getDisplayNoteTitle,
+  getFeedNoteDate,
+  isAudioNote,
+  resolveFeedWorkspace,
+} from '../noteDisplay'
+import {getChipColors, getParticipantsInset, getRecordingFacts} from './cardFacts'
+import {NoteCardParticipants} from './NoteCardParticipants'
+import {NoteSwipeableRow} from './NoteSwipeableRow'
 
 export interface NoteListCardProps {
   note: Note
@@ -16,5 +46,270 @@ export interface NoteListCardProps {
   onMoveNoteToWorkspace: (note: Note, workspace: Workspace | null) => Promise<unknown>
 }
 
-/** Notes aren't shown in the app yet. */
-export const NoteListCard = (_props: NoteListCardProps) => null
+/** The one row that shows a note. It writes nothing itself: its owner is told what the user wants. */
+export const NoteListCard = memo(function NoteListCard(props: NoteListCardProps) {
+  const {note, workspaces, deleteOnly = false, readOnly = false} = props
+  const isEditable = !readOnly && !deleteOnly
+  const swipe = useRowSwipe(note.id)
+  const workspaceAction = useRef<ComponentRef<typeof View>>(null)
+  const picker = useWorkspacePicker(note)
+
+  const pin = () => props.onPinNote(note)
+  const remove = () => props.onDeleteNote(note)
+  const pickFromAction = () => picker.open(workspaceAction.current)
+  const actions: CardAction[] = []
+  if (isEditable) {
+    actions.push(
+      {label: notesScreenCopy.workspace, run: () => picker.open(null)},
+      {label: note.pinned ? notesScreenCopy.unpin : notesScreenCopy.pin, run: pin},
+    )
+  }
+  if (isEditable || deleteOnly) actions.push({label: notesScreenCopy.delete, run: remove})
+  return (
+    <>
+      <NoteSwipeableRow
+        key={swipe.life}
+        deleteOnly={deleteOnly}
+        disabled={readOnly && !deleteOnly}
+        pinned={note.pinned === true}
+        onDeleteNote={remove}
+        onPinNote={pin}
+        onWorkspaceNote={pickFromAction}
+        onSwipeActiveChange={swipe.setActive}
+        workspaceActionRef={workspaceAction}
+      >
+        <Face
+          note={note}
+          workspaces={workspaces}
+          actions={actions}
+          onOpen={isEditable && !swipe.isActive ? () => props.onOpenNote(note) : undefined}
+          onPickWorkspace={isEditable ? picker.open : undefined}
+        />
+      </NoteSwipeableRow>
+      {picker.isOpen && isEditable && (
+        <WorkspacePicker
+          anchor={picker.anchor}
+          note={note}
+          workspaces={workspaces}
+          onMove={props.onMoveNoteToWorkspace}
+          onClose={picker.close}
+        />
+      )}
+    </>
+  )
+})
+
+type Control = ComponentRef<typeof View> | null
+
+/** A long list hands its rows on; the picker of one note never shows beside another. */
+function useWorkspacePicker({id}: Note) {
+  const [opened, setOpened] = useState<{noteId: string; anchor: AnchorRect | null} | null>(null)
+  const isOpen = opened?.noteId === id
+  return {
+    isOpen,
+    anchor: isOpen ? opened.anchor : null,
+    open: (control: Control) =>
+      void measureAnchor(control).then(anchor => setOpened({noteId: id, anchor})),
+    close: () => setOpened(null),
+  }
+}
+
+interface CardAction {
+  label: string
+  run: () => void
+}
+
+interface FaceProps {
+  note: Note
+  workspaces: readonly Workspace[]
+  /** What a swipe uncovers, for those who can't swipe. */
+  actions: readonly CardAction[]
+  onOpen?: () => void
+  onPickWorkspace?: (chip: Control) => void
+}
+
+function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
+  const themed = useThemedStyles(cardStyles)
+  const {amber} = useColors()
+  const card = useRowFocus(note.id, '[data-testid^="note-card-body-"]')
+  const currentUserId = useAuth().user?.id
+  const openSyncConflict = useDataSelector(data => data.openSyncConflict)
+
+  const title = getDisplayNoteTitle(note)
+  const workspace = resolveFeedWorkspace(note, workspaces)
+  const collaborators = noteCardParticipants(note, currentUserId)
+  const isRecording = isAudioNote(note)
+  const time = isRecording ? formatTime(getFeedNoteDate(note)) : ''
+  const facts = isRecording ? getRecordingFacts(note) : ''
+  const inset = isRecording && !workspace ? getParticipantsInset(collaborators.length) : 0
+  const reachable: ViewProps = {
+    accessibilityActions: actions.map(({label}) => ({name: label, label})),
+    onAccessibilityAction: ({nativeEvent}) =>
+      actions.find(({label}) => label === nativeEvent.actionName)?.run(),
+  }
+  return (
+    <View ref={card} testID={`note-card-${note.id}`} style={themed.card}>
+      <Pressable
+        testID={`note-card-body-${note.id}`}
+        accessibilityRole="button"
+        // The label takes the place of the texts inside.
+        accessibilityLabel={`${notesScreenCopy.openNote}: ${[title, time, facts].filter(Boolean).join(', ')}`}
+        {...reachable}
+        disabled={!onOpen}
+        onPress={onOpen}
+        style={[styles.body, {paddingRight: inset}]}
+      >
+        {isRecording && (
+          <>
+            <Text numberOfLines={1} style={themed.time}>
+              {time}
+            </Text>
+            <View style={themed.divider} />
+          </>
+        )}
+        <View style={styles.words}>
+          <View style={styles.titleLine}>
+            {note.pinned === true && <TandeoPinIcon size={11} color={amber} />}
+            <Text testID={`note-card-title-${note.id}`} numberOfLines={1} style={themed.title}>
+              {title}
+            </Text>
+          </View>
+          {facts !== '' && (
+            <Text numberOfLines={1} style={themed.facts}>
+              {facts}
+            </Text>
+          )}
+        </View>
+      </Pressable>
+      <SyncStatusBadge compact sync={note.sync} onPress={() => openSyncConflict('note', note.id)} />
+      {workspace && (
+        <WorkspaceChip noteId={note.id} workspace={workspace} onPress={onPickWorkspace} />
+      )}
+      <NoteCardParticipants agent={getNoteAgentAuthor(note)} collaborators={collaborators} />
+    </View>
+  )
+}
+
+interface WorkspaceChipProps {
+  noteId: string
+  workspace: Workspace
+  onPress?: (chip: Control) => void
+}
+
+function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
+  const chip = useRef<ComponentRef<typeof View>>(null)
+  const {text, background} = getChipColors(workspace, useColors())
+  return (
+    <Pressable
+      ref={chip}
+      testID={`note-workspace-chip-${noteId}`}
+      accessibilityRole="button"
+      accessibilityLabel={`${notesScreenCopy.pickWorkspace}: ${workspace.name}`}
+      disabled={!onPress}
+      hitSlop={8}
+      onPress={() => onPress?.(chip.current)}
+      style={[styles.chip, {backgroundColor: background}]}
+    >
+      <View style={[styles.dot, {backgroundColor: text}]} />
+      <Text numberOfLines={1} style={[styles.chipText, {color: text}]}>
+        {workspace.name}
+      </Text>
+    </Pressable>
+  )
+}
+
+interface WorkspacePickerProps {
+  anchor: AnchorRect | null
+  note: Note
+  workspaces: readonly Workspace[]
+  onMove: NoteListCardProps['onMoveNoteToWorkspace']
+  onClose: () => void
+}
+
+function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspacePickerProps) {
+  const isMoving = useRef(false)
+  async function move(workspace: Workspace | null) {
+    if (isMoving.current) return
+    isMoving.current = true
+    try {
+      await onMove(note, workspace)
+      onClose()
+    } catch (error) {
+      tellFailure(notesScreenCopy.moveFailed, error, notesScreenCopy.tryAgain)
+    } finally {
+      isMoving.current = false
+    }
+  }
+  return (
+    <CardPopover
+      anchor={anchor}
+      centered="both"
+      keepsTopClear
+      fallbackSize={TASK_POPOVER_SIZES.workspace}
+      title={notesScreenCopy.pickWorkspace}
+      closeLabel={notesScreenCopy.closeWorkspacePicker}
+      onClose={() => {
+        if (!isMoving.current) onClose()
+      }}
+    >
+      <WorkspacesPopover
+        workspaces={workspaces}
+        selectedWorkspaceId={resolveFeedWorkspace(note, workspaces)?.id ?? null}
+        onChooseWorkspace={workspace => void move(workspace)}
+      />
+    </CardPopover>
+  )
+}
+
+const styles = StyleSheet.create({
+  body: {
+    flex: 1,
+    minWidth: 0,
+    alignSelf: 'stretch',
+    paddingVertical: 10,
+    paddingLeft: 14,
+    borderRadius: 17,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+  },
+  words: {flex: 1, minWidth: 0, gap: 3},
+  titleLine: {flexDirection: 'row', alignItems: 'center', gap: 6},
+  chip: {
+    height: 24,
+    maxWidth: 112,
+    paddingHorizontal: 8,
+    borderRadius: 12,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 5,
+  },
+  dot: {width: 4, height: 4, borderRadius: 2},
+  chipText: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
+})
+
+const cardStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      minHeight: 56,
+      paddingRight: 12,
+      borderRadius: 18,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 8,
+    },
+    time: {
+      width: 50,
+      fontSize: 13,
+      fontWeight: '500',
+      fontVariant: ['tabular-nums'],
+      textAlign: 'center',
+      color: colors.muted,
+    },
+    divider: {width: StyleSheet.hairlineWidth, height: 30, backgroundColor: colors.border},
+    title: {flexShrink: 1, fontSize: 14, lineHeight: 18, fontWeight: '500', color: colors.ink},
+    facts: {fontSize: 12, lineHeight: 15, color: colors.muted},
+  })

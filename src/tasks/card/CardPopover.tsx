@@ -15,8 +15,8 @@ interface CardPopoverProps {
   fallbackSize: {width: number; height: number}
   /** Stays below the status bar. */
   keepsTopClear?: boolean
-  /** Without an anchor it stands in the middle. */
-  centered?: boolean
+  /** Without an anchor it stands in the middle of the width, or of the window. */
+  centered?: boolean | 'both'
   closeLabel: string
   onClose: () => void
   children: ReactNode
@@ -48,8 +48,11 @@ function PopoverWindow({
   const {width: windowWidth, height: windowHeight} = useWindowDimensions()
   const insets = useSafeAreaInsets()
   const place = (size: CardSize | null) => {
+    const {width, height} = size ?? fallbackSize
+    const middle = (windowWidth - width) / 2
+    const center = {x: middle, y: (windowHeight - height) / 2, width: 0, height: 0}
     const {left, top} = getAnchoredPopoverStyle({
-      anchor,
+      anchor: anchor ?? (centered === 'both' ? center : null),
       size,
       fallbackWidth: fallbackSize.width,
       fallbackHeight: fallbackSize.height,
@@ -58,7 +61,6 @@ function PopoverWindow({
       topInset: keepsTopClear ? insets.top : 0,
       bottomInset: insets.bottom,
     })
-    const middle = (windowWidth - (size ?? fallbackSize).width) / 2
     return {
       left: anchor || !centered ? left : Math.max(POPOVER_SCREEN_MARGIN, middle),
       top,

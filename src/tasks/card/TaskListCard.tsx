@@ -6,6 +6,7 @@ import {useDataSelector} from '@/data/context'
 import type {AnchorRect} from '@/editors/types'
 import {useRowFocus} from '@/ui/rowFocus'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
+import {useRowSwipe} from '@/ui/useRowSwipe'
 import {tasksScreenCopy} from '../copy'
 import {isTaskCompleted} from '../listLogic'
 import {useTaskCardNow} from '@/i18n/minuteClock'
@@ -42,7 +43,7 @@ function Row(props: TaskListCardProps) {
   const {task, onHelpTask} = props
   const {readOnly = false, deleteOnly = false, showSubtasksSwipeAction = true} = props
   const host = use(CardHostContext)!
-  const swipe = useSwipe(task.id)
+  const swipe = useRowSwipe(task.id)
   const [completingId, setCompletingId] = useState<string | null>(null)
 
   const isSuggestion = props.variant === 'aiSuggestion'
@@ -103,28 +104,6 @@ function Row(props: TaskListCardProps) {
       {face}
     </TaskSwipeableRow>
   )
-}
-
-/**
- * A long list hands its rows on from task to task. A row that was swiped open begins a new life then,
- * so that the next task isn't found open; the others go on, which is what makes scrolling cheap.
- */
-function useSwipe(taskId: string) {
-  const atRest = {taskId, isActive: false, wasOpened: false}
-  const [swipe, setSwipe] = useState({...atRest, life: 0})
-  if (swipe.taskId !== taskId) {
-    setSwipe({...atRest, life: swipe.wasOpened ? swipe.life + 1 : swipe.life})
-  }
-  return {
-    life: swipe.life,
-    isActive: swipe.isActive,
-    setActive: (isActive: boolean) =>
-      setSwipe(last =>
-        last.isActive === isActive
-          ? last
-          : {...last, isActive, wasOpened: last.wasOpened || isActive},
-      ),
-  }
 }
 
 interface FaceProps {

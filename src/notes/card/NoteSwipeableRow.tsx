@@ -1,0 +1,204 @@
+import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
+import {
+  type ComponentRef,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import {type FocusEvent, StyleSheet, View} from 'react-native'
+import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import type {SharedValue} from 'react-native-reanimated'
+import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
+import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from '@/ui/rowGestures'
+import {
+  MOBILE_SWIPE_ACTION_GAP,
+  MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
+  MobileSwipeDeleteAction,
+  SwipeActionButton,
+  SwipeReveal,
+} from '@/ui/swipeActions'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {useKeyboardOpening} from '@/ui/useKeyboardOpening'
+import {notesScreenCopy} from '../copy'
+
+interface NoteSwipeableRowProps {
+  /** The card's face. */
+  children: ReactNode
+  /** Offers only to delete. */
+  deleteOnly?: boolean
+  /** Doesn't swipe at all. */
+  disabled?: boolean
+  pinned: boolean
+  onDeleteNote: () => void
+  onPinNote: () => void
+  onWorkspaceNote: () => void
+  /** True while the actions slide open. */
+  onSwipeActiveChange?: (active: boolean) => void
+  /** The button that opens the choice of a project. */
+  workspaceActionRef: RefObject<ComponentRef<typeof View> | null>
+}
+
+const OPEN_THRESHOLD = 60
+
+/** A swipe to the left uncovers what can be done with a note. */
+export function NoteSwipeableRow({
+  children,
+  deleteOnly = false,
+  disabled = false,
+  onSwipeActiveChange,
+  ...actions
+}: NoteSwipeableRowProps) {
+  const row = useRef<SwipeableMethods>(null)
+  const [isRaised, setIsRaised] = useState(false)
+  // A long list is drawn faster without the buttons that nobody has asked for yet.
+  const [isUncovered, setIsUncovered] = useState(false)
+  const keyboard = useKeyboardOpening(row)
+  const setActive = (isActive: boolean) => {
+    setIsRaised(isActive)
+    onSwipeActiveChange?.(isActive)
+  }
+  const closeAnd = (act: () => void) => () => {
+    setActive(false)
+    row.current?.close()
+    act()
+  }
+  return (
+    <View style={isRaised ? styles.raised : styles.level}>
+      <Swipeable
+        ref={row}
+        enabled={!disabled}
+        friction={1.5}
+        rightThreshold={OPEN_THRESHOLD}
+        overshootRight={false}
+        containerStyle={styles.row}
+        childrenContainerStyle={styles.level}
+        onSwipeableOpenStartDrag={() => {
+          dropClickOfDrag()
+          setIsUncovered(true)
+        }}
+        onSwipeableCloseStartDrag={dropClickOfDrag}
+        onSwipeableWillOpen={() => {
+          keyboard.setOpen(true)
+          setActive(true)
+        }}
+        onSwipeableOpen={() => setActive(false)}
+        onSwipeableClose={() => {
+          keyboard.setOpen(false)
+          setActive(false)
+        }}
+        renderRightActions={
+          disabled
+            ? undefined
+            : progress => (
+                <Actions
+                  progress={progress}
+                  deleteOnly={deleteOnly}
+                  isUncovered={isUncovered}
+                  pinned={actions.pinned}
+                  workspaceActionRef={actions.workspaceActionRef}
+                  onDelete={closeAnd(actions.onDeleteNote)}
+                  onPin={closeAnd(actions.onPinNote)}
+                  onWorkspace={closeAnd(actions.onWorkspaceNote)}
+                  onFocus={event => {
+                    if (!isKeyboardFocus(event)) return
+                    setIsUncovered(true)
+                    keyboard.onFocus()
+                  }}
+                  onBlur={keyboard.onBlur}
+                />
+              )
+        }
+      >
+        {children}
+      </Swipeable>
+    </View>
+  )
+}
+
+interface ActionsProps {
+  progress: SharedValue<number>
+  deleteOnly: boolean
+  isUncovered: boolean
+  pinned: boolean
+  workspaceActionRef: RefObject<ComponentRef<typeof View> | null>
+  onDelete: () => void
+  onPin: () => void
+  onWorkspace: () => void
+  onFocus: (event: FocusEvent) => void
+  onBlur: () => void
+}
+
+function Actions({
+  progress,
+  deleteOnly,
+  isUncovered,
+  pinned,
+  workspaceActionRef,
+  onDelete,
+  onPin,
+  onWorkspace,
+  ...focus
+}: ActionsProps) {
+  const colors = useColors()
+  const pane = useRef<ComponentRef<typeof View>>(null)
+  useLayoutEffect(() => {
+    if (pane.current) putAfterRow(pane.current)
+  }, [])
+  const reveal = (index: number) =>
+    deleteOnly ? {progress, actionCount: 1, index: 0} : {progress, actionCount: 3, index}
+  return (
+    // Laid out from the edge inwards: the keyboard meets the delete button first, which is always
+    // there, and finds the others behind it.
+    <View ref={pane} style={[styles.pane, deleteOnly ? styles.deletePane : styles.fullPane]}>
+      <MobileSwipeDeleteAction
+        {...reveal(2)}
+        {...focus}
+        accessibilityLabel={notesScreenCopy.delete}
+        onPress={onDelete}
+      />
+      {isUncovered && !deleteOnly && (
+        <>
+          <SwipeReveal {...reveal(1)}>
+            <SwipeActionButton
+              {...focus}
+              accessibilityLabel={pinned ? notesScreenCopy.unpin : notesScreenCopy.pin}
+              fill={colors.cream}
+              onPress={onPin}
+            >
+              <TandeoPinIcon size={15} color={colors.violet} />
+            </SwipeActionButton>
+          </SwipeReveal>
+          <SwipeReveal {...reveal(0)}>
+            <View ref={workspaceActionRef} collapsable={false}>
+              <SwipeActionButton
+                {...focus}
+                accessibilityLabel={notesScreenCopy.workspace}
+                fill={colors.amberSoft}
+                onPress={onWorkspace}
+              >
+                <BriefcaseBusiness size={18} strokeWidth={2.5} color={colors.amber} />
+              </SwipeActionButton>
+            </View>
+          </SwipeReveal>
+        </>
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  level: {zIndex: 1},
+  raised: {zIndex: 50},
+  // What stands over the card's corner, and the card itself on its way.
+  row: {overflow: 'visible'},
+  pane: {
+    flexDirection: 'row-reverse',
+    alignItems: 'center',
+    gap: MOBILE_SWIPE_ACTION_GAP,
+    paddingRight: MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
+  },
+  fullPane: {width: 160},
+  deletePane: {width: 60},
+})
