@@ -1,10 +1,13 @@
-import {cloneElement, isValidElement, type ReactNode} from 'react'
-import {Pressable, type PressableProps, StyleSheet, type ViewStyle} from 'react-native'
+import {cloneElement, type ComponentRef, isValidElement, type ReactNode, useRef} from 'react'
+import {Pressable, type PressableProps, StyleSheet, type View, type ViewStyle} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 
-interface FieldChipProps extends Omit<PressableProps, 'children' | 'style'> {
+/** What a picker opens beside. */
+export type PickerControl = ComponentRef<typeof View> | null
+
+interface FieldChipProps extends Omit<PressableProps, 'children' | 'style' | 'onPress'> {
   icon?: ReactNode
   iconColor: string
   label: string
@@ -12,6 +15,8 @@ interface FieldChipProps extends Omit<PressableProps, 'children' | 'style'> {
   maxWidth?: number
   /** Fill and border. */
   look: ViewStyle
+  /** Gets the chip itself. */
+  onPress: (chip: PickerControl) => void
 }
 
 /** The pill that shows one field of an editor; a press opens the field's picker. */
@@ -22,15 +27,19 @@ export function FieldChip({
   labelColor,
   maxWidth,
   look,
+  onPress,
   ...rest
 }: FieldChipProps) {
   const themed = useThemedStyles(chipStyles)
+  const chip = useRef<PickerControl>(null)
   return (
     <Pressable
+      ref={chip}
       accessibilityRole="button"
       accessibilityLabel={label}
       hitSlop={{top: 4, bottom: 4}}
       {...rest}
+      onPress={() => onPress(chip.current)}
       // What can't be changed here still has to be read: a disabled chip keeps its look.
       style={({pressed}) => [themed.chip, {maxWidth}, look, pressed && styles.pressed]}
     >

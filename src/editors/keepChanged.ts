@@ -1,3 +1,5 @@
+import {isSameValue} from '@/data/model/lists'
+
 /** They say which record is meant. */
 const IDENTITY = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']
 
@@ -16,3 +18,14 @@ export const keepChanged = <Fields extends object>(
         ),
       ) as Partial<Fields>)
     : fields
+
+/** The fields of a payload that hold what differs between two contents of a form. */
+export function listChangedFields<Content extends object, Field extends string>(
+  before: Content,
+  after: Content,
+  fieldsOf: Record<keyof Content, readonly Field[]>,
+): Field[] {
+  const parts = Object.keys(fieldsOf) as (keyof Content)[]
+  const changed = parts.filter(part => !isSameValue(before[part], after[part]))
+  return [...new Set(changed.flatMap(part => fieldsOf[part]))]
+}

@@ -1,7 +1,7 @@
 import type {ReactNode} from 'react'
 import type {AccessibilityRole, AccessibilityState} from 'react-native'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {FieldChip} from '../FieldChip'
+import {FieldChip, type PickerControl} from '../FieldChip'
 
 interface ChipButtonProps {
   icon?: ReactNode
@@ -19,7 +19,7 @@ interface ChipButtonProps {
   accessibilityLabel?: string
   accessibilityHint?: string
   disabled?: boolean
-  onPress: () => void
+  onPress: (chip: PickerControl) => void
 }
 
 export function ChipButton({

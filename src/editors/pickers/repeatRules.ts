@@ -1,9 +1,13 @@
+import {
+  getSimpleTaskRecurrenceFromRecurring,
+  simpleRecurrenceUntilToDate,
+} from '@/data/recurrence/rules'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
-import {formatDate, getDateKey, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {formatDate, getDateKey, safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {taskEditorCopy} from '../copy'
 import {normalizeDateRangeSelection} from '../datePicker/dateRange'
-import type {RecurrenceMode} from '../recurrenceUi'
+import type {RecurrenceMode, SimpleRecurrenceMode} from '../recurrenceUi'
 import type {DateRangeSelection} from '../types'
 
 /** Monday first, as `taskEditorCopy.weekdaysMin` names them. */
@@ -54,6 +58,29 @@ export function buildRecurringRule(
   }
 }
 
+/** Whoever speaks of a repeat means the clock and the calendar at hand. */
+export const onDeviceClock = (rule: RecurringRule): RecurringRule => ({
+  ...rule,
+  timezone: getDeviceTimeZone(),
+})
+
+/**
+ * The picker takes the day of a monthly or yearly rule from the item's date. When the user moves that
+ * date, the rule goes along: otherwise it would leave out the very day that was chosen.
+ */
+export function followDate(
+  rule: RecurringRule | null,
+  date: Date | null | undefined,
+): RecurringRule | null {
+  const before = safeDate(rule?.dtstart)
+  if (!rule || !date || !before) return rule
+  const mode = getRecurrenceMode(rule)
+  const isOfDate =
+    (mode === 'monthly' || mode === 'yearly') &&
+    buildRecurringRule(mode, before).rrule === rule.rrule
+  return isOfDate ? {...rule, rrule: buildRecurringRule(mode, date).rrule} : rule
+}
+
 // What the editors' chips say
 
 export function formatRecurring(rule: RecurringRule | null | undefined): string | null {
@@ -93,4 +120,52 @@ export function withSimpleRecurrenceRange(
   {endDate}: DateRangeSelection,
 ): SimpleRecurrence {
   return {frequency, timezone, ...(endDate && {until: getDateKey(endDate)})}
+}
+
+/** Another frequency keeps the zone and the last day. */
+export function chooseSimpleRecurrence(
+  previous: SimpleRecurrence | null,
+  rule: RecurringRule | null,
+): SimpleRecurrence | null {
+  const chosen = getSimpleTaskRecurrenceFromRecurring(rule)
+  return (
+    chosen && {
+      frequency: chosen.frequency,
+      timezone: previous?.timezone ?? chosen.timezone,
+      ...(previous?.until && {until: previous.until}),
+    }
+  )
+}
+
+/** What the picker of a simple repeat reports of its two days. */
+export interface SimpleRangeChoice extends DateRangeSelection {
+  mode: SimpleRecurrenceMode
+}
+
+/** The first day is null when none is left. */
+export function chooseSimpleRange(
+  previous: SimpleRecurrence | null,
+  {startDate, endDate, mode}: SimpleRangeChoice,
+  now: Date,
+): {firstDay: Date | null; simpleRecurrence: SimpleRecurrence} {
+  const range = normalizeDateRangeSelection(startDate, endDate, startOfDay(now))
+  const timezone = previous?.timezone ?? getDeviceTimeZone()
+  return {
+    firstDay: range.startDate,
+    simpleRecurrence: withSimpleRecurrenceRange({frequency: mode, timezone}, range),
+  }
+}
+
+/** First and last day of a simple repeat, in order and not before today. */
+export function fitSimpleRecurrence(
+  date: Date,
+  simple: SimpleRecurrence,
+  now: Date,
+): {firstDay: Date; simpleRecurrence: SimpleRecurrence} {
+  const lastDay = simpleRecurrenceUntilToDate(simple.until, simple.timezone)
+  const range = normalizeDateRangeSelection(date, lastDay, startOfDay(now))
+  return {
+    firstDay: range.startDate ?? date,
+    simpleRecurrence: withSimpleRecurrenceRange(simple, range),
+  }
 }

@@ -1,6 +1,6 @@
 import type {ReactNode} from 'react'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {FieldChip} from '../FieldChip'
+import {FieldChip, type PickerControl} from '../FieldChip'
 
 interface ChipButtonProps {
   icon?: ReactNode
@@ -17,7 +17,7 @@ interface ChipButtonProps {
   borderColor?: string
   maxWidth?: number
   disabled?: boolean
-  onPress: () => void
+  onPress: (chip: PickerControl) => void
 }
 
 export function ChipButton({

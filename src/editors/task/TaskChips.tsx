@@ -5,14 +5,15 @@ import Flag from 'lucide-react-native/icons/flag'
 import Repeat from 'lucide-react-native/icons/repeat'
 import Target from 'lucide-react-native/icons/target'
 import Timer from 'lucide-react-native/icons/timer'
-import {type ComponentProps, type ComponentRef, useEffect, useRef} from 'react'
-import {ScrollView, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {AgentAssigneeAvatar} from '@/agents/AgentAvatar'
 import {getPersonName} from '@/agents/taskAssignee'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/agents/TaskAssigneeChooser'
 import {formatDate, formatRelativeDay, formatTime} from '@/i18n/dates'
 import {showAlert} from '@/platform/alerts'
+import {ChipRow} from '../ChipRow'
 import {taskEditorCopy} from '../copy'
+import type {PickerControl} from '../FieldChip'
 import {formatReminderDetail} from '../pickers/reminderRules'
 import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
 import {formatTaskDuration} from '../pickers/taskDuration'
@@ -21,12 +22,10 @@ import {getEditorPriority} from './priorities'
 import type {TaskPickerName} from './TaskPicker'
 import {explainRepeat, type TaskEditor} from './useTaskEditor'
 
-type Control = ComponentRef<typeof View> | null
-
 interface TaskChipsProps {
   editor: TaskEditor
   /** Opens a picker beside the control that was pressed. */
-  onOpenPicker: (name: TaskPickerName, control: Control) => void
+  onOpenPicker: (name: TaskPickerName, control: PickerControl) => void
 }
 
 const ICON = 15
@@ -41,12 +40,6 @@ function dateText(date: Date | null, hasTime: boolean): string | null {
 export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
   const {form, change, visible, opening, isOccurrence, isSubtask, workspace} = editor
   const {fields, ...copy} = taskEditorCopy
-  const row = useRef<ComponentRef<typeof ScrollView>>(null)
-  useEffect(() => {
-    if (!visible) return
-    const frame = requestAnimationFrame(() => row.current?.scrollTo({x: 0, animated: false}))
-    return () => cancelAnimationFrame(frame)
-  }, [visible, opening])
 
   const date = dateText(form.scheduledAt, form.scheduledHasTime)
   const deadline = dateText(form.deadline, form.deadlineHasTime)
@@ -57,35 +50,27 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
   const hasDuration = Boolean(form.durationMinutes)
   const duration = formatTaskDuration(form.durationMinutes)
 
-  const openReminder = (control: Control) => {
+  const openReminder = (control: PickerControl) => {
     if (form.recurring && !(form.scheduledAt && form.scheduledHasTime)) {
       showAlert(copy.alerts.timeFirstTitle, copy.alerts.timeFirstBody)
     } else onOpenPicker('reminder', control)
   }
-  const openRepeat = (control: Control) => {
+  const openRepeat = (control: PickerControl) => {
     if (!editor.canRepeat) return explainRepeat()
     if (isOccurrence) change({type: 'change', fields: {isWholeSeries: true}})
     onOpenPicker('recurring', control)
   }
 
   return (
-    <ScrollView
-      ref={row}
-      horizontal
-      bounces={false}
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
-      style={styles.row}
-      contentContainerStyle={styles.chips}
-    >
-      <FieldButton
+    <ChipRow visible={visible} opening={opening}>
+      <ChipButton
         icon={<Calendar size={ICON} />}
         label={date ?? copy.date}
         accessibilityLabel={date ? fields.dateWith(date) : copy.date}
         filled={date !== null}
-        onOpen={control => onOpenPicker('scheduled', control)}
+        onPress={control => onOpenPicker('scheduled', control)}
       />
-      <FieldButton
+      <ChipButton
         icon={<BriefcaseBusiness size={ICON} />}
         label={workspace?.name ?? fields.project}
         accessibilityLabel={
@@ -102,19 +87,19 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
         borderColor={workspace?.borderColor || workspace?.color}
         maxWidth={220}
         disabled={isSubtask}
-        onOpen={control => onOpenPicker('workspace', control)}
+        onPress={control => onOpenPicker('workspace', control)}
       />
       {editor.canAssign && <AssigneeButton editor={editor} onOpenPicker={onOpenPicker} />}
-      <FieldButton
+      <ChipButton
         icon={<Flag size={ICON} />}
         iconColor={priorityLabel ? priority.color : undefined}
         label={priorityLabel ?? fields.priority}
         accessibilityLabel={priorityLabel ? fields.priorityWith(priorityLabel) : fields.priority}
         filled={priorityLabel !== null}
         maxWidth={190}
-        onOpen={control => onOpenPicker('priority', control)}
+        onPress={control => onOpenPicker('priority', control)}
       />
-      <FieldButton
+      <ChipButton
         icon={<Bell size={ICON} />}
         label={reminder || fields.remind}
         accessibilityLabel={
@@ -122,10 +107,10 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
         }
         filled={form.reminders.length > 0}
         maxWidth={210}
-        onOpen={openReminder}
+        onPress={openReminder}
       />
       {!isSubtask && (
-        <FieldButton
+        <ChipButton
           icon={<Repeat size={ICON} />}
           label={repeat ?? fields.repeat}
           accessibilityLabel={repeat ? fields.repeatWith(repeat) : fields.repeat}
@@ -133,26 +118,26 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
           maxWidth={190}
           // Only older records repeat weekly in this way, and the picker can't show it.
           disabled={form.simpleRecurrence?.frequency === 'weekly'}
-          onOpen={openRepeat}
+          onPress={openRepeat}
         />
       )}
-      <FieldButton
+      <ChipButton
         icon={<Timer size={ICON} />}
         label={duration}
         accessibilityLabel={hasDuration ? fields.durationWith(duration) : copy.duration}
         filled={hasDuration}
         maxWidth={190}
-        onOpen={control => onOpenPicker('duration', control)}
+        onPress={control => onOpenPicker('duration', control)}
       />
-      <FieldButton
+      <ChipButton
         icon={<Target size={ICON} />}
         label={deadline ?? fields.deadline}
         accessibilityLabel={deadline ? fields.deadlineWith(deadline) : fields.deadline}
         filled={deadline !== null}
         maxWidth={190}
-        onOpen={control => onOpenPicker('deadline', control)}
+        onPress={control => onOpenPicker('deadline', control)}
       />
-    </ScrollView>
+    </ChipRow>
   )
 }
 
@@ -166,7 +151,7 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
       ? getPersonName(assignee, assigneeId)
       : title
   return (
-    <FieldButton
+    <ChipButton
       icon={
         form.assigneeAgentId ? (
           <AgentAssigneeAvatar agent={assigneeAgent ?? {id: form.assigneeAgentId}} size={22} />
@@ -187,29 +172,12 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
       accessibilityLabel={isChosen ? fields.assigneeWith(label) : title}
       filled={isChosen}
       maxWidth={180}
-      onOpen={control => onOpenPicker('assignee', control)}
+      onPress={control => onOpenPicker('assignee', control)}
     />
   )
 }
 
-interface FieldButtonProps extends Omit<ComponentProps<typeof ChipButton>, 'onPress'> {
-  onOpen: (control: Control) => void
-}
-
-/** A chip that can be found in the window. */
-function FieldButton({onOpen, ...chip}: FieldButtonProps) {
-  const control = useRef<ComponentRef<typeof View>>(null)
-  return (
-    <View ref={control} collapsable={false}>
-      <ChipButton {...chip} onPress={() => onOpen(control.current)} />
-    </View>
-  )
-}
-
 const styles = StyleSheet.create({
-  // The row scrolls up to the panel's edges.
-  row: {marginHorizontal: -16, flexGrow: 0},
-  chips: {paddingHorizontal: 16, gap: 8},
   // The agents' picture has wide empty margins, which may lie under its neighbours.
   addIcon: {width: 18, height: 18, alignItems: 'center', justifyContent: 'center'},
 })

@@ -1,18 +1,18 @@
 import Check from 'lucide-react-native/icons/check'
 import FileText from 'lucide-react-native/icons/file-text'
-import Trash from 'lucide-react-native/icons/trash-2'
 import {useRouter} from 'expo-router'
-import {type ComponentProps, type ComponentRef, useEffect, useRef} from 'react'
-import {ActivityIndicator, Platform, Pressable, StyleSheet, View} from 'react-native'
+import type {ComponentProps} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
 import {useRecord} from '@/data/context'
 import type {Task} from '@/data/types'
 import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
-import {Text, TextInput} from '@/ui/Text'
-import {chosenButton} from '@/ui/chosenButton'
-import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useTaskCompletionColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {Text} from '@/ui/Text'
+import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
-import {EventVoiceButton} from '../EventVoiceButton'
+import {EditorHeader} from '../EditorHeader'
+import type {EventVoiceButton} from '../EventVoiceButton'
+import {SeriesScope} from '../SeriesScope'
+import {TitleField} from '../TitleField'
 import {TaskChips} from './TaskChips'
 import type {TaskEditor} from './useTaskEditor'
 
@@ -28,75 +28,51 @@ export function getEditorTitle({isNew, isSubtask}: TaskEditor): string {
 
 /** What stands on the editor's panel, in both of its presentations. */
 export function TaskFields({editor, voice, onOpenPicker}: TaskFieldsProps) {
-  const {saved, isOccurrence} = editor
+  const {form, change, saved, isNew, isSubtask, isOccurrence, save} = editor
+  const {header, series} = taskEditorCopy
   return (
     <View style={styles.fields}>
-      <Header editor={editor} />
+      <EditorHeader
+        title={getEditorTitle(editor)}
+        deleteLabel={header.deleteTask}
+        saveLabel={isNew ? header.create : header.save}
+        canSave={form.title.trim() !== ''}
+        isSaving={editor.isSaving}
+        isDeleting={editor.isDeleting}
+        onDelete={editor.remove}
+        onSave={save}
+      />
       <View style={styles.titleRow}>
         {saved && <CompletionCircle editor={editor} task={saved} />}
-        <TitleField editor={editor} voice={voice} />
+        <TitleField
+          title={form.title}
+          placeholder={isSubtask ? header.subtaskPlaceholder : header.taskPlaceholder}
+          isNew={isNew}
+          visible={editor.visible}
+          opening={editor.opening}
+          isSaving={editor.isSaving}
+          onChange={title => change({type: 'change', fields: {title}})}
+          onSave={save}
+          voice={{...voice, label: header.voiceInput}}
+        />
       </View>
       {saved?.noteId && <SourceNote noteId={saved.noteId} onLeave={editor.leave} />}
       <TaskChips editor={editor} onOpenPicker={onOpenPicker} />
-      {isOccurrence && <SeriesScope editor={editor} />}
+      {isOccurrence && (
+        <SeriesScope
+          oneLabel={series.thisTask}
+          allLabel={series.wholeSeries}
+          color={SCOPE_ACCENT}
+          isWholeSeries={form.isWholeSeries}
+          onChange={isWholeSeries => change({type: 'change', fields: {isWholeSeries}})}
+        />
+      )}
     </View>
   )
 }
 
 interface EditorProps {
   editor: TaskEditor
-}
-
-function Header({editor}: EditorProps) {
-  const {form, isNew, isSaving, isDeleting, save, remove} = editor
-  const themed = useThemedStyles(fieldStyles)
-  const colors = useColors()
-  const {header} = taskEditorCopy
-  const isBusy = isSaving || isDeleting
-  const cannotSave = isBusy || !form.title.trim()
-  return (
-    <View style={styles.header}>
-      <Text accessibilityRole="header" numberOfLines={1} style={themed.heading}>
-        {getEditorTitle(editor)}
-      </Text>
-      {remove && (
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={header.deleteTask}
-          aria-busy={isDeleting}
-          disabled={isBusy}
-          hitSlop={6}
-          onPress={remove}
-          style={({pressed}) => [styles.delete, pressed && styles.pressed]}
-        >
-          {isDeleting ? (
-            <ActivityIndicator size="small" color={colors.rose} />
-          ) : (
-            <Trash size={18} color={colors.rose} />
-          )}
-        </Pressable>
-      )}
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={isNew ? header.create : header.save}
-        aria-busy={isSaving}
-        disabled={cannotSave}
-        hitSlop={6}
-        onPress={save}
-        style={({pressed}) => [
-          themed.save,
-          cannotSave && !isSaving && styles.disabled,
-          pressed && styles.pressed,
-        ]}
-      >
-        {isSaving ? (
-          <ActivityIndicator size="small" color={colors.selectedInk} />
-        ) : (
-          <Text style={themed.saveLabel}>{isNew ? header.create : header.save}</Text>
-        )}
-      </Pressable>
-    </View>
-  )
 }
 
 function CompletionCircle({editor, task}: EditorProps & {task: Task}) {
@@ -121,47 +97,6 @@ function CompletionCircle({editor, task}: EditorProps & {task: Task}) {
       {isCompleted && !isCompleting && <Check size={15} color={completion.check} strokeWidth={3} />}
       {isCompleting && <TaskCompletionAnimation size={24} onComplete={finishCompletion} />}
     </Pressable>
-  )
-}
-
-/** On the phone the panel has to stand before the keyboard comes up; a real keyboard waits for nothing. */
-const FOCUS_DELAY_MS = Platform.OS === 'web' ? 0 : 320
-
-function TitleField({editor, voice}: EditorProps & Pick<TaskFieldsProps, 'voice'>) {
-  const {form, change, visible, opening, isNew, isSubtask, isSaving, save} = editor
-  const themed = useThemedStyles(fieldStyles)
-  const {faint} = useColors()
-  const {header} = taskEditorCopy
-  const field = useRef<ComponentRef<typeof TextInput>>(null)
-  useEffect(() => {
-    if (!visible || !isNew) return
-    const timer = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS)
-    return () => clearTimeout(timer)
-  }, [visible, isNew, opening])
-  const placeholder = isSubtask ? header.subtaskPlaceholder : header.taskPlaceholder
-  return (
-    <View style={styles.title}>
-      <TextInput
-        ref={field}
-        accessibilityLabel={placeholder}
-        placeholder={placeholder}
-        placeholderTextColor={faint}
-        value={form.title}
-        editable={!isSaving}
-        onChangeText={title => change({type: 'change', fields: {title}})}
-        returnKeyType="done"
-        onSubmitEditing={() => {
-          if (isNew && form.title.trim()) save()
-        }}
-        style={themed.input}
-      />
-      <EventVoiceButton
-        {...voice}
-        variant="inline"
-        label={header.voiceInput}
-        style={styles.voice}
-      />
-    </View>
   )
 }
 
@@ -196,45 +131,9 @@ function SourceNote({noteId, onLeave}: {noteId: string; onLeave: (then: () => vo
 
 const SCOPE_ACCENT = '#F47B20'
 
-function SeriesScope({editor}: EditorProps) {
-  const {form, change} = editor
-  const colors = useColors()
-  const {thisTask, wholeSeries} = taskEditorCopy.series
-  return (
-    <View style={styles.scope}>
-      {[false, true].map(isWholeSeries => {
-        const active = form.isWholeSeries === isWholeSeries
-        return (
-          <Pressable
-            key={String(isWholeSeries)}
-            accessibilityRole="button"
-            {...chosenButton(active)}
-            hitSlop={{top: 6, bottom: 6}}
-            onPress={() => change({type: 'change', fields: {isWholeSeries}})}
-            style={({pressed}) => [styles.scopeOption, pressed && styles.pressed]}
-          >
-            <Text
-              style={[
-                styles.scopeLabel,
-                {color: active ? SCOPE_ACCENT : colors.muted},
-                active && styles.scopeActive,
-              ]}
-            >
-              {isWholeSeries ? wholeSeries : thisTask}
-            </Text>
-          </Pressable>
-        )
-      })}
-    </View>
-  )
-}
-
 const styles = StyleSheet.create({
   fields: {paddingTop: 12, gap: 10},
-  header: {flexDirection: 'row', alignItems: 'center', gap: 8},
-  delete: {width: 32, height: 32, alignItems: 'center', justifyContent: 'center'},
   pressed: {opacity: 0.7},
-  disabled: {opacity: 0.4},
   titleRow: {flexDirection: 'row', alignItems: 'center', gap: 10},
   circle: {
     width: 24,
@@ -244,38 +143,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  title: {flex: 1, minWidth: 0, justifyContent: 'center'},
-  voice: {position: 'absolute', right: 5},
   note: {minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: 6},
   noteTitle: {flexShrink: 1, fontSize: 13},
-  scope: {flexDirection: 'row', gap: 20},
-  scopeOption: {minHeight: 32, justifyContent: 'center'},
-  scopeLabel: {fontSize: 13},
-  scopeActive: {fontWeight: '700'},
 })
-
-const fieldStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    heading: {flex: 1, minWidth: 0, fontSize: 18, fontWeight: '600', color: colors.ink},
-    save: {
-      height: 32,
-      minWidth: 76,
-      paddingHorizontal: 14,
-      borderRadius: 16,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.selectedFill,
-    },
-    saveLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
-    input: {
-      height: 44,
-      paddingLeft: 14,
-      paddingRight: 52,
-      borderRadius: 14,
-      borderWidth: 1,
-      borderColor: colors.border,
-      fontSize: 16,
-      color: colors.ink,
-      backgroundColor: colors.surface,
-    },
-  })

@@ -1,6 +1,4 @@
 import {TaskAssigneePopover} from '@/agents/TaskAssigneeChooser'
-import {simpleRecurrenceUntilToDate} from '@/data/recurrence/rules'
-import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {taskEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
 import {PickerLayer} from '../PickerLayer'
@@ -8,6 +6,7 @@ import {DurationContent} from '../pickers/DurationContent'
 import {RecurringPickerContent} from '../pickers/RecurringPicker'
 import {ReminderPickerContent} from '../pickers/ReminderPicker'
 import {getRecurringStartDate} from '../pickers/repeatRules'
+import {SimpleRepeatPicker} from '../pickers/SimpleRepeatPicker'
 import {WorkspacesPopover} from '../pickers/WorkspacesPopover'
 import type {AnchorRect} from '../types'
 import {type DateTarget, getEarliestDay} from './form'
@@ -119,8 +118,16 @@ function TaskPickerCard({editor, name, onClose}: Omit<TaskPickerProps, 'anchor'>
         />
       )
     case 'recurring':
-      return editor.repeatAccess.usesSimpleRecurrence ? (
-        <SimpleRepeatPicker editor={editor} onClose={onClose} />
+      return form.simpleRecurrence && editor.repeatAccess.usesSimpleRecurrence ? (
+        <SimpleRepeatPicker
+          value={form.simpleRecurrence}
+          date={form.scheduledAt ?? today}
+          firstDay={form.scheduledAt}
+          today={today}
+          onChangeRange={range => change({type: 'simpleRange', ...range})}
+          onChange={rule => change({type: 'simpleRule', rule})}
+          onClose={onClose}
+        />
       ) : (
         <RecurringPickerContent
           value={form.recurring}
@@ -138,32 +145,4 @@ function TaskPickerCard({editor, name, onClose}: Omit<TaskPickerProps, 'anchor'>
         />
       )
   }
-}
-
-function SimpleRepeatPicker({editor, onClose}: Pick<TaskPickerProps, 'editor' | 'onClose'>) {
-  const {form, change, today} = editor
-  const {scheduledAt, simpleRecurrence: simple} = form
-  if (!simple) return null
-  const {frequency, timezone, until} = simple
-  const date = scheduledAt ?? today
-  return (
-    <RecurringPickerContent
-      value={{
-        rrule: `FREQ=${frequency.toUpperCase()};INTERVAL=1`,
-        dtstart: toLocalDateTimeSeconds(date),
-        timezone,
-      }}
-      eventDate={date}
-      availableModes={editor.repeatAccess.simpleModes}
-      simpleRange={{
-        startDate: scheduledAt,
-        endDate: simpleRecurrenceUntilToDate(until, timezone),
-        minimumDate: today,
-        onRangeChange: (startDate, endDate, mode) =>
-          change({type: 'simpleRange', startDate, endDate, mode}),
-      }}
-      onChange={rule => change({type: 'simpleRule', rule})}
-      onClose={onClose}
-    />
-  )
 }

@@ -7,7 +7,6 @@ import {
   getTaskSimpleRecurrenceValue,
   isTaskSeriesOccurrence,
   isValidRecurring,
-  simpleRecurrenceUntilToDate,
 } from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import {
@@ -20,26 +19,32 @@ import {
   type Workspace,
 } from '@/data/types'
 import {isSameValue} from '@/data/model/lists'
-import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
-import {getDeviceTimeZone} from '@/i18n/locale'
-import {normalizeDateRangeSelection} from '../datePicker/dateRange'
-import {getRelativeTargetDate, type ReminderKind} from '../pickers/reminderRules'
+import {safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {
-  buildRecurringRule,
-  getRecurrenceMode,
-  withSimpleRecurrenceRange,
+  addStoredReminders,
+  areRemindersKnown,
+  chooseReminders,
+  type FormReminders,
+  readReminders,
+  REMINDER_KINDS,
+} from '../formReminders'
+import {listChangedFields} from '../keepChanged'
+import {getRelativeTargetDate} from '../pickers/reminderRules'
+import {
+  chooseSimpleRange,
+  chooseSimpleRecurrence,
+  fitSimpleRecurrence,
+  followDate,
+  onDeviceClock,
+  type SimpleRangeChoice,
 } from '../pickers/repeatRules'
-import {
-  isBeforeLocalCalendarDay,
-  moveDateToLocalCalendarDay,
-  type SimpleRecurrenceMode,
-} from '../recurrenceUi'
+import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
 import type {Reminder, TaskEditorDraft, TaskEditorPayload} from '../types'
 
 export type DateTarget = 'scheduled' | 'deadline'
 
 /** What the task editor holds while it is open. */
-export interface TaskForm {
+export interface TaskForm extends FormReminders {
   title: string
   priority: TaskPriority
   scheduledAt: Date | null
@@ -47,11 +52,6 @@ export interface TaskForm {
   deadline: Date | null
   deadlineHasTime: boolean
   durationMinutes: number | null
-  reminders: Reminder[]
-  /** The reminders that the task is stored with have been read. */
-  areStoredRemindersKnown: boolean
-  /** The user decided on these, so that what is read later must not touch them. */
-  chosenReminderKinds: readonly ReminderKind[]
   /** At most one of these two is set. */
   simpleRecurrence: SimpleRecurrence | null
   recurring: RecurringRule | null
@@ -119,21 +119,8 @@ export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): D
   return isRepeating && isStart ? startOfDay(now) : null
 }
 
-/** First and last day of a simple repeat, in order and not before today. */
-function fitSimpleRange(
-  scheduledAt: Date,
-  hasTime: boolean,
-  simple: SimpleRecurrence,
-  now: Date,
-): Pick<TaskForm, 'scheduledAt' | 'simpleRecurrence'> {
-  const lastDay = simpleRecurrenceUntilToDate(simple.until, simple.timezone)
-  const range = normalizeDateRangeSelection(scheduledAt, lastDay, startOfDay(now))
-  const firstDay = range.startDate ?? scheduledAt
-  return {
-    scheduledAt: hasTime ? moveDateToLocalCalendarDay(scheduledAt, firstDay) : firstDay,
-    simpleRecurrence: withSimpleRecurrenceRange(simple, range),
-  }
-}
+const onDay = (date: Date, hasTime: boolean, day: Date) =>
+  hasTime ? moveDateToLocalCalendarDay(date, day) : day
 
 /** Reminders of a series are distances from a time of day. */
 const remindersUnderRule = (reminders: Reminder[], hasTime: boolean) =>
@@ -149,11 +136,13 @@ function settle(form: TaskForm, now: Date): TaskForm {
   const dates = normalizeTaskRecurrenceStartDates(form, now)
   const settled = {...form, ...dates}
   if (simpleRecurrence && dates.scheduledAt) {
-    const {scheduledHasTime} = form
-    Object.assign(
-      settled,
-      fitSimpleRange(dates.scheduledAt, scheduledHasTime, simpleRecurrence, now),
+    const {firstDay, simpleRecurrence: fitted} = fitSimpleRecurrence(
+      dates.scheduledAt,
+      simpleRecurrence,
+      now,
     )
+    settled.scheduledAt = onDay(dates.scheduledAt, form.scheduledHasTime, firstDay)
+    settled.simpleRecurrence = fitted
   }
   if (recurring) {
     const start = dates.scheduledAt ?? dates.deadline
@@ -164,12 +153,6 @@ function settle(form: TaskForm, now: Date): TaskForm {
 }
 
 // Filling
-
-/** Whoever speaks of a repeat means the clock and the calendar at hand. */
-const onDeviceClock = (rule: RecurringRule): RecurringRule => ({
-  ...rule,
-  timezone: getDeviceTimeZone(),
-})
 
 export function fillTaskForm(
   {task, parentTask, defaultScheduledAt, defaultScheduledHasTime}: TaskFormSource,
@@ -227,7 +210,6 @@ export interface DictatedTaskFields {
 }
 
 export type TaskFormAction =
-  | {type: 'fill'; source: TaskFormSource}
   | {
       type: 'change'
       fields: Partial<Pick<TaskForm, 'title' | 'priority' | 'durationMinutes' | 'isWholeSeries'>>
@@ -241,26 +223,11 @@ export type TaskFormAction =
   | {type: 'storedReminders'; reminders: Reminder[]}
   | {type: 'rule'; rule: RecurringRule | null}
   | {type: 'simpleRule'; rule: RecurringRule | null}
-  | {
-      type: 'simpleRange'
-      startDate: Date | null
-      endDate: Date | null
-      mode: SimpleRecurrenceMode
-    }
+  | ({type: 'simpleRange'} & SimpleRangeChoice)
   | {type: 'dictate'; fields: DictatedTaskFields}
   /** A series can't hold what was chosen. */
   | {type: 'limit'; limit: SeriesLimit; filled: TaskForm | null}
   | {type: 'clear'}
-
-const REMINDER_KINDS: readonly ReminderKind[] = ['before', 'after', 'absolute']
-
-const isReminder = (value: unknown): value is Reminder =>
-  typeof value === 'object' &&
-  value !== null &&
-  REMINDER_KINDS.includes((value as Partial<Reminder>).kind as ReminderKind)
-
-export const readReminders = (value: unknown): Reminder[] =>
-  Array.isArray(value) ? value.filter(isReminder) : []
 
 /** The form after one step; the current time decides what "today" is. */
 export const taskFormReducer = (
@@ -268,7 +235,7 @@ export const taskFormReducer = (
   {now, ...action}: TaskFormAction & {now: Date},
 ): TaskForm => {
   const changed = change(form, action as TaskFormAction, now)
-  return settle(action.type === 'fill' ? changed : withMovedReminders(form, changed, now), now)
+  return settle(withMovedReminders(form, changed, now), now)
 }
 
 const startOf = ({scheduledAt, deadline}: StartDates) => scheduledAt ?? deadline
@@ -296,8 +263,6 @@ function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskF
 
 function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
   switch (action.type) {
-    case 'fill':
-      return fillTaskForm(action.source, now)
     case 'change':
       return {...form, ...action.fields}
     case 'date':
@@ -315,35 +280,26 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
     case 'agent':
       return {...form, assigneeId: null, assigneeAgentId: action.agentId}
     case 'reminders':
-      return {
-        ...form,
-        reminders: action.reminders,
-        chosenReminderKinds: REMINDER_KINDS.filter(
-          kind =>
-            form.chosenReminderKinds.includes(kind) ||
-            ofKind(form.reminders, kind) !== ofKind(action.reminders, kind),
-        ),
-      }
+      return chooseReminders(form, action.reminders)
     case 'storedReminders':
-      if (form.areStoredRemindersKnown) return form
-      return {
-        ...form,
-        areStoredRemindersKnown: true,
-        reminders: [
-          ...form.reminders,
-          ...action.reminders.filter(({kind}) => !form.chosenReminderKinds.includes(kind)),
-        ],
-      }
+      return addStoredReminders(form, action.reminders)
     case 'rule':
       return {...form, recurring: withStart(action.rule, form, now), isWholeSeries: true}
     case 'simpleRule':
       return {
         ...form,
         recurring: null,
-        simpleRecurrence: chooseSimple(form.simpleRecurrence, action.rule),
+        simpleRecurrence: chooseSimpleRecurrence(form.simpleRecurrence, action.rule),
       }
-    case 'simpleRange':
-      return changeSimpleRange(form, action, now)
+    case 'simpleRange': {
+      const {firstDay, simpleRecurrence} = chooseSimpleRange(form.simpleRecurrence, action, now)
+      if (!firstDay) return {...form, scheduledAt: null}
+      return {
+        ...form,
+        scheduledAt: onDay(form.scheduledAt ?? firstDay, form.scheduledHasTime, firstDay),
+        simpleRecurrence,
+      }
+    }
     case 'limit':
       return withoutLimit(form, action.limit, action.filled)
     case 'dictate':
@@ -367,9 +323,6 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
   }
 }
 
-const ofKind = (reminders: readonly Reminder[], kind: ReminderKind) =>
-  reminders.find(reminder => reminder.kind === kind)
-
 const withStart = (rule: RecurringRule | null, {scheduledAt, deadline}: StartDates, now: Date) =>
   rule && {...rule, dtstart: toLocalDateTimeSeconds(scheduledAt ?? deadline ?? now)}
 
@@ -378,60 +331,7 @@ function changeDate(form: TaskForm, target: DateTarget, date: Date, hasTime: boo
     target === 'scheduled'
       ? {...form, scheduledAt: date, scheduledHasTime: hasTime}
       : {...form, deadline: date, deadlineHasTime: hasTime}
-  return {...changed, recurring: followDate(form.recurring, changed)}
-}
-
-/**
- * The picker takes the day of a monthly or yearly rule from the task's date. When the user moves that
- * date, the rule goes along: otherwise it would leave out the very day that was chosen.
- */
-function followDate(
-  rule: RecurringRule | null,
-  {scheduledAt, deadline}: StartDates,
-): RecurringRule | null {
-  const date = scheduledAt ?? deadline
-  const before = safeDate(rule?.dtstart)
-  if (!rule || !date || !before) return rule
-  const mode = getRecurrenceMode(rule)
-  const isOfDate =
-    (mode === 'monthly' || mode === 'yearly') &&
-    buildRecurringRule(mode, before).rrule === rule.rrule
-  return isOfDate ? {...rule, rrule: buildRecurringRule(mode, date).rrule} : rule
-}
-
-function chooseSimple(
-  previous: SimpleRecurrence | null,
-  rule: RecurringRule | null,
-): SimpleRecurrence | null {
-  const chosen = getSimpleTaskRecurrenceFromRecurring(rule)
-  return (
-    chosen && {
-      frequency: chosen.frequency,
-      timezone: previous?.timezone ?? chosen.timezone,
-      ...(previous?.until && {until: previous.until}),
-    }
-  )
-}
-
-function changeSimpleRange(
-  form: TaskForm,
-  {startDate, endDate, mode}: Extract<TaskFormAction, {type: 'simpleRange'}>,
-  now: Date,
-): TaskForm {
-  const range = normalizeDateRangeSelection(startDate, endDate, startOfDay(now))
-  if (!range.startDate) return {...form, scheduledAt: null}
-  return {
-    ...form,
-    scheduledAt:
-      form.scheduledAt && form.scheduledHasTime
-        ? moveDateToLocalCalendarDay(form.scheduledAt, range.startDate)
-        : range.startDate,
-    simpleRecurrence: {
-      frequency: mode,
-      timezone: form.simpleRecurrence?.timezone ?? getDeviceTimeZone(),
-      ...(range.endDate && {until: toLocalDateInput(range.endDate)}),
-    },
-  }
+  return {...changed, recurring: followDate(form.recurring, startOf(changed))}
 }
 
 const PRIORITIES: readonly unknown[] = Object.values(TaskPriority)
@@ -463,7 +363,7 @@ function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskFor
       next.recurring = null
     } else next.recurring = withStart(rule, next, now)
     next.isWholeSeries = true
-  } else next.recurring = followDate(next.recurring, next)
+  } else next.recurring = followDate(next.recurring, startOf(next))
   return next
 }
 
@@ -512,13 +412,8 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEdi
 }
 
 /** What the user has changed since the form was filled. */
-export function listChanges(form: TaskForm, filled: TaskForm, now: Date) {
-  const before = contentOf(settle(filled, now))
-  const after = contentOf(settle(form, now))
-  const parts = Object.keys(FIELDS) as (keyof typeof FIELDS)[]
-  const changed = parts.filter(part => !isSameValue(before[part], after[part]))
-  return [...new Set(changed.flatMap(part => FIELDS[part]))]
-}
+export const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
+  listChangedFields(contentOf(settle(filled, now)), contentOf(settle(form, now)), FIELDS)
 
 // What a series can't hold
 
@@ -590,7 +485,6 @@ export function buildTaskPayload(
   const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
   // The rule as it is stored has the first day of its series, this form's has the opened one.
   const storedRule = isMoved ? null : getTaskRecurringValue(saved!)
-  const areRemindersKnown = form.areStoredRemindersKnown || form.chosenReminderKinds.length > 0
   return {
     ...(saved && {id: saved.id, changes: changes!}),
     ...(parentTask?.id && {parentId: parentTask.id}),
@@ -614,7 +508,7 @@ export function buildTaskPayload(
     assigneeId,
     assignee: assigneeId ? assignee : null,
     ...(assigneeAgentId && {assigneeAgentId, assigneeAgent}),
-    ...(areRemindersKnown && {
+    ...(areRemindersKnown(form) && {
       reminders: recurring ? form.reminders : withInstants(form, now),
     }),
     ...(!saved && {status: 'today'}),

@@ -9,17 +9,11 @@ import {minuteClock} from '@/i18n/minuteClock'
 import {showAlert} from '@/platform/alerts'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
 import {afterPaint} from '@/ui/useAfterPaint'
-import {useLatestCallback} from '@/ui/useLatestCallback'
-import {attempt} from '../attempt'
 import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
-import {
-  buildTaskPayload,
-  getSavedTask,
-  readReminders,
-  type SeriesLimit,
-  type TaskForm,
-} from './form'
+import {useEditorWork} from '../useEditorWork'
+import {useStoredReminders} from '../useStoredReminders'
+import {buildTaskPayload, getSavedTask, type SeriesLimit, type TaskForm} from './form'
 import type {TaskEditorSheetProps} from './sheetProps'
 import {useTaskForm} from './useTaskForm'
 
@@ -63,7 +57,7 @@ export function useTaskEditor({
     defaultScheduledAt,
     defaultScheduledHasTime,
   }
-  const {form, filled, change, hasChanges, markSaved, opening, today} = useTaskForm(
+  const {form, filled, change, learn, hasChanges, markSaved, opening, today} = useTaskForm(
     visible,
     source,
     explainSeriesLimit,
@@ -78,35 +72,11 @@ export function useTaskEditor({
   })
   const assignment = useAssignment(visible, form, task, workspaces)
 
-  useStoredReminders(visible ? saved : null, opening, reminders =>
-    change({type: 'storedReminders', reminders}),
+  useStoredReminders('task', visible ? saved : null, opening, reminders =>
+    learn({type: 'storedReminders', reminders}),
   )
-
-  // What finishes late must not close a form that was opened meanwhile.
-  const latestOpening = useRef(opening)
-  useEffect(() => {
-    latestOpening.current = opening
-  }, [opening])
-  const closeThis = (then?: () => void) => {
-    if (latestOpening.current !== opening) return
-    onClose()
-    then?.()
-  }
-
-  // The state draws the spinner; the ref stops the second of two quick taps.
-  const [work, setWork] = useState<{kind: 'save' | 'delete'; opening: number} | null>(null)
-  const workingOn = useRef<number | null>(null)
-  // While the sheet leaves the screen, its buttons can still be hit.
-  const isFree = () => visible && workingOn.current !== opening
-  const begin = (kind: 'save' | 'delete') => {
-    workingOn.current = opening
-    setWork({kind, opening})
-  }
-  const end = () => {
-    if (workingOn.current === opening) workingOn.current = null
-    setWork(now => (now?.opening === opening ? null : now))
-  }
-  const working = work?.opening === opening ? work.kind : null
+  const work = useEditorWork({visible, opening, hasChanges, markSaved, onClose})
+  const {isFree, closeThis} = work
 
   async function submit() {
     const context = {task, parentTask, ...assignment}
@@ -135,12 +105,9 @@ export function useTaskEditor({
       showAlert(titleNeeded, titleNeededBody)
       return false
     }
-    begin('save')
-    const isSaved = await attempt(submit, 'saveFailed')
+    const isSaved = await work.run('save', submit)
     // A row counts the time to a reminder from this clock.
     if (isSaved) minuteClock.renew()
-    if (isSaved && latestOpening.current === opening) markSaved()
-    end()
     return isSaved
   }
 
@@ -148,13 +115,12 @@ export function useTaskEditor({
     saved && onDelete
       ? () => {
           if (!isFree()) return
-          begin('delete')
-          void attempt(async () => {
+          void work.run('delete', async () => {
             await Promise.resolve()
             await onDelete(saved)
             // Asked which occurrences to delete, the user may have said none.
             if (!store || !findRecord(store.get(), 'task', saved.id)) closeThis()
-          }, 'deleteFailed').then(end)
+          })
         }
       : null
 
@@ -173,23 +139,10 @@ export function useTaskEditor({
     else if (await saveForm()) closeThis()
   }
 
-  /** Closes the editor, unless the user would rather keep what that takes away. */
   const leave = (then?: () => void) => {
-    // Should saving fail, the text has to be there still.
-    if (working === 'save') return
     // Whoever ticked the task and left has ticked it.
-    if (isTicking) return completion.finish()
-    if (!hasChanges()) return closeThis(then)
-    const {discardTitle, discardBody, keepEditing, discard} = taskEditorCopy.alerts
-    showAlert(
-      discardTitle,
-      discardBody,
-      [
-        {text: keepEditing, style: 'cancel'},
-        {text: discard, style: 'destructive', onPress: () => closeThis(then)},
-      ],
-      {cancelable: true},
-    )
+    if (isTicking && !work.isSaving) completion.finish()
+    else work.leave(then)
   }
 
   return {
@@ -207,8 +160,8 @@ export function useTaskEditor({
     /** The service can't make a series of a task that it has. */
     canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
     isCompleted: isCompleted || completion.isTicked,
-    isSaving: working === 'save',
-    isDeleting: working === 'delete',
+    isSaving: work.isSaving,
+    isDeleting: work.isDeleting,
     save: () => void save(),
     remove,
     complete: onComplete ? completion.start : undefined,
@@ -265,36 +218,6 @@ function useAssignment(
     canAssign: accountAgents.length > 0 && (!isNew || hasPeople),
     assignTaskAgent,
   }
-}
-
-/** A record can come without its reminders; they are then read once for each opening. */
-function useStoredReminders(
-  task: Task | null,
-  opening: number,
-  onRead: (reminders: NonNullable<Task['reminders']>) => void,
-) {
-  const {apiFetch} = useAuth()
-  const stored = task?.reminders
-  const missingFor = task && !task.isVirtual && !stored ? task.id : null
-  const read = useLatestCallback(onRead)
-  useEffect(() => {
-    // They may also come with the record itself, from a sync.
-    if (stored) read(stored)
-  }, [stored, opening, read])
-  useEffect(() => {
-    if (!missingFor) return
-    let isWanted = true
-    const stop = afterPaint(() => {
-      apiFetch(`/tasks-reminders/task/${encodeURIComponent(missingFor)}`).then(reply => {
-        if (isWanted) read(readReminders(reply))
-        // They stay unknown, and saving leaves them alone.
-      }, ignore)
-    })
-    return () => {
-      isWanted = false
-      stop()
-    }
-  }, [missingFor, opening, apiFetch, read])
 }
 
 interface CompletionSource {

@@ -1,21 +1,13 @@
-import {useEffect} from 'react'
-import {tellFailure} from '@/auth/api/tellFailure'
-import {useAuth} from '@/auth/AuthProvider'
 import {isValidRecurring} from '@/data/recurrence/rules'
 import {normalizeTaskDraft, toInstantReminders} from '@/voice/capture/drafts'
 import {buildTaskDraftSessionUpdate} from '@/voice/realtime/formSessions'
-import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
-import {taskEditorCopy} from '../copy'
-import {voiceButtonProps} from '../voiceButtonProps'
-import {readReminders} from './form'
+import {readReminders} from '../formReminders'
+import {useFormVoice} from '../useFormVoice'
 import {explainRepeat, type TaskEditor} from './useTaskEditor'
 
 /** Changes the open form by what the user says. */
-export function useTaskVoice(editor: TaskEditor) {
-  const {visible, change, canRepeat} = editor
-  const {apiFetch} = useAuth()
-  const voice = useSmartCaptureVoice({
-    apiFetch,
+export const useTaskVoice = ({visible, change, canRepeat}: TaskEditor) =>
+  useFormVoice(visible, {
     buildSessionUpdate: buildTaskDraftSessionUpdate,
     onToolCall(name, values) {
       if (name === 'clearTaskFields') change({type: 'clear'})
@@ -30,18 +22,3 @@ export function useTaskVoice(editor: TaskEditor) {
       if (isRefused) explainRepeat()
     },
   })
-
-  const {isRecording, startRecording, stopRecording, cancelRecording} = voice
-  useEffect(() => {
-    if (!visible) void cancelRecording()
-  }, [visible, cancelRecording])
-
-  const press = () => {
-    const {alerts} = taskEditorCopy
-    const [turn, failed] = isRecording
-      ? ([stopRecording, alerts.voiceParseFailed] as const)
-      : ([startRecording, alerts.voiceStartFailed] as const)
-    turn().catch((error: unknown) => tellFailure(alerts.voiceTitle, error, failed))
-  }
-  return {...voiceButtonProps(voice), onPress: press}
-}

@@ -1,0 +1,57 @@
+import {
+  type ComponentRef,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+} from 'react'
+import {ScrollView, StyleSheet} from 'react-native'
+
+/** Between the row's edge and a chip that it was moved to. */
+const MARGIN = 16
+
+export interface ChipRowHandle {
+  /** Moves the chip that begins there to the row's start. */
+  showFrom: (x: number) => void
+}
+
+interface ChipRowProps {
+  visible: boolean
+  opening: number
+  gap?: number
+  handle?: Ref<ChipRowHandle>
+  children: ReactNode
+}
+
+/** The chips of an editor, in a row that scrolls and begins anew with each opening. */
+export function ChipRow({visible, opening, gap = 8, handle, children}: ChipRowProps) {
+  const row = useRef<ComponentRef<typeof ScrollView>>(null)
+  useEffect(() => {
+    if (!visible) return
+    const frame = requestAnimationFrame(() => row.current?.scrollTo({x: 0, animated: false}))
+    return () => cancelAnimationFrame(frame)
+  }, [visible, opening])
+  useImperativeHandle(handle, () => ({
+    showFrom: x => row.current?.scrollTo({x: Math.max(0, x - MARGIN), animated: true}),
+  }))
+  return (
+    <ScrollView
+      ref={row}
+      horizontal
+      bounces={false}
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      style={styles.row}
+      contentContainerStyle={[styles.chips, {gap}]}
+    >
+      {children}
+    </ScrollView>
+  )
+}
+
+const styles = StyleSheet.create({
+  // The row scrolls up to the panel's edges.
+  row: {marginHorizontal: -MARGIN, flexGrow: 0},
+  chips: {paddingHorizontal: MARGIN},
+})

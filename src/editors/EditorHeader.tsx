@@ -1,0 +1,103 @@
+import Trash from 'lucide-react-native/icons/trash-2'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+interface EditorHeaderProps {
+  title: string
+  deleteLabel: string
+  saveLabel: string
+  /** There is something that can be saved. */
+  canSave: boolean
+  isSaving: boolean
+  isDeleting: boolean
+  /** Null where nothing can be deleted. */
+  onDelete: (() => void) | null
+  onSave: () => void
+}
+
+export function EditorHeader({
+  title,
+  deleteLabel,
+  saveLabel,
+  canSave,
+  isSaving,
+  isDeleting,
+  onDelete,
+  onSave,
+}: EditorHeaderProps) {
+  const themed = useThemedStyles(headerStyles)
+  const colors = useColors()
+  const isBusy = isSaving || isDeleting
+  const cannotSave = isBusy || !canSave
+  return (
+    <View style={styles.header}>
+      <Text accessibilityRole="header" numberOfLines={1} style={themed.heading}>
+        {title}
+      </Text>
+      {onDelete && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={deleteLabel}
+          aria-busy={isDeleting}
+          disabled={isBusy}
+          hitSlop={6}
+          onPress={onDelete}
+          style={({pressed}) => [
+            styles.delete,
+            isSaving && styles.disabled,
+            pressed && styles.pressed,
+          ]}
+        >
+          {isDeleting ? (
+            <ActivityIndicator size="small" color={colors.rose} />
+          ) : (
+            <Trash size={18} color={colors.rose} />
+          )}
+        </Pressable>
+      )}
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={saveLabel}
+        aria-busy={isSaving}
+        disabled={cannotSave}
+        hitSlop={6}
+        onPress={onSave}
+        style={({pressed}) => [
+          themed.save,
+          cannotSave && !isSaving && styles.disabled,
+          pressed && styles.pressed,
+        ]}
+      >
+        {isSaving ? (
+          <ActivityIndicator size="small" color={colors.selectedInk} />
+        ) : (
+          <Text style={themed.saveLabel}>{saveLabel}</Text>
+        )}
+      </Pressable>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  header: {flexDirection: 'row', alignItems: 'center', gap: 8},
+  delete: {width: 32, height: 32, alignItems: 'center', justifyContent: 'center'},
+  pressed: {opacity: 0.7},
+  disabled: {opacity: 0.4},
+})
+
+const headerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    heading: {flex: 1, minWidth: 0, fontSize: 18, fontWeight: '600', color: colors.ink},
+    save: {
+      height: 32,
+      minWidth: 76,
+      paddingHorizontal: 14,
+      borderRadius: 16,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.selectedFill,
+    },
+    saveLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
+  })

@@ -1,0 +1,57 @@
+import type {ReminderKind} from './pickers/reminderRules'
+import type {Reminder} from './types'
+
+/** What a form knows of its record's reminders. */
+export interface FormReminders {
+  reminders: Reminder[]
+  /** The reminders that the record is stored with have been read. */
+  areStoredRemindersKnown: boolean
+  /** The user decided on these, so that what is read later must not touch them. */
+  chosenReminderKinds: readonly ReminderKind[]
+}
+
+export const REMINDER_KINDS: readonly ReminderKind[] = ['before', 'after', 'absolute']
+
+const isReminder = (value: unknown): value is Reminder =>
+  typeof value === 'object' &&
+  value !== null &&
+  REMINDER_KINDS.includes((value as Partial<Reminder>).kind as ReminderKind)
+
+export const readReminders = (value: unknown): Reminder[] =>
+  Array.isArray(value) ? value.filter(isReminder) : []
+
+const ofKind = (reminders: readonly Reminder[], kind: ReminderKind) =>
+  reminders.find(reminder => reminder.kind === kind)
+
+export const chooseReminders = <Form extends FormReminders>(
+  form: Form,
+  reminders: Reminder[],
+): Form => ({
+  ...form,
+  reminders,
+  chosenReminderKinds: REMINDER_KINDS.filter(
+    kind =>
+      form.chosenReminderKinds.includes(kind) ||
+      ofKind(form.reminders, kind) !== ofKind(reminders, kind),
+  ),
+})
+
+/** The stored ones came after the form was opened. */
+export const addStoredReminders = <Form extends FormReminders>(
+  form: Form,
+  stored: readonly Reminder[],
+): Form =>
+  form.areStoredRemindersKnown
+    ? form
+    : {
+        ...form,
+        areStoredRemindersKnown: true,
+        reminders: [
+          ...form.reminders,
+          ...stored.filter(({kind}) => !form.chosenReminderKinds.includes(kind)),
+        ],
+      }
+
+/** An empty list would delete what is stored, so it is sent only by a form that knows. */
+export const areRemindersKnown = ({areStoredRemindersKnown, chosenReminderKinds}: FormReminders) =>
+  areStoredRemindersKnown || chosenReminderKinds.length > 0

@@ -1,0 +1,66 @@
+import {useState} from 'react'
+import {startOfDay} from '@/i18n/dates'
+
+/** What an editor's form is made of: plain functions over plain values. */
+interface FormRules<Source, Form, Action> {
+  /** Another key means another form. */
+  keyOf: (source: Source) => string
+  fill: (source: Source, now: Date) => Form
+  reduce: (form: Form, action: Action & {now: Date}) => Form
+  /** Whether the user would lose something with the form. */
+  isChanged: (form: Form, filled: Form, now: Date) => boolean
+}
+
+/**
+ * One showing of the editor. `count` rises with each filling and each closing: what was begun before
+ * belongs to another form.
+ */
+const beginOpening = (key: string | null, count: number) => ({key, count, at: new Date()})
+
+/**
+ * The form, filled afresh when the editor opens or gets something else to edit, and left alone as long
+ * as it shows the same.
+ */
+export function useEditorForm<Source, Form, Action>(
+  visible: boolean,
+  source: Source,
+  {keyOf, fill, reduce, isChanged}: FormRules<Source, Form, Action>,
+) {
+  const [form, setForm] = useState(() => fill(source, new Date()))
+  /** The form as it would be without the user. */
+  const [filled, setFilled] = useState(form)
+  const [opening, setOpening] = useState(() => beginOpening(null, 0))
+
+  const key = visible ? keyOf(source) : null
+  if (key !== opening.key) {
+    const next = beginOpening(key, opening.count + 1)
+    setOpening(next)
+    if (visible) {
+      const fresh = fill(source, next.at)
+      setForm(fresh)
+      setFilled(fresh)
+    }
+  }
+
+  return {
+    form,
+    filled,
+    /** Answers what the form becomes. */
+    change: (action: Action): Form => {
+      const step = {...action, now: new Date()}
+      setForm(current => reduce(current, step))
+      return reduce(form, step)
+    },
+    /** What is read only now counts as if it had been there from the start. */
+    learn: (action: Action) => {
+      const step = {...action, now: new Date()}
+      setForm(current => reduce(current, step))
+      setFilled(current => reduce(current, step))
+    },
+    hasChanges: () => isChanged(form, filled, new Date()),
+    /** What the form holds is safe now. */
+    markSaved: () => setFilled(form),
+    opening: opening.count,
+    today: startOfDay(opening.at),
+  }
+}
