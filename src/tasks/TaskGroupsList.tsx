@@ -1,6 +1,6 @@
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
-import {type ReactElement, type ReactNode, useLayoutEffect, useMemo, useRef, useState} from 'react'
-import {Pressable, RefreshControl, StyleSheet, View} from 'react-native'
+import {type ReactNode, useLayoutEffect, useMemo, useRef, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
 import Animated, {
   type SharedValue,
   useAnimatedStyle,
@@ -8,15 +8,12 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated'
 import {useTranslation} from '@/i18n/i18n'
-import {usePullToRefreshProps} from '@/ui/kit/pullToRefreshProps'
-import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
-import {ListCell} from '@/ui/ListCell'
-import {AnimatedChevron, COLLAPSE_TIMING} from '@/ui/small/AnimatedChevron'
+import {GroupHeading} from '@/ui/listTools/GroupHeading'
+import {TabList, type TabListFrame} from '@/ui/listTools/TabList'
+import {COLLAPSE_TIMING} from '@/ui/small/AnimatedChevron'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useClosingRows} from '@/ui/useClosingRows'
-import {WindowedList} from '@/ui/WindowedList'
 import {TaskCardHost} from './card/TaskCardHost'
 import {TaskListCard, type TaskListCardProps} from './card/TaskListCard'
 import type {TaskGroupId, TaskTab} from './constants'
@@ -39,7 +36,7 @@ type RowHandlers = Pick<
   | 'onUpdateTaskPriority'
 >
 
-interface TaskGroupsListProps extends RowHandlers {
+interface TaskGroupsListProps extends RowHandlers, TabListFrame {
   groups: readonly TaskGroup[]
   currentTab: TaskTab
   collapsedGroupIds: ReadonlySet<TaskGroupId>
@@ -47,12 +44,6 @@ interface TaskGroupsListProps extends RowHandlers {
   expandedGroupIds: ReadonlySet<TaskGroupId>
   onToggleGroup: (groupId: TaskGroupId) => void
   onExpandGroup: (groupId: TaskGroupId) => void
-  /** Scrolls away with the tasks. */
-  header?: ReactElement
-  /** Stands below the header while there are no groups. */
-  placeholder?: ReactElement
-  /** Without it there is nothing to pull. */
-  pullRefresh?: ReturnType<typeof usePullRefresh>
 }
 
 /** The whole screen as one list of rows, of which only those in view are drawn. */
@@ -68,17 +59,15 @@ export function TaskGroupsList({
   pullRefresh,
   ...handlers
 }: TaskGroupsListProps) {
-  const refreshColors = usePullToRefreshProps()
   const isCompletedOpen = !isFolded(currentTab, collapsedGroupIds)
   const fold = useFold(isCompletedOpen, currentTab)
-  const allRows = useMemo(
+  const rows = useMemo(
     () =>
       buildListRows(groups, {expandedGroupIds, isCompletedOpen, areCompletedShown: fold.isShown}),
     [groups, expandedGroupIds, isCompletedOpen, fold.isShown],
   )
-  const {list, rows} = useClosingRows(allRows)
 
-  const renderRow = ({item: row}: {item: ListRow}) => {
+  const renderRow = (row: ListRow) => {
     switch (row.kind) {
       case 'header':
         return <GroupHeader row={row} onToggle={onToggleGroup} />
@@ -96,41 +85,17 @@ export function TaskGroupsList({
   }
   return (
     <TaskCardHost>
-      <WindowedList
-        ref={list}
-        data={rows}
-        renderItem={renderRow}
-        keyExtractor={keyOf}
-        getItemType={typeOf}
-        CellRendererComponent={ListCell}
-        ListHeaderComponent={header}
-        ListEmptyComponent={placeholder}
-        ListFooterComponent={footer}
-        contentContainerStyle={styles.content}
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        // A task that arrives above the others should be seen, not scrolled past.
-        maintainVisibleContentPosition={alwaysFromTheTop}
-        onScrollBeginDrag={pullRefresh?.onPullBegin}
-        onScrollEndDrag={pullRefresh?.onPullEnd}
-        onScroll={pullRefresh?.onPullScroll}
-        // Always there: a list that gets one later starts anew, with its header and what is typed there.
-        refreshControl={
-          <RefreshControl
-            enabled={pullRefresh !== undefined}
-            refreshing={pullRefresh?.refreshing ?? false}
-            onRefresh={pullRefresh?.onRefresh}
-            {...refreshColors}
-          />
-        }
+      <TabList
+        rows={rows}
+        renderRow={renderRow}
+        typeOf={typeOf}
+        header={header}
+        placeholder={placeholder}
+        pullRefresh={pullRefresh}
       />
     </TaskCardHost>
   )
 }
-
-const alwaysFromTheTop = {disabled: true}
-
-const keyOf = (row: ListRow) => row.key
 
 /** A row is handed on only to a task that is drawn in the same way. */
 const typeOf = (row: ListRow) =>
@@ -173,39 +138,15 @@ interface GroupHeaderProps {
 }
 
 function GroupHeader({row, onToggle}: GroupHeaderProps) {
-  const themed = useThemedStyles(rowStyles)
-  const {muted} = useColors()
   const {groupId, count, isFirst, isOpen, canFold} = row
   const label = useTranslation().t(`taskGroups.${groupId}`)
-  const style = [styles.header, !isFirst && styles.nextHeader]
-  const content = (
-    <>
-      {canFold && <AnimatedChevron expanded={isOpen} color={muted} size={16} />}
-      <Text numberOfLines={1} style={themed.label}>
-        {label}
-      </Text>
-      <View style={themed.count}>
-        <Text style={themed.countText}>{count}</Text>
-      </View>
-    </>
-  )
-  if (!canFold) {
-    return (
-      <View accessible accessibilityRole="header" aria-label={`${label}: ${count}`} style={style}>
-        {content}
-      </View>
-    )
-  }
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={`${label}: ${count}`}
-      aria-expanded={isOpen}
-      onPress={() => onToggle(groupId)}
-      style={style}
-    >
-      {content}
-    </Pressable>
+    <GroupHeading
+      label={label}
+      count={count}
+      isFirst={isFirst}
+      fold={canFold ? {isOpen, onToggle: () => onToggle(groupId)} : undefined}
+    />
   )
 }
 
@@ -230,10 +171,7 @@ function ShowMore({row, onExpand}: ShowMoreProps) {
 }
 
 const styles = StyleSheet.create({
-  content: {paddingHorizontal: 8},
   card: {paddingBottom: 10},
-  header: {minHeight: 28, marginBottom: 8, flexDirection: 'row', alignItems: 'center', gap: 6},
-  nextHeader: {marginTop: 10},
   more: {
     minHeight: 36,
     marginBottom: 10,
@@ -243,24 +181,9 @@ const styles = StyleSheet.create({
     gap: 4,
   },
   pressed: {opacity: 0.7},
-  // Clear of the tab bar.
-  footer: {height: 96},
 })
-
-const footer = <View style={styles.footer} />
 
 const rowStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    label: {flexShrink: 1, fontSize: 15, fontWeight: '600', color: colors.ink},
-    count: {
-      minWidth: 20,
-      height: 18,
-      paddingHorizontal: 6,
-      borderRadius: 9,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    countText: {fontSize: 11, fontWeight: '600', color: colors.muted},
     moreText: {fontSize: 13, fontWeight: '500', color: colors.muted},
   })

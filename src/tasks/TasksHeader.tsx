@@ -1,8 +1,7 @@
-import {StyleSheet, View} from 'react-native'
 import {agentsCopy} from '@/agents/agentsCopy'
 import type {AiAgent} from '@/data/types'
-import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
-import {SearchPanel, type SearchPanelProps} from '@/ui/listTools/SearchPanel'
+import {ListHeader} from '@/ui/listTools/ListHeader'
+import type {SearchPanelProps} from '@/ui/listTools/SearchPanel'
 import {TopActionButton} from '@/ui/listTools/TopActionButton'
 import {AgentsTopActionContent} from './AgentsTopActionContent'
 import type {TaskSortKey} from './constants'
@@ -31,56 +30,42 @@ export function TasksHeader({
   onOpenAgents,
 }: TasksHeaderProps) {
   return (
-    <View style={styles.header}>
-      <UnderlinedTitle>{tasksScreenCopy.title}</UnderlinedTitle>
-      <View style={styles.actions}>
-        <TopActionButton
-          accessibilityLabel={tasksScreenCopy.openSearch}
-          icon="search-outline"
-          showDot={search.text.trim() !== ''}
-          onPress={onOpenSearch}
-        />
-        <TopActionButton
-          accessibilityLabel={tasksScreenCopy.filters}
-          icon="filter-outline"
-          showDot={hasFilters}
-          onPress={onOpenFilters}
-        />
-        <TopActionButton
-          accessibilityLabel={tasksScreenCopy.sorting}
-          icon="swap-vertical-outline"
-          showDot={sort !== 'date'}
-          onPress={onOpenSort}
-        />
-        {onOpenAgents && (
-          <TopActionButton accessibilityLabel={agentsCopy.title} onPress={onOpenAgents}>
-            <AgentsTopActionContent agents={agents} />
-          </TopActionButton>
-        )}
-      </View>
-      <SearchPanel
-        {...search}
-        testID="tasks"
-        texts={{
+    <ListHeader
+      title={tasksScreenCopy.title}
+      search={{
+        ...search,
+        testID: 'tasks',
+        texts: {
           search: tasksScreenCopy.searchField,
           placeholder: tasksScreenCopy.searchPlaceholder,
           openAiSearch: tasksScreenCopy.openAiSearch,
           clear: tasksScreenCopy.clearSearch,
-        }}
+        },
+      }}
+    >
+      <TopActionButton
+        accessibilityLabel={tasksScreenCopy.openSearch}
+        icon="search-outline"
+        showDot={search.text.trim() !== ''}
+        onPress={onOpenSearch}
       />
-    </View>
+      <TopActionButton
+        accessibilityLabel={tasksScreenCopy.filters}
+        icon="filter-outline"
+        showDot={hasFilters}
+        onPress={onOpenFilters}
+      />
+      <TopActionButton
+        accessibilityLabel={tasksScreenCopy.sorting}
+        icon="swap-vertical-outline"
+        showDot={sort !== 'date'}
+        onPress={onOpenSort}
+      />
+      {onOpenAgents && (
+        <TopActionButton accessibilityLabel={agentsCopy.title} onPress={onOpenAgents}>
+          <AgentsTopActionContent agents={agents} />
+        </TopActionButton>
+      )}
+    </ListHeader>
   )
 }
-
-const styles = StyleSheet.create({
-  header: {
-    minHeight: 62,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: 8,
-    zIndex: 1,
-  },
-  // Four buttons take 174 points.
-  actions: {flexDirection: 'row', gap: 14 / 3},
-})

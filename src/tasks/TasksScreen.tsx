@@ -1,14 +1,11 @@
 import {useLocalSearchParams, useRouter} from 'expo-router'
-import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
 import {StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
 import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
+import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
-import {Text} from '@/ui/Text'
-import {radii, type ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import type {TaskGroup} from './listLogic'
 import {countFilters} from './screenState'
 import {TaskGroupsList} from './TaskGroupsList'
@@ -107,35 +104,8 @@ const Loading = () => (
   </View>
 )
 
-function ErrorBanner({text}: {text: string}) {
-  const themed = useThemedStyles(bannerStyles)
-  const colors = useColors()
-  return (
-    <View role="alert" style={themed.banner}>
-      <TriangleAlert size={18} color={colors.amber} />
-      <Text numberOfLines={2} style={themed.text}>
-        {text}
-      </Text>
-    </View>
-  )
-}
-
 const styles = StyleSheet.create({
   screen: {flex: 1},
   top: {paddingBottom: 16, gap: 12, zIndex: 1},
   loading: {height: 320},
 })
-
-const bannerStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    banner: {
-      paddingHorizontal: 14,
-      paddingVertical: 10,
-      borderRadius: radii.md,
-      backgroundColor: colors.amberSoft,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 10,
-    },
-    text: {flex: 1, fontSize: 13, lineHeight: 18, color: colors.text},
-  })

@@ -1,5 +1,6 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
 import Check from 'lucide-react-native/icons/check'
+import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {IoniconName} from '@/ui/kit/IconButton'
 import {Text} from '@/ui/Text'
@@ -10,6 +11,8 @@ interface FilterOptionProps {
   active: boolean
   color?: string
   icon?: IoniconName
+  /** Before the label, where no icon of the font fits. */
+  leading?: ReactNode
   label: string
   onPress: () => void
   /** "radio" where only one of the options can be chosen. */
@@ -20,6 +23,7 @@ export function FilterOption({
   active,
   color,
   icon,
+  leading,
   label,
   onPress,
   role = 'checkbox',
@@ -35,6 +39,7 @@ export function FilterOption({
     >
       {color && <View style={[styles.dot, {backgroundColor: color}]} />}
       {icon && <Ionicons name={icon} size={15} color={colors.muted} />}
+      {leading}
       <Text numberOfLines={1} style={[styles.rowLabel, active && styles.activeLabel]}>
         {label}
       </Text>

@@ -1,0 +1,33 @@
+import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
+import {StyleSheet, View} from 'react-native'
+import {Text} from '../Text'
+import {radii, type ThemePalette} from '../theme/palettes'
+import {useColors, useThemedStyles} from '../theme/ThemeProvider'
+
+/** Says above a list why it may not be up to date. */
+export function ErrorBanner({text}: {text: string}) {
+  const themed = useThemedStyles(bannerStyles)
+  const colors = useColors()
+  return (
+    <View role="alert" style={themed.banner}>
+      <TriangleAlert size={18} color={colors.amber} />
+      <Text numberOfLines={2} style={themed.text}>
+        {text}
+      </Text>
+    </View>
+  )
+}
+
+const bannerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    banner: {
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+      borderRadius: radii.md,
+      backgroundColor: colors.amberSoft,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 10,
+    },
+    text: {flex: 1, fontSize: 13, lineHeight: 18, color: colors.text},
+  })

@@ -1,0 +1,156 @@
+import type {ReactNode} from 'react'
+import {type LayoutRectangle, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import Animated, {
+  interpolateColor,
+  type SharedValue,
+  useAnimatedStyle,
+} from 'react-native-reanimated'
+import {useTabIndicator} from '../small/useTabIndicator'
+import {Text} from '../Text'
+import type {ThemePalette} from '../theme/palettes'
+import {useColors, useThemedStyles} from '../theme/ThemeProvider'
+
+const AnimatedText = Animated.createAnimatedComponent(Text)
+
+export interface ListTab<Value extends string> {
+  value: Value
+  label: string
+  count: number
+  /** How much of the room that the labels leave. */
+  share: number
+  /** Stands in the label's and the number's place; `color` is that of a label there. */
+  icon?: (tab: {active: boolean; color: string}) => ReactNode
+}
+
+interface ListTabsProps<Value extends string> {
+  tabs: readonly ListTab<Value>[]
+  currentTab: Value
+  onSelectTab: (tab: Value) => void
+}
+
+/** A dark pill springs to the chosen tab and stretches a little on its way. */
+export function ListTabs<Value extends string>({
+  tabs,
+  currentTab,
+  onSelectTab,
+}: ListTabsProps<Value>) {
+  const themed = useThemedStyles(tabStyles)
+  const values = tabs.map(({value}) => value)
+  const {tabProgress, indicatorStyle, measure} = useTabIndicator(values, currentTab)
+  return (
+    <View accessibilityRole="tablist" style={themed.strip}>
+      {/* Large text takes more than the screen's width. */}
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={themed.tabs}
+      >
+        <Animated.View style={[themed.indicator, indicatorStyle]} />
+        {tabs.map((tab, index) => (
+          <Tab
+            key={tab.value}
+            tab={tab}
+            index={index}
+            active={tab.value === currentTab}
+            tabProgress={tabProgress}
+            onLayout={measure}
+            onSelect={onSelectTab}
+          />
+        ))}
+      </ScrollView>
+    </View>
+  )
+}
+
+interface TabProps<Value extends string> {
+  tab: ListTab<Value>
+  index: number
+  active: boolean
+  /** The place of the pill; it lies between two tabs on its way. */
+  tabProgress: SharedValue<number>
+  onLayout: (tab: Value, layout: LayoutRectangle) => void
+  onSelect: (tab: Value) => void
+}
+
+function Tab<Value extends string>({
+  tab: {value, label, count, share, icon},
+  index,
+  active,
+  tabProgress,
+  onLayout,
+  onSelect,
+}: TabProps<Value>) {
+  const themed = useThemedStyles(tabStyles)
+  const {background, text} = useColors()
+  const labelStyle = useAnimatedStyle(() => {
+    const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
+    return {
+      color: interpolateColor(distance, [0, 1], [background, text]),
+      opacity: 1 - 0.22 * distance,
+      transform: [{scale: 0.985 + 0.03 * (1 - distance)}],
+    }
+  })
+  return (
+    <Pressable
+      accessibilityRole="tab"
+      accessibilityLabel={`${label}: ${count}`}
+      aria-selected={active}
+      onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
+      onPress={() => onSelect(value)}
+      style={[themed.tab, {flexGrow: share}]}
+    >
+      {icon ? (
+        icon({active, color: active ? background : text})
+      ) : (
+        <>
+          <AnimatedText numberOfLines={1} style={[themed.label, labelStyle]}>
+            {label}
+          </AnimatedText>
+          {count > 0 && (
+            <View style={[themed.count, active && themed.activeCount]}>
+              <Text style={[themed.countText, active && themed.activeCountText]}>{count}</Text>
+            </View>
+          )}
+        </>
+      )}
+    </Pressable>
+  )
+}
+
+const tabStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    strip: {height: 42, borderRadius: 21, overflow: 'hidden', backgroundColor: colors.cream},
+    tabs: {flexGrow: 1, padding: 4, gap: 4},
+    indicator: {
+      position: 'absolute',
+      top: 4,
+      left: 0,
+      height: 34,
+      borderRadius: 17,
+      backgroundColor: colors.ink,
+    },
+    tab: {
+      flexShrink: 0,
+      height: 34,
+      paddingHorizontal: 6,
+      zIndex: 1,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 5,
+    },
+    label: {fontSize: 13, fontWeight: '500'},
+    count: {
+      minWidth: 16,
+      height: 16,
+      paddingHorizontal: 4,
+      borderRadius: 8,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.creamStrong,
+    },
+    activeCount: {backgroundColor: 'rgba(255, 255, 255, 0.16)'},
+    countText: {fontSize: 10, lineHeight: 12, fontWeight: '600', color: colors.muted},
+    activeCountText: {color: colors.background},
+  })
