@@ -94,6 +94,8 @@ export interface DataOperations {
   duplicateAiAgent: (agentId: string) => Promise<AiAgent>
   deleteAiAgent: (agentId: string) => Promise<void>
   assignTaskAgent: (taskId: string, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
+  /** A task that was just made has to reach the service before an AI there can work on it. */
+  sendTaskFirst: (taskId: string) => Promise<void>
   submitTaskRunInput: (runId: string, input: TaskRunInputPayload) => Promise<TaskRun | null>
   cancelTaskRun: (runId: string) => Promise<TaskRun | null>
 

@@ -33,6 +33,7 @@ export interface AgentOperations {
   duplicateAiAgent: (agentId: string) => Promise<AiAgent>
   deleteAiAgent: (agentId: string) => Promise<void>
   assignTaskAgent: (taskId: string, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
+  sendTaskFirst: (taskId: string) => Promise<void>
   /** Gives a task that the service has just created to an agent; changes nothing in the store. */
   assignCreatedTask: (task: Task, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
 }
@@ -67,7 +68,6 @@ export function createAgentOperations(
     }))
   }
 
-  /** A task that the service hasn't seen yet has to reach it before an agent can take it. */
   async function sendTaskFirst(taskId: string) {
     const isUnsent = () =>
       core
@@ -244,6 +244,7 @@ export function createAgentOperations(
       return {task, run}
     },
 
+    sendTaskFirst,
     assignCreatedTask: (task, agentId) => assignCreatedTaskToAgent(core.request, task, agentId),
   }
 

@@ -93,6 +93,7 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
     duplicateAiAgent: agents.duplicateAiAgent,
     deleteAiAgent: agents.deleteAiAgent,
     assignTaskAgent: agents.assignTaskAgent,
+    sendTaskFirst: agents.sendTaskFirst,
     submitTaskRunInput: runs.submitTaskRunInput,
     cancelTaskRun: runs.cancelTaskRun,
 

@@ -1,0 +1,91 @@
+import {ApiError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {fieldsOf, firstText} from '@/data/ai/replyFields'
+import type {TaskRunInputPayload} from '@/data/types'
+import {getApiLocale} from '@/i18n/i18n'
+import {getDeviceTimeZone} from '@/i18n/locale'
+import {
+  normalizeTaskHelpCommandResult,
+  normalizeTaskHelpResponse,
+  type TaskHelpCommandResult,
+  type TaskHelpRun,
+} from './run'
+
+export interface TaskHelpStartOptions {
+  locale?: string
+  timezone?: string
+  userMessage?: string
+}
+
+const runPath = (runId: string) => `/task-help-runs/${encodeURIComponent(runId)}`
+
+export async function startTaskHelpRun(
+  apiFetch: ApiFetch,
+  taskId: string,
+  {locale: givenLocale, timezone: givenZone, userMessage}: TaskHelpStartOptions = {},
+): Promise<TaskHelpRun> {
+  const locale = givenLocale?.trim() || getApiLocale()
+  const timezone = givenZone?.trim() || getDeviceTimeZone()
+  const body = {
+    taskId,
+    locale,
+    language: locale,
+    timezone,
+    userContext: {timezone},
+    ...(userMessage && {userMessage}),
+  }
+  const path = `/tasks/${encodeURIComponent(taskId)}/help-execute`
+  return normalizeTaskHelpResponse(
+    await apiFetch(path, {method: 'POST', body: JSON.stringify(body)}),
+  )
+}
+
+export const fetchTaskHelpRun = async (apiFetch: ApiFetch, runId: string): Promise<TaskHelpRun> =>
+  normalizeTaskHelpResponse(await apiFetch(runPath(runId)))
+
+export async function submitTaskHelpInput(
+  apiFetch: ApiFetch,
+  runId: string,
+  {
+    inputRequestId,
+    expectedRevision,
+    answers,
+    freeResponse,
+    skippedQuestionIds,
+  }: TaskRunInputPayload,
+): Promise<TaskHelpCommandResult> {
+  const body = {inputRequestId, expectedRevision, answers, freeResponse, skippedQuestionIds}
+  return normalizeTaskHelpCommandResult(
+    await apiFetch(`${runPath(runId)}/input`, {method: 'POST', body: JSON.stringify(body)}),
+  )
+}
+
+export const cancelTaskHelpRun = async (
+  apiFetch: ApiFetch,
+  runId: string,
+): Promise<TaskHelpCommandResult> =>
+  normalizeTaskHelpCommandResult(await apiFetch(`${runPath(runId)}/cancel`, {method: 'POST'}))
+
+// Failures
+
+/** At a start: the task is being helped with already. Otherwise: the run has moved on. */
+export const TASK_HELP_ACTIVE_RUN_CONFLICT = 409
+
+export const getTaskHelpApiErrorStatus = (error: unknown): number | null =>
+  error instanceof ApiError ? error.status : null
+
+export const isTaskHelpRevisionConflict = (error: unknown): boolean =>
+  getTaskHelpApiErrorStatus(error) === TASK_HELP_ACTIVE_RUN_CONFLICT
+
+/** The same request may well succeed a moment later. */
+export function isTransientTaskHelpError(error: unknown): boolean {
+  const status = getTaskHelpApiErrorStatus(error)
+  return status === null || status >= 500
+}
+
+/** The run that stood in the way of a new one. */
+export function getTaskHelpConflictRunId(error: unknown): string | null {
+  if (!(error instanceof ApiError) || error.status !== TASK_HELP_ACTIVE_RUN_CONFLICT) return null
+  const payload = fieldsOf(error.payload)
+  return firstText(payload.runId, fieldsOf(payload.run).id, payload.id)
+}

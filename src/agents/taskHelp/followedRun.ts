@@ -1,0 +1,143 @@
+import type {Task} from '@/data/types'
+import {createStore} from '@/platform/createStore'
+import {fetchTaskHelpRun} from './api'
+import {
+  normalizeTaskHelpResponse,
+  type ProposedSubtask,
+  type TaskHelpCommandResult,
+  type TaskHelpRun,
+} from './run'
+import type {TaskHelpRunIndex} from './runIndex'
+import {pruneTaskHelpSubtaskSelection} from './selection'
+import type {TaskHelpTools} from './tools'
+
+export type HelpedTask = Pick<Task, 'id' | 'helpRun'>
+
+export interface TaskHelpView {
+  run: TaskHelpRun
+  /** The run that this is about, once there is one. */
+  followedRunId: string | null
+  /** Proposed subtasks that are to be created. */
+  selection: readonly string[]
+  isSending: boolean
+  isCreating: boolean
+  isCancelling: boolean
+  inputError: string | null
+  createError: string | null
+  cancelError: string | null
+  createdCount: number
+}
+
+const nothingYet = (): TaskHelpView => ({
+  run: normalizeTaskHelpResponse({status: 'UNDERSTANDING'}),
+  followedRunId: null,
+  selection: [],
+  isSending: false,
+  isCreating: false,
+  isCancelling: false,
+  inputError: null,
+  createError: null,
+  cancelError: null,
+  createdCount: 0,
+})
+
+export const proposalsOf = (run: TaskHelpRun): readonly ProposedSubtask[] =>
+  run.result?.proposedSubtasks ?? []
+
+/** The one run that the sheet is about, in its newest state, however the states come in. */
+export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelpRunIndex) {
+  const view = createStore(nothingYet())
+  let task: HelpedTask | null = null
+  /** Of the newest state that was taken over. */
+  let lastRevision: number | null = null
+  let lastProposals = ''
+
+  const show = (changes: Partial<TaskHelpView>) => view.set({...view.get(), ...changes})
+
+  function showRun(run: TaskHelpRun) {
+    const asksAnew = run.inputRequest?.id !== view.get().run.inputRequest?.id
+    show({run, ...(asksAnew && {inputError: null})})
+  }
+
+  function reset() {
+    lastRevision = null
+    lastProposals = ''
+    view.set(nothingYet())
+  }
+
+  function follow(followedRunId: string | null) {
+    lastRevision = null
+    show({followedRunId})
+  }
+
+  /** The defaults hold for each new set of proposals; after that the user decides. */
+  function selectDefaults(run: TaskHelpRun) {
+    const proposals = proposalsOf(run)
+    const key = `${run.id ?? ''}:${proposals.map(({id}) => id).join('|')}`
+    if (proposals.length === 0 || key === lastProposals) return
+    lastProposals = key
+    const wanted = proposals.filter(({selectedByDefault}) => selectedByDefault).map(({id}) => id)
+    show({selection: pruneTaskHelpSubtaskSelection(wanted, proposals)})
+  }
+
+  function adoptRun(run: TaskHelpRun) {
+    if (!task || (run.taskId !== null && run.taskId !== task.id)) return
+    const {followedRunId} = view.get()
+    if (run.id !== null && followedRunId === null) {
+      follow(run.id)
+      void index.rememberTaskHelpRunId(task.id, run.id)
+    } else if (run.id !== null && run.id !== followedRunId) return
+    if (run.revision !== null) {
+      if (lastRevision !== null && run.revision <= lastRevision) return
+      lastRevision = run.revision
+    }
+    showRun(run)
+    if (run.createdSubtaskCount !== null) show({createdCount: run.createdSubtaskCount})
+    selectDefaults(run)
+    if (['COMPLETED', 'FAILED', 'CANCELLED'].includes(run.status)) {
+      void index.forgetTaskHelpRunId(task.id)
+    }
+  }
+
+  async function refetchRun() {
+    const {followedRunId} = view.get()
+    if (followedRunId === null) return
+    // What fails now is read with the next poll.
+    await fetchTaskHelpRun(getTools().apiFetch, followedRunId).then(adoptRun, () => {})
+  }
+
+  return {
+    get: view.get,
+    subscribe: view.subscribe,
+    show,
+    showRun,
+    showFailure: (errorMessage: string) =>
+      showRun(normalizeTaskHelpResponse({status: 'FAILED', errorMessage})),
+    reset,
+    follow,
+    adoptRun,
+    task: () => task,
+    /** Nothing of another task's help may be seen or pressed under this one's title. */
+    turnTo(next: HelpedTask) {
+      if (next.id !== task?.id) reset()
+      task = next
+    },
+    /** Tells later whether this is still about the same help. */
+    remember() {
+      const taskId = task?.id
+      const {followedRunId} = view.get()
+      return () => task?.id === taskId && view.get().followedRunId === followedRunId
+    },
+    /** Lays the reply to a command over the run, whose next state may take a moment. */
+    applyCommandResult({runStatus, revision}: TaskHelpCommandResult) {
+      const {run} = view.get()
+      if (runStatus === null || revision === null) return
+      if (run.revision === null || run.revision <= revision) {
+        showRun({...run, status: runStatus, revision})
+      }
+    },
+    refetchRun,
+  }
+}
+
+export type FollowedRun = ReturnType<typeof createFollowedRun>
