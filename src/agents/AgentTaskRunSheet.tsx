@@ -1,19 +1,140 @@
-import type {AiAgent, Task, TaskRun, TaskRunInputPayload} from '@/data/types'
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {BottomSheet} from '@/ui/BottomSheet'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AgentAssigneeAvatar} from './AgentAvatar'
+import {taskRunCopy} from './copy'
+import {
+  CancelledPanel,
+  CompletedPanel,
+  FailedPanel,
+  MissingRequestPanel,
+  OpenResultButton,
+} from './RunPanels'
+import type {AgentTaskRunSheetProps} from './runSheetProps'
+import {RunStrip, RunTimeline} from './RunStages'
+import {SendAnswerFooter, TaskRunAnswerForm} from './TaskRunAnswerForm'
+import {isTaskRunCancelling} from './taskRunPresentation'
+import {readRun, useRunSheet} from './useRunSheet'
 
-export interface AgentTaskRunSheetProps {
-  visible: boolean
-  task: Task
-  run: TaskRun
-  agent: AiAgent | null
-  onClose: () => void
-  onSubmitInput: (payload: TaskRunInputPayload) => Promise<TaskRun | null | undefined>
-  onCancel: () => Promise<unknown>
-  onOpenResult: (result: {noteId: string | null; url: string | null}) => void
-  /** Starts the run again. */
-  onRetry: () => Promise<unknown>
+const SNAP_POINTS = ['80%']
+
+/** An agent's work on a task: how far it is, what it asks, how it ended. */
+export function AgentTaskRunSheet(props: AgentTaskRunSheetProps) {
+  const model = useRunSheet(props)
+  const {visible, task, run, onClose} = props
+  const {request} = readRun(run)
+  const {canSend, isBusy, error, send} = model
+  const themed = useThemedStyles(sheetStyles)
+  return (
+    <BottomSheet visible={visible} title={task.title} snapPoints={SNAP_POINTS} onClose={onClose}>
+      <Text accessibilityRole="header" numberOfLines={2} style={themed.title}>
+        {task.title}
+      </Text>
+      <RunContent key={request?.id} {...props} model={model} />
+      {request && (
+        <SendAnswerFooter canSend={canSend} isBusy={isBusy} error={error} onSend={send} />
+      )}
+    </BottomSheet>
+  )
 }
 
-/** As long as it is, no row offers to open a run. To be removed with the first real sheet. */
-export const isAgentTaskRunSheetMissing = true
+interface RunContentProps extends AgentTaskRunSheetProps {
+  model: ReturnType<typeof useRunSheet>
+}
 
-export const AgentTaskRunSheet = (_props: AgentTaskRunSheetProps) => null
+function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
+  const themed = useThemedStyles(sheetStyles)
+  const {bottom} = useSafeAreaInsets()
+  const {status, isWaiting, isOver, request, isRequestMissing, ...result} = readRun(run)
+  const {isBusy} = model
+  const openResult = result.hasResult && (
+    <OpenResultButton
+      onPress={() => onOpenResult({noteId: result.resultNoteId, url: run.resultUrl})}
+    />
+  )
+  return (
+    <BottomSheetScrollView
+      style={styles.scroll}
+      contentContainerStyle={[
+        styles.content,
+        {paddingBottom: request ? 16 : Math.max(bottom, 16) + 16},
+      ]}
+      showsVerticalScrollIndicator={false}
+      keyboardDismissMode="interactive"
+      keyboardShouldPersistTaps="handled"
+    >
+      <View style={styles.agent}>
+        <AgentAssigneeAvatar agent={agent} size={28} />
+        <Text numberOfLines={1} style={themed.agentName}>
+          {taskRunCopy.agentWorking(agent?.name ?? task.assigneeAgent?.name ?? '')}
+        </Text>
+      </View>
+      {isWaiting ? <RunStrip run={run} /> : <RunTimeline run={run} />}
+      {isRequestMissing && (
+        <MissingRequestPanel
+          run={run}
+          isRefreshing={model.isRefreshing}
+          onRefresh={() => void model.refresh()}
+        />
+      )}
+      {status !== 'COMPLETED' && openResult}
+      {request && (
+        <TaskRunAnswerForm
+          run={run}
+          request={request}
+          draft={model.draft}
+          onChange={model.editDraft}
+          isBusy={isBusy}
+        />
+      )}
+      {status === 'COMPLETED' && <CompletedPanel>{openResult}</CompletedPanel>}
+      {status === 'CANCELLED' && (
+        <CancelledPanel run={run} isBusy={isBusy} onRestart={model.restart} />
+      )}
+      {status === 'FAILED' && (
+        <FailedPanel
+          hasFailedAgain={model.error !== null}
+          isBusy={isBusy}
+          onRestart={model.restart}
+        />
+      )}
+      {!isOver && !isTaskRunCancelling(run) && (
+        <Pressable
+          accessibilityRole="button"
+          disabled={isBusy}
+          hitSlop={8}
+          onPress={model.askToCancel}
+          style={({pressed}) => [styles.cancel, (isBusy || pressed) && styles.dimmed]}
+        >
+          <Text style={themed.cancelLabel}>{taskRunCopy.cancelRun}</Text>
+        </Pressable>
+      )}
+    </BottomSheetScrollView>
+  )
+}
+
+const styles = StyleSheet.create({
+  scroll: {flex: 1},
+  content: {paddingHorizontal: 16, paddingTop: 4, gap: 14},
+  agent: {flexDirection: 'row', alignItems: 'center', gap: 9},
+  cancel: {alignSelf: 'center', minHeight: 36, paddingHorizontal: 12, justifyContent: 'center'},
+  dimmed: {opacity: 0.5},
+})
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {
+      paddingHorizontal: 20,
+      paddingBottom: 12,
+      fontSize: 20,
+      lineHeight: 26,
+      fontWeight: '600',
+      color: colors.ink,
+    },
+    agentName: {flex: 1, minWidth: 0, fontSize: 14, fontWeight: '500', color: colors.text},
+    cancelLabel: {fontSize: 14, fontWeight: '500', color: colors.rose},
+  })

@@ -1,6 +1,7 @@
 import {useRouter} from 'expo-router'
-import {AgentTaskRunSheet, type AgentTaskRunSheetProps} from '@/agents/AgentTaskRunSheet'
+import {AgentTaskRunSheet} from '@/agents/AgentTaskRunSheet'
 import {taskRunCopy} from '@/agents/copy'
+import type {AgentTaskRunSheetProps} from '@/agents/runSheetProps'
 import {WordedError} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent, Task, TaskRun} from '@/data/types'

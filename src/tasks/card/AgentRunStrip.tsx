@@ -1,6 +1,5 @@
 import {use, useEffect} from 'react'
 import {View} from 'react-native'
-import {isAgentTaskRunSheetMissing} from '@/agents/AgentTaskRunSheet'
 import {AgentExecutionFooter} from '@/agents/RunProgressFooter'
 import {useDataSelector} from '@/data/context'
 import {isRunShown, summarizedRun} from './cardFacts'
@@ -24,10 +23,7 @@ export function AgentRunStrip({runId, card}: {runId: string; card: TaskListCardP
   if (!run || !isRunShown(run)) return null
   return (
     <View style={styles.strip}>
-      <AgentExecutionFooter
-        run={run}
-        onPress={isAgentTaskRunSheetMissing ? undefined : () => host.open(CardRunSheet, card)}
-      />
+      <AgentExecutionFooter run={run} onPress={() => host.open(CardRunSheet, card)} />
     </View>
   )
 }

@@ -1,0 +1,224 @@
+import Check from 'lucide-react-native/icons/check'
+import ChevronRight from 'lucide-react-native/icons/chevron-right'
+import FileText from 'lucide-react-native/icons/file-text'
+import RotateCw from 'lucide-react-native/icons/rotate-cw'
+import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
+import type {ReactNode} from 'react'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import type {TaskRun} from '@/data/types'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {taskRunCopy} from './copy'
+
+/** How a run has ended, or what it waits for when it asks nothing. */
+
+interface PanelProps {
+  icon: ReactNode
+  title: string
+  body: string
+  /** How a screen reader tells it. */
+  live: 'polite' | 'assertive'
+  children?: ReactNode
+}
+
+function Panel({icon, title, body, live, children}: PanelProps) {
+  const styles = useThemedStyles(panelStyles)
+  return (
+    <View aria-live={live} style={styles.panel}>
+      <View style={styles.heading}>
+        {icon}
+        <Text accessibilityRole="header" style={styles.title}>
+          {title}
+        </Text>
+      </View>
+      <Text style={styles.body}>{body}</Text>
+      {children}
+    </View>
+  )
+}
+
+function Warning() {
+  const {rose} = useColors()
+  return <TriangleAlert size={22} color={rose} />
+}
+
+export function CompletedPanel({children}: {children?: ReactNode}) {
+  const styles = useThemedStyles(panelStyles)
+  const colors = useColors()
+  const disc = (
+    <View style={styles.disc}>
+      <Check size={15} color={colors.surface} strokeWidth={3} />
+    </View>
+  )
+  return (
+    <Panel
+      icon={disc}
+      title={taskRunCopy.completedTitle}
+      body={taskRunCopy.completedBody}
+      live="polite"
+    >
+      {children}
+    </Panel>
+  )
+}
+
+const REASSIGNED = 'TASK_ASSIGNMENT_CHANGED'
+
+function getCancelTexts(reason: string | null) {
+  const copy = taskRunCopy
+  if (reason === 'INPUT_TIMED_OUT')
+    return {title: copy.cancelledByTimeoutTitle, body: copy.cancelledByTimeoutBody}
+  if (reason === REASSIGNED)
+    return {title: copy.cancelledByReassignTitle, body: copy.cancelledByReassignBody}
+  return {title: copy.cancelledTitle, body: copy.cancelledBody}
+}
+
+interface RestartProps {
+  isBusy: boolean
+  onRestart: () => void
+}
+
+export function CancelledPanel({run, ...restart}: RestartProps & {run: TaskRun}) {
+  return (
+    <Panel icon={<Warning />} {...getCancelTexts(run.cancelReason)} live="polite">
+      {run.cancelReason !== REASSIGNED && <RestartButton {...restart} />}
+    </Panel>
+  )
+}
+
+export function FailedPanel({
+  hasFailedAgain,
+  ...restart
+}: RestartProps & {hasFailedAgain: boolean}) {
+  const styles = useThemedStyles(panelStyles)
+  const {failedTitle, failedBody, retryFailed} = taskRunCopy
+  return (
+    <Panel icon={<Warning />} title={failedTitle} body={failedBody} live="assertive">
+      {hasFailedAgain && (
+        <Text role="alert" style={styles.error}>
+          {retryFailed}
+        </Text>
+      )}
+      <RestartButton {...restart} />
+    </Panel>
+  )
+}
+
+function RestartButton({isBusy, onRestart}: RestartProps) {
+  const {restart, retrying} = taskRunCopy
+  return <RepeatButton label={isBusy ? retrying : restart} isBusy={isBusy} onPress={onRestart} />
+}
+
+interface MissingRequestPanelProps {
+  run: TaskRun
+  isRefreshing: boolean
+  onRefresh: () => void
+}
+
+export function MissingRequestPanel({run, isRefreshing, onRefresh}: MissingRequestPanelProps) {
+  const styles = useThemedStyles(panelStyles)
+  const {missingRequestTitle, missingRequestBody, refreshRun, refreshingRun} = taskRunCopy
+  const message = run.publicMessage?.trim()
+  return (
+    <View style={styles.panel}>
+      <Text accessibilityRole="header" style={styles.title}>
+        {missingRequestTitle}
+      </Text>
+      {message ? <Text style={styles.message}>{message}</Text> : null}
+      <Text style={styles.body}>{missingRequestBody}</Text>
+      <RepeatButton
+        label={isRefreshing ? refreshingRun : refreshRun}
+        isBusy={isRefreshing}
+        onPress={onRefresh}
+      />
+    </View>
+  )
+}
+
+interface RepeatButtonProps {
+  label: string
+  isBusy: boolean
+  onPress: () => void
+}
+
+function RepeatButton({label, isBusy, onPress}: RepeatButtonProps) {
+  const styles = useThemedStyles(panelStyles)
+  const {ink} = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      aria-busy={isBusy}
+      disabled={isBusy}
+      onPress={onPress}
+      style={({pressed}) => [styles.button, styles.centered, pressed && styles.pressed]}
+    >
+      {isBusy ? <ActivityIndicator size="small" color={ink} /> : <RotateCw size={17} color={ink} />}
+      <Text style={styles.buttonLabel}>{label}</Text>
+    </Pressable>
+  )
+}
+
+/** What the agent has made, also while it still works or waits. */
+export function OpenResultButton({onPress}: {onPress: () => void}) {
+  const styles = useThemedStyles(panelStyles)
+  const {ink, faint} = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={onPress}
+      style={({pressed}) => [styles.button, pressed && styles.pressed]}
+    >
+      <FileText size={18} color={ink} />
+      <Text style={[styles.buttonLabel, styles.grows]}>{taskRunCopy.openResult}</Text>
+      <ChevronRight size={18} color={faint} />
+    </Pressable>
+  )
+}
+
+const panelStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    panel: {
+      padding: 16,
+      gap: 10,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    heading: {flexDirection: 'row', alignItems: 'center', gap: 10},
+    disc: {
+      width: 26,
+      height: 26,
+      borderRadius: 13,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.green,
+    },
+    title: {
+      flexShrink: 1,
+      fontSize: 17,
+      lineHeight: 22,
+      fontWeight: '600',
+      color: colors.ink,
+    },
+    message: {fontSize: 18, lineHeight: 25, fontWeight: '500', color: colors.ink},
+    body: {fontSize: 14, lineHeight: 20, color: colors.muted},
+    error: {fontSize: 14, lineHeight: 20, fontWeight: '500', color: colors.rose},
+    button: {
+      minHeight: 48,
+      marginTop: 2,
+      paddingHorizontal: 14,
+      borderRadius: 14,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.background,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 9,
+    },
+    centered: {justifyContent: 'center'},
+    buttonLabel: {flexShrink: 1, fontSize: 15, fontWeight: '500', color: colors.ink},
+    grows: {flex: 1},
+    pressed: {opacity: 0.72},
+  })

@@ -1,0 +1,110 @@
+import Send from 'lucide-react-native/icons/send'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import type {TaskRun, TaskRunInputRequest} from '@/data/types'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AnswerFields, type AnswerFieldsProps} from './answers/AnswerFields'
+import {taskRunCopy} from './copy'
+import {getTaskRunInputRequestMessage} from './hitlAnswers'
+
+interface TaskRunAnswerFormProps extends Pick<AnswerFieldsProps, 'draft' | 'onChange'> {
+  run: TaskRun
+  request: TaskRunInputRequest
+  isBusy: boolean
+}
+
+/** What the agent asks, and where it is answered. */
+export function TaskRunAnswerForm({run, request, isBusy, ...fields}: TaskRunAnswerFormProps) {
+  const styles = useThemedStyles(formStyles)
+  const message =
+    getTaskRunInputRequestMessage(request) ||
+    run.publicMessage?.trim() ||
+    taskRunCopy.requestFallback
+  return (
+    <View style={styles.form}>
+      <View style={styles.words}>
+        <Text style={styles.hint}>{taskRunCopy.inputRequired}</Text>
+        <Text accessibilityRole="header" style={styles.message}>
+          {message}
+        </Text>
+      </View>
+      <AnswerFields request={request} disabled={isBusy} texts={taskRunCopy} {...fields} />
+    </View>
+  )
+}
+
+interface SendAnswerFooterProps {
+  canSend: boolean
+  isBusy: boolean
+  /** Why the last try failed; empty when there are no words for it. */
+  error: string | null
+  onSend: () => void
+}
+
+export function SendAnswerFooter({canSend, isBusy, error, onSend}: SendAnswerFooterProps) {
+  const styles = useThemedStyles(formStyles)
+  const {selectedInk} = useColors()
+  const {bottom} = useSafeAreaInsets()
+  const {submitFailed, sending, retry, sendAnswers} = taskRunCopy
+  const isDisabled = isBusy || !canSend
+  return (
+    <View style={[styles.footer, {paddingBottom: Math.max(bottom, 12)}]}>
+      {error !== null && (
+        <Text role="alert" style={styles.error}>
+          {error ? `${submitFailed}: ${error}` : submitFailed}
+        </Text>
+      )}
+      <Pressable
+        accessibilityRole="button"
+        aria-busy={isBusy}
+        disabled={isDisabled}
+        onPress={onSend}
+        style={({pressed}) => [
+          styles.send,
+          isDisabled && styles.disabled,
+          pressed && styles.pressed,
+        ]}
+      >
+        {isBusy ? (
+          <ActivityIndicator size="small" color={selectedInk} />
+        ) : (
+          <Send size={17} color={selectedInk} />
+        )}
+        <Text style={styles.sendLabel}>
+          {isBusy ? sending : error === null ? sendAnswers : retry}
+        </Text>
+      </Pressable>
+    </View>
+  )
+}
+
+const formStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    form: {padding: 12, gap: 14, borderRadius: radii.xl, backgroundColor: colors.amberSoft},
+    words: {paddingHorizontal: 4, paddingTop: 4, gap: 4},
+    hint: {fontSize: 13, lineHeight: 18, color: colors.muted},
+    message: {fontSize: 18, lineHeight: 25, fontWeight: '600', color: colors.ink},
+    footer: {
+      paddingHorizontal: 16,
+      paddingTop: 10,
+      gap: 8,
+      borderTopWidth: StyleSheet.hairlineWidth,
+      borderTopColor: colors.border,
+      backgroundColor: colors.background,
+    },
+    error: {fontSize: 13, lineHeight: 18, color: colors.rose},
+    send: {
+      minHeight: 48,
+      borderRadius: 16,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 8,
+      backgroundColor: colors.selectedFill,
+    },
+    sendLabel: {fontSize: 15, fontWeight: '600', color: colors.selectedInk},
+    disabled: {opacity: 0.46},
+    pressed: {opacity: 0.78},
+  })

@@ -1,0 +1,180 @@
+import {useEffect, useRef, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useDataSelector} from '@/data/context'
+import type {TaskRun} from '@/data/types'
+import {showAlert} from '@/platform/alerts'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useAnswerDraft} from './answers/useAnswerDraft'
+import {taskRunCopy} from './copy'
+import {hasTaskRunInput, serializeTaskRunInput} from './hitlAnswers'
+import type {AgentTaskRunSheetProps} from './runSheetProps'
+
+const isWaiting = ({status}: TaskRun) =>
+  ['NEEDS_INPUT', 'NEEDS_REVIEW'].includes(status.toUpperCase())
+
+/** What a run shows besides its progress. */
+export function readRun(run: TaskRun) {
+  const status = run.status.toUpperCase()
+  const {inputRequest, requiresInput, inputRequestId} = run
+  const waits = isWaiting(run)
+  const request = waits || requiresInput || inputRequestId ? inputRequest : null
+  const resultNoteId = run.noteId || run.resultEntityId || null
+  return {
+    status,
+    isWaiting: waits,
+    isOver: ['COMPLETED', 'FAILED', 'CANCELLED'].includes(status),
+    /** The question to answer. */
+    request,
+    /** It waits for the user, but nothing says what for. */
+    isRequestMissing: waits && !request,
+    resultNoteId,
+    hasResult: Boolean(resultNoteId || run.resultUrl),
+  }
+}
+
+/** What the user does about a run. Whatever ends late changes only the sheet that it was begun in. */
+export function useRunSheet({
+  visible,
+  task,
+  run,
+  onClose,
+  onSubmitInput,
+  onCancel,
+  onRetry,
+}: AgentTaskRunSheetProps) {
+  const {request, isRequestMissing, status} = readRun(run)
+  const requestId = run.inputRequest?.id ?? null
+  const answer = useAnswerDraft(requestId)
+  const payload = request && serializeTaskRunInput(request, answer.draft)
+  const canSend = payload !== null && hasTaskRunInput(payload)
+
+  // Another question, or none any more, leaves nothing of the last one.
+  const subject = `${run.id}:${requestId}`
+  const [work, setWork] = useState<Work>({subject, isBusy: false, error: null})
+  if (work.subject !== subject) setWork({subject, isBusy: false, error: null})
+  const change = (next: Partial<Work>) =>
+    setWork(now => (now.subject === subject ? {...now, ...next} : now))
+
+  const opening = useRef(0)
+  useEffect(() => () => void (opening.current += 1), [visible, task.id])
+  const isAbout = useLatestCallback((one: string) => subject === one)
+  const isAnswered = useLatestCallback(
+    (answeredId: string) => requestId === null || requestId === answeredId,
+  )
+
+  // The state draws the spinner; the ref stops the second of two quick taps.
+  const workingOn = useRef<string | null>(null)
+  async function attempt(
+    action: () => Promise<() => void>,
+    tell: (error: unknown, isOpen: boolean) => void,
+  ) {
+    if (workingOn.current === subject) return
+    workingOn.current = subject
+    change({isBusy: true})
+    const begun = opening.current
+    const isOpen = () => opening.current === begun
+    try {
+      const finish = await action()
+      if (isOpen()) finish()
+    } catch (error) {
+      tell(error, isOpen())
+    }
+    if (workingOn.current === subject) workingOn.current = null
+    change({isBusy: false})
+  }
+
+  const hydrateTaskRun = useDataSelector(data => data.hydrateTaskRun)
+  const [isRefreshing, setRefreshing] = useState(false)
+  const refresh = useLatestCallback(async () => {
+    setRefreshing(true)
+    // What can't be read now comes with the next try or over the socket.
+    await hydrateTaskRun(run.id).catch(() => {})
+    setRefreshing(false)
+  })
+  const state = `${run.id}:${run.sequence}:${status}`
+  const refreshedState = useRef<string | null>(null)
+  useEffect(() => {
+    if (!visible || !isRequestMissing || refreshedState.current === state) return
+    refreshedState.current = state
+    void refresh()
+  }, [visible, isRequestMissing, state, refresh])
+
+  function send() {
+    if (!payload || !canSend) return
+    const {inputRequestId} = payload
+    void attempt(
+      async () => {
+        change({error: null})
+        const reply = await onSubmitInput(payload)
+        answer.forget(inputRequestId)
+        const nextId = reply?.inputRequest?.id ?? inputRequestId
+        const asksAgain = nextId !== inputRequestId && isWaiting(reply!)
+        return () => {
+          if (!asksAgain && isAnswered(inputRequestId)) onClose()
+        }
+      },
+      (error, isOpen) => {
+        if (!isOpen) tellFailure(taskRunCopy.submitFailed, error)
+        else if (isAbout(subject)) change({error: failureText(error, '')})
+        // The answer may have arrived all the same, or somebody else's.
+        void refresh()
+      },
+    )
+  }
+
+  function restart() {
+    void attempt(
+      async () => {
+        change({error: null})
+        await onRetry()
+        return onClose
+      },
+      (_error, isOpen) => {
+        if (isOpen) change({error: ''})
+        else showAlert(taskRunCopy.failedTitle, taskRunCopy.retryFailed)
+      },
+    )
+  }
+
+  function cancel() {
+    void attempt(
+      async () => {
+        await onCancel()
+        return () => {}
+      },
+      error => tellFailure(taskRunCopy.cancelFailed, error),
+    )
+  }
+
+  const askToCancel = () => {
+    const {cancelTitle, cancelBody, keepWorking, confirmCancel} = taskRunCopy
+    showAlert(cancelTitle, cancelBody, [
+      {text: keepWorking, style: 'cancel'},
+      {text: confirmCancel, style: 'destructive', onPress: cancel},
+    ])
+  }
+
+  return {
+    draft: answer.draft,
+    editDraft: (next: Parameters<typeof answer.change>[0]) => {
+      change({error: null})
+      answer.change(next)
+    },
+    canSend,
+    isBusy: work.isBusy,
+    error: work.error,
+    isRefreshing,
+    refresh,
+    send,
+    restart,
+    askToCancel,
+  }
+}
+
+interface Work {
+  subject: string
+  isBusy: boolean
+  /** Why the answer or the new start failed; empty when there are no words for it. */
+  error: string | null
+}
