@@ -1,3 +1,119 @@
-import {UnbuiltScreen} from '@/ui/UnbuiltScreen'
+import {useLocalSearchParams, useRouter} from 'expo-router'
+import {StyleSheet, View} from 'react-native'
+import {SafeAreaView} from 'react-native-safe-area-context'
+import {ErrorBanner} from '@/ui/kit/ErrorBanner'
+import {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {ListHeader} from '@/ui/listTools/ListHeader'
+import {TopActionButton} from '@/ui/listTools/TopActionButton'
+import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
+import {notesScreenCopy} from './copy'
+import {countActiveNoteFilters, type NoteDayGroup} from './feed'
+import {NoteGroupsList} from './NoteGroupsList'
+import {NotesEmptyState} from './NotesEmptyState'
+import {NotesSheets} from './NotesSheets'
+import {NotesTabs} from './NotesTabs'
+import {type NotesScreenModel, useNotesScreen} from './useNotesScreen'
 
-export const NotesScreen = () => <UnbuiltScreen />
+export function NotesScreen() {
+  const router = useRouter()
+  const {openNoteId} = useLocalSearchParams()
+  const model = useNotesScreen({
+    openNoteId,
+    clear: () => router.setParams({openNoteId: undefined}),
+  })
+  return (
+    <SafeAreaView edges={['left', 'right']} style={styles.screen}>
+      <NotesFeed model={model} />
+      <NotesSheets model={model} />
+    </SafeAreaView>
+  )
+}
+
+/** Hands on only what each part shows, so that opening a sheet leaves the list alone. */
+function NotesFeed({model}: {model: NotesScreenModel}) {
+  const {feed, selectTab} = model
+  const {isLoading} = feed
+  const pullRefresh = usePullRefresh(feed.refreshAll)
+  return (
+    <NoteGroupsList
+      groups={isLoading ? noGroups : feed.groups}
+      workspaces={feed.workspaces}
+      onOpenNote={model.openNote}
+      onPinNote={model.pinNote}
+      onDeleteNote={model.deleteNote}
+      onMoveNoteToWorkspace={model.moveNote}
+      header={<Top model={model} />}
+      placeholder={
+        isLoading ? (
+          <View style={styles.loading}>
+            <TabLoadingState />
+          </View>
+        ) : (
+          <NotesEmptyState
+            currentTab={feed.shown.tab}
+            hasActiveSearchOrFilters={feed.isNarrowed}
+            onCreateNote={model.openNewNote}
+            onResetFilters={model.resetFilters}
+            onShowAll={() => selectTab('all')}
+          />
+        )
+      }
+      pullRefresh={isLoading ? undefined : pullRefresh}
+    />
+  )
+}
+
+const noGroups: readonly NoteDayGroup[] = []
+
+function Top({model}: {model: NotesScreenModel}) {
+  const {state, feed} = model
+  return (
+    <View style={styles.top}>
+      <ListHeader
+        title={notesScreenCopy.title}
+        search={{
+          testID: 'notes',
+          texts: {
+            search: notesScreenCopy.searchPlaceholder,
+            placeholder: notesScreenCopy.searchPlaceholder,
+            openAiSearch: notesScreenCopy.openAiSearch,
+            clear: notesScreenCopy.clearSearch,
+          },
+          isOpen: state.panel === 'search',
+          text: state.searchText,
+          onChangeText: model.typeSearch,
+          onClose: model.closeSearch,
+          onClear: model.clearSearch,
+          onOpenAiSearch: () => model.openAiSearch(),
+        }}
+      >
+        <TopActionButton
+          accessibilityLabel={notesScreenCopy.openSearch}
+          icon="search-outline"
+          showDot={state.searchText.trim() !== ''}
+          onPress={model.openSearch}
+        />
+        <TopActionButton
+          accessibilityLabel={notesScreenCopy.filters}
+          icon="filter-outline"
+          showDot={countActiveNoteFilters(state.filters) > 0}
+          onPress={model.openFilters}
+        />
+        <TopActionButton
+          accessibilityLabel={notesScreenCopy.sorting}
+          icon="swap-vertical-outline"
+          showDot={state.sort !== 'recent'}
+          onPress={model.openSort}
+        />
+      </ListHeader>
+      <NotesTabs counts={feed.counts} currentTab={state.tab} onSelectTab={model.selectTab} />
+      {feed.error && <ErrorBanner text={feed.error} />}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: {flex: 1},
+  top: {paddingBottom: 16, gap: 12, zIndex: 1},
+  loading: {height: 320},
+})

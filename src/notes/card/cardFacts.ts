@@ -27,7 +27,7 @@ export function getParticipantsInset(collaboratorCount: number): number {
 /** "#abc" or "#aabbcc" as a light tint; null for anything else. */
 export function tintOf(color: string): string | null {
   const given = color.replace('#', '').trim()
-  const hex = given.length === 3 ? [...given].map(digit => digit + digit).join('') : given
+  const hex = given.length === 3 ? given.replace(/./g, '$&$&') : given
   if (!/^[\da-f]{6}$/i.test(hex)) return null
   const parts = [0, 2, 4].map(at => parseInt(hex.slice(at, at + 2), 16))
   return `rgba(${parts.join(', ')}, 0.14)`

@@ -50,17 +50,13 @@ export function FilterOption({
   )
 }
 
-interface FilterPillProps {
-  active: boolean
-  label: string
-  onPress: () => void
-}
+type FilterPillProps = Pick<FilterOptionProps, 'active' | 'label' | 'onPress' | 'role'>
 
-export function FilterPill({active, label, onPress}: FilterPillProps) {
+export function FilterPill({active, label, onPress, role = 'checkbox'}: FilterPillProps) {
   const styles = useThemedStyles(optionStyles)
   return (
     <Pressable
-      role="checkbox"
+      role={role}
       aria-checked={active}
       hitSlop={4}
       onPress={onPress}

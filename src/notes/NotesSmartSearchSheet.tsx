@@ -1,0 +1,45 @@
+import FileText from 'lucide-react-native/icons/file-text'
+import {useAuth} from '@/auth/AuthProvider'
+import {smartSearchNotes} from '@/calendar/search/requests'
+import {noteSearch, resolveSearchResults} from '@/calendar/search/results'
+import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'
+import type {Note, Workspace} from '@/data/types'
+import {useReadNote} from './useReadNote'
+
+export interface NotesSmartSearchSheetProps {
+  visible: boolean
+  initialQuery?: string
+  /** The notes on the device, which the hits are looked up in. */
+  notes: readonly Note[]
+  workspaces: readonly Workspace[]
+  onClose: () => void
+  /** `note` is the whole record, read from the service where the device lacks it. */
+  onOpenNote: (noteId: string, note: Note) => void
+}
+
+/** Finds notes by what they mean, in every project. */
+export function NotesSmartSearchSheet({
+  notes,
+  workspaces,
+  onOpenNote,
+  ...sheet
+}: NotesSmartSearchSheetProps) {
+  const {apiFetch} = useAuth()
+  const readNote = useReadNote()
+  return (
+    <SmartSearchSheet
+      {...sheet}
+      kind="notes"
+      icon={FileText}
+      height="82%"
+      bottomSpace={144}
+      search={async query => {
+        const reply = await smartSearchNotes(apiFetch, {query, workspaceId: null, limit: 20})
+        const findStored = (id: string) => notes.find(note => note.id === id)
+        return resolveSearchResults(noteSearch, reply, findStored, workspaces)
+      }}
+      readRecord={readNote}
+      onOpen={onOpenNote}
+    />
+  )
+}

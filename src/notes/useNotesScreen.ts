@@ -1,0 +1,151 @@
+import {useMemo, useState} from 'react'
+import {useDataSelector} from '@/data/context'
+import {mergeOpenNoteSharing} from '@/data/model/noteProtection'
+import type {Note, Workspace} from '@/data/types'
+import {useOpenedRecord} from '@/data/useOpenedRecord'
+import {useToday} from '@/i18n/useToday'
+import {createDraftNote} from '@/note-editor/draftNote'
+import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {useAfterPaint} from '@/ui/useAfterPaint'
+import {
+  countActiveNoteFilters,
+  countNotesByTab,
+  filterAndSortFeedNotes,
+  groupNotesByDay,
+  type NoteSortOrder,
+  type NotesFeedFilters,
+  type NotesTab,
+} from './feed'
+import {resolveFeedWorkspace} from './noteDisplay'
+import * as screen from './screenState'
+import {useNoteEdits} from './useNoteEdits'
+import {useReadNote} from './useReadNote'
+
+/** The AI search has left the screen by then. */
+const EDITOR_AFTER_SEARCH_MS = 230
+
+export interface NotesRoute {
+  /** The note that a notification or another screen leads to. */
+  openNoteId: string | string[] | undefined
+  /** Takes it out of the address. */
+  clear: () => void
+}
+
+export type NotesScreenModel = ReturnType<typeof useNotesScreen>
+
+export function useNotesScreen({openNoteId, clear}: NotesRoute) {
+  const [state, change] = useState(screen.initialNotesScreenState)
+  const feed = useNotesFeed(state)
+  const edits = useNoteEdits()
+  const openNote = (note: Note) => change(screen.openNote(note))
+  useOpenedRecord({
+    id: openNoteId,
+    records: feed.storedNotes,
+    read: useReadNote(),
+    open: note => {
+      // An archived one has no place on this tab.
+      if (!note.archivedAt) openNote(note)
+      clear()
+    },
+  })
+  return {
+    state,
+    feed,
+    opened: useOpenNote(state.openNote, feed),
+
+    selectTab: (tab: NotesTab) => change(screen.selectTab(tab)),
+    openSearch: () => change(screen.openSearch),
+    closeSearch: () => change(screen.closePanel('search')),
+    clearSearch: () => change(screen.clearSearch),
+    typeSearch: (text: string) => change(screen.typeSearch(text)),
+
+    openFilters: () => change(screen.openFilters),
+    draftFilters: (draft: Partial<NotesFeedFilters>) => change(screen.draftFilters(draft)),
+    applyFilters: () => change(screen.applyFilters),
+    closeFilters: () => change(screen.closePanel('filters')),
+    resetFilters: () => change(screen.resetFilters),
+
+    openSort: () => change(screen.openSort),
+    chooseSort: (sort: NoteSortOrder) => change(screen.chooseSort(sort)),
+    closeSort: () => change(screen.closePanel('sort')),
+
+    openAiSearch: (query?: string) => change(screen.openAiSearch(query)),
+    closeAiSearch: () => change(screen.closeAiSearch),
+    openFoundNote: (_noteId: string, note: Note) => {
+      change(screen.closeAiSearch)
+      setTimeout(() => openNote(note), EDITOR_AFTER_SEARCH_MS)
+    },
+
+    openNote,
+    openNewNote: () => openNote(createDraftNote()),
+    closeNote: () => change(screen.closeNote()),
+    closeDeletedNote: (noteId: string) => change(screen.closeNote(noteId)),
+    updateOpenNote: (note: Note) => change(screen.updateOpenNote(note)),
+
+    pinNote: (note: Note) =>
+      void edits.togglePinned(note).then(pinned => {
+        if (pinned) change(screen.updateOpenNote(pinned))
+      }),
+    moveNote: async (note: Note, workspace: Workspace | null) => {
+      const moved = await edits.move(note, workspace)
+      change(screen.updateOpenNote(moved))
+    },
+    deleteNote: (note: Note) => {
+      edits.remove(note)
+      change(screen.closeNote(note.id))
+    },
+  }
+}
+
+/** What the list shows, and the numbers on its tabs. */
+function useNotesFeed(state: screen.NotesScreenState) {
+  const storedNotes = useDataSelector(data => data.notes)
+  const workspaces = useDataSelector(data => data.workspaces)
+  const isStoreLoading = useDataSelector(data => data.isLoading)
+  const error = useDataSelector(data => data.error)
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const isFirstFrame = useInitialTabLoading()
+
+  // The tab and the letter that were pressed show at once, the list right after them.
+  const shown = useAfterPaint(useFeedView(state))
+  const {tab, filters, searchText, sort} = shown
+  const today = useToday()
+  const notes = useMemo(() => storedNotes.filter(note => !note.archivedAt), [storedNotes])
+  const counts = useMemo(() => countNotesByTab(notes), [notes])
+  const groups = useMemo(() => {
+    const query = {workspaces, tab, filters, searchText, sort, today}
+    return groupNotesByDay(filterAndSortFeedNotes(notes, query), today)
+  }, [notes, workspaces, tab, filters, searchText, sort, today])
+  return {
+    shown,
+    storedNotes,
+    notes,
+    workspaces,
+    error,
+    refreshAll,
+    isLoading: isFirstFrame || (isStoreLoading && notes.length === 0),
+    counts,
+    groups,
+    isNarrowed: countActiveNoteFilters(filters) > 0 || searchText.trim() !== '',
+  }
+}
+
+/** What the list depends on. It stays the same while sheets and panels come and go. */
+function useFeedView({tab, searchText, sort, filters}: screen.NotesScreenState) {
+  return useMemo(() => ({tab, searchText, sort, filters}), [tab, searchText, sort, filters])
+}
+
+interface Records {
+  storedNotes: readonly Note[]
+  workspaces: readonly Workspace[]
+}
+
+/** The note in the editor, with who it is shared with by now. */
+function useOpenNote(open: Note | null, {storedNotes, workspaces}: Records) {
+  const stored = open && storedNotes.find(({id}) => id === open.id)
+  const note = useMemo(
+    () => (open && stored ? mergeOpenNoteSharing(open, stored) : open),
+    [open, stored],
+  )
+  return note && {note, workspace: resolveFeedWorkspace(note, workspaces)}
+}
