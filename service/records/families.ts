@@ -3,8 +3,10 @@ import {accountDeletion} from './accountDeletion'
 import {agents} from './agents'
 import {changesSchema} from './changes'
 import {chats} from './chats'
+import {dayPlan} from './dayPlan'
 import {events} from './events'
 import {members} from './members'
+import {nextSteps} from './nextSteps'
 import {notes} from './notes'
 import {overview} from './overview'
 import {remindersFamily} from './reminders'
@@ -12,6 +14,7 @@ import {smartSearch} from './search'
 import {series} from './series'
 import {sync} from './sync'
 import {recordsSchema} from './table'
+import {taskHelp} from './taskHelp'
 import {taskRuns} from './taskRuns'
 import {tasks} from './tasks'
 import {trash} from './trash'
@@ -28,8 +31,11 @@ export const recordFamilies: readonly Family[] = [
   workspaces,
   members,
   overview,
+  dayPlan,
+  nextSteps,
   agents,
   taskRuns,
+  taskHelp,
   chats,
   smartSearch,
   trash,

@@ -74,6 +74,11 @@ const refusals = {
     en: 'The agent is no longer waiting for this answer',
     es: 'El agente ya no espera esta respuesta',
   },
+  noInput: {
+    ru: 'Пока нечего планировать: нет ни задач, ни событий',
+    en: 'There is nothing to plan yet: no tasks and no events',
+    es: 'Aún no hay nada que planificar: ni tareas ni eventos',
+  },
   aiConsentRequired: {
     ru: 'Для функций ИИ нужно разрешить передачу данных в OpenAI.',
     en: 'AI features require allowing data transfer to OpenAI.',

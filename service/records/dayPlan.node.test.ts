@@ -1,0 +1,65 @@
+import {createTestService} from '../testing'
+
+const NOON = Date.parse('2026-03-10T12:00:00.000Z')
+
+function startAnna() {
+  const anna = createTestService({now: () => NOON})
+  const addTask = (id: string, fields: object) =>
+    anna.request('PUT', `/tasks/${id}`, {title: id, updatedAt: null, ...fields})
+  const generate = (body: object = {}) =>
+    anna.call('POST', '/ai-plan/generate', {date: '2026-03-10', mode: 'balanced', ...body})
+  return {...anna, addTask, generate}
+}
+
+const allowAi = ({request}: ReturnType<typeof startAnna>) =>
+  request('PATCH', '/users/me', {aiProcessingEnabled: true})
+
+test('a plan needs the user’s consent and something to plan', () => {
+  const anna = startAnna()
+  expect(anna.generate()).toMatchObject({status: 403, body: {code: 'AI_CONSENT_REQUIRED'}})
+  allowAi(anna)
+  expect(anna.generate()).toMatchObject({status: 400, body: {code: 'NO_INPUT'}})
+})
+
+test('a light day takes what is pressing and moves the rest', () => {
+  const anna = startAnna()
+  allowAi(anna)
+  const today = {scheduledAt: '2026-03-10T08:00:00.000Z'}
+  for (const id of ['a', 'b', 'c']) anna.addTask(id, today)
+  anna.addTask('late', {scheduledAt: '2026-03-08T08:00:00.000Z'})
+  anna.addTask('urgent', {...today, priority: 'urgent', durationMinutes: 90})
+  anna.addTask('some day', {})
+  anna.addTask('ticked', {...today, completedAt: '2026-03-10T09:00:00.000Z'})
+  expect(anna.generate({mode: 'light_day'}).body).toMatchObject({
+    date: '2026-03-10',
+    movedTasks: [{task: {id: 'b'}}, {task: {id: 'c'}}],
+    plans: [
+      {
+        headline: expect.stringContaining('Пример'),
+        metrics: {tasksCount: 4, estimatedMinutes: 150},
+        primaryTasks: [{id: 'urgent'}, {id: 'late', reason: 'Просрочено'}],
+        secondaryTasks: [{id: 'a'}],
+        unclearTasks: [{id: 'some day'}],
+      },
+    ],
+  })
+})
+
+test('next steps come of what a project holds, fit the time and are not repeated', () => {
+  const anna = startAnna()
+  allowAi(anna)
+  const phases = [{id: 'p', title: 'Стены', status: 'current'}]
+  const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'Кухня', phases})
+  anna.addTask('Смета', {workspaceId: id, scheduledAt: '2026-03-08T08:00:00.000Z'})
+  const ask = (path: string, body: object) =>
+    anna.request<{steps: {id: string; title: string}[]}>('POST', `/ai/next-step/${path}`, body)
+
+  const {steps} = ask('generate', {contextType: 'all_workspaces'})
+  expect(steps.map(({title}) => title)).toEqual([
+    'Решить, что делать с «Смета»',
+    'Выбрать три дела для этапа «Стены»',
+    'Записать, что уже сделано для цели',
+  ])
+  expect(ask('generate', {userContext: 'Есть 15 минут'}).steps).toHaveLength(2)
+  expect(ask('regenerate', {workspaceId: id, previousSteps: steps}).steps).toEqual([])
+})

@@ -1,0 +1,226 @@
+/** The plan of a day: proposed by plain rules, as there is no AI here, then kept as the user applies it. */
+import type {Context, Family, ServiceLocale, Tools} from '../types'
+import {bodyOf, textOf} from '../wire'
+import {requireAiConsent} from './access'
+import {cursorOf} from './changes'
+import {dayFrom, todayOverview} from './overview'
+import {refusal} from './refusals'
+import type {Fields} from './table'
+import {listTasks} from './tasks'
+import {isLocalDay, isoOf, MINUTE} from './time'
+
+const USUAL_MINUTES = 30
+const UNDATED_TASKS = 2
+const TASKS_AHEAD = 3
+
+/** How many tasks go into a day, and how many of them come first. */
+const modes: Readonly<Record<string, {first: number; all: number}>> = {
+  balanced: {first: 3, all: 6},
+  focus: {first: 1, all: 3},
+  catch_up: {first: 4, all: 10},
+  light_day: {first: 2, all: 3},
+}
+
+const copy = {
+  ru: {
+    headline: {
+      balanced: 'Пример: сначала важное, остальное спокойно',
+      focus: 'Пример: одно большое дело за день',
+      catch_up: 'Пример: разобрать накопившееся',
+      light_day: 'Пример: только то, что не ждёт',
+    },
+    sample: 'Это пример: локальный сервис составляет план без ИИ, по срокам и приоритетам.',
+    overdue: 'Просрочено',
+    urgent: 'Важно сегодня',
+    focus: 'Из выбранного проекта',
+    today: 'Запланировано на сегодня',
+    ahead: 'Можно начать заранее',
+    undated: 'Нет даты: решите, когда это сделать',
+  },
+  en: {
+    headline: {
+      balanced: 'Sample: what matters first, the rest without haste',
+      focus: 'Sample: one big thing for the day',
+      catch_up: 'Sample: clear what has piled up',
+      light_day: 'Sample: only what can’t wait',
+    },
+    sample: 'This is a sample: the local service plans by dates and priorities, without AI.',
+    overdue: 'Overdue',
+    urgent: 'Matters today',
+    focus: 'From the chosen project',
+    today: 'Planned for today',
+    ahead: 'A head start',
+    undated: 'No date yet: decide when to do it',
+  },
+  es: {
+    headline: {
+      balanced: 'Ejemplo: primero lo importante, el resto con calma',
+      focus: 'Ejemplo: una sola cosa grande para hoy',
+      catch_up: 'Ejemplo: despejar lo acumulado',
+      light_day: 'Ejemplo: solo lo que no puede esperar',
+    },
+    sample: 'Es un ejemplo: el servicio local planifica por fechas y prioridades, sin IA.',
+    overdue: 'Atrasada',
+    urgent: 'Importa hoy',
+    focus: 'Del proyecto elegido',
+    today: 'Planeada para hoy',
+    ahead: 'Se puede adelantar',
+    undated: 'Sin fecha: decide cuándo hacerla',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+type Reason = 'overdue' | 'urgent' | 'focus' | 'today' | 'ahead' | 'undated'
+
+interface Candidate {
+  task: Fields
+  reason: Reason
+}
+
+const dateOf = ({scheduledAt, deadline}: Fields) => textOf(scheduledAt ?? deadline)
+const isUrgent = ({priority}: Fields) => priority === 'urgent' || priority === 'high'
+
+/** The day's open tasks, the most pressing first. */
+function tasksOfDay({overdue, dueToday}: Record<string, Fields[]>, mode: string, focus: string) {
+  const late = new Set(overdue!.map(({id}) => id))
+  const reasonOf = (task: Fields): Reason => {
+    if (focus && task.workspaceId === focus) return 'focus'
+    if (mode === 'catch_up' && late.has(task.id)) return 'overdue'
+    if (isUrgent(task)) return 'urgent'
+    return late.has(task.id) ? 'overdue' : 'today'
+  }
+  const order: Reason[] = ['focus', 'urgent', 'overdue', 'today']
+  if (mode === 'catch_up')
+    order.sort((left, right) => +(right === 'overdue') - +(left === 'overdue'))
+  return [...new Map([...overdue!, ...dueToday!].map(task => [task.id, task])).values()]
+    .filter(({parentId}) => !parentId)
+    .map((task): Candidate => ({task, reason: reasonOf(task)}))
+    .toSorted((left, right) => order.indexOf(left.reason) - order.indexOf(right.reason))
+}
+
+function proposePlan(context: Context) {
+  const {locale, now, timeZone} = context
+  const body = bodyOf(context.request.body)
+  const day = textOf(body.date)
+  if (!isLocalDay(day)) throw refusal(context, 400, 'invalid', 'date')
+  const mode =
+    textOf(body.mode) in modes ? (body.mode as keyof typeof copy.ru.headline) : 'balanced'
+  const {first, all} = modes[mode]!
+  const texts = copy[locale]
+
+  const overview = todayOverview(context, day)
+  const open = listTasks(context).filter(
+    ({status, parentId}) => status !== 'completed' && !parentId,
+  )
+  const {eventToday, eventUpcoming} = overview.events
+  if (open.length + eventToday.length + eventUpcoming.length === 0) {
+    throw refusal(context, 400, 'noInput')
+  }
+
+  const due = tasksOfDay(overview.tasks, mode, textOf(body.workspaceId))
+  const ahead = open
+    .filter(task => dateOf(task) > isoOf(now()))
+    .toSorted((left, right) => dateOf(left).localeCompare(dateOf(right)))
+    .slice(0, TASKS_AHEAD)
+    .map((task): Candidate => ({task, reason: 'ahead'}))
+  const planned = due.length > 0 ? due.slice(0, all) : ahead
+  const undated = open
+    .filter(task => !dateOf(task))
+    .slice(0, UNDATED_TASKS)
+    .map((task): Candidate => ({task, reason: 'undated'}))
+
+  const minutes = planned.reduce(
+    (sum, {task}) => sum + (Number(task.durationMinutes) || USUAL_MINUTES),
+    0,
+  )
+  const meetings = eventToday.filter(({allDay}) => !allDay)
+  const meetingMinutes = meetings.reduce(
+    (sum, {start, end}) => sum + (Date.parse(textOf(end)) - Date.parse(textOf(start))) / MINUTE,
+    0,
+  )
+  const load = minutes + meetingMinutes
+  const entries = (candidates: readonly Candidate[]) =>
+    candidates.map(({task, reason}) => ({id: task.id, title: task.title, reason: texts[reason]}))
+  return {
+    date: day,
+    timezone: timeZone,
+    createdAt: isoOf(now()),
+    sourceHash: cursorOf(context, context.userId),
+    movedTasks: due
+      .slice(all)
+      .filter(({reason}) => reason === 'today')
+      .map(({task: {id, title}}) => ({task: {id, title}})),
+    plans: [
+      {
+        strategy: textOf(body.strategy) || 'realistic',
+        headline: texts.headline[mode],
+        metrics: {
+          tasksCount: planned.length + undated.length,
+          estimatedMinutes: minutes,
+          includedMeetingsCount: meetings.length,
+          overloadLabel: load > 480 ? 'tight' : load > 240 ? 'balanced' : 'without_overload',
+        },
+        reasons: {visible: [{text: texts.sample}], extra: []},
+        primaryTasks: entries(planned.slice(0, first)),
+        secondaryTasks: entries(planned.slice(first)),
+        unclearTasks: entries(undated),
+        workspaceFocusId: textOf(body.workspaceId) || null,
+        confidence: 0.5,
+      },
+    ],
+  }
+}
+
+export function todayPlan({db, userId}: Pick<Tools, 'db' | 'userId'>, day: string) {
+  const row = db
+    .prepare('SELECT id, plan FROM day_plans WHERE userId = ? AND day = ?')
+    .get(userId, day)
+  return row ? {...(JSON.parse(row.plan as string) as Fields), id: row.id} : null
+}
+
+export const dayPlan: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS day_plans (
+      id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      day TEXT NOT NULL, plan TEXT NOT NULL,
+      UNIQUE (userId, day)
+    );
+  `,
+  routes: [
+    {
+      method: 'GET',
+      path: '/ai-plan',
+      handle: context => ({plan: todayPlan(context, dayFrom(context))}),
+    },
+    {
+      method: 'POST',
+      path: '/ai-plan/generate',
+      handle(context) {
+        requireAiConsent(context)
+        return proposePlan(context)
+      },
+    },
+    {
+      method: 'POST',
+      path: '/ai-plan',
+      handle(context) {
+        const {db, userId, newId} = context
+        const plan = bodyOf(context.request.body)
+        if (typeof plan.date !== 'string' || !isLocalDay(plan.date)) {
+          throw refusal(context, 400, 'invalid', 'date')
+        }
+        db.prepare(
+          'INSERT OR REPLACE INTO day_plans (id, userId, day, plan) VALUES (?, ?, ?, ?)',
+        ).run(newId(), userId, plan.date, JSON.stringify(plan))
+        return todayPlan(context, plan.date)
+      },
+    },
+    {
+      method: 'DELETE',
+      path: '/ai-plan/:id',
+      handle: ({db, userId, params}) =>
+        void db
+          .prepare('DELETE FROM day_plans WHERE id = ? AND userId = ?')
+          .run(params.id!, userId),
+    },
+  ],
+}

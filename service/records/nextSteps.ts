@@ -1,0 +1,161 @@
+/** What could be done next in a project: worked out from its phases and tasks, and said to be samples. */
+import type {Context, Family, ServiceLocale} from '../types'
+import {bodyOf, textOf} from '../wire'
+import {requireAiConsent, roleIn} from './access'
+import type {Fields} from './table'
+import {listTasks} from './tasks'
+import {isoOf} from './time'
+import {listWorkspaces} from './workspaces'
+
+const STEPS_SHOWN = 3
+
+const copy = {
+  ru: {
+    sample: 'Пример, составлен без ИИ.',
+    goal: ['Записать, что уже сделано для цели', 'Легче решить, что дальше.'],
+    phase: (title: string) => [
+      `Выбрать три дела для этапа «${title}»`,
+      'Этап идёт, и ему нужны конкретные дела.',
+    ],
+    late: (title: string) => [
+      `Решить, что делать с «${title}»`,
+      'Срок прошёл: сделать, перенести или отказаться.',
+    ],
+    large: (title: string) => [
+      `Найти первый шаг для «${title}»`,
+      'Большое дело легче начать с малого.',
+    ],
+    done: (title: string) => [`Проверить результат: «${title}»`, 'Недавно сделано.'],
+    next: (title: string) => [
+      `Подготовиться к этапу «${title}»`,
+      'Он следующий, и что-то можно сделать заранее.',
+    ],
+  },
+  en: {
+    sample: 'A sample, made without AI.',
+    goal: ['Write down what is done towards the goal', 'It makes the next choice easier.'],
+    phase: (title: string) => [
+      `Choose three things to do for “${title}”`,
+      'The phase is under way and needs concrete tasks.',
+    ],
+    late: (title: string) => [
+      `Decide what to do with “${title}”`,
+      'It is overdue: do it, move it or drop it.',
+    ],
+    large: (title: string) => [
+      `Find the first step of “${title}”`,
+      'Something big is easier to start small.',
+    ],
+    done: (title: string) => [`Check the result of “${title}”`, 'It was finished lately.'],
+    next: (title: string) => [
+      `Get ready for “${title}”`,
+      'That phase is next, and something can be done ahead.',
+    ],
+  },
+  es: {
+    sample: 'Un ejemplo, hecho sin IA.',
+    goal: ['Anotar lo que ya se ha hecho para el objetivo', 'Así es más fácil decidir qué sigue.'],
+    phase: (title: string) => [
+      `Elegir tres cosas que hacer en «${title}»`,
+      'La fase está en marcha y necesita tareas concretas.',
+    ],
+    late: (title: string) => [
+      `Decidir qué hacer con «${title}»`,
+      'Está atrasada: hacerla, moverla o dejarla.',
+    ],
+    large: (title: string) => [
+      `Encontrar el primer paso de «${title}»`,
+      'Lo grande se empieza mejor por lo pequeño.',
+    ],
+    done: (title: string) => [`Comprobar el resultado de «${title}»`, 'Se terminó hace poco.'],
+    next: (title: string) => [
+      `Prepararse para «${title}»`,
+      'Es la siguiente fase y algo se puede adelantar.',
+    ],
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+type Kind = Exclude<keyof typeof copy.ru, 'sample'>
+
+const minutesFor: Readonly<Record<Kind, number>> = {
+  late: 5,
+  goal: 10,
+  large: 15,
+  done: 15,
+  phase: 20,
+  next: 30,
+}
+
+/** "I have 15 minutes" asks for nothing longer. */
+function minutesIn(wishes: string) {
+  const match = /(\d+)\s*(?:мин|min)/i.exec(wishes)
+  return match ? Number(match[1]) : Infinity
+}
+
+/** One step of each kind that the project gives a reason for. */
+function stepsFor({locale, now}: Context, workspace: Fields, tasks: readonly Fields[]) {
+  const own = tasks.filter(({workspaceId, parentId}) => workspaceId === workspace.id && !parentId)
+  const open = own.filter(({status}) => status !== 'completed')
+  const phases = (workspace.phases ?? []) as Fields[]
+  const phaseThatIs = (status: string) => phases.find(phase => phase.status === status)
+  const subjects: Partial<Record<Kind, Fields>> = {
+    late: open.find(({scheduledAt, deadline}) => {
+      const date = textOf(scheduledAt ?? deadline)
+      return date !== '' && date < isoOf(now())
+    }),
+    phase: phaseThatIs('current'),
+    large: open.find(({durationMinutes}) => Number(durationMinutes) >= 60),
+    done: own.findLast(({status}) => status === 'completed'),
+    next: phaseThatIs('planned'),
+    goal: workspace,
+  }
+  return (Object.keys(subjects) as Kind[]).flatMap(kind => {
+    const subject = subjects[kind]
+    if (!subject) return []
+    const text = copy[locale][kind]
+    const [title, reason] = typeof text === 'function' ? text(textOf(subject.title)) : text
+    return {
+      id: `${textOf(workspace.id)}:${kind}`,
+      workspaceId: workspace.id,
+      title,
+      description: `${reason} ${copy[locale].sample}`,
+      reason,
+      durationMinutes: minutesFor[kind],
+      category: kind,
+      impact: 'medium',
+    }
+  })
+}
+
+function suggestSteps(context: Context) {
+  requireAiConsent(context)
+  const {db, userId, request} = context
+  const {workspaceId, userContext, previousSteps} = bodyOf(request.body)
+  const shown = new Set(
+    (Array.isArray(previousSteps) ? previousSteps : []).map(step => bodyOf(step).id),
+  )
+  const longest = minutesIn(textOf(userContext))
+  const tasks = listTasks(context)
+  const byProject = listWorkspaces(context)
+    .filter(({id}) => (workspaceId ? id === workspaceId : true))
+    .filter(({id}) => roleIn(db, textOf(id), userId) !== 'viewer')
+    .map(workspace =>
+      stepsFor(context, workspace, tasks).filter(
+        ({id, durationMinutes}) => !shown.has(id) && durationMinutes <= longest,
+      ),
+    )
+  // Each project in turn, so that none of them takes all places.
+  const longestList = Math.max(0, ...byProject.map(({length}) => length))
+  const inTurn = Array.from({length: longestList}, (_, place) =>
+    byProject.flatMap(steps => steps[place] ?? []),
+  ).flat()
+  return {steps: inTurn.slice(0, STEPS_SHOWN)}
+}
+
+export const nextSteps: Family = {
+  routes: [
+    {method: 'POST', path: '/ai/next-step/generate', handle: suggestSteps},
+    {method: 'POST', path: '/ai/next-step/regenerate', handle: suggestSteps},
+    {method: 'POST', path: '/ai/next-step/:id/regenerate', handle: suggestSteps},
+  ],
+}
