@@ -4,7 +4,7 @@ import {type ReactNode, useState} from 'react'
 import {Image, Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {AiAgent, WorkspaceMember} from '@/data/types'
 import {pickerCard} from '@/editors/pickerCard'
-import {type TranslationKey, useTranslation} from '@/i18n/i18n'
+import {i18n, type TranslationKey, useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -28,6 +28,12 @@ export interface TaskAssigneePopoverProps {
   /** Null for nobody. */
   onChooseAssignee: (member: WorkspaceMember | null) => void
   onChooseAgent?: (agent: AiAgent) => void
+}
+
+/** A role that the app has no word for is named as it is. */
+export function getRoleLabel(role: WorkspaceMember['role']): string | null {
+  const key = role ? ROLE_KEYS[role] : undefined
+  return key ? i18n.t(key) : role || null
 }
 
 const ROLE_KEYS: Readonly<Record<string, TranslationKey>> = {
@@ -61,7 +67,7 @@ export function TaskAssigneePopover({
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
       >
-        <Row
+        <PersonRow
           picture={
             <View style={themed.nobody}>
               <TaskAssigneeAddIcon
@@ -80,7 +86,7 @@ export function TaskAssigneePopover({
         />
         {agents.length > 0 && <Text style={themed.group}>{taskRunCopy.agentGroup}</Text>}
         {agents.map(agent => (
-          <Row
+          <PersonRow
             key={agent.id}
             picture={<AgentAssigneeAvatar agent={agent} size={30} />}
             title={agent.name}
@@ -95,13 +101,12 @@ export function TaskAssigneePopover({
           const {userId, user, role} = member
           const ownName = getPersonName(user, userId)
           const name = userId === currentUserId ? t('assignee.you', {name: ownName}) : ownName
-          const roleKey = role ? ROLE_KEYS[role] : undefined
           return (
-            <Row
+            <PersonRow
               key={userId}
               picture={<TaskAssigneeAvatar user={user} fallback={userId} size={30} />}
               title={name}
-              line={roleKey ? t(roleKey) : role}
+              line={getRoleLabel(role)}
               label={t('assignee.assignTo', {name})}
               selected={userId === selectedAssigneeId}
               onPress={() => onChooseAssignee(member)}
@@ -113,7 +118,7 @@ export function TaskAssigneePopover({
   )
 }
 
-interface RowProps {
+interface PersonRowProps {
   picture: ReactNode
   title: string
   line?: string | null
@@ -122,7 +127,8 @@ interface RowProps {
   onPress: () => void
 }
 
-function Row({picture, title, line, label, selected, onPress}: RowProps) {
+/** Somebody who can be chosen. */
+export function PersonRow({picture, title, line, label, selected, onPress}: PersonRowProps) {
   const themed = useThemedStyles(popoverStyles)
   const colors = useColors()
   return (

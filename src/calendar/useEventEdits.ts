@@ -3,12 +3,9 @@ import {useDataSelector} from '@/data/context'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent} from '@/data/types'
 import {attempt} from '@/editors/attempt'
-import {keepChanged} from '@/editors/keepChanged'
+import {toEventChange} from '@/editors/event/eventChange'
 import type {EventEditorPayload} from '@/editors/types'
 import {calendarScreenCopy} from './copy'
-
-const toChange = ({changes, ...fields}: EventEditorPayload): Partial<CalendarEvent> =>
-  keepChanged(fields, changes)
 
 /**
  * What is done with an event, on every screen that shows one. The editor tells its user itself why a
@@ -23,14 +20,14 @@ export function useEventEdits() {
     /** For the editor: a new event, or a change of `event`. */
     save: (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
       const id = payload.id ?? event?.id
-      const change = toChange(payload)
+      const change = toEventChange(payload)
       return id ? updateEvent({...change, id}) : createEvent(change)
     },
     /** For the editor: all occurrences of the series that `event` belongs to. */
     saveSeries: async (event: CalendarEvent | null, payload: EventEditorPayload) => {
       const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
       if (!seriesId || !payload.recurring) throw new WordedError(calendarScreenCopy.seriesMissing)
-      await updateEventSeries(seriesId, toChange(payload), payload.recurring)
+      await updateEventSeries(seriesId, toEventChange(payload), payload.recurring)
     },
     /** Asks for the scope at an occurrence, and can be undone for a while. */
     remove: ({id}: CalendarEvent) => void attempt(() => deleteEvent(id), 'deleteFailed'),

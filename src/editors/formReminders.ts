@@ -1,4 +1,4 @@
-import type {ReminderKind} from './pickers/reminderRules'
+import {getRelativeTargetDate, type ReminderKind} from './pickers/reminderRules'
 import type {Reminder} from './types'
 
 /** What a form knows of its record's reminders. */
@@ -55,3 +55,16 @@ export const addStoredReminders = <Form extends FormReminders>(
 /** An empty list would delete what is stored, so it is sent only by a form that knows. */
 export const areRemindersKnown = ({areStoredRemindersKnown, chosenReminderKinds}: FormReminders) =>
   areStoredRemindersKnown || chosenReminderKinds.length > 0
+
+/** A reminder that was chosen while the record repeated has no instant yet, and would never fire. */
+export const withInstants = (
+  reminders: readonly Reminder[],
+  {date, dateHasTime}: {date: Date | null; dateHasTime: boolean},
+  now: Date,
+): Reminder[] =>
+  reminders.map(reminder => {
+    const {kind, offsetMinutes: offset, remindAt} = reminder
+    if (remindAt || kind === 'absolute' || typeof offset !== 'number') return reminder
+    const target = getRelativeTargetDate({kind, offset, date, dateHasTime}, now)
+    return target ? {...reminder, remindAt: target.toISOString()} : reminder
+  })

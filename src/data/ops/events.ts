@@ -203,10 +203,13 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
     const workspaceId = isMoved
       ? workspaceIdOf(change)
       : (workspaceIdOf(occurrence) ?? (known ? workspaceIdOf(known) : null))
+    const {type} = change
+    // An occurrence takes these only once it has a record of its own.
     const latest =
-      isMoved || attendees
+      isMoved || attendees || type
         ? await patchEvent(`/events/${encodeURIComponent(occurrence.id)}`, {
             workspaceId,
+            ...(type && {type}),
             ...(workspaceId && attendees && {attendees}),
           })
         : occurrence

@@ -1,23 +1,61 @@
-import type {CalendarEvent, Workspace} from '@/data/types'
-import type {EventEditorDraft, EventEditorPayload} from '../types'
+import {useState} from 'react'
+import {EditorFrame} from '../EditorFrame'
+import {useOpenPicker} from '../useOpenPicker'
+import {useShownProps} from '../useShownProps'
+import {EventFields, getEditorTitle} from './EventFields'
+import {EventPicker, type EventPickerName} from './EventPicker'
+import type {TextPanelName} from './TextPanel'
+import type {EventEditorSheetProps} from './sheetProps'
+import {useEventEditor} from './useEventEditor'
+import {useEventVoice} from './useEventVoice'
 
-export interface EventEditorSheetProps {
-  visible: boolean
-  /** The event to edit. */
-  event?: CalendarEvent | null
-  /** Fills a new event. */
-  draft?: EventEditorDraft | null
-  /** The day of a new event; a clock time other than midnight is taken as its start. */
-  selectedDate: Date
-  workspaces: readonly Workspace[]
-  onClose: () => void
-  onSubmit: (payload: EventEditorPayload) => Promise<unknown>
-  /** Saves the whole series of an occurrence. */
-  onSubmitSeries?: (payload: EventEditorPayload) => Promise<unknown>
-  /** Without it there is no delete button. */
-  onDelete?: (event: CalendarEvent) => unknown
-  /** Draws over the host's view, where a modal sheet can't stand. */
-  inline?: boolean
+export type {EventEditorSheetProps}
+
+/** The one form in which an event is created or changed. It saves nothing itself: its host does. */
+export function EventEditorSheet(props: EventEditorSheetProps) {
+  const shown = useShownProps(props)
+  return shown && <EventEditorSheetContent {...shown} />
 }
 
-export const EventEditorSheet = (_props: EventEditorSheetProps) => null
+function EventEditorSheetContent(props: EventEditorSheetProps) {
+  const editor = useEventEditor(props)
+  const voice = useEventVoice(editor)
+  const {opening} = editor
+  const {opened, open, close} = useOpenPicker<EventPickerName>(opening)
+  const [lastPanel, setPanel] = useState<{name: TextPanelName; opening: number} | null>(null)
+  const panel = lastPanel?.opening === opening ? lastPanel.name : null
+  const closePanel = () => setPanel(null)
+  return (
+    <EditorFrame
+      title={getEditorTitle(editor)}
+      visible={props.visible}
+      inline={props.inline ?? false}
+      isSaving={editor.isSaving}
+      endsWithRoom={false}
+      picker={
+        opened &&
+        (opened.name !== 'attendees' || editor.members.length > 0) && (
+          <EventPicker editor={editor} name={opened.name} anchor={opened.anchor} onClose={close} />
+        )
+      }
+      onClosePicker={close}
+      // The first press leaves an open text, the next one the editor.
+      onLeave={panel ? closePanel : editor.leave}
+    >
+      <EventFields
+        editor={editor}
+        voice={voice}
+        panel={panel}
+        onClosePanel={closePanel}
+        onTogglePanel={name => {
+          close()
+          setPanel(name === panel ? null : {name, opening})
+        }}
+        onOpenPicker={(name, control) => {
+          closePanel()
+          void open(name, control)
+        }}
+      />
+    </EditorFrame>
+  )
+}

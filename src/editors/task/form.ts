@@ -27,9 +27,9 @@ import {
   type FormReminders,
   readReminders,
   REMINDER_KINDS,
+  withInstants,
 } from '../formReminders'
 import {listChangedFields} from '../keepChanged'
-import {getRelativeTargetDate} from '../pickers/reminderRules'
 import {
   chooseSimpleRange,
   chooseSimpleRecurrence,
@@ -248,7 +248,7 @@ function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskF
   const from = startOf(before)
   const to = startOf(after)
   if (after.reminders !== before.reminders || !to || from?.getTime() === to.getTime()) return after
-  const hasTime = after.scheduledAt ? after.scheduledHasTime : after.deadlineHasTime
+  const {dateHasTime: hasTime} = startTime(after)
   const reminders = after.reminders.map(reminder => {
     const remindAt = safeDate(reminder.remindAt)
     if (reminder.kind !== 'before' || !remindAt) return reminder
@@ -258,7 +258,7 @@ function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskF
       remindAt: hasTime ? null : new Date(remindAt.getTime() + daysOn).toISOString(),
     }
   })
-  return {...after, reminders: withInstants({...after, reminders}, now)}
+  return {...after, reminders: withInstants(reminders, startTime(after), now)}
 }
 
 function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
@@ -509,19 +509,13 @@ export function buildTaskPayload(
     assignee: assigneeId ? assignee : null,
     ...(assigneeAgentId && {assigneeAgentId, assigneeAgent}),
     ...(areRemindersKnown(form) && {
-      reminders: recurring ? form.reminders : withInstants(form, now),
+      reminders: recurring ? form.reminders : withInstants(form.reminders, startTime(form), now),
     }),
     ...(!saved && {status: 'today'}),
   }
 }
 
-/** A reminder that was chosen while the task repeated has no instant yet, and would never fire. */
-const withInstants = ({reminders, ...form}: TaskForm, now: Date): Reminder[] =>
-  reminders.map(reminder => {
-    const {kind, offsetMinutes: offset, remindAt} = reminder
-    if (remindAt || kind === 'absolute' || typeof offset !== 'number') return reminder
-    const date = form.scheduledAt ?? form.deadline
-    const dateHasTime = form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime
-    const target = getRelativeTargetDate({kind, offset, date, dateHasTime}, now)
-    return target ? {...reminder, remindAt: target.toISOString()} : reminder
-  })
+const startTime = (form: TaskForm) => ({
+  date: startOf(form),
+  dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
+})

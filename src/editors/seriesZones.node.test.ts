@@ -1,11 +1,18 @@
-import {createStoreWorld} from '../../../testing/dataStore'
-import {travelTo} from '../../../testing/timeZone'
+import {createStoreWorld} from '../../testing/dataStore'
+import {travelTo} from '../../testing/timeZone'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {startOfDay, toLocalDateInput} from '@/i18n/dates'
-import {buildRecurringRule} from '../pickers/repeatRules'
-import {buildTaskPayload, fillTaskForm, type TaskFormAction, taskFormReducer} from './form'
-import {toTaskChange} from './taskChange'
+import {buildRecurringRule} from './pickers/repeatRules'
+import {toEventChange} from './event/eventChange'
+import {
+  buildEventPayload,
+  type EventFormAction,
+  eventFormReducer,
+  fillEventForm,
+} from './event/form'
+import {buildTaskPayload, fillTaskForm, type TaskFormAction, taskFormReducer} from './task/form'
+import {toTaskChange} from './task/taskChange'
 
 /** Whole series that are changed on a device in another zone than theirs. */
 
@@ -57,13 +64,22 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
       const payload = buildTaskPayload(form, context, now, filled)
       return device.data.updateTaskSeries(id, toTaskChange(payload), payload.recurring!)
     }
-    const shown = new Date(occurrence.occurrenceAt!)
-    const start = change.start ?? shown
-    if (start < now) start.setFullYear(now.getFullYear(), now.getMonth(), now.getDate())
-    const clock = start.toTimeString().slice(0, 5)
-    const event = {id: occurrence.id, title: 'Row', start: clock, end: clock, allDay: false}
-    const rule = change.rule ?? toDeviceDays(occurrence.recurring!, shown)
-    return update({...event, date: toLocalDateInput(start)}, rule)
+    const actions: EventFormAction[] = [
+      {type: 'change', fields: {title: 'Row', isWholeSeries: true}},
+    ]
+    const {start, rule} = change
+    if (start) {
+      const clock = start.toTimeString().slice(0, 5)
+      actions.push({type: 'day', day: start}, {type: 'hours', start: clock, end: clock})
+    }
+    if (rule) actions.push({type: 'rule', rule})
+    const filled = fillEventForm({event: occurrence, selectedDate: now}, now)
+    const form = actions.reduce(
+      (current, action) => eventFormReducer(current, {...action, now}),
+      filled,
+    )
+    const payload = buildEventPayload(form, {event: occurrence, workspace: null}, now, filled)
+    return update(toEventChange(payload), payload.recurring!)
   }
   return {instants, list, open, save, update}
 }
@@ -89,11 +105,10 @@ test.each(table)('%s seen in %s keep their instants in %s under another title', 
   for (const [rrule, dtstart] of rules) {
     const series = await startSeries(kind, zone, {rrule, dtstart, timezone})
     const before = series.instants()
-    // After the clock change. A series of events goes on from the occurrence that was opened.
+    // After the clock change.
     const opened = before.findLast(instant => instant < '2025-04-25')!
     await series.save(series.open(opened))
-    const rest = kind === 'tasks' ? before : before.filter(instant => instant >= opened)
-    expect(series.instants().slice(0, rest.length)).toEqual(rest)
+    expect(series.instants()).toEqual(before)
     expect(series.list().at(-1)!.title).toBe('Row')
     goBack()
   }

@@ -1,0 +1,149 @@
+import Bell from 'lucide-react-native/icons/bell'
+import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
+import Calendar from 'lucide-react-native/icons/calendar'
+import Clock from 'lucide-react-native/icons/clock'
+import FileText from 'lucide-react-native/icons/file-text'
+import Link from 'lucide-react-native/icons/link'
+import MapPin from 'lucide-react-native/icons/map-pin'
+import Phone from 'lucide-react-native/icons/phone'
+import Repeat from 'lucide-react-native/icons/repeat'
+import Users from 'lucide-react-native/icons/users'
+import {useRef} from 'react'
+import {View} from 'react-native'
+import {getEventRepeatControl} from '@/data/recurrence/events'
+import {formatDate, formatRelativeDay} from '@/i18n/dates'
+import {type ChipRowHandle, ChipRow} from '../ChipRow'
+import {eventEditorCopy} from '../copy'
+import type {PickerControl} from '../FieldChip'
+import {formatReminderDetail} from '../pickers/reminderRules'
+import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
+import {ChipButton} from './ChipButton'
+import {EventAttendeeAvatarStack} from './EventAttendees'
+import type {EventPickerName} from './EventPicker'
+import type {TextPanelName} from './TextPanel'
+import {type EventEditor, explainRepeat} from './useEventEditor'
+
+export interface EventChipsProps {
+  editor: EventEditor
+  /** Opens a picker beside the chip that was pressed. */
+  onOpenPicker: (name: EventPickerName, chip: PickerControl) => void
+  onTogglePanel: (name: TextPanelName) => void
+}
+
+const ICON = 15
+
+/** One chip for each field of the event, in a row that scrolls. */
+export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProps) {
+  const {form, change, saved, workspace, members, attendeeIds, isOccurrence} = editor
+  const copy = eventEditorCopy
+  const row = useRef<ChipRowHandle>(null)
+
+  const isCall = form.type === 'call'
+  const type = isCall ? copy.call : copy.event
+  const repeat = getEventRepeatControl(
+    saved,
+    formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(form.recurring),
+  )
+  const openRepeat = (chip: PickerControl) => {
+    if (!editor.canRepeat) return explainRepeat()
+    if (isOccurrence) change({type: 'change', fields: {isWholeSeries: true}})
+    onOpenPicker('repeat', chip)
+  }
+  return (
+    <ChipRow visible={editor.visible} opening={editor.opening} gap={7} handle={row}>
+      <ChipButton
+        icon={isCall ? <Phone size={ICON} /> : <Calendar size={ICON} />}
+        label={type}
+        accessibilityRole="switch"
+        accessibilityState={{checked: isCall}}
+        accessibilityLabel={copy.typeLabel(type)}
+        accessibilityHint={isCall ? copy.typeHintToEvent : copy.typeHintToCall}
+        onPress={() => change({type: 'change', fields: {type: isCall ? 'event' : 'call'}})}
+      />
+      <ChipButton
+        icon={<Calendar size={ICON} />}
+        label={
+          formatRelativeDay(form.day, {keys: ['today', 'tomorrow']}) ??
+          formatDate(form.day, {day: 'numeric', month: 'short'})
+        }
+        filled
+        maxWidth={156}
+        onPress={chip => onOpenPicker('date', chip)}
+      />
+      <ChipButton
+        icon={<BriefcaseBusiness size={ICON} />}
+        label={workspace?.name ?? copy.project}
+        filled={workspace !== null}
+        maxWidth={204}
+        color={workspace?.color || undefined}
+        iconColor={workspace?.color || undefined}
+        backgroundColor={workspace?.bgColor || (workspace?.color && `${workspace.color}18`)}
+        borderColor={workspace?.borderColor || (workspace?.color && `${workspace.color}55`)}
+        onPress={chip => onOpenPicker('project', chip)}
+      />
+      {members.length > 0 && (
+        <View onLayout={({nativeEvent}) => row.current?.showFrom(nativeEvent.layout.x)}>
+          <ChipButton
+            icon={
+              attendeeIds.length > 0 ? (
+                <EventAttendeeAvatarStack members={members} selectedAttendeeIds={attendeeIds} />
+              ) : (
+                <Users size={ICON} />
+              )
+            }
+            label={copy.attendees}
+            accessibilityLabel={
+              attendeeIds.length > 0 ? copy.attendeesCount(attendeeIds.length) : copy.attendees
+            }
+            filled={attendeeIds.length > 0}
+            maxWidth={190}
+            onPress={chip => onOpenPicker('attendees', chip)}
+          />
+        </View>
+      )}
+      <ChipButton
+        icon={<Clock size={ICON} />}
+        label={form.allDay ? copy.allDay : `${form.start} – ${form.end}`}
+        filled={!form.allDay}
+        maxWidth={168}
+        onPress={chip => onOpenPicker('time', chip)}
+      />
+      <ChipButton
+        icon={<Bell size={ICON} />}
+        label={formatReminderDetail(form.reminders) || copy.remind}
+        filled={form.reminders.length > 0}
+        maxWidth={210}
+        onPress={chip => onOpenPicker('reminder', chip)}
+      />
+      <ChipButton
+        icon={<Repeat size={ICON} />}
+        label={repeat.label}
+        filled={repeat.filled}
+        maxWidth={190}
+        // Only older records repeat weekly in this way, and the picker can't show it.
+        disabled={form.simpleRecurrence?.frequency === 'weekly'}
+        onPress={openRepeat}
+      />
+      <ChipButton
+        icon={<MapPin size={ICON} />}
+        label={form.location || copy.place}
+        filled={form.location !== ''}
+        maxWidth={190}
+        onPress={() => onTogglePanel('location')}
+      />
+      <ChipButton
+        icon={<FileText size={ICON} />}
+        label={copy.description}
+        filled={form.description !== ''}
+        onPress={() => onTogglePanel('description')}
+      />
+      <ChipButton
+        icon={<Link size={ICON} />}
+        label={form.url || copy.link}
+        filled={form.url !== ''}
+        maxWidth={210}
+        onPress={() => onTogglePanel('url')}
+      />
+    </ChipRow>
+  )
+}

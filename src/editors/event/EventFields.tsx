@@ -1,0 +1,74 @@
+import type {ComponentProps} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {eventEditorCopy} from '../copy'
+import {EditorHeader} from '../EditorHeader'
+import type {EventVoiceButton} from '../EventVoiceButton'
+import {SeriesScope} from '../SeriesScope'
+import {TitleField} from '../TitleField'
+import {EventChips, type EventChipsProps} from './EventChips'
+import {MeetingNoteCard} from './MeetingNoteCard'
+import {TextPanel, type TextPanelName} from './TextPanel'
+import type {EventEditor} from './useEventEditor'
+
+interface EventFieldsProps extends EventChipsProps {
+  voice: Omit<ComponentProps<typeof EventVoiceButton>, 'label'>
+  /** The text that is open. */
+  panel: TextPanelName | null
+  onClosePanel: () => void
+}
+
+export const getEditorTitle = ({isNew}: EventEditor): string =>
+  isNew ? eventEditorCopy.newEvent : eventEditorCopy.editEvent
+
+/** What stands on the editor's panel, in both of its presentations. */
+export function EventFields({editor, voice, panel, onClosePanel, ...chips}: EventFieldsProps) {
+  const {form, change, saved, isNew, isOccurrence, save} = editor
+  const {amber} = useColors()
+  const copy = eventEditorCopy
+  return (
+    <View style={styles.fields}>
+      <EditorHeader
+        title={getEditorTitle(editor)}
+        deleteLabel={copy.deleteEvent}
+        saveLabel={isNew ? copy.add : copy.save}
+        canSave={form.title.trim() !== ''}
+        isSaving={editor.isSaving}
+        isDeleting={editor.isDeleting}
+        onDelete={editor.remove}
+        onSave={save}
+      />
+      <View style={styles.title}>
+        <TitleField
+          title={form.title}
+          placeholder={copy.titlePlaceholder}
+          isNew={isNew}
+          visible={editor.visible}
+          opening={editor.opening}
+          isSaving={editor.isSaving}
+          onChange={title => change({type: 'change', fields: {title}})}
+          onSave={save}
+          voice={{...voice, label: copy.voiceTitle}}
+        />
+      </View>
+      <EventChips {...chips} editor={editor} />
+      {isOccurrence && (
+        <SeriesScope
+          centered
+          oneLabel={copy.thisEvent}
+          allLabel={copy.wholeSeries}
+          color={amber}
+          isWholeSeries={form.isWholeSeries}
+          onChange={isWholeSeries => change({type: 'change', fields: {isWholeSeries}})}
+        />
+      )}
+      {saved && <MeetingNoteCard eventId={saved.id} onLeave={editor.leave} />}
+      {panel && <TextPanel editor={editor} name={panel} onDone={onClosePanel} />}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  fields: {paddingTop: 12, gap: 10},
+  title: {flexDirection: 'row'},
+})

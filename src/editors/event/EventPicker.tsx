@@ -1,0 +1,128 @@
+import {eventEditorCopy} from '../copy'
+import {DatePickerPopover} from '../datePicker/DatePickerPopover'
+import {PickerLayer} from '../PickerLayer'
+import {RecurringPickerContent} from '../pickers/RecurringPicker'
+import {ReminderPickerContent} from '../pickers/ReminderPicker'
+import {SimpleRepeatPicker} from '../pickers/SimpleRepeatPicker'
+import {TimeWheelPickerPopover} from '../pickers/TimeWheelPickerPopover'
+import {WorkspacesPopover} from '../pickers/WorkspacesPopover'
+import type {AnchorRect} from '../types'
+import {EventAttendeesPopover} from './EventAttendees'
+import {getEarliestDay, getFormStart} from './form'
+import type {EventEditor} from './useEventEditor'
+
+export type EventPickerName = 'date' | 'time' | 'project' | 'attendees' | 'reminder' | 'repeat'
+
+interface EventPickerProps {
+  editor: EventEditor
+  name: EventPickerName
+  anchor: AnchorRect | null
+  onClose: () => void
+}
+
+/** The open picker, over the whole editor. */
+export function EventPicker({name, anchor, ...rest}: EventPickerProps) {
+  const copy = eventEditorCopy
+  const closeLabels = {
+    date: copy.closeDatePicker,
+    time: copy.closeTimePicker,
+    project: copy.closeProjectPicker,
+    attendees: copy.closeAttendeesPicker,
+    reminder: copy.closeReminderPicker,
+    repeat: copy.closeRepeatPicker,
+  }
+  return (
+    <PickerLayer key={name} anchor={anchor} closeLabel={closeLabels[name]} onClose={rest.onClose}>
+      <EventPickerCard {...rest} name={name} />
+    </PickerLayer>
+  )
+}
+
+function EventPickerCard({editor, name, onClose}: Omit<EventPickerProps, 'anchor'>) {
+  const {form, change, today, attendeeIds} = editor
+  switch (name) {
+    case 'date':
+      return (
+        <DatePickerPopover
+          selectedDate={form.day}
+          minimumDate={getEarliestDay(form, today)}
+          onSelectDate={day => {
+            change({type: 'day', day})
+            onClose()
+          }}
+          onClose={onClose}
+        />
+      )
+    case 'time':
+      return (
+        <TimeWheelPickerPopover
+          start={form.allDay ? null : form.start}
+          end={form.allDay ? null : form.end}
+          onDone={hours => {
+            change({type: 'hours', ...hours})
+            onClose()
+          }}
+          onCancel={onClose}
+        />
+      )
+    case 'project':
+      return (
+        <WorkspacesPopover
+          workspaces={editor.workspaces}
+          selectedWorkspaceId={form.workspaceId}
+          onChooseWorkspace={workspace => {
+            change({type: 'workspace', workspace})
+            onClose()
+          }}
+        />
+      )
+    case 'attendees': {
+      const choose = (ids: readonly string[]) =>
+        change({type: 'change', fields: {attendeeIds: ids}})
+      return (
+        <EventAttendeesPopover
+          members={editor.members}
+          selectedAttendeeIds={attendeeIds}
+          onClear={() => choose([])}
+          onToggleAttendee={({userId}) =>
+            choose(
+              attendeeIds.includes(userId)
+                ? attendeeIds.filter(id => id !== userId)
+                : [...attendeeIds, userId],
+            )
+          }
+        />
+      )
+    }
+    case 'reminder':
+      return (
+        <ReminderPickerContent
+          value={form.reminders}
+          date={getFormStart(form)}
+          dateHasTime={!form.allDay}
+          relativeOnly={form.recurring !== null}
+          onChange={reminders => change({type: 'reminders', reminders})}
+          onClose={onClose}
+        />
+      )
+    case 'repeat':
+      return form.simpleRecurrence && editor.repeatAccess.usesSimpleRecurrence ? (
+        <SimpleRepeatPicker
+          value={form.simpleRecurrence}
+          date={getFormStart(form)}
+          firstDay={form.day}
+          today={today}
+          onChangeRange={range => change({type: 'simpleRange', ...range})}
+          onChange={rule => change({type: 'simpleRule', rule})}
+          onClose={onClose}
+        />
+      ) : (
+        <RecurringPickerContent
+          value={form.recurring}
+          eventDate={getFormStart(form)}
+          onChange={rule => change({type: 'rule', rule})}
+          onClose={onClose}
+        />
+      )
+  }
+}

@@ -1,0 +1,86 @@
+import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {addMinutes, isSameDay, startOfDay} from '@/i18n/dates'
+import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
+import type {Reminder} from '../types'
+
+export {isBeforeLocalCalendarDay}
+
+const MINUTE_MS = 60_000
+
+export const EVENT_TIME_STEP_MINUTES = 15
+
+export const clockOf = (date: Date): string => minutesToTime(minuteOfDay(date))
+
+export function roundUpToMinuteStep(instant: Date, minutes = EVENT_TIME_STEP_MINUTES): Date {
+  const step = Math.max(1, minutes) * MINUTE_MS
+  return new Date(Math.ceil(instant.getTime() / step) * step)
+}
+
+/** When a new event of that day begins: at the time that was given with it, else soon after now's. */
+export function getSuggestedEventStart(day: Date, now: Date = new Date()): Date {
+  if (minuteOfDay(day) > 0) {
+    const start = new Date(day)
+    start.setSeconds(0, 0)
+    return start
+  }
+  const soon = roundUpToMinuteStep(now)
+  // Late in the evening the next quarter of an hour is tomorrow's.
+  if (isSameDay(day, now) && !isSameDay(soon, now)) return soon
+  return addClock(day, soon)
+}
+
+function addClock(day: Date, clock: Date): Date {
+  const start = startOfDay(day)
+  start.setHours(clock.getHours(), clock.getMinutes())
+  return start
+}
+
+// Where a repeat starts
+
+/** Only a repeat that is about to be written has to start today or later. */
+export const shouldNormalizeEventRecurrenceStart = ({
+  hasRecurrence,
+  isEditMode,
+  isSeriesOccurrence,
+  seriesEditMode,
+}: {
+  hasRecurrence: boolean
+  isEditMode: boolean
+  isSeriesOccurrence: boolean
+  seriesEditMode: boolean
+}): boolean => hasRecurrence && (!isEditMode || (isSeriesOccurrence && seriesEditMode))
+
+export const moveEventToLocalCalendarDay = moveDateToLocalCalendarDay
+
+export const normalizeEventRecurrenceStartDate = (date: Date, now: Date = new Date()): Date =>
+  isBeforeLocalCalendarDay(date, now) ? moveEventToLocalCalendarDay(date, now) : date
+
+// Reminders
+
+/** A reminder before an event with a time goes where the event goes. */
+export const countBackFrom = (reminder: Reminder, start: Date, hasTime: boolean): Reminder =>
+  reminder.kind === 'before' && hasTime && typeof reminder.offsetMinutes === 'number'
+    ? {
+        ...reminder,
+        remindAt: addMinutes(start, -reminder.offsetMinutes).toISOString(),
+        date: start.toISOString(),
+      }
+    : reminder
+
+/** As they are saved: one of each kind, and no two at the same time. */
+export function prepareEventReminders(
+  reminders: readonly Reminder[],
+  start: Date,
+  hasTime: boolean,
+): Reminder[] {
+  const taken: Reminder[] = []
+  for (const given of reminders) {
+    const reminder = countBackFrom(given, start, hasTime)
+    const {kind, remindAt} = reminder
+    if (!kind || !remindAt) continue
+    if (taken.every(other => other.kind !== kind && other.remindAt !== remindAt)) {
+      taken.push(reminder)
+    }
+  }
+  return taken
+}

@@ -1,0 +1,469 @@
+import {
+  getEventIdentity,
+  getEventRecurringValue,
+  getEventSimpleRecurrenceValue,
+  getSimpleTaskRecurrenceFromRecurring,
+  isEventSeriesOccurrence,
+  isValidRecurring,
+} from '@/data/recurrence/rules'
+import {toDeviceDays} from '@/data/recurrence/zones'
+import {
+  type CalendarEvent,
+  EventType,
+  type RecurringRule,
+  type SimpleRecurrence,
+  type Workspace,
+  type WorkspaceMember,
+} from '@/data/types'
+import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
+import {
+  addDays,
+  addMinutes,
+  safeDate,
+  startOfDay,
+  toLocalDateInput,
+  toLocalDateTimeSeconds,
+} from '@/i18n/dates'
+import {
+  addStoredReminders,
+  areRemindersKnown,
+  chooseReminders,
+  type FormReminders,
+  readReminders,
+  REMINDER_KINDS,
+  withInstants,
+} from '../formReminders'
+import {listChangedFields} from '../keepChanged'
+import {
+  chooseSimpleRange,
+  chooseSimpleRecurrence,
+  fitSimpleRecurrence,
+  followDate,
+  onDeviceClock,
+  type SimpleRangeChoice,
+} from '../pickers/repeatRules'
+import type {EventEditorDraft, EventEditorPayload, Reminder} from '../types'
+import {
+  clockOf,
+  countBackFrom,
+  getSuggestedEventStart,
+  normalizeEventRecurrenceStartDate,
+  prepareEventReminders,
+  shouldNormalizeEventRecurrenceStart,
+} from './eventTimes'
+
+/** What the event editor holds while it is open. */
+export interface EventForm extends FormReminders {
+  title: string
+  type: 'event' | 'call'
+  /** At midnight. */
+  day: Date
+  /** "HH:mm"; both are kept while the event takes the whole day. */
+  start: string
+  end: string
+  allDay: boolean
+  /** How many days an event without hours takes. */
+  dayCount: number
+  workspaceId: string | null
+  attendeeIds: readonly string[]
+  location: string
+  url: string
+  description: string
+  /** At most one of these two is set. */
+  simpleRecurrence: SimpleRecurrence | null
+  recurring: RecurringRule | null
+  /** These two stay as they are. */
+  isSaved: boolean
+  isOccurrence: boolean
+  /** Of an occurrence: the changes are for all of its series. */
+  isWholeSeries: boolean
+}
+
+/** What the editor was opened with. */
+export interface EventFormSource {
+  event?: CalendarEvent | null
+  draft?: EventEditorDraft | null
+  selectedDate: Date
+}
+
+export const getSavedEvent = (event: CalendarEvent | null | undefined): CalendarEvent | null =>
+  event?.id ? event : null
+
+/**
+ * Another key means another form. A saved event comes back from every sync in a new object, and the
+ * day of a new one can be a ticking clock; neither may take away what is being typed.
+ */
+export const getEventFormKey = ({event, draft}: EventFormSource): string => {
+  const saved = getSavedEvent(event)
+  return JSON.stringify(saved ? getEventIdentity(saved) : [event ?? draft ?? null])
+}
+
+/** When the event begins; one without hours at midnight. */
+export function getFormStart({
+  day,
+  start,
+  allDay,
+}: Pick<EventForm, 'day' | 'start' | 'allDay'>): Date {
+  const minutes = allDay ? 0 : (timeToMinutes(start) ?? 0)
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
+}
+
+// Who can be invited
+
+const NOBODY: readonly WorkspaceMember[] = []
+
+/** Nobody to choose from in a project that the user has alone. */
+export const getInvitableMembers = (workspace: Workspace | null): readonly WorkspaceMember[] =>
+  workspace?.members && workspace.members.length > 1 ? workspace.members : NOBODY
+
+/** A project that isn't on the device, or came without its members, may have anybody. */
+export function getListedAttendeeIds(
+  {workspaceId, attendeeIds}: Pick<EventForm, 'workspaceId' | 'attendeeIds'>,
+  workspace: Workspace | null,
+): string[] {
+  if (!workspaceId) return []
+  const isListed = (id: string) => getInvitableMembers(workspace).some(({userId}) => userId === id)
+  return [...new Set(attendeeIds)].filter(id => !workspace?.members || isListed(id))
+}
+
+// Keeping the fields in line
+
+const startsRepeat = ({
+  recurring,
+  simpleRecurrence,
+  isSaved,
+  isOccurrence,
+  isWholeSeries,
+}: EventForm) =>
+  simpleRecurrence !== null ||
+  shouldNormalizeEventRecurrenceStart({
+    hasRecurrence: recurring !== null,
+    isEditMode: isSaved,
+    isSeriesOccurrence: isOccurrence,
+    seriesEditMode: isWholeSeries,
+  })
+
+/** The earliest day that the date picker offers. */
+export const getEarliestDay = (form: EventForm, today: Date): Date | null =>
+  startsRepeat(form) ? today : null
+
+/** Reminders of a series are distances. */
+const remindersUnderRule = (reminders: Reminder[]) =>
+  reminders.filter(
+    ({kind, offsetMinutes}) => kind !== 'absolute' && typeof offsetMinutes === 'number',
+  )
+
+/** Brings day, repeat and reminders in line after any of them has changed. */
+function settle(form: EventForm, now: Date): EventForm {
+  const settled = {...form}
+  if (startsRepeat(form)) {
+    settled.day = startOfDay(normalizeEventRecurrenceStartDate(getFormStart(form), now))
+  }
+  if (form.simpleRecurrence) {
+    const fitted = fitSimpleRecurrence(settled.day, form.simpleRecurrence, now)
+    settled.day = fitted.firstDay
+    settled.simpleRecurrence = fitted.simpleRecurrence
+  }
+  const start = getFormStart(settled)
+  if (form.recurring) {
+    settled.recurring = {...form.recurring, dtstart: toLocalDateTimeSeconds(start)}
+    settled.reminders = remindersUnderRule(form.reminders)
+  }
+  settled.reminders = settled.reminders.map(one => countBackFrom(one, start, !form.allDay))
+  return settled
+}
+
+const DAY_MS = 86_400_000
+
+const countDays = (from: Date, to: Date) => Math.round((to.getTime() - from.getTime()) / DAY_MS)
+
+// Filling
+
+const DEFAULT_MINUTES = 30
+
+export function fillEventForm({event, draft, selectedDate}: EventFormSource, now: Date): EventForm {
+  const saved = getSavedEvent(event)
+  const fields: EventEditorDraft | CalendarEvent = event ?? draft ?? {}
+  const suggested = getSuggestedEventStart(selectedDate, now)
+  const day = startOfDay(safeDate(fields.date) ?? safeDate(fields.start) ?? suggested)
+  const start = getTimeInput(fields.start, clockOf(suggested))
+  const isOccurrence = isEventSeriesOccurrence(saved)
+  const rule = getEventRecurringValue(fields as Partial<CalendarEvent>)
+  const lastDayEnd = safeDate(fields.allDayEndDate)
+  return settle(
+    {
+      title: fields.title ?? '',
+      type: fields.type === EventType.Call ? 'call' : 'event',
+      day,
+      start,
+      end: getTimeInput(fields.end, endAfter(day, start)),
+      allDay:
+        fields.allDay === true || fields.start === '--:--' || (saved !== null && !saved.start),
+      dayCount: Math.max(1, lastDayEnd ? countDays(day, startOfDay(lastDayEnd)) : 1),
+      workspaceId: fields.workspaceId ?? fields.workspace?.id ?? null,
+      attendeeIds: Array.isArray(fields.attendees) ? fields.attendees : [],
+      location: fields.location ?? '',
+      url: fields.url ?? '',
+      description: fields.description ?? '',
+      reminders: fields.reminders ?? [],
+      areStoredRemindersKnown: !saved || Boolean(fields.reminders),
+      chosenReminderKinds: [],
+      simpleRecurrence: getEventSimpleRecurrenceValue(fields as Partial<CalendarEvent>),
+      recurring:
+        rule && (saved ? toDeviceDays(rule, safeDate(fields.occurrenceAt)) : onDeviceClock(rule)),
+      isSaved: saved !== null,
+      isOccurrence,
+      isWholeSeries: false,
+    },
+    now,
+  )
+}
+
+const endAfter = (day: Date, start: string) =>
+  clockOf(addMinutes(getFormStart({day, start, allDay: false}), DEFAULT_MINUTES))
+
+// Changing
+
+/** What a dictation says about the form; a field that it doesn't name stays as it is. */
+export interface DictatedEventFields {
+  title?: unknown
+  type?: unknown
+  date?: unknown
+  start?: unknown
+  end?: unknown
+  allDay?: unknown
+  location?: unknown
+  url?: unknown
+  description?: unknown
+  reminders?: unknown
+  recurring?: unknown
+}
+
+export type EventFormAction =
+  | {
+      type: 'change'
+      fields: Partial<
+        Pick<
+          EventForm,
+          'title' | 'type' | 'attendeeIds' | 'location' | 'url' | 'description' | 'isWholeSeries'
+        >
+      >
+    }
+  | {type: 'day'; day: Date}
+  | {type: 'hours'; start: string; end: string}
+  | {type: 'workspace'; workspace: Workspace | null}
+  | {type: 'reminders'; reminders: Reminder[]}
+  /** The stored ones, read after the form was opened. */
+  | {type: 'storedReminders'; reminders: Reminder[]}
+  | {type: 'rule'; rule: RecurringRule | null}
+  | {type: 'simpleRule'; rule: RecurringRule | null}
+  | ({type: 'simpleRange'} & SimpleRangeChoice)
+  | {type: 'dictate'; fields: DictatedEventFields}
+  | {type: 'clear'; selectedDate: Date}
+
+/** The form after one step; the current time decides what "today" is. */
+export const eventFormReducer = (
+  form: EventForm,
+  {now, ...action}: EventFormAction & {now: Date},
+): EventForm => {
+  const changed = settle(change(form, action as EventFormAction, now), now)
+  return withMovedReminders(form, changed)
+}
+
+/** Without hours there is nothing to count back from, so reminders before the event move by days. */
+function withMovedReminders(before: EventForm, after: EventForm): EventForm {
+  const moved = after.day.getTime() - before.day.getTime()
+  if (moved === 0 || !after.allDay) return after
+  const reminders = after.reminders.map(reminder => {
+    const remindAt = safeDate(reminder.remindAt)
+    return reminder.kind === 'before' && remindAt && before.reminders.includes(reminder)
+      ? {...reminder, remindAt: new Date(remindAt.getTime() + moved).toISOString()}
+      : reminder
+  })
+  return {...after, reminders}
+}
+
+function change(form: EventForm, action: EventFormAction, now: Date): EventForm {
+  switch (action.type) {
+    case 'change':
+      return {...form, ...action.fields}
+    case 'day':
+      return onDay(form, action.day)
+    case 'hours':
+      return {...form, start: action.start, end: action.end, allDay: false}
+    case 'workspace': {
+      const {workspace} = action
+      const moved = {...form, workspaceId: workspace?.id ?? null}
+      return {...moved, attendeeIds: getListedAttendeeIds(moved, workspace)}
+    }
+    case 'reminders':
+      return chooseReminders(form, action.reminders)
+    case 'storedReminders':
+      return addStoredReminders(form, action.reminders)
+    case 'rule':
+      return {...form, recurring: action.rule, simpleRecurrence: null, isWholeSeries: true}
+    case 'simpleRule':
+      return {
+        ...form,
+        recurring: null,
+        simpleRecurrence: chooseSimpleRecurrence(form.simpleRecurrence, action.rule),
+      }
+    case 'simpleRange': {
+      const {firstDay, simpleRecurrence} = chooseSimpleRange(form.simpleRecurrence, action, now)
+      return {...form, day: firstDay ?? form.day, simpleRecurrence, recurring: null}
+    }
+    case 'dictate':
+      return dictate(form, action.fields)
+    case 'clear': {
+      const suggested = getSuggestedEventStart(action.selectedDate, now)
+      const [day, start] = [startOfDay(suggested), clockOf(suggested)]
+      return {
+        ...form,
+        title: '',
+        type: 'event',
+        day,
+        start,
+        end: endAfter(day, start),
+        allDay: false,
+        location: '',
+        url: '',
+        description: '',
+        reminders: [],
+        chosenReminderKinds: REMINDER_KINDS,
+        simpleRecurrence: null,
+        recurring: null,
+        isWholeSeries: true,
+      }
+    }
+  }
+}
+
+const onDay = (form: EventForm, day: Date): EventForm => ({
+  ...form,
+  day: startOfDay(day),
+  recurring: followDate(form.recurring, getFormStart({...form, day})),
+})
+
+function dictate(form: EventForm, fields: DictatedEventFields): EventForm {
+  const day = safeDate(fields.date)
+  const next = day ? onDay(form, day) : {...form}
+  for (const name of ['title', 'location', 'url', 'description'] as const) {
+    const text = fields[name]
+    if (typeof text === 'string') next[name] = text
+  }
+  if ('type' in fields) next.type = fields.type === EventType.Call ? 'call' : 'event'
+  for (const name of ['start', 'end'] as const) {
+    if (fields[name] === null) next.allDay = true
+    else if (name in fields) next[name] = getTimeInput(fields[name], form[name])
+  }
+  if (typeof fields.allDay === 'boolean') next.allDay = fields.allDay
+  if ('reminders' in fields) {
+    next.reminders = readReminders(fields.reminders)
+    next.chosenReminderKinds = REMINDER_KINDS
+  }
+  if ('recurring' in fields) {
+    const rule = isValidRecurring(fields.recurring) ? onDeviceClock(fields.recurring) : null
+    next.simpleRecurrence = form.simpleRecurrence && getSimpleTaskRecurrenceFromRecurring(rule)
+    next.recurring = form.simpleRecurrence ? null : rule
+    next.isWholeSeries = true
+  }
+  return next
+}
+
+// Leaving
+
+/** What the user can put in. The scope of a change is none by itself. */
+const contentOf = (form: EventForm) => ({
+  title: form.title.trim(),
+  type: form.type,
+  day: form.day.getTime(),
+  hours: form.allDay ? null : [form.start, form.end],
+  workspaceId: form.workspaceId,
+  attendeeIds: form.attendeeIds,
+  location: form.location.trim(),
+  url: form.url.trim(),
+  description: form.description.trim(),
+  reminders: form.reminders,
+  simpleRecurrence: form.simpleRecurrence,
+  // Its start is the event's own, and a single occurrence has no rule to change.
+  recurring:
+    form.isSaved && !form.isWholeSeries ? null : [form.recurring?.rrule, form.recurring?.timezone],
+})
+
+const TIMES = ['date', 'start', 'end', 'allDay', 'allDayEndDate'] as const
+
+/** Where the payload holds each part of the form. */
+const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEditorPayload)[]> = {
+  title: ['title'],
+  type: ['type'],
+  // A time alone would be taken for one of the day that somebody else has chosen since.
+  day: TIMES,
+  hours: TIMES,
+  workspaceId: ['workspaceId', 'workspace', 'attendees'],
+  attendeeIds: ['attendees'],
+  location: ['location'],
+  url: ['url'],
+  description: ['description'],
+  reminders: ['reminders'],
+  simpleRecurrence: ['simpleRecurrence'],
+  recurring: ['recurring', ...TIMES],
+}
+
+/** What the user has changed since the form was filled; another scope by itself moves a past day in both. */
+function listChanges(form: EventForm, filled: EventForm, now: Date) {
+  const before = settle({...filled, isWholeSeries: form.isWholeSeries}, now)
+  return listChangedFields(contentOf(before), contentOf(settle(form, now)), FIELDS)
+}
+
+/** Whether the user would lose something with the form. Choices for an event without a title are nothing yet. */
+export const isChanged = (form: EventForm, filled: EventForm, now: Date): boolean =>
+  [form.title, filled.title, form.location, form.url, form.description].some(text => text.trim()) &&
+  listChanges(form, filled, now).length > 0
+
+// Saving
+
+export function buildEventPayload(
+  given: EventForm,
+  {event, workspace}: {event?: CalendarEvent | null; workspace: Workspace | null},
+  now: Date,
+  filled: EventForm = given,
+): EventEditorPayload {
+  const form = settle(given, now)
+  const saved = getSavedEvent(event)
+  const {allDay, simpleRecurrence, recurring} = form
+  const changes = saved && listChanges(given, filled, now)
+  const hasRule = recurring !== null && (!saved || (form.isOccurrence && form.isWholeSeries))
+  // The rule as it is stored has the first day of its series, this form's has the opened one.
+  const storedRule = changes?.includes('date') === false ? getEventRecurringValue(saved) : null
+  return {
+    ...saved,
+    ...(changes && {changes}),
+    title: form.title.trim(),
+    type: form.type,
+    date: toLocalDateInput(form.day),
+    start: allDay ? '--:--' : form.start,
+    end: allDay ? '--:--' : form.end,
+    workspaceId: form.workspaceId,
+    workspace: workspace ?? (form.workspaceId === saved?.workspace?.id ? saved!.workspace! : null),
+    attendees: getListedAttendeeIds(form, workspace),
+    location: form.location.trim() || null,
+    url: form.url.trim() || null,
+    description: form.description.trim() || null,
+    allDay,
+    allDayEndDate: allDay ? toLocalDateInput(addDays(form.day, form.dayCount)) : null,
+    simpleRecurrence,
+    recurring: hasRule ? (storedRule ?? recurring) : undefined,
+    reminders: areRemindersKnown(form) ? remindersToSave(form, now) : undefined,
+  }
+}
+
+/** Those of a repeat are distances; each occurrence works out its own times. */
+function remindersToSave(form: EventForm, now: Date): Reminder[] {
+  if (form.recurring) return form.reminders
+  const [date, dateHasTime] = [getFormStart(form), !form.allDay]
+  return prepareEventReminders(
+    withInstants(form.reminders, {date, dateHasTime}, now),
+    date,
+    dateHasTime,
+  )
+}

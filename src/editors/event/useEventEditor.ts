@@ -1,0 +1,134 @@
+import {use} from 'react'
+import {WordedError} from '@/auth/api/errors'
+import {DataContext, findRecord} from '@/data/context'
+import {showAlert} from '@/platform/alerts'
+import {minuteClock} from '@/i18n/minuteClock'
+import {eventEditorCopy} from '../copy'
+import {getRecurrenceUiAccess} from '../recurrenceUi'
+import {useEditorForm} from '../useEditorForm'
+import {useEditorWork} from '../useEditorWork'
+import {useStoredReminders} from '../useStoredReminders'
+import {
+  buildEventPayload,
+  type EventForm,
+  type EventFormAction,
+  eventFormReducer,
+  type EventFormSource,
+  fillEventForm,
+  getEventFormKey,
+  getInvitableMembers,
+  getListedAttendeeIds,
+  getSavedEvent,
+  isChanged,
+} from './form'
+import type {EventEditorSheetProps} from './sheetProps'
+
+export type EventEditor = ReturnType<typeof useEventEditor>
+
+const rules = {keyOf: getEventFormKey, fill: fillEventForm, reduce: eventFormReducer, isChanged}
+
+export function explainRepeat() {
+  const {repeatExistingTitle, repeatExistingBody} = eventEditorCopy
+  showAlert(repeatExistingTitle, repeatExistingBody)
+}
+
+/** The editor's form with everything that reads from it or does something with it. */
+export function useEventEditor({
+  visible,
+  event,
+  draft,
+  selectedDate,
+  workspaces,
+  onClose,
+  onSubmit,
+  onSubmitSeries,
+  onDelete,
+}: EventEditorSheetProps) {
+  const {form, filled, change, learn, hasChanges, markSaved, opening, today} = useEditorForm<
+    EventFormSource,
+    EventForm,
+    EventFormAction
+  >(visible, {event, draft, selectedDate}, rules)
+  const store = use(DataContext)
+  const saved = getSavedEvent(event)
+  const {isOccurrence} = form
+  const repeatAccess = getRecurrenceUiAccess({
+    isSeriesOccurrence: isOccurrence,
+    hasSimpleRecurrence: form.simpleRecurrence !== null,
+  })
+  const workspace = workspaces.find(({id}) => id === form.workspaceId) ?? null
+  const work = useEditorWork({visible, opening, hasChanges, markSaved, onClose})
+  const {isFree, closeThis} = work
+
+  useStoredReminders('event', visible ? saved : null, opening, reminders =>
+    learn({type: 'storedReminders', reminders}),
+  )
+
+  async function submit() {
+    const payload = buildEventPayload(form, {event, workspace}, new Date(), filled)
+    const hasNews = payload.changes?.length !== 0
+    if (isOccurrence && form.isWholeSeries) {
+      const {seriesNeedsRule, seriesUnavailable} = eventEditorCopy
+      if (!payload.recurring) throw new WordedError(seriesNeedsRule)
+      if (!onSubmitSeries) throw new WordedError(seriesUnavailable)
+      if (hasNews) await onSubmitSeries(payload)
+    } else if (hasNews) await onSubmit(payload)
+  }
+
+  const save = async () => {
+    if (!isFree()) return
+    if (!form.title.trim()) {
+      showAlert(eventEditorCopy.titleNeeded, eventEditorCopy.titleNeededBody)
+      return
+    }
+    if (!(await work.run('save', submit))) return
+    // A card counts the time to its reminder from this clock.
+    minuteClock.renew()
+    closeThis()
+  }
+
+  /** An occurrence asks which ones are meant; any other event asks here. */
+  const remove =
+    saved && onDelete
+      ? () => {
+          if (!isFree()) return
+          const go = () =>
+            void work.run('delete', async () => {
+              await Promise.resolve()
+              await onDelete(saved)
+              // Asked which occurrences to delete, the user may have said none.
+              if (!store || !findRecord(store.get(), 'event', saved.id)) closeThis()
+            })
+          if (isOccurrence) return go()
+          const {deleteTitle, deleteBody, untitled, cancel, delete: deleteLabel} = eventEditorCopy
+          showAlert(deleteTitle, deleteBody(saved.title || form.title || untitled), [
+            {text: cancel, style: 'cancel'},
+            {text: deleteLabel, style: 'destructive', onPress: go},
+          ])
+        }
+      : null
+
+  return {
+    visible,
+    opening,
+    today,
+    selectedDate,
+    form,
+    change,
+    saved,
+    isNew: saved === null,
+    isOccurrence,
+    repeatAccess,
+    /** The service can't make a series of an event that it has. */
+    canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
+    workspaces,
+    workspace,
+    members: getInvitableMembers(workspace),
+    attendeeIds: getListedAttendeeIds(form, workspace),
+    isSaving: work.isSaving,
+    isDeleting: work.isDeleting,
+    save: () => void save(),
+    remove,
+    leave: work.leave,
+  }
+}
