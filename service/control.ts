@@ -4,6 +4,8 @@ import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
 import {type NewNotification, notify} from './notifications'
 import type {Role} from './records/access'
 import {changeRole} from './records/members'
+import {type HelpState, setTaskHelp} from './records/taskHelp'
+import {putRun, type RunState} from './records/taskRuns'
 import type {SpeechScript} from './speech/model'
 import type {Mail, ServiceReply, ServiceRequest, Tools} from './types'
 import {overTheWire} from './wire'
@@ -152,6 +154,12 @@ export function createControl(inside: Inside) {
       const memberId = accountId(account)
       inside.workAs(memberId, tools => changeRole(tools, workspaceId, memberId, role))
     },
+    /** An agent's run as if it had come that far by itself. */
+    setTaskRun({account, ...state}: RunState & {account: string}) {
+      return inside.workAs(accountId(account), tools => putRun(tools, state))
+    },
+    /** The help with a task in any state; it stays there until it is answered or cancelled. */
+    setTaskHelp: (state: HelpState) => inside.workAs('', tools => setTaskHelp(tools, state)),
     dropConnections: ({account}: {account?: string} = {}) =>
       inside.endConnections(account === undefined ? undefined : accountId(account)),
     /** A request as another device of the account would make it. */

@@ -1,13 +1,13 @@
 /**
  * Agents at work. There is no model behind them: a run goes through its stages as time passes, asks when
- * the task has no description, and ends with a note. It moves on when somebody reads, and with each tick.
+ * the task has no description, and ends with a note, or fails when its agent has been deleted. It moves on
+ * when somebody reads, and with each tick.
  */
-import {accountLocale, accountTimeZone} from '../accounts'
-import {localeOf, timeZoneOf} from '../surroundings'
 import type {Family, ServiceLocale, Tools} from '../types'
 import {audienceOf, editable, readable, requireAiConsent, roleIn} from './access'
 import {notify} from '../notifications'
 import {bodyOf, isObject, textOf} from '../wire'
+import {onBehalfOf} from './onBehalfOf'
 import {refusal} from './refusals'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {DAY} from './time'
@@ -53,6 +53,7 @@ const texts = {
       'Локальный сервис не обращается к ИИ, поэтому здесь образец заметки, а не настоящий ответ.',
     needsInput: 'Агенту нужно уточнение',
     completed: 'Агент закончил работу',
+    failed: 'Агент не смог закончить работу',
   },
   en: {
     ask: 'The task says little. Answer a few questions and the agent will go on.',
@@ -66,6 +67,7 @@ const texts = {
     sample: 'The local service has no AI behind it, so this is a sample note, not a real answer.',
     needsInput: 'The agent needs a clarification',
     completed: 'The agent has finished',
+    failed: 'The agent could not finish',
   },
   es: {
     ask: 'La tarea tiene pocos detalles. Responde unas preguntas y el agente continuará.',
@@ -80,6 +82,7 @@ const texts = {
       'El servicio local no usa IA, así que esto es una nota de muestra y no una respuesta real.',
     needsInput: 'El agente necesita una aclaración',
     completed: 'El agente ha terminado',
+    failed: 'El agente no ha podido terminar',
   },
 } satisfies Record<ServiceLocale, unknown>
 
@@ -148,10 +151,9 @@ const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text'
 
 function writeResult(tools: Tools, run: Run, task: StoredRecord) {
   const copy = texts[tools.locale]
-  const agent = tools.db.prepare('SELECT name FROM ai_agents WHERE id = ?').get(run.agentId)
   const title = String(task.fields.title)
   const answers = run.answer === null ? [] : (JSON.parse(run.answer) as string[])
-  const lines = [copy.done(String(agent?.name ?? 'Tandeo'), title), copy.sample]
+  const lines = [copy.done(agentNameOf(tools, run) ?? 'Tandeo', title), copy.sample]
   return createRecord(tools, {
     kind: 'note',
     id: tools.newId(),
@@ -189,20 +191,50 @@ function writeResult(tools: Tools, run: Run, task: StoredRecord) {
   })
 }
 
-function nextState(tools: Tools, run: Run, task: StoredRecord): Run {
-  const stage = stages[run.status]!
-  const isAsking =
-    run.status === 'PREPARING' && run.answer === null && !textOf(task.fields.description).trim()
-  const status = isAsking ? 'NEEDS_INPUT' : stage.next
-  const lastsMs = stages[status]?.lastsMs
+const agentNameOf = ({db}: Tools, {agentId}: Run) =>
+  db.prepare('SELECT name FROM ai_agents WHERE id = ?').get(agentId)?.name as string | undefined
+
+/** The run as it enters a status, with what belongs to it there. */
+function enter(tools: Tools, run: Run, task: StoredRecord, status: string, dueAt: number | null) {
   return {
     ...run,
     status,
-    dueAt: lastsMs === undefined ? null : run.dueAt! + lastsMs,
-    inputRequest: isAsking ? JSON.stringify(questionsFor(tools)) : null,
+    dueAt,
+    inputRequest: status === 'NEEDS_INPUT' ? JSON.stringify(questionsFor(tools)) : null,
     cancelReason: status === 'CANCELLED' ? 'INPUT_TIMED_OUT' : null,
     noteId: status === 'COMPLETED' ? writeResult(tools, run, task).id : null,
   }
+}
+
+function nextState(tools: Tools, run: Run, task: StoredRecord): Run {
+  if (agentNameOf(tools, run) === undefined) return enter(tools, run, task, 'FAILED', null)
+  const isAsking =
+    run.status === 'PREPARING' && run.answer === null && !textOf(task.fields.description).trim()
+  const status = isAsking ? 'NEEDS_INPUT' : stages[run.status]!.next
+  const lastsMs = stages[status]?.lastsMs
+  return enter(tools, run, task, status, lastsMs === undefined ? null : run.dueAt! + lastsMs)
+}
+
+/** Keeps the next state and tells everybody of it. */
+function moveOn(tools: Tools, next: Run, task: StoredRecord) {
+  const run = saveRun(tools, next, task)
+  if (run.dueAt === null) {
+    const noteId = run.noteId ?? task.fields.noteId
+    updateRecord(tools, task, {fields: {...task.fields, noteId, currentTaskRunId: null}})
+  }
+  const {needsInput, completed, failed} = texts[tools.locale]
+  const news = {NEEDS_INPUT: needsInput, COMPLETED: completed, FAILED: failed}[run.status]
+  if (news !== undefined) {
+    notify(tools, run.userId, {
+      type: 'ai',
+      title: news,
+      message: String(task.fields.title),
+      sourceType: 'task',
+      sourceId: task.id,
+      data: {taskId: task.id, runId: run.id, status: run.status, noteId: run.noteId},
+    })
+  }
+  return run
 }
 
 function advance(tools: Tools, due: Run) {
@@ -213,23 +245,32 @@ function advance(tools: Tools, due: Run) {
       tools.db.prepare('DELETE FROM task_runs WHERE id = ?').run(run.id)
       return
     }
-    run = saveRun(tools, nextState(tools, run, task), task)
-    if (run.dueAt === null) {
-      const noteId = run.noteId ?? task.fields.noteId
-      updateRecord(tools, task, {fields: {...task.fields, noteId, currentTaskRunId: null}})
-    }
-    if (run.status === 'NEEDS_INPUT' || run.status === 'COMPLETED') {
-      const copy = texts[tools.locale]
-      notify(tools, run.userId, {
-        type: 'ai',
-        title: run.status === 'COMPLETED' ? copy.completed : copy.needsInput,
-        message: String(task.fields.title),
-        sourceType: 'task',
-        sourceId: task.id,
-        data: {taskId: task.id, runId: run.id, status: run.status, noteId: run.noteId},
-      })
-    }
+    run = moveOn(tools, nextState(tools, run, task), task)
   }
+}
+
+export interface RunState {
+  runId: string
+  /** Any that the app knows, also those that no run here gets into by itself. */
+  status: string
+  cancelReason?: string
+  /** Stops for the user without a question. */
+  asksNothing?: boolean
+}
+
+/** For tests: puts a run into a state, in which it stays until the user acts or the next call. */
+export function putRun(tools: Tools, {runId, status, cancelReason, asksNothing}: RunState) {
+  const run = readRun(tools, runId)
+  const task = run && findRecord(tools.db, 'task', run.taskId)
+  if (!run || !task) throw refusal(tools, 404, 'notFound')
+  const isOver = ['COMPLETED', 'FAILED', 'CANCELLED'].includes(status)
+  const state = enter(tools, run, task, status, isOver ? null : Number.MAX_SAFE_INTEGER)
+  const changed = {
+    ...state,
+    ...(cancelReason !== undefined && {cancelReason}),
+    ...(asksNothing && {inputRequest: null}),
+  }
+  return runOf(moveOn(tools, changed, task))
 }
 
 /** Moves the account's runs on to where they are by now. */
@@ -243,15 +284,7 @@ export function advanceRuns(tools: Tools) {
 function advanceEverybodysRuns(tools: Tools) {
   const {db, now} = tools
   const owners = db.prepare('SELECT DISTINCT userId FROM task_runs WHERE dueAt <= ?').all(now())
-  for (const owner of owners) {
-    const userId = owner.userId as string
-    advanceRuns({
-      ...tools,
-      userId,
-      timeZone: timeZoneOf(accountTimeZone(db, userId)),
-      locale: localeOf(accountLocale(db, userId)),
-    })
-  }
+  for (const owner of owners) advanceRuns(onBehalfOf(tools, owner.userId as string))
 }
 
 const currentRunOf = (tools: Tools, {fields}: StoredRecord) => {
