@@ -149,7 +149,13 @@ function repeatTask(tools: Tools, task: StoredRecord, timeZone: string) {
     typeof value === 'string'
       ? isoOf(instantOf(zone, wallTimeOf(zone, Date.parse(value)) + shift))
       : value
-  const {agentRunId: _, currentTaskRunId: __, reminders: given, ...fields} = task.fields
+  const {
+    agentRunId: _,
+    currentTaskRunId: __,
+    helpRun: ___,
+    reminders: given,
+    ...fields
+  } = task.fields
   createRecord(tools, {
     kind: 'task',
     id: tools.newId(),

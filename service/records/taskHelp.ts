@@ -1,0 +1,265 @@
+/**
+ * Help with a task. It goes through its stages as time passes, asks when the task has no description, and
+ * ends with a plan and proposed subtasks. It moves on when somebody reads, and with each tick.
+ */
+import {failure} from '../failure'
+import {notify} from '../notifications'
+import {localeOf} from '../surroundings'
+import type {Context, Family, ServiceLocale, Tools} from '../types'
+import {bodyOf, isObject, textOf} from '../wire'
+import {audienceOf, editable, readable, requireAiConsent} from './access'
+import {onBehalfOf} from './onBehalfOf'
+import {refusal} from './refusals'
+import {type Fields, findRecord, type StoredRecord} from './table'
+import {helpTexts, type Question, samplePlan} from './taskHelpSample'
+import {DAY, isoOf} from './time'
+import {updateRecord} from './write'
+
+const SECOND = 1000
+const stages: Record<string, {lastsMs: number; next: string}> = {
+  understanding: {lastsMs: 3 * SECOND, next: 'planning'},
+  clarification: {lastsMs: DAY, next: 'cancelled'},
+  planning: {lastsMs: 5 * SECOND, next: 'reviewing'},
+  reviewing: {lastsMs: 4 * SECOND, next: 'ready'},
+}
+
+interface HelpRun {
+  id: string
+  taskId: string
+  userId: string
+  locale: ServiceLocale
+  status: string
+  revision: number
+  /** When it leaves its present stage; nothing once it has ended. */
+  dueAt: number | null
+  details: HelpDetails
+}
+
+interface HelpDetails {
+  publicMessage?: string | null
+  clarification?: {id: string; message: string; questions: Question[]} | null
+  answers?: string[]
+  preview?: Fields | null
+  errorMessage?: string | null
+  updatedAt?: string
+}
+
+export interface HelpState extends HelpDetails {
+  runId: string
+  status: string
+}
+
+const isGoingOn = ({status}: {status?: unknown}) => Object.hasOwn(stages, String(status))
+
+const runOf = (row: Fields | undefined) =>
+  row && ({...row, details: JSON.parse(row.details as string) as HelpDetails} as unknown as HelpRun)
+
+const readRun = ({db}: Pick<Tools, 'db'>, id: string) =>
+  runOf(db.prepare('SELECT * FROM task_help_runs WHERE id = ?').get(id))
+
+const viewOf = ({id, taskId, status, revision, details}: HelpRun): Fields => {
+  const {answers: _, ...shown} = details
+  return {
+    id,
+    taskId,
+    status,
+    revision,
+    inputRequestId: details.clarification?.id ?? null,
+    ...shown,
+  }
+}
+
+const newsOf: Record<string, 'questionsReady' | 'planReady' | 'failed'> = {
+  clarification: 'questionsReady',
+  ready: 'planReady',
+  failed: 'failed',
+}
+
+function tellOwner(tools: Tools, {userId, ...run}: HelpRun, task: StoredRecord) {
+  const news = newsOf[run.status]
+  if (!news) return
+  notify(tools, userId, {
+    type: 'ai',
+    title: helpTexts[run.locale][news],
+    message: String(task.fields.title),
+    sourceType: 'task',
+    sourceId: task.id,
+    data: {
+      kind: 'TASK_HELP_RUN_STATUS',
+      taskId: task.id,
+      runId: run.id,
+      status: run.status,
+      revision: run.revision,
+      inputRequestId: run.details.clarification?.id,
+    },
+  })
+}
+
+/** Keeps the run's next state, shows it on the task, and tells everybody who sees the task. */
+function saveRun(tools: Tools, run: HelpRun, task: StoredRecord): HelpRun {
+  const {db, now, push} = tools
+  const revision = run.revision + 1
+  const saved = {...run, revision, details: {...run.details, updatedAt: isoOf(now())}}
+  const {id, taskId, userId, locale, status, dueAt, details} = saved
+  db.prepare(
+    `INSERT OR REPLACE INTO task_help_runs
+      (id, taskId, userId, locale, status, revision, dueAt, details) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(id, taskId, userId, locale, status, revision, dueAt, JSON.stringify(details))
+  const helpRun = {id, status, revision, publicMessage: details.publicMessage ?? null}
+  updateRecord(tools, task, {fields: {...task.fields, helpRun}})
+  push(audienceOf(db, task), 'TASK_HELP_RUN_UPDATED', viewOf(saved))
+  return saved
+}
+
+function nextState(tools: Tools, run: HelpRun, task: StoredRecord): HelpRun {
+  const {locale} = run
+  const {answers} = run.details
+  const isAsking =
+    run.status === 'understanding' && !answers && !textOf(task.fields.description).trim()
+  const status = isAsking ? 'clarification' : stages[run.status]!.next
+  const lastsMs = stages[status]?.lastsMs
+  const {message, questions} = helpTexts[locale]
+  return {
+    ...run,
+    status,
+    dueAt: lastsMs === undefined ? null : run.dueAt! + lastsMs,
+    details: {
+      answers,
+      clarification: isAsking ? {id: tools.newId(), message, questions} : null,
+      preview:
+        status === 'ready' ? samplePlan(locale, String(task.fields.title), answers ?? []) : null,
+    },
+  }
+}
+
+function advance(tools: Tools, due: HelpRun) {
+  let run = due
+  while (run.dueAt !== null && run.dueAt <= tools.now()) {
+    const task = findRecord(tools.db, 'task', run.taskId)
+    if (!task || task.deletedAt !== null) {
+      tools.db.prepare('DELETE FROM task_help_runs WHERE id = ?').run(run.id)
+      return
+    }
+    run = saveRun(tools, nextState(tools, run, task), task)
+    tellOwner(tools, run, task)
+  }
+}
+
+function advanceAll(tools: Tools) {
+  const rows = tools.db.prepare('SELECT * FROM task_help_runs WHERE dueAt <= ?').all(tools.now())
+  for (const row of rows) advance(onBehalfOf(tools, row.userId as string), runOf(row)!)
+}
+
+/** Puts a run into any state, where it stays: for tests. */
+export function setTaskHelp(tools: Tools, {runId, status, ...details}: HelpState) {
+  const run = readRun(tools, runId)
+  const task = run && findRecord(tools.db, 'task', run.taskId)
+  if (!run || !task) throw failure(404, `No help ${runId}`)
+  const owner = onBehalfOf(tools, run.userId)
+  tellOwner(owner, saveRun(owner, {...run, status, dueAt: null, details}, task), task)
+}
+
+/** What the user answered, as the plan names it. */
+function answersOf({questions}: {questions: readonly Question[]}, body: Fields): string[] {
+  const given = (Array.isArray(body.answers) ? body.answers : []).filter(isObject)
+  const lines = given.flatMap(answer => {
+    const question = questions.find(({id}) => id === answer.questionId)
+    const option = question?.options.find(({id}) => id === answer.selectedOptionId)
+    return [option?.label, answer.text]
+  })
+  return [...lines, body.freeResponse].map(line => textOf(line).trim()).filter(Boolean)
+}
+
+function runFor(context: Context, read: typeof readable) {
+  advanceAll(context)
+  const run = readRun(context, context.params.id!)
+  if (!run) throw refusal(context, 404, 'notFound')
+  return {run, task: read(context, 'task', run.taskId)}
+}
+
+const accepted = ({id, revision, status}: HelpRun) => ({
+  status: 'accepted',
+  runId: id,
+  revision,
+  runStatus: status,
+})
+
+export const taskHelp: Family = {
+  tick: advanceAll,
+  schema: `
+    CREATE TABLE IF NOT EXISTS task_help_runs (
+      id TEXT PRIMARY KEY, taskId TEXT NOT NULL,
+      userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      locale TEXT NOT NULL, status TEXT NOT NULL, revision INTEGER NOT NULL, dueAt INTEGER, details TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS task_help_runs_due ON task_help_runs (dueAt);
+    CREATE INDEX IF NOT EXISTS task_help_runs_by_task ON task_help_runs (taskId);
+  `,
+  routes: [
+    {
+      method: 'POST',
+      path: '/tasks/:id/help-execute',
+      handle(context) {
+        requireAiConsent(context)
+        advanceAll(context)
+        const task = editable(context, 'task', context.params.id!)
+        const current = context.db
+          .prepare('SELECT id, status FROM task_help_runs WHERE taskId = ?')
+          .all(task.id)
+          .find(isGoingOn)
+        if (current) {
+          const message = helpTexts[context.locale].isRunning
+          return {status: 409, body: {message, code: 'HELP_IS_RUNNING', runId: current.id}}
+        }
+        const run: HelpRun = {
+          id: context.newId(),
+          taskId: task.id,
+          userId: context.userId,
+          locale: localeOf(bodyOf(context.request.body).locale),
+          status: 'understanding',
+          revision: 0,
+          dueAt: context.now() + stages.understanding!.lastsMs,
+          details: {},
+        }
+        return viewOf(saveRun(context, run, task))
+      },
+    },
+    {
+      method: 'GET',
+      path: '/task-help-runs/:id',
+      handle: context => viewOf(runFor(context, readable).run),
+    },
+    {
+      method: 'POST',
+      path: '/task-help-runs/:id/input',
+      handle(context) {
+        requireAiConsent(context)
+        const {run, task} = runFor(context, editable)
+        const body = bodyOf(context.request.body)
+        const {clarification} = run.details
+        const isAsked = clarification && clarification.id === body.inputRequestId
+        if (!isAsked || run.revision !== body.expectedRevision) {
+          throw refusal(context, 409, 'inputExpired')
+        }
+        const answered = {
+          ...run,
+          status: 'planning',
+          dueAt: context.now() + stages.planning!.lastsMs,
+          details: {answers: answersOf(clarification, body)},
+        }
+        return accepted(saveRun(context, answered, task))
+      },
+    },
+    {
+      method: 'POST',
+      path: '/task-help-runs/:id/cancel',
+      handle(context) {
+        const {run, task} = runFor(context, editable)
+        if (!isGoingOn(run)) throw refusal(context, 409, 'inputExpired')
+        return accepted(
+          saveRun(context, {...run, status: 'cancelled', dueAt: null, details: {}}, task),
+        )
+      },
+    },
+  ],
+}
