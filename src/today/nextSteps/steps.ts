@@ -2,7 +2,8 @@
 import {isRecord} from '@/auth/api/errors'
 import {type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {startOfDay} from '@/i18n/dates'
-import {plainText} from '../plainText'
+import {joinWishes} from '../aiSheet/joinWishes'
+import {plainText} from '../aiSheet/plainText'
 
 export interface NextStep {
   id: string
@@ -129,8 +130,5 @@ export function toSuggestedTask(
 }
 
 /** A chip adds its wish to what was typed, once. */
-export function withWish(text: string, wish: string): string {
-  if (text.includes(wish)) return text
-  const typed = text.trim()
-  return typed ? `${typed}; ${wish}` : wish
-}
+export const withWish = (text: string, wish: string): string =>
+  text.includes(wish) ? text : joinWishes(text, wish)

@@ -4,7 +4,7 @@ import type {Task} from '@/data/types'
 import {isSameLocalDay, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {todayCopy} from '../copy'
-import {plainText} from '../plainText'
+import {plainText} from '../aiSheet/plainText'
 
 export interface DayPlanTaskEntry {
   id: string

@@ -1,6 +1,5 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetchOptions} from '@/auth/types'
-import type {TodayPlan} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import {createPlanner, PLAN_GENERATE_TIMEOUT_MS, type PlannerOptions, shownVariant} from './planner'
@@ -43,7 +42,7 @@ function createWorld(change: Partial<PlannerOptions> = {}) {
     askToSignIn: () => void calls.push('sign in'),
     todayPlan: null,
     tasks: [],
-    onApplied: reply => void calls.push(`applied ${(reply as TodayPlan).headline}`),
+    onApplied: plan => void calls.push(`applied ${plan.headline}`),
     onClose: () => void calls.push('closed'),
     onReset: async () => void calls.push('reset'),
     ...change,
@@ -135,6 +134,13 @@ test('an endless answer is given up', async () => {
     step: 'error',
     error: 'The AI is taking too long. Try building the plan again.',
   })
+})
+
+test('a plan opens again in the mode that it was made in', async () => {
+  const {start} = await withDraft(planNamed('Deep day', 'deep_focus'))
+  const next = start()
+  await next.open()
+  expect(next.get()).toMatchObject({step: 'preview', mode: 'focus'})
 })
 
 test('a reply without a plan says so', async () => {

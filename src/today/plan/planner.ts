@@ -6,6 +6,7 @@ import type {Task, TodayPlan} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
+import {joinWishes} from '../aiSheet/joinWishes'
 import {todayCopy} from '../copy'
 import {
   type DayPlanDraft,
@@ -55,7 +56,7 @@ export interface PlannerOptions {
   askToSignIn: () => void
   todayPlan: TodayPlan | null
   tasks: readonly Task[]
-  onApplied: (reply: unknown) => void
+  onApplied: (plan: TodayPlan) => void
   onClose: () => void
   /** Deletes the applied plan, and tells the user itself when that fails. */
   onReset: () => Promise<void>
@@ -114,7 +115,11 @@ export function createPlanner(
     const draft = parseTodayPlanDraft(text, options.tasks)
     if (draft && draft.plans.length > 0) {
       draftDay = toLocalDateInput(now())
-      return change({draft, step: isPlanDraftOutdated(draft, now()) ? 'outdated' : 'preview'})
+      const step = isPlanDraftOutdated(draft, now()) ? 'outdated' : 'preview'
+      // Of several plans the mode chooses one; a single one was made in its own.
+      const [variant, ...others] = draft.plans
+      const mode = others.length > 0 ? state.get().mode : modeOfStrategy(variant!.strategy)
+      return change({draft, step, mode})
     }
     const hasPlan = getAppliedPlan(options.todayPlan, []) !== null
     change({draft: null, step: hasPlan ? 'preview' : 'configuring'})
@@ -198,13 +203,34 @@ export function createPlanner(
         }),
       })
       await clearDraft()
-      options.onApplied(reply)
+      options.onApplied(reply as TodayPlan)
       options.onClose()
     } catch (error) {
       change({step: 'error', error: getDayPlanErrorMessage(error, todayCopy.errors.applyFailed)})
     } finally {
       change({isApplying: false})
     }
+  }
+
+  async function resetPlan() {
+    change({isDeleting: true})
+    try {
+      await options.onReset()
+      change({draft: null, step: 'configuring'})
+    } finally {
+      change({isDeleting: false})
+    }
+  }
+
+  async function dropOutdated() {
+    await clearDraft()
+    change({draft: null, step: 'configuring'})
+  }
+
+  /** The service goes on; its answer counts no more. */
+  function cancelGeneration() {
+    requests += 1
+    change({step: 'configuring'})
   }
 
   return {
@@ -220,30 +246,13 @@ export function createPlanner(
     setMode: (mode: PlanMode) => change({mode}),
     setWorkspace: (workspaceId: string) => change({workspaceId}),
     setContext: (context: string) => change({context}),
-    addWish(wish: string) {
-      const typed = state.get().context.trim()
-      change({context: typed ? `${typed}; ${wish}` : wish})
-    },
+    addWish: (wish: string) => change({context: joinWishes(state.get().context, wish)}),
     generatePlan,
-    cancelGeneration() {
-      requests += 1
-      change({step: 'configuring'})
-    },
+    cancelGeneration,
     configure: () => change({step: 'configuring'}),
     applyPlan,
-    async resetPlan() {
-      change({isDeleting: true})
-      try {
-        await options.onReset()
-        change({draft: null, step: 'configuring'})
-      } finally {
-        change({isDeleting: false})
-      }
-    },
-    async dropOutdated() {
-      await clearDraft()
-      change({draft: null, step: 'configuring'})
-    },
+    resetPlan,
+    dropOutdated,
   }
 }
 
