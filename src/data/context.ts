@@ -114,6 +114,7 @@ export interface DataOperations {
   createNote: (note: Partial<Note>) => Promise<Note>
   /** Takes over a note that the service already has. */
   upsertNote: (note: Note) => void
+  /** `serverUpdatedAt` names the version that the change began from, where that isn't the newest here. */
   updateNote: (change: Partial<Note> & {id: string}) => Promise<Note>
   deleteNote: (noteId: string) => Promise<void>
 

@@ -46,6 +46,22 @@ test('a change that changes nothing is none', async () => {
   expect(device.outbox).toEqual([])
 })
 
+test('typing that began before another device wrote overwrites nothing', async () => {
+  const {world, device, id, inCloud, here} = await startWithNote()
+  const began = here().serverUpdatedAt!
+  await world.clock.advance(1000)
+  const tablet = world.addDevice(undefined, 2)
+  await tablet.start()
+  await tablet.data.updateNote({id, text: 'Written on the tablet'})
+  await world.clock.advance(15_000)
+  expect(here().text).toBe('Written on the tablet')
+
+  await device.data.updateNote({id, text: 'Typed on the phone', serverUpdatedAt: began})
+  await world.clock.advance(15_000)
+  expect(inCloud().text).toBe('Written on the tablet')
+  expect(here()).toMatchObject({text: 'Typed on the phone', sync: {status: 'conflict'}})
+})
+
 test('a note leaves its project', async () => {
   const {world, device, id, inCloud} = await startWithNote()
   const workspace = await device.data.createWorkspace({name: 'Sailing'})

@@ -3,7 +3,7 @@ import {dataCopy} from '../copy'
 import {without, withoutAbsent} from '../model/changes'
 import {textToContent} from '../model/noteContent'
 import {withoutPendingDelete} from '../model/removal'
-import {getEntityServerUpdatedAt} from '../model/syncState'
+import {getEntityServerUpdatedAt, toServerUpdatedAt} from '../model/syncState'
 import {buildNoteCreatePayload} from '../model/writeBodies'
 import {applyNoteOutbox} from '../outbox/project'
 import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
@@ -78,11 +78,13 @@ export function createNoteOperations(
         {...(cached as Note), ...change, id, updatedAt: core.nowIso(), serverUpdatedAt},
         'local',
       )
+      // What somebody else wrote since the typing began is not overwritten, but comes into conflict.
+      const base = toServerUpdatedAt(input.serverUpdatedAt) ?? serverUpdatedAt
       core.update(({notes}) => ({notes: notes.map(one => (one.id === id ? note : one))}))
       outbox.enqueueChange('note', 'update', id, {
         payload: change as Record<string, unknown>,
         // Without the note nobody knows yet what the change is based on: the flush finds out.
-        ...(cached && {serverUpdatedAt}),
+        ...(cached && {serverUpdatedAt: base}),
       })
       return note
     },
