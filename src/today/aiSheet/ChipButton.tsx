@@ -1,0 +1,55 @@
+import type {LucideIcon} from 'lucide-react-native'
+import {Pressable, StyleSheet} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+interface ChipButtonProps {
+  label: string
+  icon?: LucideIcon
+  /** Of several chips the chosen one; left out where a chip is no choice. */
+  active?: boolean
+  /** Of the label while it is chosen. */
+  color?: string
+  onPress: () => void
+}
+
+export function ChipButton({label, icon: Icon, active, color, onPress}: ChipButtonProps) {
+  const themed = useThemedStyles(chipStyles)
+  const colors = useColors()
+  return (
+    <Pressable
+      role={active === undefined ? 'button' : 'radio'}
+      aria-checked={active}
+      hitSlop={{top: 4, bottom: 4}}
+      onPress={onPress}
+      style={({pressed}) => [themed.chip, active && themed.active, pressed && {opacity: 0.72}]}
+    >
+      {Icon && <Icon size={14} color={colors.muted} />}
+      <Text
+        numberOfLines={1}
+        style={[themed.label, active && {color: color ?? colors.ink, fontWeight: '600'}]}
+      >
+        {label}
+      </Text>
+    </Pressable>
+  )
+}
+
+const chipStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    chip: {
+      maxWidth: '100%',
+      minHeight: 36,
+      paddingHorizontal: 12,
+      borderRadius: 999,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 6,
+    },
+    active: {borderColor: colors.amber, backgroundColor: colors.amberSoft},
+    label: {flexShrink: 1, fontSize: 13, lineHeight: 18, color: colors.muted},
+  })

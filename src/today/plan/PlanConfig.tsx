@@ -1,0 +1,189 @@
+import type {LucideIcon} from 'lucide-react-native'
+import Calendar from 'lucide-react-native/icons/calendar'
+import Check from 'lucide-react-native/icons/check'
+import Clock from 'lucide-react-native/icons/clock'
+import Leaf from 'lucide-react-native/icons/leaf'
+import Scale from 'lucide-react-native/icons/scale'
+import Target from 'lucide-react-native/icons/target'
+import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import type {Workspace} from '@/data/types'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {ChipButton} from '../aiSheet/ChipButton'
+import {todayCopy} from '../copy'
+import {WishesField} from '../aiSheet/WishesField'
+import {getPlanModeTexts, PLAN_MODES, type PlanMode} from './modes'
+import type {Planner, PlannerState} from './planner'
+
+const MODE_LOOKS: Record<PlanMode, {icon: LucideIcon; tone: 'amber' | 'ink' | 'green'}> = {
+  balanced: {icon: Scale, tone: 'amber'},
+  focus: {icon: Target, tone: 'ink'},
+  catch_up: {icon: Clock, tone: 'ink'},
+  light_day: {icon: Leaf, tone: 'green'},
+}
+
+const CHIP_ICONS = [Target, Clock, Leaf, Calendar]
+
+interface PlanConfigProps {
+  planner: Planner
+  state: PlannerState
+  workspaces: readonly Workspace[]
+}
+
+/** How the day is to be planned. */
+export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
+  const themed = useThemedStyles(configStyles)
+  const colors = useColors()
+  const {planSheet, planChips} = todayCopy
+  return (
+    <>
+      <View style={styles.words}>
+        <Text accessibilityRole="header" style={themed.title}>
+          {planSheet.cardTitle}
+        </Text>
+        <Text style={themed.text}>{planSheet.cardText}</Text>
+      </View>
+
+      <View style={styles.section}>
+        <Text accessibilityRole="header" style={themed.heading}>
+          {planSheet.modeHeading}
+        </Text>
+        <View role="radiogroup" aria-label={planSheet.modeHeading} style={styles.modes}>
+          {PLAN_MODES.map(({id}) => (
+            <ModeCard
+              key={id}
+              mode={id}
+              isCurrent={id === state.mode}
+              onPress={() => planner.setMode(id)}
+            />
+          ))}
+        </View>
+      </View>
+
+      {state.mode === 'focus' && (
+        <View style={styles.section}>
+          <Text accessibilityRole="header" style={themed.heading}>
+            {planSheet.focusHeading}
+          </Text>
+          <ScrollView
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            keyboardShouldPersistTaps="handled"
+            style={styles.bleed}
+            contentContainerStyle={styles.projects}
+          >
+            <ChipButton
+              label={planSheet.noChoice}
+              active={state.workspaceId === ''}
+              onPress={() => planner.setWorkspace('')}
+            />
+            {workspaces.map(({id, name, color}) => (
+              <ChipButton
+                key={id}
+                label={name}
+                active={id === state.workspaceId}
+                color={color}
+                onPress={() => planner.setWorkspace(id)}
+              />
+            ))}
+          </ScrollView>
+        </View>
+      )}
+
+      <WishesField
+        heading={planSheet.considerHeading}
+        placeholder={planSheet.contextPlaceholder}
+        value={state.context}
+        onChangeText={planner.setContext}
+        chips={planChips.map((label, place) => ({label, icon: CHIP_ICONS[place] ?? Target}))}
+        onAddWish={planner.addWish}
+      />
+
+      <View style={styles.footer}>
+        <View style={styles.note}>
+          <Check size={16} color={colors.green} />
+          <Text style={themed.note}>{planSheet.noChangesNote}</Text>
+        </View>
+        <PrimaryButton
+          small
+          label={planSheet.generate}
+          onPress={() => void planner.generatePlan()}
+        />
+      </View>
+    </>
+  )
+}
+
+interface ModeCardProps {
+  mode: PlanMode
+  isCurrent: boolean
+  onPress: () => void
+}
+
+function ModeCard({mode, isCurrent, onPress}: ModeCardProps) {
+  const themed = useThemedStyles(configStyles)
+  const colors = useColors()
+  const {icon: Icon, tone} = MODE_LOOKS[mode]
+  const {title, description} = getPlanModeTexts(mode)
+  return (
+    <Pressable
+      role="radio"
+      aria-checked={isCurrent}
+      aria-label={`${title}. ${description}`}
+      onPress={onPress}
+      style={({pressed}) => [
+        themed.mode,
+        isCurrent && themed.currentMode,
+        pressed && styles.pressed,
+      ]}
+    >
+      <View style={styles.modeHead}>
+        <Icon size={18} color={colors[tone]} />
+        <Text numberOfLines={1} style={themed.modeTitle}>
+          {title}
+        </Text>
+      </View>
+      <Text numberOfLines={1} style={themed.modeText}>
+        {description}
+      </Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  words: {gap: 4},
+  section: {gap: 10},
+  modes: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
+  modeHead: {flexDirection: 'row', alignItems: 'center', gap: 7},
+  pressed: {opacity: 0.72},
+  // The row scrolls to the sheet's edges, past the padding of what stands above it.
+  bleed: {marginHorizontal: -16, flexGrow: 0},
+  projects: {paddingHorizontal: 16, gap: 8},
+  footer: {flexDirection: 'row', alignItems: 'center', gap: 12},
+  note: {flex: 1, flexDirection: 'row', alignItems: 'center', gap: 8},
+})
+
+const configStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {fontSize: 18, lineHeight: 24, fontWeight: '600', color: colors.ink},
+    text: {fontSize: 14, lineHeight: 20, color: colors.muted},
+    heading: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
+    mode: {
+      flexGrow: 1,
+      flexBasis: '46%',
+      minWidth: 0,
+      gap: 4,
+      paddingHorizontal: 10,
+      paddingVertical: 12,
+      borderRadius: radii.md,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    currentMode: {borderColor: colors.amber, backgroundColor: colors.amberSoft},
+    modeTitle: {flex: 1, fontSize: 14, lineHeight: 19, fontWeight: '600', color: colors.ink},
+    modeText: {fontSize: 12, lineHeight: 16, color: colors.muted},
+    note: {flex: 1, fontSize: 12, lineHeight: 16, color: colors.muted},
+  })
