@@ -1,4 +1,19 @@
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import {useEffect, useRef, useState} from 'react'
+import {StyleSheet} from 'react-native'
 import type {Task} from '@/data/types'
+import {miscCopy} from '@/i18n/miscCopy'
+import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {getTaskHelpPhase, isTaskHelpPending, isTaskHelpRunActive} from './taskHelp/model'
+import {type TaskHelpModel, useTaskHelp} from './taskHelp/useTaskHelp'
+import {HelpFooter} from './taskHelp/views/HelpFooter'
+import {CancelledCard, CompletedCard, FailedCard} from './taskHelp/views/HelpOutcome'
+import {ContextCard, HelpRail, Loading} from './taskHelp/views/HelpProgress'
+import {ReadyResult} from './taskHelp/views/ReadyResult'
+import {WaitingInput} from './taskHelp/views/WaitingInput'
 
 export interface HelpTaskSheetProps {
   visible: boolean
@@ -8,4 +23,122 @@ export interface HelpTaskSheetProps {
   onClose: () => void
 }
 
-export const HelpTaskSheet = (_props: HelpTaskSheetProps) => null
+const SNAP_POINTS = ['80%']
+
+/** Long enough to read that the subtasks are there. */
+const CLOSES_AFTER_MS = 1600
+
+/** Has an AI think a task through: it asks back, and proposes a plan and subtasks. */
+export function HelpTaskSheet({visible, task, resumeRunId = null, onClose}: HelpTaskSheetProps) {
+  const styles = useThemedStyles(sheetStyles)
+  const sheet = useRef<BottomSheetHandle>(null)
+  const model = useTaskHelp({visible, task, resumeRunId})
+  const close = () => sheet.current?.close()
+
+  const isDone = visible && model.view.run.status === 'COMPLETED'
+  useEffect(() => {
+    if (!isDone) return
+    const timer = setTimeout(() => sheet.current?.close(), CLOSES_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [isDone])
+
+  // The sheet goes with what it showed.
+  const [shown, setShown] = useState(task)
+  if (task && task !== shown) setShown(task)
+  const {title} = miscCopy.helpTask
+  return (
+    <BottomSheet
+      ref={sheet}
+      visible={visible && task !== null}
+      title={title}
+      snapPoints={SNAP_POINTS}
+      onClose={onClose}
+    >
+      <Text
+        accessibilityRole="header"
+        numberOfLines={1}
+        testID="task-help-sheet"
+        style={styles.title}
+      >
+        {title}
+      </Text>
+      {shown && <HelpContent task={shown} model={model} />}
+      <HelpFooter model={model} onClose={close} />
+    </BottomSheet>
+  )
+}
+
+interface HelpContentProps {
+  task: Task
+  model: TaskHelpModel
+}
+
+function HelpContent({task, model}: HelpContentProps) {
+  const styles = useThemedStyles(sheetStyles)
+  const {help, view, settings, draft, editDraft} = model
+  const {run, selection, isSending, isCreating, inputError, createdCount} = view
+  const {status, inputRequest} = run
+  const {notificationsOff, runsInBackground} = miscCopy.helpTask
+  const isPending = isTaskHelpPending(status)
+  return (
+    <BottomSheetScrollView
+      // What comes next is read from its top.
+      key={`${getTaskHelpPhase(status)}:${inputRequest?.id}`}
+      testID="task-help-scroll"
+      style={styles.scroll}
+      contentContainerStyle={styles.content}
+      showsVerticalScrollIndicator={false}
+      keyboardDismissMode="on-drag"
+      keyboardShouldPersistTaps="handled"
+    >
+      <ContextCard task={task} />
+      <HelpRail status={status} />
+      {!settings.hasNotificationChannel && isTaskHelpRunActive(status) && (
+        <Text testID="task-help-notifications-off" style={styles.hint}>
+          {notificationsOff}
+        </Text>
+      )}
+      {isPending && <Loading status={status} message={run.publicMessage} />}
+      {isPending && settings.hasNotificationChannel && (
+        <Text testID="task-help-background-hint" style={styles.hint}>
+          {runsInBackground}
+        </Text>
+      )}
+      {status === 'WAITING_FOR_INPUT' && inputRequest && (
+        <WaitingInput
+          request={inputRequest}
+          draft={draft}
+          onChange={editDraft}
+          disabled={isSending}
+          error={inputError}
+        />
+      )}
+      {(status === 'READY' || status === 'CREATING_SUBTASKS') && (
+        <ReadyResult
+          run={run}
+          selected={new Set(selection)}
+          frozen={isCreating || status === 'CREATING_SUBTASKS'}
+          onToggle={help.toggleSubtask}
+        />
+      )}
+      {status === 'COMPLETED' && <CompletedCard count={createdCount} />}
+      {status === 'FAILED' && <FailedCard message={run.errorMessage} />}
+      {status === 'CANCELLED' && <CancelledCard />}
+    </BottomSheetScrollView>
+  )
+}
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {
+      paddingHorizontal: 20,
+      paddingBottom: 12,
+      fontSize: 20,
+      lineHeight: 26,
+      fontWeight: '600',
+      color: colors.ink,
+    },
+    scroll: {flex: 1},
+    content: {paddingHorizontal: 16, paddingTop: 4, paddingBottom: 24, gap: 18},
+    hint: {fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.muted},
+  })

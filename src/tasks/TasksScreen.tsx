@@ -51,6 +51,8 @@ function TaskList({model}: {model: TasksScreenModel}) {
       onOpenTask={model.openTask}
       onToggleTask={edits.toggle}
       onDeleteTask={edits.remove}
+      onHelpTask={model.openHelp}
+      onOpenHelpRun={model.openHelp}
       onUpdateTaskPriority={edits.setPriority}
       onUpdateTaskWorkspace={edits.setWorkspace}
       onUpdateTaskAssignee={edits.setAssignee}

@@ -114,23 +114,23 @@ export function createTaskHelp(
     get,
     subscribe: followed.subscribe,
     /** The sheet opens, or turns to another task or run. */
-    open(task: HelpedTask, resumeRunId?: string | null) {
+    open: (task: HelpedTask, resumeRunId?: string | null) => {
       followed.turnTo(task)
       return startOrResume(resumeRunId)
     },
     /** The sheet closes. What it did goes on, without holding up the next time. */
-    hide() {
+    hide: () => {
       giveUp()
       show({isSending: false, isCreating: false})
     },
     retry: () => startOrResume(),
     refetchRun,
     /** Takes over what the socket tells. An event that names nothing says nothing about this run. */
-    receive(payload: unknown) {
+    receive: (payload: unknown) => {
       const run = normalizeTaskHelpResponse(payload)
       if (run.id !== null || run.taskId !== null || run.revision !== null) followed.adoptRun(run)
     },
-    toggleSubtask(id: string) {
+    toggleSubtask: (id: string) => {
       const {isCreating, selection, run} = get()
       if (isCreating) return
       const next = toggleTaskHelpSubtaskSelection(selection, id, proposalsOf(run))

@@ -1,0 +1,114 @@
+import {useEffect, useState, useSyncExternalStore} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {useDataSelector} from '@/data/context'
+import type {Task} from '@/data/types'
+import {systemClock} from '@/platform/clock'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useAnswerDraft} from '../answers/useAnswerDraft'
+import {EMPTY_TASK_RUN_INPUT_DRAFT, hasTaskRunInput, serializeTaskRunInput} from '../hitlAnswers'
+import {createTaskHelp} from './createTaskHelp'
+import {isTaskHelpPending, isTaskHelpRunActive} from './model'
+import {taskHelpRunIndex} from './runIndex'
+import {getDeviceSettingsSnapshot, loadUserSettingsSnapshot} from './settingsSnapshot'
+
+/** For states that the socket didn't tell. */
+const POLL_MS = 10_000
+
+const UPDATED_EVENT = 'TASK_HELP_RUN_UPDATED'
+
+interface HelpedTaskOptions {
+  visible: boolean
+  task: Task | null
+  resumeRunId: string | null
+}
+
+/** The help with a task while its sheet is open. */
+export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
+  const {apiFetch, user} = useAuth()
+  const {requestAiConsent} = useAiConsent()
+  const createSubtask = useDataSelector(data => data.createSubtask)
+  const sendTaskFirst = useDataSelector(data => data.sendTaskFirst)
+  const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
+  const userId = user?.id
+
+  const [settings, setSettings] = useState(getDeviceSettingsSnapshot)
+  const loadSettings = async () => {
+    const loaded = await loadUserSettingsSnapshot(apiFetch, userId)
+    setSettings(loaded)
+    return loaded
+  }
+  const getTools = useLatestCallback(() => ({
+    apiFetch,
+    requestConsent: () => requestAiConsent({dataLabel: 'задачи и ответов на уточнения'}),
+    loadSettings,
+    sendTaskFirst,
+    createSubtask,
+  }))
+  const [help] = useState(() =>
+    createTaskHelp(getTools, {clock: systemClock, index: taskHelpRunIndex}),
+  )
+  const view = useSyncExternalStore(help.subscribe, help.get, help.get)
+  const {run} = view
+
+  const taskId = task?.id
+  const isOpen = visible && taskId !== undefined
+  const open = useLatestCallback(() => void help.open(task!, resumeRunId))
+  useEffect(() => {
+    if (!isOpen) return
+    open()
+    return help.hide
+  }, [help, open, isOpen, taskId, resumeRunId])
+
+  useEffect(() => {
+    if (!visible) return
+    let isCurrent = true
+    void loadUserSettingsSnapshot(apiFetch, userId).then(loaded => {
+      if (isCurrent) setSettings(loaded)
+    })
+    return () => void (isCurrent = false)
+  }, [visible, apiFetch, userId])
+
+  useEffect(
+    () => (isOpen ? subscribeRealtime(UPDATED_EVENT, help.receive) : undefined),
+    [help, isOpen, taskId, subscribeRealtime],
+  )
+
+  const isFollowing = isOpen && isTaskHelpRunActive(run.status)
+  useEffect(() => {
+    if (!isFollowing) return
+    const timer = setInterval(() => void help.refetchRun(), POLL_MS)
+    return () => clearInterval(timer)
+  }, [help, isFollowing, task, apiFetch])
+
+  useKeepAwake('tandeo-task-help', visible && isTaskHelpPending(run.status))
+
+  const {inputRequest, revision} = run
+  const {draft, change, forget} = useAnswerDraft(inputRequest?.id ?? null)
+  // The service takes an answer only to the state that the user has seen.
+  const payload =
+    inputRequest && revision !== null
+      ? serializeTaskRunInput(inputRequest, draft, {expectedRevision: revision})
+      : null
+  const canSend = payload !== null && hasTaskRunInput(payload)
+
+  return {
+    help,
+    view,
+    settings,
+    draft,
+    editDraft: (next: Parameters<typeof change>[0]) => {
+      help.clearInputError()
+      change(next)
+    },
+    canSend,
+    async send() {
+      if (!payload || !canSend || !(await help.submitAnswer(payload))) return
+      change(() => EMPTY_TASK_RUN_INPUT_DRAFT)
+      forget(payload.inputRequestId)
+    },
+  }
+}
+
+export type TaskHelpModel = ReturnType<typeof useTaskHelp>
