@@ -4,7 +4,7 @@ import type {RealtimeSessionUpdate} from '../realtime/messages'
 import {buildSmartCaptureSessionUpdate} from '../realtime/sessionUpdates'
 
 /** What the user can create here and then find: a kind joins when its screens stand. */
-export const CREATABLE_KINDS: readonly DraftKind[] = ['task']
+export const CREATABLE_KINDS: readonly DraftKind[] = ['task', 'event']
 
 /** Only its own kind's tools create and change a draft; a question is about none. */
 const isOffered = (toolName: string) => {
