@@ -87,7 +87,12 @@ export function EventAttendeeAvatarStack({members, selectedAttendeeIds}: Attende
   return (
     <View style={styles.stack}>
       {chosen.slice(0, SHOWN).map(({userId, user}, place) => (
-        <View key={userId} style={place > 0 ? styles.beneath : styles.first}>
+        <View
+          key={userId}
+          style={
+            place > 0 ? styles.beneath : [styles.first, {boxShadow: `0 0 0 1.5px ${colors.cream}`}]
+          }
+        >
           <TaskAssigneeAvatar user={user} fallback={userId} size={22} />
         </View>
       ))}
@@ -111,7 +116,7 @@ const styles = StyleSheet.create({
   pressed: {opacity: 0.7},
   list: {maxHeight: 268},
   stack: {flexDirection: 'row', alignItems: 'center'},
-  first: {zIndex: 1},
+  first: {zIndex: 1, borderRadius: 11},
   beneath: {marginLeft: -6},
   more: {marginLeft: 4, fontSize: 11},
 })

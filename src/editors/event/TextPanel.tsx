@@ -78,8 +78,7 @@ function ExpandedTextField({
     <View style={themed.panel}>
       <Text style={themed.label}>{label}</Text>
       <View style={styles.row}>
-        <View style={[themed.field, multiline && styles.tall]}>
-          {icon}
+        <View style={styles.field}>
           <TextInput
             autoFocus
             accessibilityLabel={label}
@@ -92,8 +91,9 @@ function ExpandedTextField({
             multiline={multiline}
             onChangeText={onChangeText}
             onSubmitEditing={multiline ? undefined : onDone}
-            style={[themed.input, multiline && styles.lines]}
+            style={[themed.input, Boolean(icon) && styles.besideIcon, multiline && styles.lines]}
           />
+          <View style={styles.icon}>{icon}</View>
         </View>
         <Pressable
           accessibilityRole="button"
@@ -110,8 +110,10 @@ function ExpandedTextField({
 
 const styles = StyleSheet.create({
   row: {flexDirection: 'row', alignItems: 'center', gap: 12},
-  tall: {minHeight: 80, alignItems: 'stretch'},
-  lines: {minHeight: 78, paddingVertical: 10, textAlignVertical: 'top'},
+  field: {flex: 1, minWidth: 0, justifyContent: 'center'},
+  icon: {position: 'absolute', left: 12, pointerEvents: 'none'},
+  besideIcon: {paddingLeft: 36},
+  lines: {height: 80, paddingVertical: 10, textAlignVertical: 'top'},
   done: {minHeight: 40, justifyContent: 'center'},
   pressed: {opacity: 0.7},
 })
@@ -125,19 +127,16 @@ const panelStyles = (colors: ThemePalette) =>
       borderColor: colors.border,
     },
     label: {fontSize: 11, fontWeight: '600', textTransform: 'uppercase', color: colors.muted},
-    field: {
-      flex: 1,
-      minWidth: 0,
-      minHeight: 40,
+    input: {
+      height: 40,
       paddingHorizontal: 12,
+      paddingVertical: 0,
       borderRadius: 12,
       borderWidth: 1,
       borderColor: colors.border,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 8,
+      fontSize: 14,
+      color: colors.ink,
       backgroundColor: colors.surface,
     },
-    input: {flex: 1, minWidth: 0, minHeight: 38, padding: 0, fontSize: 14, color: colors.ink},
     doneLabel: {fontSize: 14, fontWeight: '600', color: colors.ink},
   })
