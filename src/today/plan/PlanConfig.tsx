@@ -12,6 +12,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {ChipButton} from '../aiSheet/ChipButton'
+import {colorToRgba} from '../colorToRgba'
 import {todayCopy} from '../copy'
 import {WishesField} from '../aiSheet/WishesField'
 import {getPlanModeTexts, PLAN_MODES, type PlanMode} from './modes'
@@ -84,7 +85,7 @@ export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
                 key={id}
                 label={name}
                 active={id === state.workspaceId}
-                color={color}
+                color={color && colorToRgba(color, 1)}
                 onPress={() => planner.setWorkspace(id)}
               />
             ))}

@@ -1,0 +1,159 @@
+/** The next steps' sheet without its views: where to look, what was found, what becomes a task. */
+import {ApiError, failureText, WordedError} from '@/auth/api/errors'
+import type {AiConsentRequest} from '@/auth/consent/context'
+import type {ApiFetch} from '@/auth/types'
+import type {Task, Workspace} from '@/data/types'
+import {toLocalDateInput} from '@/i18n/dates'
+import {createStore} from '@/platform/createStore'
+import type {Clock} from '@/platform/types'
+import {todayCopy} from '../copy'
+import {
+  ALL_WORKSPACES,
+  type NextStep,
+  nextStepsBody,
+  normalizeNextStepsResponse,
+  projectIdOf,
+  type StepTarget,
+  toNewTask,
+  withWish,
+} from './steps'
+
+const CONSENT = {dataLabel: 'выбранного текста и контекста'}
+
+export interface FinderState {
+  phase: 'input' | 'loading' | 'result' | 'success' | 'error'
+  /** Where to look: a project's id, or `ALL_WORKSPACES`. */
+  context: string
+  contextText: string
+  steps: readonly NextStep[]
+  selectedIds: readonly string[]
+  error: string
+  /** Where the chosen steps are being added. */
+  addingTarget: StepTarget | null
+  added: {target: StepTarget; count: number; workspace: Workspace | undefined} | null
+}
+
+/** What the finder works with; its owner hands in the latest at every redraw. */
+export interface FinderOptions {
+  isAuthenticated: boolean
+  apiFetch: ApiFetch
+  requestAiConsent: (request: AiConsentRequest) => Promise<boolean>
+  askToSignIn: () => void
+  workspaces: readonly Workspace[]
+  onCreateTask: (task: Partial<Task>) => Promise<unknown>
+}
+
+const NOTHING_FOUND = {steps: [], selectedIds: [], error: '', added: null}
+
+const OPENED: FinderState = {
+  ...NOTHING_FOUND,
+  phase: 'input',
+  context: ALL_WORKSPACES,
+  contextText: '',
+  addingTarget: null,
+}
+
+export const chosenWorkspace = (
+  {context}: FinderState,
+  workspaces: readonly Workspace[],
+): Workspace | undefined => workspaces.find(({id}) => id === context)
+
+export const selectedSteps = ({steps, selectedIds}: FinderState): NextStep[] =>
+  steps.filter(({id}) => selectedIds.includes(id))
+
+export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: FinderOptions) {
+  let options = firstOptions
+  const state = createStore(OPENED)
+  const change = (values: Partial<FinderState>) => state.set({...state.get(), ...values})
+  const now = () => new Date(clock.now())
+
+  /** What ends after the sheet was opened anew shows nothing any more. */
+  let openings = 0
+
+  async function ask(isAnother: boolean) {
+    const {context, contextText, steps} = state.get()
+    const date = toLocalDateInput(now())
+    const previousSteps = isAnother ? steps : []
+    const body = nextStepsBody({context, contextText, date, previousSteps})
+    const post = (path: string) => options.apiFetch(`/ai/next-step/${path}`, {method: 'POST', body})
+    if (!isAnother) return post('generate')
+    try {
+      return await post('regenerate')
+    } catch (error) {
+      // Some versions of the service know this request only under the step that was shown first.
+      const [first] = steps
+      if (!first || !(error instanceof ApiError) || error.status !== 404) throw error
+      return post(`${encodeURIComponent(first.id)}/regenerate`)
+    }
+  }
+
+  async function requestNextStep(kind: 'generate' | 'regenerate' = 'generate') {
+    if (!options.isAuthenticated) return options.askToSignIn()
+    const opening = openings
+    if (!(await options.requestAiConsent(CONSENT)) || opening !== openings) return
+    change({phase: 'loading', error: '', added: null})
+    const {findFailed} = todayCopy.nextSteps
+    try {
+      const steps = normalizeNextStepsResponse(await ask(kind === 'regenerate'))
+      if (opening !== openings) return
+      if (steps.length === 0) throw new WordedError(findFailed)
+      change({phase: 'result', steps, selectedIds: steps.map(({id}) => id)})
+    } catch (error) {
+      if (opening === openings) change({phase: 'error', error: failureText(error, findFailed)})
+    }
+  }
+
+  async function addSelectedSteps(target: StepTarget) {
+    const {addingTarget} = state.get()
+    const steps = selectedSteps(state.get())
+    if (steps.length === 0 || addingTarget !== null) return
+    const {workspaces, onCreateTask} = options
+    const chosen = chosenWorkspace(state.get(), workspaces)
+    const {noWorkspaceChosen, addFailed} = todayCopy.nextSteps
+    if (steps.some(step => projectIdOf(step, chosen) === null)) {
+      return change({phase: 'error', error: noWorkspaceChosen})
+    }
+    const opening = openings
+    change({addingTarget: target})
+    try {
+      await Promise.all(steps.map(step => onCreateTask(toNewTask(step, chosen, target, now()))))
+      if (opening !== openings) return
+      const projectId = projectIdOf(steps[0]!, chosen)
+      const workspace = workspaces.find(({id}) => id === projectId) ?? chosen
+      change({phase: 'success', added: {target, count: steps.length, workspace}})
+    } catch (error) {
+      if (opening === openings) change({phase: 'error', error: failureText(error, addFailed)})
+    } finally {
+      if (opening === openings) change({addingTarget: null})
+    }
+  }
+
+  return {
+    get: state.get,
+    subscribe: state.subscribe,
+    setOptions: (next: FinderOptions) => void (options = next),
+    open() {
+      openings += 1
+      state.set(OPENED)
+    },
+    setContext: (context: string) => change({context}),
+    setContextText: (contextText: string) => change({contextText}),
+    addWish: (wish: string) => change({contextText: withWish(state.get().contextText, wish)}),
+    toggleStep(stepId: string) {
+      const {selectedIds} = state.get()
+      change({
+        selectedIds: selectedIds.includes(stepId)
+          ? selectedIds.filter(id => id !== stepId)
+          : [...selectedIds, stepId],
+      })
+    },
+    requestNextStep,
+    addSelectedSteps,
+    /** Other steps when some are there already. */
+    retry: () => requestNextStep(state.get().steps.length > 0 ? 'regenerate' : 'generate'),
+    findAnother: () => change({...NOTHING_FOUND, phase: 'input'}),
+    changeContext: () => change({phase: 'input'}),
+  }
+}
+
+export type StepFinder = ReturnType<typeof createStepFinder>

@@ -1,0 +1,33 @@
+import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {systemClock} from '@/platform/clock'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {askToSignIn} from '../aiSheet/askToSignIn'
+import {todayCopy} from '../copy'
+import {createStepFinder, type FinderOptions} from './finder'
+import type {NextStepsSheetProps} from './NextStepsSheet'
+
+/** The finder of a sheet that begins anew at each opening. */
+export function useStepFinder({visible, workspaces, onCreateTask}: NextStepsSheetProps) {
+  const {apiFetch, isAuthenticated, startLogin} = useAuth()
+  const {requestAiConsent} = useAiConsent()
+  const latest: FinderOptions = {
+    apiFetch,
+    isAuthenticated,
+    requestAiConsent,
+    askToSignIn: () => askToSignIn(todayCopy.auth.nextStepsNeedSignIn, startLogin),
+    workspaces,
+    onCreateTask,
+  }
+  const [finder] = useState(() => createStepFinder(systemClock, latest))
+  useLayoutEffect(() => finder.setOptions(latest))
+  useEffect(() => {
+    if (visible) finder.open()
+  }, [finder, visible])
+
+  const state = useSyncExternalStore(finder.subscribe, finder.get, finder.get)
+  const isWorking = state.phase === 'loading' || state.addingTarget !== null
+  useKeepAwake('tandeo-today-next-steps', visible && isWorking)
+  return {finder, state}
+}
