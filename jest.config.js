@@ -1,4 +1,8 @@
 const phonePreset = require('jest-expo/android/jest-preset')
+const {writeEditorPage} = require('./scripts/editorPage.cjs')
+
+// Whatever draws a note's sheet imports it.
+writeEditorPage()
 
 // Jest's own setting of the zone comes too late, so it is set before the workers start.
 process.env.TZ = 'Europe/Berlin'

@@ -2,6 +2,7 @@ import {createHash} from 'node:crypto'
 import {existsSync, readdirSync, readFileSync, statSync, writeFileSync} from 'node:fs'
 import {join} from 'node:path'
 import {type Result, root, run} from './command'
+import {writeEditorPage} from './editorPage.cjs'
 
 export const webFolder = join(root, 'dist', 'web')
 
@@ -11,6 +12,7 @@ const sources = [
   'assets',
   'app.config.ts',
   'babel.config.js',
+  'metro.config.js',
   'tsconfig.json',
   'package-lock.json',
 ]
@@ -35,6 +37,7 @@ function fingerprint(): string {
 
 /** Builds the browser version, unless the one that stands there is of these very sources and settings. */
 export async function buildWeb(): Promise<Result> {
+  writeEditorPage()
   const stamp = join(webFolder, '.sources')
   const current = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === current) return {ok: true, output: ''}

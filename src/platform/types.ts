@@ -1,4 +1,4 @@
-import type {ComponentType} from 'react'
+import type {ComponentType, Ref} from 'react'
 
 /**
  * What the app asks of a device: one small interface for each facility. `x.ts` beside this file is
@@ -303,4 +303,25 @@ export interface Files {
   addToForm(form: FormData, field: string, file: FileUpload): Promise<void>
   /** Forgives a file that is gone already. */
   remove(uri: string): Promise<void>
+}
+
+export interface WebViewHandle {
+  /** Reaches the page as `window.__tandeoReceive(text)` or as a message of its parent. */
+  send(text: string): void
+}
+
+/** Shows one page of our own, which can reach neither the app nor what it keeps. It never goes elsewhere. */
+export interface WebViewProps {
+  ref: Ref<WebViewHandle>
+  /** As it is at the first drawing; another page needs another `key`. */
+  html: string
+  /** What the page's own addresses count from. */
+  baseUrl: string
+  background: string
+  onLoadStart: () => void
+  onMessage: (text: string) => void
+  /** It can't be loaded, or has crashed. */
+  onError: () => void
+  /** A native view's number when a finger or the cursor comes in, nothing when the cursor leaves. */
+  onInput?: (node: number | null) => void
 }

@@ -108,23 +108,38 @@ export interface NoteImagePickerPayload {
   statusCode?: number
 }
 
+/** A note as it stands in the editor. */
+export interface NoteCopy {
+  title: string
+  text: string
+  content: NoteContent
+}
+
+/** Edits of a shared note that the app keeps until the service has them. */
+export interface UnsentEdits {
+  /** The shared document with them, in base64. */
+  update: string
+  /** The same to read, should the service refuse them. */
+  copy: NoteCopy
+}
+
 /** What the page tells, with what it sends along. */
 export interface NoteEditorMessages {
-  'editor-ready': undefined
+  /** The editor runs. Comes with the loaded document, since the first words typed must not count as part of it. */
+  'editor-ready': {content: NoteContent; text: string}
   stateUpdate: EditorState
-  /** The document has changed. The first one comes with the loaded document, before any input is taken. */
+  /** The document has changed. */
   'content-update': undefined
-  'document-height': number
   /** The answer to a "read" command. */
   'document-read': {requestId: number; value: unknown}
   /** A link was pressed. The page itself goes nowhere. */
   'link-press': string
   /** Escape was pressed: keys in the page don't reach the app. */
   'escape-press': undefined
-  /** All that the service doesn't have yet of a shared note, in base64; null once it has everything. */
-  'unsent-edits': string | null
-  /** The service takes no more edits from this user. What it refused stands in the payload. */
-  'refused-edits': {title: string; text: string; content: NoteContent}
+  /** What the service hasn't confirmed yet of a shared note; null once it has everything. */
+  'unsent-edits': UnsentEdits | null
+  /** The service takes no more edits from this user: what was kept as unsent can only be copied now. */
+  'edits-refused': undefined
   'tandeo-collaboration-status': NoteCollaborationStatus
   'tandeo-collaboration-presence': NoteCollaborationPresence
   'tandeo-collaboration-title': string

@@ -5,6 +5,7 @@ import type {
   NoteAudioBlockAttributes,
   NoteCollaborationSession,
   NoteCollaborationStatus,
+  NoteCopy,
   NoteEditorMessage,
 } from './messages'
 
@@ -47,13 +48,6 @@ export interface EditorHandle {
   setCollaborationTitle: (title: string) => void
 }
 
-/** The document that a page begins with. */
-export interface StartDocument {
-  content: NoteContent
-  text: string
-  title: string
-}
-
 /** What the sheet tells `useEditorPage` of the note that it shows. */
 export interface EditorPageOptions {
   visible: boolean
@@ -61,12 +55,15 @@ export interface EditorPageOptions {
   /** The note is edited live with others: the sheet's `collaborationEnabled`. */
   isCollaborative: boolean
   canEdit: boolean
-  start: StartDocument
+  /** What the page begins with. */
+  start: NoteCopy
   keyboardHeight: number
   /** What the page tells of recordings and images; the page's own affairs are dealt with before. */
   onMessage?: (message: NoteEditorMessage) => void
   /** Somebody renamed the shared note. */
   onTitle?: (title: string) => void
+  /** The service refuses edits for good: they can only be copied now. */
+  onEditsRefused?: (copy: NoteCopy) => void
   /** Escape was pressed in the page. */
   onEscape?: () => void
 }
@@ -82,6 +79,21 @@ export interface EditorPage {
   /** The document and its text as last reported, 220 ms after a change; absent before the first report. */
   content: NoteContent | undefined
   text: string | undefined
+  view: EditorPageView
+}
+
+/** What `EditorWebView` needs to show the page; nobody else does. */
+export interface EditorPageView {
+  /** Another one is another page. */
+  pageKey: string
+  /** Reads what the page begins with, and makes its text. */
+  prepare: () => Promise<string>
+  baseUrl: string
+  background: string
+  onLoadStart: () => void
+  onMessage: (text: string, send: (text: string) => void) => void
+  onError: () => void
+  onGone: () => void
 }
 
 export interface EditorWebViewProps {

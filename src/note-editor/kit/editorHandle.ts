@@ -1,0 +1,109 @@
+import type {NoteContent} from '@/data/types'
+import {createStore} from '@/platform/createStore'
+import type {EditorState, NoteEditorCommands, NoteEditorMessages} from './messages'
+import type {EditorHandle} from './types'
+
+const noEditor: EditorState = {
+  isReady: false,
+  isFocused: false,
+  isEditable: false,
+  isEmpty: true,
+  selection: {from: 0, to: 0},
+  canUndo: false,
+  canRedo: false,
+  isBulletListActive: false,
+  isOrderedListActive: false,
+  isTaskListActive: false,
+  isBlockquoteActive: false,
+  isBoldActive: false,
+  isItalicActive: false,
+  isStrikeActive: false,
+  isUnderlineActive: false,
+  isCodeActive: false,
+  isLinkActive: false,
+}
+
+interface Reading {
+  resolve: (value: unknown) => void
+  reject: (error: Error) => void
+}
+
+/** The editor as the app holds it, whichever page shows it. What it is told before that page runs waits. */
+export function createEditorHandle() {
+  const state = createStore(noEditor)
+  const readings = new Map<number, Reading>()
+  let count = 0
+  let early: string[] = []
+  let post: ((text: string) => void) | undefined
+
+  function send<Type extends keyof NoteEditorCommands>(
+    type: Type,
+    ...[payload]: NoteEditorCommands[Type] extends undefined ? [] : [NoteEditorCommands[Type]]
+  ) {
+    const text = JSON.stringify({type, payload})
+    if (post) post(text)
+    else early.push(text)
+  }
+
+  const read = (what: 'json' | 'text') =>
+    new Promise<unknown>((resolve, reject) => {
+      count += 1
+      readings.set(count, {resolve, reject})
+      send('read', {requestId: count, what})
+    })
+
+  const handle: EditorHandle = {
+    getJSON: () => read('json') as Promise<NoteContent>,
+    getText: () => read('text') as Promise<string>,
+    getState: state.get,
+    subscribe: state.subscribe,
+    setContent: content => send('set-content', content),
+    setSelection: selection => send('set-selection', selection),
+    setEditable: isEditable => send('set-editable', isEditable),
+    focus: () => send('focus'),
+    blur: () => send('blur'),
+    setImage: url => send('insert-image', url),
+    insertAudioBlock: attributes => send('tandeo-insert-audio-block', attributes),
+    toggleHeading: level => send('toggle-heading', level),
+    toggleBold: () => send('toggle-mark', 'bold'),
+    toggleItalic: () => send('toggle-mark', 'italic'),
+    toggleStrike: () => send('toggle-mark', 'strike'),
+    toggleUnderline: () => send('toggle-mark', 'underline'),
+    toggleCode: () => send('toggle-mark', 'code'),
+    toggleBulletList: () => send('toggle-block', 'bulletList'),
+    toggleOrderedList: () => send('toggle-block', 'orderedList'),
+    toggleTaskList: () => send('toggle-block', 'taskList'),
+    toggleBlockquote: () => send('toggle-block', 'blockquote'),
+    setLink: url => send('set-link', url),
+    undo: () => send('tandeo-collaboration-undo'),
+    redo: () => send('tandeo-collaboration-redo'),
+    injectCSS: (css, tag) => send('inject-css', {css, tag}),
+    injectJS: script => send('inject-script', script),
+    setCollaborationSession: session => send('tandeo-collaboration-set-session', session),
+    setCollaborationTitle: title => send('tandeo-collaboration-set-title', title),
+  }
+
+  return {
+    handle,
+    /** The page runs: from now on `next` brings it what it is told. */
+    connect(next: (text: string) => void) {
+      post = next
+      for (const text of early.splice(0)) post(text)
+    },
+    /** The page has gone, and whoever waits for it learns so. */
+    disconnect() {
+      post = undefined
+      early = []
+      state.set(noEditor)
+      for (const {reject} of readings.values()) reject(new Error('The editor has gone'))
+      readings.clear()
+    },
+    setState: state.set,
+    answer({requestId, value}: NoteEditorMessages['document-read']) {
+      readings.get(requestId)?.resolve(value)
+      readings.delete(requestId)
+    },
+  }
+}
+
+export type ConnectedEditor = ReturnType<typeof createEditorHandle>

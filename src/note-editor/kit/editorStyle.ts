@@ -1,0 +1,38 @@
+/** How a note looks in the editor's page. Colours come from the app's theme, which is injected later. */
+export const editorStyle = `
+html, body, #root { width: 100%; height: 100%; margin: 0; }
+body { overflow: hidden; font: 16px/1.5 Inter, system-ui, -apple-system, Roboto, sans-serif; -webkit-text-size-adjust: none; }
+#root > * { height: 100%; }
+.ProseMirror { box-sizing: border-box; overflow: hidden auto; padding: 4px 20px 48px; outline: none; overflow-wrap: anywhere; overscroll-behavior: contain; -webkit-tap-highlight-color: transparent; }
+.ProseMirror > * { contain: layout style; }
+.ProseMirror > :first-child { margin-top: 0; }
+.ProseMirror.tandeo-collaborating { padding-top: 20px; }
+.ProseMirror p { margin: 0 0 8px; }
+.ProseMirror :is(h1, h2, h3, h4) { margin: 22px 0 8px; font-weight: 700; line-height: 1.25; }
+.ProseMirror h1 { font-size: 26px; }
+.ProseMirror h2 { font-size: 22px; }
+.ProseMirror h3 { font-size: 19px; }
+.ProseMirror h4 { font-size: 17px; }
+.ProseMirror :is(ul, ol) { margin: 0 0 8px; padding-left: 24px; }
+.ProseMirror li > p { margin-bottom: 4px; }
+.ProseMirror ul[data-type="taskList"] { padding-left: 0; list-style: none; }
+.ProseMirror ul[data-type="taskList"] ul[data-type="taskList"] { padding-left: 4px; }
+.ProseMirror li[data-checked] { display: flex; gap: 10px; }
+.ProseMirror li[data-checked] > label { flex: none; padding-top: 2px; }
+.ProseMirror li[data-checked] > div { flex: 1; min-width: 0; }
+.ProseMirror li[data-checked] input { width: 20px; height: 20px; margin: 0; accent-color: var(--tandeo-note-caret); }
+.ProseMirror li[data-checked="true"] > div > p { color: var(--tandeo-note-quote); text-decoration: line-through; }
+.ProseMirror blockquote { margin: 0 0 8px; padding-left: 14px; border-left: 3px solid; }
+.ProseMirror hr { height: 1px; margin: 20px 0; border: 0; }
+.ProseMirror a { color: inherit; text-decoration: underline; text-decoration-color: var(--tandeo-note-caret); text-underline-offset: 3px; cursor: pointer; }
+.ProseMirror code { padding: 1px 5px; border-radius: 5px; background: color-mix(in srgb, var(--tandeo-note-border) 45%, transparent); font: 0.9em/1.5 ui-monospace, Menlo, monospace; }
+.ProseMirror pre { margin: 0 0 8px; padding: 12px 14px; border-radius: 12px; background: color-mix(in srgb, var(--tandeo-note-border) 45%, transparent); white-space: pre-wrap; }
+.ProseMirror pre code { padding: 0; background: none; }
+.ProseMirror mark { border-radius: 3px; color: inherit; }
+.ProseMirror .ProseMirror-selectednode { outline: 2px solid var(--tandeo-note-caret); border-radius: 12px; }
+.ProseMirror p.is-editor-empty:first-child::before { float: left; height: 0; content: attr(data-placeholder); pointer-events: none; }
+.tandeo-unknown-block { margin: 0 0 8px; padding: 10px 14px; border: 1px dashed var(--tandeo-note-border); border-radius: 12px; color: var(--tandeo-note-quote); white-space: pre-wrap; }
+.collaboration-carets__caret { position: relative; margin: 0 -1px; border-left: 2px solid; border-right: 0; pointer-events: none; word-break: normal; }
+.collaboration-carets__label { position: absolute; z-index: 50; top: -1.65em; left: 0; box-sizing: border-box; max-width: 140px; height: 20px; padding: 0 8px; overflow: hidden; border-radius: 999px; box-shadow: 0 8px 20px rgb(0 0 0 / 16%); color: #fff; font: 600 11px/20px system-ui, Inter, sans-serif; text-overflow: ellipsis; white-space: nowrap; user-select: none; pointer-events: none; }
+.tandeo-audio-block { margin: 12px 0; padding: 12px 14px; border: 1px solid #e6ded1; border-radius: 14px; background: #faf7f1; color: #6b6258; font: 500 14px/1.4 system-ui, Inter, sans-serif; }
+`

@@ -1,0 +1,185 @@
+import type {NoteContent} from '@/data/types'
+import {createStore} from '@/platform/createStore'
+import type {Clock} from '@/platform/types'
+import type {ConnectedEditor} from './editorHandle'
+import {
+  NOTE_COLLABORATION_MESSAGE,
+  type NoteCollaborationPresence,
+  type NoteCollaborationStatus,
+  type NoteEditorMessage,
+} from './messages'
+
+const REPORT_MS = 220
+
+const STATUSES: readonly unknown[] = [
+  'idle',
+  'connecting',
+  'connected',
+  'disconnected',
+  'error',
+] satisfies NoteCollaborationStatus[]
+
+/** The page's note as the sheet has it now. */
+export interface PageFacts {
+  noteId: string
+  visible: boolean
+  isCollaborative: boolean
+  authSessionVersion: number
+  userId: string
+}
+
+interface PageHandlers {
+  onTitle: (title: string) => void
+  /** All that isn't the page's own affair. */
+  onMessage: (message: NoteEditorMessage) => void
+}
+
+interface PageState {
+  /** How often a page has begun to run. */
+  starts: number
+  hasFailed: boolean
+  collaborationStatus: NoteCollaborationStatus
+  /** Who else has the note open. */
+  presentUserIds: readonly string[]
+  content: NoteContent | undefined
+  text: string | undefined
+}
+
+const freshState: PageState = {
+  starts: 0,
+  hasFailed: false,
+  collaborationStatus: 'idle',
+  presentUserIds: [],
+  content: undefined,
+  text: undefined,
+}
+
+const nobody: readonly string[] = []
+
+function readMessage(text: string): NoteEditorMessage | null {
+  try {
+    const message: unknown = JSON.parse(text)
+    return typeof message === 'object' && message !== null && 'type' in message
+      ? (message as NoteEditorMessage)
+      : null
+  } catch {
+    return null
+  }
+}
+
+const isPresence = (value: unknown): value is NoteCollaborationPresence => {
+  const {userIds} = (value ?? {}) as Partial<NoteCollaborationPresence>
+  return Array.isArray(userIds) && userIds.every(id => typeof id === 'string' && id !== '')
+}
+
+/** Follows what the page tells of itself. */
+export function createPageHost(editor: ConnectedEditor, clock: Clock) {
+  const state = createStore(freshState)
+  const change = (next: Partial<PageState>) => state.set({...state.get(), ...next})
+  let facts: PageFacts | undefined
+  /** What the page itself said last; only a connected page knows who is there. */
+  let pageStatus: NoteCollaborationStatus = 'idle'
+  let reportTimer: unknown
+
+  function forgetPresence() {
+    pageStatus = 'idle'
+    change({presentUserIds: nobody})
+  }
+
+  /** Reads the document once the user pauses; a reading that a later change has overtaken is dropped. */
+  function planReport() {
+    clock.clearTimeout(reportTimer)
+    const timer = clock.setTimeout(() => {
+      Promise.all([editor.handle.getJSON(), editor.handle.getText()]).then(
+        ([content, text]) => {
+          if (reportTimer === timer) change({content, text})
+        },
+        // The page has gone, and its last report stands.
+        () => {},
+      )
+    }, REPORT_MS)
+    reportTimer = timer
+  }
+
+  function takePresence(payload: unknown) {
+    if (!facts?.visible || pageStatus !== 'connected' || !isPresence(payload)) return
+    const {noteId, authSessionVersion, userId} = facts
+    if (payload.noteId !== noteId || payload.authSessionVersion !== authSessionVersion) return
+    const others = new Set(payload.userIds.filter(id => id !== userId))
+    const presentUserIds = [...others].toSorted((left, right) => (left < right ? -1 : 1))
+    change({presentUserIds})
+  }
+
+  function takeCollaborationMessage({type, payload}: NoteEditorMessage, handlers: PageHandlers) {
+    if (type === NOTE_COLLABORATION_MESSAGE.presence) takePresence(payload)
+    else if (type === NOTE_COLLABORATION_MESSAGE.title) {
+      if (typeof payload === 'string') handlers.onTitle(payload)
+    } else if (type === NOTE_COLLABORATION_MESSAGE.status && STATUSES.includes(payload)) {
+      pageStatus = payload
+      change({
+        collaborationStatus: payload,
+        ...(payload !== 'connected' && {presentUserIds: nobody}),
+      })
+    }
+  }
+
+  const fail = () => {
+    forgetPresence()
+    change({hasFailed: true})
+  }
+
+  return {
+    get: state.get,
+    subscribe: state.subscribe,
+    fail,
+    follow(next: PageFacts) {
+      const before = facts
+      facts = next
+      const isSame =
+        before?.noteId === next.noteId &&
+        before.visible === next.visible &&
+        before.authSessionVersion === next.authSessionVersion &&
+        before.isCollaborative === next.isCollaborative
+      if (isSame) return
+      forgetPresence()
+      change({collaborationStatus: next.isCollaborative ? 'connecting' : 'idle', hasFailed: false})
+    },
+    /** Another page begins to load. */
+    start() {
+      forgetPresence()
+      change({collaborationStatus: facts?.isCollaborative ? 'connecting' : 'idle'})
+    },
+    /** The page has gone, and with it what it reported. */
+    end() {
+      clock.clearTimeout(reportTimer)
+      reportTimer = undefined
+      editor.disconnect()
+      change({content: undefined, text: undefined})
+    },
+    receive(text: string, send: (text: string) => void, handlers: PageHandlers) {
+      const message = readMessage(text)
+      if (!message) return
+      switch (message.type) {
+        case 'tandeo-editor-error':
+          return fail()
+        case 'editor-ready':
+          forgetPresence()
+          change({hasFailed: false, starts: state.get().starts + 1, ...message.payload})
+          return editor.connect(send)
+        case 'stateUpdate':
+          return editor.setState(message.payload)
+        case 'document-read':
+          return editor.answer(message.payload)
+        case 'content-update':
+          return planReport()
+        case 'tandeo-collaboration-status':
+        case 'tandeo-collaboration-presence':
+        case 'tandeo-collaboration-title':
+          if (facts?.isCollaborative) takeCollaborationMessage(message, handlers)
+          return
+        default:
+          handlers.onMessage(message)
+      }
+    },
+  }
+}

@@ -1,0 +1,139 @@
+import type {AuthContextValue} from '@/auth/types'
+import {getApiLocale} from '@/i18n/i18n'
+import {getNativeClientContextHeaders} from '@/auth/api/clientHeaders'
+import {systemCopy} from '@/i18n/systemCopy'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {buildNoteAudioThemeCss, NOTE_AUDIO_RUNTIME_CSS} from '../audio/playerStyle'
+import {buildNoteAudioRuntimeJs, setCanUseAIScript} from '../audio/runtimeScripts'
+import {noteEditorCopy} from '../copy'
+import {
+  type EditorBridge,
+  NOTE_COLLABORATION_BRIDGE_EXTENSIONS,
+  NOTE_EDITOR_BRIDGE_EXTENSIONS,
+  NoteCollaborationBridge,
+} from './bridges'
+import {createNoteImagePickerRuntimeJS} from './imagePickerScripts'
+import type {NoteCollaborationSession} from './messages'
+import {peerColor} from './peerColor'
+import {encodeText, type EditorSetup, mapTexts, type NoteCollaborationConfig} from './setup'
+import {getNoteCollaborationSocketUrl} from './socketUrl'
+import {buildNoteEditorThemeCss} from './themeCss'
+import type {EditorHandle, EditorPageOptions} from './types'
+
+/** Of who is signed in, what the page needs. */
+export type PageAuth = Pick<
+  AuthContextValue,
+  'apiUrl' | 'accessToken' | 'authSessionVersion' | 'fingerprint' | 'user'
+>
+
+type PageNote = Pick<EditorPageOptions, 'noteId' | 'isCollaborative' | 'canEdit' | 'start'>
+
+const bridgesOf = (isCollaborative: boolean): readonly EditorBridge[] =>
+  isCollaborative
+    ? NOTE_COLLABORATION_BRIDGE_EXTENSIONS
+    : [...NOTE_EDITOR_BRIDGE_EXTENSIONS, NoteCollaborationBridge]
+
+export function buildCollaborationConfig(
+  {noteId, isCollaborative, canEdit, start}: PageNote,
+  {apiUrl, accessToken, authSessionVersion, fingerprint, user}: PageAuth,
+  unsentEdits: string | null,
+): NoteCollaborationConfig {
+  return {
+    collaborationEnabled: isCollaborative,
+    authSessionVersion,
+    noteId,
+    wsUrl: getNoteCollaborationSocketUrl(apiUrl),
+    accessToken,
+    fingerprint: fingerprint || null,
+    canEdit,
+    canSeedInitialContent: canEdit,
+    initialContent: JSON.stringify(start.content),
+    initialText: start.text,
+    initialTitle: start.title,
+    user: {
+      id: user?.id ?? '',
+      name: user?.name || user?.email || noteEditorCopy.user,
+      email: user?.email || null,
+      avatarUrl: user?.avatarUrl || null,
+      color: peerColor(user?.id || noteId),
+    },
+    unsentEdits,
+  }
+}
+
+export const buildEditorSetup = (
+  note: PageNote,
+  auth: PageAuth,
+  unsentEdits: string | null,
+  nonce: string,
+): EditorSetup => ({
+  bridges: bridgesOf(note.isCollaborative).map(({name}) => name),
+  configuration: mapTexts(
+    {
+      tandeoCollaboration: buildCollaborationConfig(note, auth, unsentEdits),
+      callSummary: {label: systemCopy.callSummaryBrief},
+      placeholder: {placeholder: noteEditorCopy.placeholder},
+    },
+    encodeText,
+  ),
+  isEditable: note.canEdit,
+  nonce,
+})
+
+export const buildCollaborationSession = (
+  canEdit: boolean,
+  {accessToken, authSessionVersion, fingerprint}: PageAuth,
+): NoteCollaborationSession => ({
+  authSessionVersion,
+  accessToken,
+  fingerprint: fingerprint || null,
+  canEdit,
+  canSeedInitialContent: canEdit,
+})
+
+/** The free room under the text, above the keyboard. */
+const scrollInsetCss = (inset: number) =>
+  `.ProseMirror { padding-bottom: ${inset}px !important; scroll-padding-bottom: ${inset}px !important; }`
+
+interface PageLook {
+  palette: ThemePalette
+  scrollInset: number
+}
+
+/** In the page from its first frame on, by tag. */
+export const buildPageStyles = (
+  isCollaborative: boolean,
+  {palette, scrollInset}: PageLook,
+): [tag: string, css: string][] => [
+  ...bridgesOf(isCollaborative).flatMap(({name, css}): [string, string][] =>
+    css ? [[name, css]] : [],
+  ),
+  ['tandeo-note-editor-scroll-inset', scrollInsetCss(scrollInset)],
+  ['tandeo-note-editor-theme', buildNoteEditorThemeCss(palette)],
+  ['tandeo-note-audio-theme', buildNoteAudioThemeCss(palette)],
+  ['tandeo-note-audio-block', NOTE_AUDIO_RUNTIME_CSS],
+]
+
+/** Brings a loaded page up to date; what hasn't changed since the last time changes nothing there. */
+export function updatePage(
+  editor: EditorHandle,
+  {isCollaborative, canEdit}: Pick<PageNote, 'isCollaborative' | 'canEdit'>,
+  auth: PageAuth,
+  look: PageLook,
+) {
+  if (isCollaborative) editor.setCollaborationSession(buildCollaborationSession(canEdit, auth))
+  else editor.setEditable(canEdit)
+  for (const [tag, css] of buildPageStyles(isCollaborative, look)) editor.injectCSS(css, tag)
+  editor.injectJS(buildNoteAudioRuntimeJs())
+  editor.injectJS(setCanUseAIScript(canEdit))
+  editor.injectJS(
+    createNoteImagePickerRuntimeJS({
+      apiUrl: auth.apiUrl,
+      accessToken: auth.accessToken,
+      authSessionVersion: auth.authSessionVersion,
+      clientContextHeaders: getNativeClientContextHeaders(auth.fingerprint),
+      fingerprint: auth.fingerprint || null,
+      locale: getApiLocale(),
+    }),
+  )
+}

@@ -1,0 +1,22 @@
+const COLORS = [
+  '#ef4444',
+  '#f97316',
+  '#f59e0b',
+  '#22c55e',
+  '#14b8a6',
+  '#06b6d4',
+  '#3b82f6',
+  '#6366f1',
+  '#8b5cf6',
+  '#d946ef',
+  '#ec4899',
+] as const
+
+/** The colour in which others see somebody's cursor: the same for the same id on every device. */
+export function peerColor(id: string): string {
+  let hash = 0
+  for (let index = 0; index < id.length; index += 1)
+    // Only the shifted part wraps around at 32 bits.
+    hash = id.charCodeAt(index) + ((hash << 5) - hash)
+  return COLORS[Math.abs(hash) % COLORS.length]!
+}

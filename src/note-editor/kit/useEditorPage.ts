@@ -1,0 +1,130 @@
+import {useEffect, useState, useSyncExternalStore} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {systemClock} from '@/platform/clock'
+import {deviceCrypto} from '@/platform/crypto'
+import {keyValueStore} from '@/platform/keyValue'
+import {links} from '@/platform/links'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {editorCode} from '../page/editorCode'
+import {createEditorHandle} from './editorHandle'
+import {editorHtml} from './editorHtml'
+import type {NoteEditorMessage} from './messages'
+import {createPageHost} from './pageHost'
+import {buildEditorSetup, buildPageStyles, updatePage} from './pageSetup'
+import type {EditorPage, EditorPageOptions} from './types'
+import {createUnsentEditsStore} from './unsentEdits'
+
+/** Free room under the text, besides the keyboard's. */
+const SCROLL_INSET = 48
+
+const unsentEdits = createUnsentEditsStore(keyValueStore)
+
+/** The page in which a note is edited, and all that the app and that page tell each other. */
+export function useEditorPage(options: EditorPageOptions): EditorPage {
+  const {visible, noteId, isCollaborative, canEdit, keyboardHeight} = options
+  const auth = useAuth()
+  const {apiUrl, accessToken, authSessionVersion, fingerprint, getRealtimeAccessToken} = auth
+  const userId = auth.user?.id ?? ''
+  const palette = useColors()
+  const scrollInset = SCROLL_INSET + keyboardHeight
+
+  const [editor] = useState(createEditorHandle)
+  const [host] = useState(() => createPageHost(editor, systemClock))
+  const state = useSyncExternalStore(host.subscribe, host.get)
+  const {starts, collaborationStatus} = state
+
+  useEffect(
+    () => host.follow({noteId, visible, isCollaborative, authSessionVersion, userId}),
+    [host, noteId, visible, isCollaborative, authSessionVersion, userId],
+  )
+  useEffect(() => {
+    if (!visible || starts === 0) return
+    updatePage(
+      editor.handle,
+      {isCollaborative, canEdit},
+      {apiUrl, accessToken, authSessionVersion, fingerprint, user: null},
+      {palette, scrollInset},
+    )
+  }, [
+    editor,
+    visible,
+    starts,
+    isCollaborative,
+    canEdit,
+    apiUrl,
+    accessToken,
+    authSessionVersion,
+    fingerprint,
+    palette,
+    scrollInset,
+  ])
+  // A refused page waits for a token that holds; this gets one if the old one has run out.
+  useEffect(() => {
+    if (visible && collaborationStatus === 'error') void getRealtimeAccessToken().catch(() => null)
+  }, [visible, collaborationStatus, getRealtimeAccessToken])
+
+  /** A lost write shows in the log; the page sends the edits all the same. */
+  const keep = (edits: Parameters<typeof unsentEdits.write>[2]) =>
+    unsentEdits
+      .write(userId, noteId, edits)
+      .catch((error: unknown) => console.warn('Unsent edits could not be kept', error))
+
+  async function giveUpEdits() {
+    const edits = await unsentEdits.read(userId, noteId)
+    if (!edits) return
+    options.onEditsRefused?.(edits.copy)
+    await keep(null)
+  }
+
+  const onMessage = useLatestCallback((message: NoteEditorMessage) => {
+    switch (message.type) {
+      case 'link-press':
+        return void links.openUrl(message.payload).catch(() => {})
+      case 'escape-press':
+        return options.onEscape?.()
+      case 'unsent-edits':
+        return void keep(message.payload)
+      case 'edits-refused':
+        return void giveUpEdits()
+      default:
+        return options.onMessage?.(message)
+    }
+  })
+  const onTitle = useLatestCallback((title: string) => options.onTitle?.(title))
+
+  const baseUrl = `${apiUrl.replace(/\/$/, '')}/`
+  const prepare = async () => {
+    const unsent = isCollaborative ? await unsentEdits.read(userId, noteId) : null
+    const nonce = deviceCrypto.randomUUID()
+    return editorHtml({
+      code: editorCode,
+      setup: buildEditorSetup(options, auth, unsent?.update ?? null, nonce),
+      styles: buildPageStyles(isCollaborative, {palette, scrollInset}),
+      baseUrl,
+    })
+  }
+
+  return {
+    editor: editor.handle,
+    hasFailed: state.hasFailed,
+    collaborationStatus,
+    onlineUserIds: new Set(
+      visible && isCollaborative && !state.hasFailed && collaborationStatus === 'connected'
+        ? state.presentUserIds
+        : [],
+    ),
+    content: state.content,
+    text: state.text,
+    view: {
+      pageKey: `${noteId}:${isCollaborative ? 'shared' : 'personal'}`,
+      prepare,
+      baseUrl,
+      background: palette.background,
+      onLoadStart: () => host.start(),
+      onMessage: (text, send) => host.receive(text, send, {onTitle, onMessage}),
+      onError: () => host.fail(),
+      onGone: () => host.end(),
+    },
+  }
+}

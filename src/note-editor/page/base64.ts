@@ -1,0 +1,12 @@
+/** In pieces, because a call takes only so many arguments. */
+const PIECE = 0x8000
+
+export function toBase64(bytes: Uint8Array): string {
+  let text = ''
+  for (let start = 0; start < bytes.length; start += PIECE)
+    text += String.fromCharCode(...bytes.subarray(start, start + PIECE))
+  return btoa(text)
+}
+
+export const fromBase64 = (text: string): Uint8Array =>
+  Uint8Array.from(atob(text), letter => letter.charCodeAt(0))

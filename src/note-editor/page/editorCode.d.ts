@@ -1,0 +1,2 @@
+/** The editor page's program, built from `main.ts` before the app is. */
+export const editorCode: string

@@ -1,0 +1,40 @@
+import {type Extensions, getSchema} from '@tiptap/core'
+import {Highlight} from '@tiptap/extension-highlight'
+import {Image} from '@tiptap/extension-image'
+import {TaskItem, TaskList} from '@tiptap/extension-list'
+import {Color, TextStyle} from '@tiptap/extension-text-style'
+import {StarterKit} from '@tiptap/starter-kit'
+import {AudioBlock} from './audioBlock'
+import {CallSummaryBlock} from './callSummary'
+import {UnknownBlock} from './unknownBlocks'
+
+/** Only these can be pressed. The address in the document stays as it is. */
+export const canOpen = (address: string) => /^(https?|mailto|tel):/i.test(address)
+
+/** All that a note can be made of: the same on every page, so that no page loses what another wrote. */
+export const noteExtensions = ({callSummaryLabel = ''} = {}): Extensions => [
+  StarterKit.configure({
+    heading: {levels: [1, 2, 3, 4]},
+    link: {
+      openOnClick: false,
+      // What a link looks like is no part of the note.
+      HTMLAttributes: {target: null, rel: null},
+      isAllowedUri: (address, {defaultValidate}) => defaultValidate(address) && canOpen(address),
+    },
+    // Each page brings its own, and nothing is added to a note that is only looked at.
+    undoRedo: false,
+    trailingNode: false,
+    dropcursor: false,
+  }),
+  TaskList,
+  TaskItem.configure({nested: true}),
+  Image,
+  TextStyle,
+  Color,
+  Highlight.configure({multicolor: true}),
+  AudioBlock,
+  CallSummaryBlock.configure({label: callSummaryLabel}),
+  UnknownBlock,
+]
+
+export const noteSchema = getSchema(noteExtensions())

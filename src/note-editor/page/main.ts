@@ -1,0 +1,200 @@
+import {Editor, type Extensions} from '@tiptap/core'
+import {Collaboration} from '@tiptap/extension-collaboration'
+import {CollaborationCaret} from '@tiptap/extension-collaboration-caret'
+import {Dropcursor, Placeholder, UndoRedo} from '@tiptap/extensions'
+import type {NoteContent} from '@/data/types'
+import {systemClock} from '@/platform/clock'
+import type {NoteEditorCommand, NoteEditorCommands} from '../kit/messages'
+import {decodeText, type EditorSetup, mapTexts} from '../kit/setup'
+import './audioPlayers'
+import {post, receive} from './channel'
+import {createCollaborationStorage} from './collaborationBridge'
+import {openCollaborationSocket} from './collaborationSocket'
+import {readContent, readText, runCommand} from './commands'
+import {readState} from './editorState'
+import {canOpen, noteExtensions, noteSchema} from './extensions'
+import './imagePicker'
+import {allowScripts} from './injections'
+import {createSharedNote, type SharedNote} from './sharedNote'
+import {wrapUnknownBlocks} from './unknownBlocks'
+
+declare global {
+  interface Window {
+    __tandeoEditor: EditorSetup
+  }
+}
+
+/** The app is told of a burst of changes once. */
+const REPORT_MS = 100
+
+const {bridges, isEditable, nonce, configuration} = window.__tandeoEditor
+const {tandeoCollaboration: config, callSummary, placeholder} = mapTexts(configuration, decodeText)
+const root = document.querySelector('#root')!
+const start = JSON.parse(config.initialContent) as NoteContent
+
+let editor: Editor
+let shared: SharedNote | undefined
+
+const optional: Record<string, () => Extensions[number]> = {
+  undoRedo: () => UndoRedo,
+  placeholder: () => Placeholder.configure(placeholder),
+  dropCursor: () => Dropcursor,
+}
+
+function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent) {
+  const created = new Editor({
+    element: root,
+    editable: canEdit,
+    content,
+    extensions: [
+      ...noteExtensions({callSummaryLabel: callSummary.label}),
+      ...bridges.flatMap(name => optional[name]?.() ?? []),
+      ...more,
+    ],
+    // A shared note with something that this page doesn't know stays whole: the page only shows it.
+    enableContentCheck: more.length > 0,
+    onContentError: ({disableCollaboration}) => {
+      disableCollaboration()
+      created.setEditable(false, false)
+    },
+  })
+  created.on('transaction', ({transaction}) => planReport(transaction.docChanged))
+  created.on('focus', () => planReport(false))
+  created.on('blur', () => planReport(false))
+  return created
+}
+
+// What the app is told
+
+let reportTimer: ReturnType<typeof setTimeout> | undefined
+let hasChanged = false
+
+function report() {
+  reportTimer = undefined
+  post('stateUpdate', readState(editor))
+  if (hasChanged) post('content-update')
+  hasChanged = false
+}
+
+function planReport(isChange: boolean) {
+  hasChanged ||= isChange
+  reportTimer ??= setTimeout(report, REPORT_MS)
+}
+
+// A note that several write in
+
+const collaboration = createCollaborationStorage()
+
+const mayWrite = () =>
+  Boolean(shared?.canEdit()) && (collaboration.session?.canEdit ?? config.canEdit)
+
+/** Until the shared document is there, the note is shown as the app has it, and nothing can be typed. */
+function settleEditable() {
+  const canEdit = collaboration.meta !== null && mayWrite()
+  if (editor.isEditable !== canEdit) editor.setEditable(canEdit, false)
+}
+
+function showSharedDocument(note: SharedNote) {
+  const scrolled = editor.view.dom.scrollTop
+  editor.destroy()
+  editor = createEditor(mayWrite(), [
+    Collaboration.configure({document: note.document}),
+    CollaborationCaret.configure({provider: note, user: config.user}),
+  ])
+  editor.view.dom.classList.add('tandeo-collaborating')
+  editor.view.dom.scrollTop = scrolled
+  collaboration.meta = note.meta
+  if (collaboration.pendingTitle !== null) note.meta.set('title', collaboration.pendingTitle)
+  for (const command of early.splice(0)) answer(command)
+  planReport(true)
+}
+
+function startSharing() {
+  const note = createSharedNote({
+    noteId: config.noteId,
+    unsentEdits: config.unsentEdits,
+    seed: {title: config.initialTitle, content: start},
+    clock: systemClock,
+    openSocket: events => openCollaborationSocket(config.wsUrl, config, events),
+    onReady: () => (collaboration.meta ? settleEditable() : showSharedDocument(note)),
+    onStatus(status) {
+      post('tandeo-collaboration-status', status)
+      if (status === 'connected') tellPresence()
+    },
+    onTitle: title => post('tandeo-collaboration-title', title),
+    onUnsent(update) {
+      const copy = {...note.read(), text: readText(editor)}
+      post('unsent-edits', update === null ? null : {update, copy})
+    },
+    onEditsRefused: () => post('edits-refused'),
+  })
+  const tellPresence = () =>
+    post('tandeo-collaboration-presence', {
+      noteId: config.noteId,
+      authSessionVersion: collaboration.session?.authSessionVersion ?? config.authSessionVersion,
+      userIds: note.userIds(),
+    })
+  note.awareness.on('change', tellPresence)
+  collaboration.onSessionChange = session => note.setCredentials(session)
+  window.addEventListener('pagehide', () => note.leave())
+  shared = note
+  note.start()
+}
+
+// What the app asks
+
+/** Commands that change a shared document before it is there. */
+const early: NoteEditorCommand[] = []
+const atAnyTime = new Set<keyof NoteEditorCommands>([
+  'inject-css',
+  'inject-script',
+  'tandeo-collaboration-set-session',
+  'tandeo-collaboration-set-title',
+])
+
+function answer(command: NoteEditorCommand) {
+  if (command.type === 'read') return read(command.payload)
+  if (shared && !collaboration.meta && !atAnyTime.has(command.type)) return void early.push(command)
+  runCommand(editor, collaboration, command)
+  if (shared) settleEditable()
+}
+
+function read({requestId, what}: NoteEditorCommands['read']) {
+  // Who reads may be about to close the page.
+  shared?.keepUnsent()
+  const value =
+    what === 'json' ? readContent(editor) : what === 'text' ? readText(editor) : editor.getHTML()
+  post('document-read', {requestId, value})
+}
+
+// What would lead away from the page
+
+function onLinkPress(event: Event) {
+  const link = (event.target as Element).closest?.('a')
+  if (!link) return
+  event.preventDefault()
+  const address = link.getAttribute('href') ?? ''
+  if (canOpen(address)) post('link-press', address)
+}
+
+for (const type of ['click', 'auxclick']) root.addEventListener(type, onLinkPress, true)
+for (const type of ['dragover', 'drop'])
+  window.addEventListener(type, event => {
+    if ((event as DragEvent).dataTransfer?.types.includes('Files')) event.preventDefault()
+  })
+window.addEventListener('keydown', event => {
+  if (event.key === 'Escape' && !event.defaultPrevented) post('escape-press')
+})
+
+try {
+  allowScripts(nonce)
+  const content = wrapUnknownBlocks(noteSchema, start)
+  editor = createEditor(isEditable && !config.collaborationEnabled, [], content)
+  receive(answer)
+  post('editor-ready', {content: readContent(editor), text: readText(editor)})
+  post('stateUpdate', readState(editor))
+  if (config.collaborationEnabled) startSharing()
+} catch (error) {
+  console.error(error)
+  post('tandeo-editor-error')
+}

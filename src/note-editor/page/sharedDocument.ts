@@ -1,0 +1,53 @@
+import {
+  prosemirrorJSONToYDoc,
+  updateYFragment,
+  yXmlFragmentToProsemirrorJSON,
+} from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import type {NoteContent, NoteNode} from '@/data/types'
+import {SHARED_DOCUMENT} from '../kit/collaboration'
+import {NOTE_CALL_SUMMARY_NODE} from '../kit/setup'
+import {noteSchema} from './extensions'
+import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
+
+/** A shared note as a document that several can write in at once; used by the page and the service. */
+
+/** The summary of a call is only shown, so it is never shared. */
+const withoutCallSummary = (content: NoteContent): NoteContent => {
+  const keep = (nodes: readonly NoteNode[]): NoteNode[] =>
+    nodes
+      .filter(node => node?.type !== NOTE_CALL_SUMMARY_NODE)
+      .map(node => (Array.isArray(node?.content) ? {...node, content: keep(node.content)} : node))
+  return {type: 'doc', content: keep(content.content)}
+}
+
+const forSharing = (content: NoteContent) =>
+  wrapUnknownBlocks(noteSchema, withoutCallSummary(content))
+
+export const titleOf = (document: Y.Doc): string | undefined =>
+  document.getMap<string>(SHARED_DOCUMENT.meta).get(SHARED_DOCUMENT.title)
+
+export const contentOf = (document: Y.Doc): NoteContent =>
+  unwrapUnknownBlocks(
+    yXmlFragmentToProsemirrorJSON(
+      document.getXmlFragment(SHARED_DOCUMENT.content),
+    ) as unknown as NoteContent,
+  )
+
+/** What makes an empty shared document into this note. */
+export function seedOf({title, content}: {title: string; content: NoteContent}): Uint8Array {
+  const document = prosemirrorJSONToYDoc(noteSchema, forSharing(content), SHARED_DOCUMENT.content)
+  document.getMap(SHARED_DOCUMENT.meta).set(SHARED_DOCUMENT.title, title)
+  return Y.encodeStateAsUpdate(document)
+}
+
+/** Brings in what was written past the shared document, touching no more of it than differs. */
+export function takeOver(document: Y.Doc, {title, content}: {title: string; content: NoteContent}) {
+  const fragment = document.getXmlFragment(SHARED_DOCUMENT.content)
+  const node = noteSchema.nodeFromJSON(forSharing(content))
+  document.transact(() => {
+    updateYFragment(document, fragment, node, {mapping: new Map(), isOMark: new Map()})
+    if (titleOf(document) !== title)
+      document.getMap(SHARED_DOCUMENT.meta).set(SHARED_DOCUMENT.title, title)
+  })
+}

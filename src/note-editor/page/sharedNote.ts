@@ -1,0 +1,262 @@
+import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import type {Clock} from '@/platform/types'
+import type {
+  CollaborationCredentials,
+  CollaborationEvents,
+  CollaborationRefusal,
+  CollaborationRequests,
+} from '../kit/collaboration'
+import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
+import {fromBase64, toBase64} from './base64'
+import {contentOf, seedOf, titleOf} from './sharedDocument'
+
+/** Sending every letter by itself would make typing slower for everybody. */
+const COLLECT_MS = 100
+/** How long edits may be unconfirmed before the app is asked to keep them. */
+const KEEP_ONLINE_MS = 2000
+const KEEP_OFFLINE_MS = 300
+
+type RequestName = keyof CollaborationRequests
+
+/** The connection as the shared note needs it; the page has Socket.IO behind it. */
+export interface CollaborationSocket {
+  /** Rejects when the connection ends before the answer. */
+  request: <Name extends RequestName>(
+    name: Name,
+    payload: CollaborationRequests[Name]['payload'],
+  ) => Promise<CollaborationRequests[Name]['answer'] | CollaborationRefusal>
+  /** Connects again where the service had refused the earlier credentials. */
+  setCredentials: (credentials: CollaborationCredentials) => void
+  close: () => void
+}
+
+export interface CollaborationSocketEvents {
+  onConnect: () => void
+  onDisconnect: () => void
+  /** The service doesn't take the credentials. */
+  onRefuse: () => void
+  onEvent: <Name extends keyof CollaborationEvents>(
+    name: Name,
+    payload: CollaborationEvents[Name],
+  ) => void
+}
+
+interface SharedNoteOptions {
+  noteId: string
+  /** What an earlier page couldn't send. */
+  unsentEdits: string | null
+  /** The note as the app has it, for a shared document that is still empty. */
+  seed: {title: string; content: NoteCopy['content']}
+  openSocket: (events: CollaborationSocketEvents) => CollaborationSocket
+  clock: Clock
+  /** The shared document stands, or the right to write in it may have changed. */
+  onReady: () => void
+  onStatus: (status: NoteCollaborationStatus) => void
+  /** Somebody else renamed the note. */
+  onTitle: (title: string) => void
+  /** There are edits that the service hasn't confirmed, or none any more. */
+  onUnsent: (update: string | null) => void
+  onEditsRefused: () => void
+}
+
+const hasRefused = (answer: object): answer is CollaborationRefusal => 'error' in answer
+
+/** A note that several write in, kept in step with the service through every loss of the connection. */
+export function createSharedNote(options: SharedNoteOptions) {
+  const {noteId, clock} = options
+  const document = new Y.Doc()
+  const awareness = new Awareness(document)
+  /** Marks what came from the service, which needn't be told of it. */
+  const service = {}
+
+  let status: NoteCollaborationStatus = 'connecting'
+  let isReady = false
+  let canEdit = false
+  /** Local edits that wait for their turn, and whether some are on their way. */
+  let waiting: Uint8Array[] = []
+  let isSending = false
+  /** The app keeps a copy of unconfirmed edits. */
+  let isKept = options.unsentEdits !== null
+  let sendTimer: unknown
+  let keepTimer: unknown
+  let awarenessTimer: unknown
+
+  function setStatus(next: NoteCollaborationStatus) {
+    status = next
+    options.onStatus(next)
+  }
+
+  function setReady(mayWrite: boolean) {
+    isReady = true
+    canEdit = mayWrite
+    options.onReady()
+  }
+
+  const isUnconfirmed = () => waiting.length > 0 || isSending
+
+  /** Hands the app what would be lost if the page ended now. */
+  function keepUnsent() {
+    clock.clearTimeout(keepTimer)
+    keepTimer = undefined
+    if (!isUnconfirmed()) return
+    isKept = true
+    options.onUnsent(toBase64(Y.encodeStateAsUpdate(document)))
+  }
+
+  function planKeeping() {
+    if (!isUnconfirmed()) return
+    if (status !== 'connected') clock.clearTimeout(keepTimer)
+    else if (keepTimer !== undefined) return
+    keepTimer = clock.setTimeout(
+      keepUnsent,
+      status === 'connected' ? KEEP_ONLINE_MS : KEEP_OFFLINE_MS,
+    )
+  }
+
+  function forgetUnsent() {
+    clock.clearTimeout(keepTimer)
+    keepTimer = undefined
+    if (isKept) options.onUnsent(null)
+    isKept = false
+  }
+
+  function refuseEdits(error: number) {
+    setStatus('error')
+    if (isReady) setReady(false)
+    // Signed out isn't for good: the edits go out with the next session.
+    if (error === 401) return
+    keepUnsent()
+    waiting = []
+    if (isKept) options.onEditsRefused()
+    isKept = false
+  }
+
+  async function send() {
+    clock.clearTimeout(sendTimer)
+    sendTimer = undefined
+    if (status !== 'connected' || isSending || waiting.length === 0) return
+    const update = Y.mergeUpdates(waiting)
+    waiting = []
+    isSending = true
+    const answer = await socket
+      .request('note:update', {noteId, update: toBase64(update)})
+      .catch(() => null)
+    isSending = false
+    if (answer && !hasRefused(answer)) {
+      if (waiting.length === 0) forgetUnsent()
+      else void send()
+      return
+    }
+    waiting.unshift(update)
+    if (answer) refuseEdits(answer.error)
+    else planKeeping()
+  }
+
+  function sendAwareness() {
+    clock.clearTimeout(awarenessTimer)
+    awarenessTimer = undefined
+    if (status !== 'connected') return
+    const update = toBase64(encodeAwarenessUpdate(awareness, [document.clientID]))
+    // A cursor that got lost comes again with the next movement.
+    void socket.request('note:awareness', {noteId, update}).catch(() => {})
+  }
+
+  const take = (update: string) => Y.applyUpdate(document, fromBase64(update), service)
+
+  async function join() {
+    const joined = await socket.request('note:join', {noteId})
+    if (hasRefused(joined)) return refuseEdits(joined.error)
+    const known = fromBase64(joined.state)
+    take(joined.state)
+    if (joined.isEmpty) {
+      const update = isReady ? Y.encodeStateAsUpdate(document) : seedOf(options.seed)
+      const seeded = await socket.request('note:seed', {noteId, update: toBase64(update)})
+      if (hasRefused(seeded)) return refuseEdits(seeded.error)
+      take(seeded.state)
+    }
+    // All that the service lacks, in place of the pieces that wait.
+    if (waiting.length > 0 || isKept)
+      waiting = [Y.encodeStateAsUpdate(document, Y.encodeStateVectorFromUpdate(known))]
+    setStatus('connected')
+    setReady(joined.canEdit)
+    sendAwareness()
+    void send()
+  }
+
+  document.on('update', (update: Uint8Array, origin: unknown) => {
+    if (origin === service) return
+    waiting.push(update)
+    sendTimer ??= clock.setTimeout(() => void send(), COLLECT_MS)
+    planKeeping()
+  })
+
+  const meta = document.getMap<string>('meta')
+  meta.observe((_event, transaction) => {
+    const title = titleOf(document)
+    if (!transaction.local && title !== undefined) options.onTitle(title)
+  })
+
+  awareness.on('update', ({added}: {added: number[]}, origin: unknown) => {
+    // Whoever comes in learns who is there.
+    if (origin !== 'local' && added.length === 0) return
+    awarenessTimer ??= clock.setTimeout(sendAwareness, COLLECT_MS)
+  })
+
+  let socket: CollaborationSocket
+
+  function start() {
+    socket = options.openSocket({
+      // An ended connection brings the next attempt.
+      onConnect: () => void join().catch(() => {}),
+      onDisconnect() {
+        setStatus('disconnected')
+        planKeeping()
+      },
+      onRefuse: () => setStatus('error'),
+      onEvent(name, payload) {
+        if (payload.noteId !== noteId) return
+        if (name === 'note:access-changed') void join().catch(() => {})
+        else if (!('update' in payload)) return
+        else if (name === 'note:updated') take(payload.update)
+        else applyAwarenessUpdate(awareness, fromBase64(payload.update), service)
+      },
+    })
+    setStatus('connecting')
+    if (!options.unsentEdits) return
+    take(options.unsentEdits)
+    setReady(true)
+  }
+
+  return {
+    document,
+    awareness,
+    meta,
+    start,
+    canEdit: () => canEdit,
+    read: () => ({title: titleOf(document) ?? '', content: contentOf(document)}),
+    /** The ids of everybody who has the note open. */
+    userIds: () => [
+      ...new Set(
+        [...awareness.getStates().values()]
+          .map(state => (state.user as {id?: unknown} | undefined)?.id)
+          .filter((id): id is string => typeof id === 'string' && id !== ''),
+      ),
+    ],
+    setCredentials(credentials: CollaborationCredentials) {
+      socket.setCredentials(credentials)
+      // The app may have forgotten it when it took over the page.
+      options.onStatus(status)
+    },
+    keepUnsent,
+    /** Says good-bye to the others. */
+    leave() {
+      keepUnsent()
+      awareness.setLocalState(null)
+      sendAwareness()
+      socket.close()
+    },
+  }
+}
+
+export type SharedNote = ReturnType<typeof createSharedNote>

@@ -1,0 +1,46 @@
+import {useEffect, useEffectEvent, useImperativeHandle, useRef} from 'react'
+import type {WebViewProps} from './types'
+
+/** The frame has an origin of its own, so its page can read nothing that the app has stored. */
+export function WebView({ref, html, background, onLoadStart, onMessage}: WebViewProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  useImperativeHandle(ref, () => ({
+    send: text => frame.current?.contentWindow?.postMessage(text, '*'),
+  }))
+
+  const start = useEffectEvent(onLoadStart)
+  const receive = useEffectEvent(({source, data}: MessageEvent<unknown>) => {
+    if (source === frame.current?.contentWindow && typeof data === 'string') onMessage(data)
+  })
+  useEffect(() => {
+    start()
+    window.addEventListener('message', receive)
+    return () => window.removeEventListener('message', receive)
+  }, [])
+
+  // Whoever drags a sheet over the frame would otherwise lose the pointer to it.
+  useEffect(() => {
+    const letThrough = (isOpen: boolean) => () => {
+      if (frame.current) frame.current.style.pointerEvents = isOpen ? '' : 'none'
+    }
+    const [close, open] = [letThrough(false), letThrough(true)]
+    window.addEventListener('pointerdown', close, true)
+    window.addEventListener('pointerup', open, true)
+    window.addEventListener('pointercancel', open, true)
+    return () => {
+      window.removeEventListener('pointerdown', close, true)
+      window.removeEventListener('pointerup', open, true)
+      window.removeEventListener('pointercancel', open, true)
+    }
+  }, [])
+
+  return (
+    <iframe
+      ref={frame}
+      title="Tandeo note editor"
+      srcDoc={html}
+      sandbox="allow-scripts"
+      style={{flex: 1, width: '100%', height: '100%', border: 0, background}}
+    />
+  )
+}
