@@ -1,0 +1,46 @@
+import type {Note, NoteContent, NoteNode} from '@/data/types'
+import {getInitialContent, getPersistableNoteContent, hasNotePayload} from './content'
+
+const paragraph = (text?: string): NoteNode => ({
+  type: 'paragraph',
+  content: text ? [{type: 'text', text}] : [],
+})
+const audio = (attrs: object): NoteNode => ({type: 'audioBlock', attrs: {id: 'a', ...attrs}})
+const doc = (...content: NoteNode[]): NoteContent => ({type: 'doc', content})
+const note = (fields: Partial<Note>) => ({text: '', content: doc(), ...fields}) as Note
+
+test('a call begins with its recordings, then its summary, and gives back neither summary nor waves', () => {
+  const stored = doc(
+    paragraph('Notes'),
+    {type: 'callSummary', attrs: {text: 'Old'}},
+    audio({waveform: [1]}),
+  )
+  const opened = getInitialContent(note({kind: ' Call', summary: ' We\n agreed ', content: stored}))
+  expect(opened).toEqual(
+    doc(audio({}), {type: 'callSummary', attrs: {text: 'We agreed'}}, paragraph('Notes')),
+  )
+  expect(getPersistableNoteContent(opened)).toEqual(doc(audio({}), paragraph('Notes')))
+})
+
+test('an empty document is made from the text', () => {
+  expect(getInitialContent(note({text: 'One\nTwo', content: doc(paragraph())}))).toEqual(
+    doc(paragraph('One'), paragraph('Two')),
+  )
+})
+
+test('waves are left out at any depth, and what is no document stays as it is', () => {
+  const item = {type: 'listItem', content: [audio({waveform: [1], source: 'upload'})]}
+  const stored = doc({type: 'bulletList', content: [item]})
+  expect(JSON.stringify(getPersistableNoteContent(stored))).not.toContain('waveform')
+  expect(getPersistableNoteContent('text')).toBe('text')
+})
+
+test.each([
+  ['a title of nothing', 'Новая  заметка', '', doc(paragraph()), false],
+  ['a real title', 'Plans', '', doc(), true],
+  ['text', '', ' a ', doc(), true],
+  ['a recording alone', '', '', doc(audio({})), true],
+  ['blanks', ' ', '\n', doc(paragraph('  ')), false],
+])('%s', (_situation, title, text, content, expected) => {
+  expect(hasNotePayload(title, text, content)).toBe(expected)
+})

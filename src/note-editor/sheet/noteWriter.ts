@@ -1,0 +1,308 @@
+import {ApiError} from '@/auth/api/errors'
+import {hasMeaningfulNoteContent} from '@/data/model/noteContent'
+import {getEntityServerUpdatedAt} from '@/data/model/syncState'
+import type {Note, NoteContent} from '@/data/types'
+import {createStore} from '@/platform/createStore'
+import type {Clock} from '@/platform/types'
+import {buildSnapshot, getInitialContent, getPersistableNoteContent, isCallNote} from '../content'
+import {isDraftNoteId} from '../draftNote'
+import type {NoteCopy} from '../kit/messages'
+import type {EditorHandle} from '../kit/types'
+import {createOwnTexts, isSameDocument} from './ownTexts'
+
+/**
+ * Keeps what is typed in one open note: what of it is new, when it is saved, and what happens when the
+ * note changes on another device meanwhile.
+ */
+
+export const AUTOSAVE_MS = 900
+/** A page that takes longer to answer has to do with what it reported last. */
+export const PAGE_PATIENCE_MS = 450
+const LONGEST_RETRY_MS = 60_000
+
+export interface WrittenNote extends NoteCopy {
+  pinned: boolean
+}
+
+export type SaveStatus = 'saved' | 'saving' | 'error'
+
+interface WriterState {
+  title: string
+  pinned: boolean
+  saveStatus: SaveStatus
+  /** Something was typed in the user's own editor since the note was opened. */
+  hasLocalEdits: boolean
+}
+
+export interface WriterNeeds {
+  clock: Clock
+  canEdit: () => boolean
+  /** The text of a shared note reaches the service through the editor's page, not through here. */
+  isShared: () => boolean
+  /** The note as the store has it now. */
+  getStored: () => Note | undefined
+  updateNote: (change: Partial<Note> & {id: string}) => Promise<Note>
+  onNoteUpdated: (note: Note) => void
+  /** The service refused the user. */
+  onForbidden: () => void
+  /** Keeps on the device what isn't saved yet, in case the app ends; null when there is nothing. */
+  keep: (unsaved: WrittenNote | null) => void
+}
+
+export type NoteWriter = ReturnType<typeof createNoteWriter>
+
+/** `isRestored`: the note comes with typing that was never saved. */
+export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = false) {
+  const {clock} = needs
+  const isDraft = isDraftNoteId(note.id)
+  const start = getInitialContent(note)
+  const startHasContent = hasMeaningfulNoteContent(getPersistableNoteContent(start))
+  const state = createStore<WriterState>({
+    title: note.title ?? '',
+    pinned: note.pinned === true,
+    saveStatus: 'saved',
+    hasLocalEdits: isRestored,
+  })
+  const change = (next: Partial<WriterState>) => {
+    const before = state.get()
+    const names = Object.keys(next) as (keyof WriterState)[]
+    if (names.some(name => next[name] !== before[name])) state.set({...before, ...next})
+  }
+
+  /** What the page reported last, or what the sheet itself put there. */
+  let latest: {content: NoteContent; text: string} = {content: start, text: note.text ?? ''}
+  const current = (): WrittenNote => {
+    const {title, pinned} = state.get()
+    return {title, ...latest, pinned}
+  }
+  const persistable = (written: WrittenNote): WrittenNote => ({
+    ...written,
+    content: getPersistableNoteContent(written.content),
+  })
+  const snapshotOf = ({title, content, text, pinned}: WrittenNote) =>
+    buildSnapshot(title, content, text, pinned)
+
+  let saved = persistable(current())
+  let savedSnapshot = isRestored ? '' : snapshotOf(saved)
+  const setSaved = (written: WrittenNote) => {
+    saved = written
+    savedSnapshot = snapshotOf(written)
+  }
+  const hasUnsaved = () => snapshotOf(persistable(current())) !== savedSnapshot
+
+  let hasReport = false
+  let isOver = false
+  let editor: EditorHandle | undefined
+  let timer: unknown
+  let failures = 0
+
+  const ownTexts = createOwnTexts(note)
+  let base = getEntityServerUpdatedAt(note)
+  /** The version that the typing builds on: the store's newest, unless somebody else wrote that. */
+  function findBase() {
+    const stored = needs.getStored()
+    if (stored && ownTexts.has(stored)) base = getEntityServerUpdatedAt(stored)
+    return base
+  }
+
+  const cancelTimer = () => {
+    clock.clearTimeout(timer)
+    timer = undefined
+  }
+
+  /** Saves what was changed once the user pauses. */
+  function check() {
+    cancelTimer()
+    if (isOver || !needs.canEdit()) return
+    if (!hasUnsaved()) return change({saveStatus: 'saved'})
+    if (!needs.isShared()) {
+      needs.keep(current())
+      change({hasLocalEdits: true})
+    }
+    if (isDraft) {
+      // A draft has no other place than the device until the user creates the note.
+      setSaved(persistable(current()))
+      return change({saveStatus: 'saved'})
+    }
+    const pause = Math.min(AUTOSAVE_MS * 2 ** failures, LONGEST_RETRY_MS)
+    timer = clock.setTimeout(() => void save(), pause)
+  }
+
+  async function savePin({pinned}: WrittenNote) {
+    if (pinned !== saved.pinned) {
+      needs.onNoteUpdated(await needs.updateNote({id: note.id, pinned}))
+    }
+  }
+
+  async function savePersonal({title, content, text: typed, pinned}: WrittenNote) {
+    const known = needs.getStored() ?? note
+    const serverUpdatedAt = findBase()
+    // The text of a call is its transcript, which nobody types.
+    const text = isCallNote(known) ? (known.text ?? '') : typed
+    const update = {title, content, text, summary: known.summary, pinned}
+    ownTexts.add(update)
+    try {
+      const from = serverUpdatedAt === null ? {} : {serverUpdatedAt}
+      needs.onNoteUpdated(await needs.updateNote({id: note.id, ...update, ...from}))
+    } catch (error) {
+      // The host goes on showing what was typed.
+      const updatedAt = new Date(clock.now()).toISOString()
+      needs.onNoteUpdated({
+        ...known,
+        ...update,
+        updatedAt,
+        serverUpdatedAt: known.serverUpdatedAt ?? known.updatedAt,
+      })
+      throw error
+    }
+  }
+
+  /** False when the note doesn't count as saved. Never fails. */
+  async function save(given: WrittenNote = current()): Promise<boolean> {
+    cancelTimer()
+    if (!needs.canEdit()) {
+      change({saveStatus: 'error'})
+      return false
+    }
+    latest = {content: given.content, text: given.text}
+    const isShared = needs.isShared()
+    const written = persistable(given)
+    if (snapshotOf(written) === savedSnapshot) {
+      change({saveStatus: 'saved'})
+      return true
+    }
+    change({saveStatus: 'saving'})
+    try {
+      if (isDraft) needs.keep(written)
+      else if (isShared) await savePin(written)
+      else await savePersonal(written)
+    } catch (error) {
+      console.warn('The note could not be saved', error)
+      if (error instanceof ApiError && error.status === 403) needs.onForbidden()
+      change({saveStatus: 'error'})
+      failures += 1
+      if (!isOver) check()
+      return false
+    }
+    failures = 0
+    setSaved(written)
+    change({saveStatus: 'saved'})
+    if (!isDraft && !hasUnsaved()) needs.keep(null)
+    return true
+  }
+
+  /** What stands in the page now, or what it said last when it doesn't answer in time. */
+  async function readLatest(): Promise<WrittenNote> {
+    cancelTimer()
+    const read = await readPage().catch(() => null)
+    if (read) latest = read
+    return current()
+  }
+
+  /** Fails when the page has gone or takes too long. */
+  function readPage(): Promise<{content: NoteContent; text: string}> {
+    if (!editor) return Promise.reject(new Error('There is no editor'))
+    const {getJSON, getText} = editor
+    return new Promise((resolve, reject) => {
+      const patience = clock.setTimeout(
+        () => reject(new Error('Editor snapshot timeout')),
+        PAGE_PATIENCE_MS,
+      )
+      Promise.all([getJSON(), getText()])
+        .then(([content, text]) => resolve({content, text}), reject)
+        .finally(() => clock.clearTimeout(patience))
+    })
+  }
+
+  /** Another device has changed the note. Unsaved typing stays; saving it brings up the conflict. */
+  async function takeOver(stored: Note) {
+    // The last letters may not have been reported yet.
+    await readLatest()
+    if (isOver || stored !== needs.getStored() || needs.isShared()) return
+    if (hasUnsaved()) return check()
+    const content = getInitialContent(stored)
+    if (!isSameDocument(content, latest.content)) editor?.setContent(content)
+    latest = {content, text: stored.text}
+    change({title: stored.title})
+    ownTexts.add(stored)
+    setSaved(persistable(current()))
+  }
+
+  return {
+    get: state.get,
+    subscribe: state.subscribe,
+    noteId: note.id,
+    isDraft,
+    /** The document that the page begins with. */
+    start: {title: note.title ?? '', content: start, text: note.text ?? ''} satisfies NoteCopy,
+    connect(next: EditorHandle) {
+      editor = next
+    },
+    current,
+    check,
+    save,
+    readLatest,
+    readPage,
+    /** Whether the page has shown the note; until then it may only have been renamed or pinned. */
+    hasReport: () => hasReport,
+    hasUnsaved,
+
+    /** What the page says stands in it. */
+    report(content: NoteContent, text: string) {
+      const isEmpty = !hasMeaningfulNoteContent(getPersistableNoteContent(content))
+      // The page hasn't shown the note yet.
+      if (!hasReport && startHasContent && isEmpty) return check()
+      const isFirst = !hasReport
+      hasReport = true
+      latest = {content, text}
+      // The page writes some documents differently, which is no change of the user's.
+      if (isFirst && !isRestored) setSaved(persistable({...saved, ...latest}))
+      check()
+    },
+    rename(title: string) {
+      change({title, saveStatus: 'saving'})
+      check()
+    },
+    /** Somebody else renamed the shared note. */
+    takeTitle(title: string) {
+      change({title})
+      setSaved({...saved, title})
+    },
+    togglePinned() {
+      change({pinned: !state.get().pinned})
+      check()
+    },
+    /** Puts another document into the page; it is saved like typing. */
+    replaceContent(content: NoteContent) {
+      latest = {...latest, content}
+      editor?.setContent(content)
+      change({saveStatus: 'saving'})
+    },
+
+    /** The store's note may have changed. */
+    followStored() {
+      const stored = needs.getStored()
+      if (!stored || isOver || isDraft) return
+      const pinned = stored.pinned === true
+      if (pinned !== saved.pinned && state.get().pinned === saved.pinned) {
+        change({pinned})
+        setSaved({...saved, pinned})
+      }
+      if (!needs.isShared() && !ownTexts.has(stored)) void takeOver(stored)
+    },
+
+    /** Saves at once what is known of the typing. */
+    flush: async () => isOver || !needs.canEdit() || !hasUnsaved() || save(),
+    /** Nothing is saved any more. */
+    end() {
+      isOver = true
+      cancelTimer()
+    },
+    /** The note has been created, or nobody wants it. */
+    discard() {
+      isOver = true
+      cancelTimer()
+      needs.keep(null)
+    },
+  }
+}

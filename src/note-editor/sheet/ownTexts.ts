@@ -1,0 +1,38 @@
+import type {Note} from '@/data/types'
+import {getPersistableNoteContent} from '../content'
+
+/** The same for documents whose fields only stand in another order, as another service may send them. */
+const canonical = (value: unknown): string =>
+  JSON.stringify(value, (_key, part: unknown) =>
+    typeof part === 'object' && part !== null && !Array.isArray(part)
+      ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : part,
+  )
+
+export const isSameDocument = (left: unknown, right: unknown): boolean =>
+  left === right || canonical(left) === canonical(right)
+
+/** The last ones are enough: the store shows a save at once, and its confirmation soon after. */
+const REMEMBERED = 3
+
+type Text = Pick<Note, 'title' | 'content'>
+
+/** Tells what was written here from what came from another device. */
+export function createOwnTexts(first: Text) {
+  const keyOf = ({title, content}: Text) =>
+    canonical([(title ?? '').trim(), getPersistableNoteContent(content)])
+  let keys = [keyOf(first)]
+  let known: Text | undefined
+  return {
+    add(text: Text) {
+      keys = [...keys.slice(1 - REMEMBERED), keyOf(text)]
+    },
+    has(text: Text): boolean {
+      // The store is asked with every change of any record, mostly about the same note.
+      if (text === known) return true
+      const isOwn = keys.includes(keyOf(text))
+      if (isOwn) known = text
+      return isOwn
+    },
+  }
+}
