@@ -319,36 +319,47 @@ test.each<[string, Partial<EventFormSource>, Partial<EventFormSource>, boolean]>
   expect(keyOf(before) === keyOf(after)).toBe(isSame)
 })
 
-test('two people change one event, one its title, one its time: both changes stay', async () => {
-  const world = createStoreWorld()
-  const [anna, boris] = [world.addDevice(), world.addDevice()]
-  await anna.start()
-  await boris.start()
-  await anna.data.createEvent({title: 'Race', date: '2025-03-12', start: '10:00', end: '11:00'})
-  await world.clock.advance(20_000)
+test.each([
+  ['one after the other', true],
+  ['at once, without a connection', false],
+])(
+  'two people change one event, one its title, one its time: both stay, %s',
+  async (_when, isOnline) => {
+    const world = createStoreWorld()
+    const [anna, boris] = [world.addDevice(), world.addDevice()]
+    await anna.start()
+    await boris.start()
+    await anna.data.createEvent({title: 'Race', date: '2025-03-12', start: '10:00', end: '11:00'})
+    await world.clock.advance(20_000)
 
-  const open = (device: typeof anna) => {
-    const event = device.data.events[0]!
-    const time = new Date(world.clock.now())
-    const filled = fillEventForm({event, selectedDate: time}, time)
-    return (action: EventFormAction) => {
-      const form = eventFormReducer(filled, {...action, now: time})
-      const payload = buildEventPayload(form, {event, workspace: null}, time, filled)
-      return device.data.updateEvent({...toEventChange(payload), id: event.id})
+    const open = (device: typeof anna) => {
+      const event = device.data.events[0]!
+      const time = new Date(world.clock.now())
+      const filled = fillEventForm({event, selectedDate: time}, time)
+      return (action: EventFormAction) => {
+        const form = eventFormReducer(filled, {...action, now: time})
+        const payload = buildEventPayload(form, {event, workspace: null}, time, filled)
+        return device.data.updateEvent({...toEventChange(payload), id: event.id})
+      }
     }
-  }
-  const [saveTitle, saveTime] = [open(anna), open(boris)]
-  await saveTitle(retitle('Regatta'))
-  await world.clock.advance(20_000)
-  await saveTime({type: 'hours', start: '14:00', end: '15:30'})
-  await world.clock.advance(20_000)
-  for (const device of [anna, boris]) {
-    expect(device.data.events).toMatchObject([
-      {title: 'Regatta', start: '2025-03-12T13:00:00.000Z', end: '2025-03-12T14:30:00.000Z'},
-    ])
-    expect(device.data.events).toHaveLength(1)
-  }
-})
+    const [saveTitle, saveTime] = [open(anna), open(boris)]
+    anna.setOnline(isOnline)
+    boris.setOnline(isOnline)
+    await saveTitle(retitle('Regatta'))
+    await world.clock.advance(20_000)
+    await saveTime({type: 'hours', start: '14:00', end: '15:30'})
+    anna.setOnline(true)
+    await world.clock.advance(60_000)
+    boris.setOnline(true)
+    await world.clock.advance(20_000)
+    for (const device of [anna, boris]) {
+      expect(device.data.events).toMatchObject([
+        {title: 'Regatta', start: '2025-03-12T13:00:00.000Z', end: '2025-03-12T14:30:00.000Z'},
+      ])
+      expect(device.data.events).toHaveLength(1)
+    }
+  },
+)
 
 test('one occurrence becomes a call, the others stay events', async () => {
   const world = createStoreWorld()
