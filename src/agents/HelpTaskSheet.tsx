@@ -139,6 +139,6 @@ const sheetStyles = (colors: ThemePalette) =>
       color: colors.ink,
     },
     scroll: {flex: 1},
-    content: {paddingHorizontal: 16, paddingTop: 4, paddingBottom: 24, gap: 18},
+    content: {paddingHorizontal: 20, paddingTop: 4, paddingBottom: 24, gap: 18},
     hint: {fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.muted},
   })

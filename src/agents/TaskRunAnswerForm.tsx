@@ -1,11 +1,11 @@
-import Send from 'lucide-react-native/icons/send'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {TaskRun, TaskRunInputRequest} from '@/data/types'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnswerFields, type AnswerFieldsProps} from './answers/AnswerFields'
+import {PrimaryButton} from './answers/buttons'
 import {taskRunCopy} from './copy'
 import {getTaskRunInputRequestMessage} from './hitlAnswers'
 
@@ -45,10 +45,8 @@ interface SendAnswerFooterProps {
 
 export function SendAnswerFooter({canSend, isBusy, error, onSend}: SendAnswerFooterProps) {
   const styles = useThemedStyles(formStyles)
-  const {selectedInk} = useColors()
   const {bottom} = useSafeAreaInsets()
   const {submitFailed, sending, retry, sendAnswers} = taskRunCopy
-  const isDisabled = isBusy || !canSend
   return (
     <View style={[styles.footer, {paddingBottom: Math.max(bottom, 12)}]}>
       {error !== null && (
@@ -56,26 +54,12 @@ export function SendAnswerFooter({canSend, isBusy, error, onSend}: SendAnswerFoo
           {error ? `${submitFailed}: ${error}` : submitFailed}
         </Text>
       )}
-      <Pressable
-        accessibilityRole="button"
-        aria-busy={isBusy}
-        disabled={isDisabled}
+      <PrimaryButton
+        label={isBusy ? sending : error === null ? sendAnswers : retry}
+        disabled={isBusy || !canSend}
+        loading={isBusy}
         onPress={onSend}
-        style={({pressed}) => [
-          styles.send,
-          isDisabled && styles.disabled,
-          pressed && styles.pressed,
-        ]}
-      >
-        {isBusy ? (
-          <ActivityIndicator size="small" color={selectedInk} />
-        ) : (
-          <Send size={17} color={selectedInk} />
-        )}
-        <Text style={styles.sendLabel}>
-          {isBusy ? sending : error === null ? sendAnswers : retry}
-        </Text>
-      </Pressable>
+      />
     </View>
   )
 }
@@ -95,16 +79,4 @@ const formStyles = (colors: ThemePalette) =>
       backgroundColor: colors.background,
     },
     error: {fontSize: 13, lineHeight: 18, color: colors.rose},
-    send: {
-      minHeight: 48,
-      borderRadius: 16,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
-      backgroundColor: colors.selectedFill,
-    },
-    sendLabel: {fontSize: 15, fontWeight: '600', color: colors.selectedInk},
-    disabled: {opacity: 0.46},
-    pressed: {opacity: 0.78},
   })

@@ -127,7 +127,7 @@ function Problem({children, testID}: {children: ReactNode; testID?: string}) {
 const footerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     footer: {
-      paddingHorizontal: 16,
+      paddingHorizontal: 20,
       paddingTop: 10,
       gap: 6,
       borderTopWidth: StyleSheet.hairlineWidth,

@@ -101,7 +101,7 @@ export function Loading({status, message}: {status: TaskHelpStatus; message: str
 }
 
 const progressStyles = (colors: ThemePalette) => {
-  const line = {flex: 1, height: 1.5, borderRadius: 1}
+  const line = {flex: 1, height: 1.5}
   return StyleSheet.create({
     context: {
       paddingHorizontal: 14,
