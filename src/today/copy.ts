@@ -9,7 +9,7 @@ const pick = (count: number, singular: string, plural: string) =>
 export const todayCopy = localizedCopy({
   ru: {
     modes: {
-      balanced: {title: 'Баланс', description: 'Обычный реалистичный день'},
+      balanced: {title: 'Баланс', description: 'Реалистичный день'},
       focus: {title: 'Фокус', description: 'Глубокая работа'},
       catchUp: {title: 'Наверстать', description: 'Разбор накопившегося'},
       lightDay: {title: 'Лёгкий день', description: 'Без перегруза'},
@@ -364,7 +364,7 @@ export const todayCopy = localizedCopy({
   },
   es: {
     modes: {
-      balanced: {title: 'Equilibrado', description: 'Un día normal y realista'},
+      balanced: {title: 'Equilibrado', description: 'Un día realista'},
       focus: {title: 'Concentración', description: 'Trabajo profundo'},
       catchUp: {title: 'Ponerse al día', description: 'Despejar lo acumulado'},
       lightDay: {title: 'Día ligero', description: 'Sin sobrecarga'},

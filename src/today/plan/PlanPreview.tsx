@@ -36,7 +36,7 @@ export function PlanPreview({planner, state, variant, workspaces}: PlanPreviewPr
     <>
       <View style={card.card}>
         <View style={styles.head}>
-          <View style={styles.words}>
+          <View style={[styles.words, styles.beside]}>
             <Text accessibilityRole="header" style={card.title}>
               {planSheet.yourPlanTitle}
             </Text>
@@ -96,8 +96,9 @@ export function PlanPreview({planner, state, variant, workspaces}: PlanPreviewPr
 }
 
 const styles = StyleSheet.create({
-  head: {flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-start', gap: 10},
-  words: {flexGrow: 1, flexShrink: 1, gap: 3},
+  head: {flexDirection: 'row', alignItems: 'flex-start', gap: 10},
+  words: {gap: 3},
+  beside: {flex: 1, minWidth: 0},
   moved: {gap: 8},
   movedTask: {flexDirection: 'row', alignItems: 'center', gap: 8},
   buttons: {gap: 10},
