@@ -126,7 +126,7 @@ const styles = StyleSheet.create({
   header: {gap: 8},
   titleRow: {
     minHeight: 62,
-    marginBottom: 4,
+    marginBottom: 10,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',

@@ -51,6 +51,7 @@ export function PickableDate({
       </Pressable>
       {isOpen && (
         <Picker
+          title={accessibilityLabel}
           control={button}
           selectedDate={selectedDate}
           onClose={() => onOpenChange(false)}
@@ -64,11 +65,12 @@ export function PickableDate({
 const WIDTH = 320
 
 interface PickerProps extends Pick<PickableDateProps, 'selectedDate' | 'onSelectDate'> {
+  title: string
   control: RefObject<ComponentRef<typeof View> | null>
   onClose: () => void
 }
 
-function Picker({control, selectedDate, onClose, onSelectDate}: PickerProps) {
+function Picker({title, control, selectedDate, onClose, onSelectDate}: PickerProps) {
   const card = useThemedStyles(pickerCard)
   const [place, setPlace] = useState<{anchor: AnchorRect | null} | null>(null)
   useEffect(() => {
@@ -84,7 +86,7 @@ function Picker({control, selectedDate, onClose, onSelectDate}: PickerProps) {
   return (
     <CardPopover
       anchor={place.anchor}
-      title={calendarScreenCopy.pickMonth}
+      title={title}
       fallbackSize={{width: WIDTH, height: 400}}
       closeLabel={calendarScreenCopy.closeDatePicker}
       onClose={onClose}

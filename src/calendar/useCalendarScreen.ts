@@ -63,10 +63,7 @@ export function useCalendarScreen(route: CalendarRouteParams) {
     closeEditor: () => change(screen.closeEditor),
     submitEvent: (payload: EventEditorPayload) => edits.save(state.editor.event, payload),
     submitSeries: (payload: EventEditorPayload) => edits.saveSeries(state.editor.event, payload),
-    deleteEdited: (event: CalendarEvent) => {
-      change(screen.closeEditor)
-      edits.remove(event)
-    },
+    deleteEdited: (event: CalendarEvent) => edits.deleteEvent(event.id),
 
     closePreparation: () => change(screen.prepareEvent(null)),
     /** What the cards of every view do. */

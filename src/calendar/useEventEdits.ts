@@ -17,6 +17,7 @@ export function useEventEdits() {
   const updateEventSeries = useDataSelector(data => data.updateEventSeries)
   const deleteEvent = useDataSelector(data => data.deleteEvent)
   return {
+    deleteEvent,
     /** For the editor: a new event, or a change of `event`. */
     save: (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
       const id = payload.id ?? event?.id
