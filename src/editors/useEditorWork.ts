@@ -1,7 +1,6 @@
 import {useEffect, useRef, useState} from 'react'
-import {showAlert} from '@/platform/alerts'
+import {askToDiscard} from './askToDiscard'
 import {attempt} from './attempt'
-import {taskEditorCopy} from './copy'
 
 interface EditorWorkNeeds {
   visible: boolean
@@ -45,16 +44,7 @@ export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}
     // Should saving fail, the text has to be there still.
     if (working === 'save') return
     if (!hasChanges()) return closeThis(then)
-    const {discardTitle, discardBody, keepEditing, discard} = taskEditorCopy.alerts
-    showAlert(
-      discardTitle,
-      discardBody,
-      [
-        {text: keepEditing, style: 'cancel'},
-        {text: discard, style: 'destructive', onPress: () => closeThis(then)},
-      ],
-      {cancelable: true},
-    )
+    askToDiscard(() => closeThis(then))
   }
 
   return {
