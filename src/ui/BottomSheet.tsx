@@ -50,10 +50,17 @@ export interface BottomSheetProps {
   /** Nothing the user does closes the sheet. */
   locked?: boolean
   /**
+   * Asked in place of closing, by the backdrop and the back key; the owner then closes the sheet by
+   * `visible`, or not. Such a sheet can't be dragged.
+   */
+  onCloseRequest?: () => void
+  /**
    * Heights in pixels or shares such as "80%". Without them the sheet is as tall as its content,
    * which then has to be a BottomSheetView or BottomSheetScrollView.
    */
   snapPoints?: (number | string)[]
+  /** Of the snap point at which it opens. */
+  startIndex?: number
   /** The greatest height of a sheet without snap points. */
   maxHeight?: number
   /** The sheet's name for a screen reader. */
@@ -61,6 +68,10 @@ export interface BottomSheetProps {
   backdropOpacity?: number
   backdropLabel?: string
   handleIndicatorStyle?: StyleProp<ViewStyle>
+  /** Stands at the top in place of the bar. Keeps its identity from one redraw to the next. */
+  handle?: BottomSheetModalProps['handleComponent']
+  /** "interactive" lifts the sheet above the keyboard, "fillParent" gives it all the room there is. */
+  keyboardBehavior?: 'interactive' | 'fillParent'
   /** Keeps its identity from one redraw to the next, or the footer is built anew each time. */
   footer?: BottomSheetModalProps['footerComponent']
   backgroundStyle?: StyleProp<ViewStyle>
@@ -85,12 +96,16 @@ export function BottomSheet({
   onClose,
   onDismissed,
   locked = false,
+  onCloseRequest,
   snapPoints,
+  startIndex,
   maxHeight,
   title,
   backdropOpacity = 0.1,
   backdropLabel,
   handleIndicatorStyle,
+  handle,
+  keyboardBehavior = 'interactive',
   footer,
   backgroundStyle,
   children,
@@ -100,15 +115,18 @@ export function BottomSheet({
   const insets = useSafeAreaInsets()
   const {width} = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
+  const isHeld = locked || onCloseRequest !== undefined
   const presenter = usePresenter(modal, {
     onClose,
     onDismissed: () => onDismissed?.(),
-    isLocked: () => locked,
+    isLocked: () => isHeld,
   })
   useEffect(() => presenter.setVisible(visible), [presenter, visible])
 
   const requestClose = useLatestCallback(() => {
-    if (!locked) presenter.closeByUser()
+    if (locked) return
+    if (onCloseRequest) onCloseRequest()
+    else presenter.closeByUser()
   })
   useBackKey(visible, requestClose)
   useImperativeHandle(ref, () => ({close: presenter.closeByUser}), [presenter])
@@ -145,6 +163,7 @@ export function BottomSheet({
       ref={modal}
       // A sheet opened from a sheet leaves the first one where it is.
       stackBehavior="push"
+      index={startIndex}
       snapPoints={snapPoints}
       enableDynamicSizing={!snapPoints}
       maxDynamicContentSize={maxHeight}
@@ -153,10 +172,10 @@ export function BottomSheet({
       onAnimate={presenter.moved}
       onChange={presenter.moved}
       onDismiss={presenter.dismissed}
-      enablePanDownToClose={!locked}
-      enableContentPanningGesture={!locked}
-      enableHandlePanningGesture={!locked}
-      keyboardBehavior="interactive"
+      enablePanDownToClose={!isHeld}
+      enableContentPanningGesture={!isHeld}
+      enableHandlePanningGesture={!isHeld}
+      keyboardBehavior={keyboardBehavior}
       keyboardBlurBehavior="restore"
       // The app draws behind the system's bars, where Android no longer shrinks a window for the
       // keyboard: the sheet has to make room itself.
@@ -167,7 +186,7 @@ export function BottomSheet({
       accessibilityLabel={null}
       backdropComponent={renderBackdrop}
       backgroundComponent={renderBackground}
-      handleComponent={renderHandle}
+      handleComponent={handle ?? renderHandle}
       footerComponent={footer}
       backgroundStyle={[
         styles.background,

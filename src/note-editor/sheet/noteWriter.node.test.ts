@@ -49,9 +49,9 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeed
     keep: unsaved => void (kept = unsaved),
     ...override,
   })
-  const page = createPage(writer.start.content)
+  const page = createPage(writer.get().content)
   writer.connect(page.editor)
-  device.store.subscribe(writer.followStored)
+  device.store.subscribe(() => writer.followStored())
   return {
     world,
     device,
@@ -211,7 +211,7 @@ test('a refused save is told, asks for the rights again and goes on trying, ever
 test('a draft stays on the device until it is created or discarded', async () => {
   const draft = createDraftNote()
   let kept: WrittenNote | null = null
-  const never = async () => {
+  const never = (): never => {
     throw new Error('A draft is no note yet')
   }
   const clock = createStoreWorld().clock
@@ -225,7 +225,7 @@ test('a draft stays on the device until it is created or discarded', async () =>
     onForbidden: never,
     keep: unsaved => void (kept = unsaved),
   })
-  const page = createPage(writer.start.content)
+  const page = createPage(writer.get().content)
   writer.connect(page.editor)
   writer.report(...page.report())
   expect(kept).toBeNull()

@@ -26,9 +26,8 @@ export interface WrittenNote extends NoteCopy {
 
 export type SaveStatus = 'saved' | 'saving' | 'error'
 
-interface WriterState {
-  title: string
-  pinned: boolean
+/** With the document and the text as the page reported them last, or as the sheet itself put them there. */
+interface WriterState extends WrittenNote {
   saveStatus: SaveStatus
   /** Something was typed in the user's own editor since the note was opened. */
   hasLocalEdits: boolean
@@ -59,6 +58,8 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
   const startHasContent = hasMeaningfulNoteContent(getPersistableNoteContent(start))
   const state = createStore<WriterState>({
     title: note.title ?? '',
+    content: start,
+    text: note.text ?? '',
     pinned: note.pinned === true,
     saveStatus: 'saved',
     hasLocalEdits: isRestored,
@@ -69,11 +70,9 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     if (names.some(name => next[name] !== before[name])) state.set({...before, ...next})
   }
 
-  /** What the page reported last, or what the sheet itself put there. */
-  let latest: {content: NoteContent; text: string} = {content: start, text: note.text ?? ''}
   const current = (): WrittenNote => {
-    const {title, pinned} = state.get()
-    return {title, ...latest, pinned}
+    const {title, content, text, pinned} = state.get()
+    return {title, content, text, pinned}
   }
   const persistable = (written: WrittenNote): WrittenNote => ({
     ...written,
@@ -164,7 +163,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
       change({saveStatus: 'error'})
       return false
     }
-    latest = {content: given.content, text: given.text}
+    change({content: given.content, text: given.text})
     const isShared = needs.isShared()
     const written = persistable(given)
     if (snapshotOf(written) === savedSnapshot) {
@@ -195,7 +194,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
   async function readLatest(): Promise<WrittenNote> {
     cancelTimer()
     const read = await readPage().catch(() => null)
-    if (read) latest = read
+    if (read) change(read)
     return current()
   }
 
@@ -221,9 +220,8 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     if (isOver || stored !== needs.getStored() || needs.isShared()) return
     if (hasUnsaved()) return check()
     const content = getInitialContent(stored)
-    if (!isSameDocument(content, latest.content)) editor?.setContent(content)
-    latest = {content, text: stored.text}
-    change({title: stored.title})
+    if (!isSameDocument(content, state.get().content)) editor?.setContent(content)
+    change({title: stored.title, content, text: stored.text})
     ownTexts.add(stored)
     setSaved(persistable(current()))
   }
@@ -233,8 +231,6 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     subscribe: state.subscribe,
     noteId: note.id,
     isDraft,
-    /** The document that the page begins with. */
-    start: {title: note.title ?? '', content: start, text: note.text ?? ''} satisfies NoteCopy,
     connect(next: EditorHandle) {
       editor = next
     },
@@ -254,9 +250,9 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
       if (!hasReport && startHasContent && isEmpty) return check()
       const isFirst = !hasReport
       hasReport = true
-      latest = {content, text}
+      change({content, text})
       // The page writes some documents differently, which is no change of the user's.
-      if (isFirst && !isRestored) setSaved(persistable({...saved, ...latest}))
+      if (isFirst && !isRestored) setSaved(persistable({...saved, content, text}))
       check()
     },
     rename(title: string) {
@@ -274,9 +270,8 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     },
     /** Puts another document into the page; it is saved like typing. */
     replaceContent(content: NoteContent) {
-      latest = {...latest, content}
       editor?.setContent(content)
-      change({saveStatus: 'saving'})
+      change({content, saveStatus: 'saving'})
     },
 
     /** The store's note may have changed. */
