@@ -1,7 +1,11 @@
 import {useState} from 'react'
 import {useAiConsent} from '@/auth/consent/context'
+import type {Note} from '@/data/types'
+import {requestManualCallRecording} from '@/meetings/recording/manualRequests'
+import {createDraftNote} from '@/note-editor/draftNote'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {CaptureSheet} from './quick-create/CaptureSheet'
+import {NewNote} from './quick-create/NewNote'
 
 export interface QuickCreateSheetProps {
   flow?: QuickCreateFlow
@@ -26,38 +30,50 @@ export function QuickCreateSheet({
   const {requestVoiceConsent} = useAiConsent()
   const [wasVisible, setWasVisible] = useState(false)
   const [opening, setOpening] = useState(0)
-  /** The question about voice can only be shown when the sheet has gone. */
-  const [asksForVoice, setAsksForVoice] = useState(false)
+  /** What can only begin when the sheet has gone. */
+  const [afterClose, setAfterClose] = useState<'voice-consent' | 'manual-recording' | null>(null)
   const [listensIn, setListensIn] = useState<number | null>(null)
+  const [newNote, setNewNote] = useState<Note | null>(null)
   if (visible !== wasVisible) {
     setWasVisible(visible)
     if (visible) {
       setOpening(opening + 1)
-      setAsksForVoice(false)
+      setAfterClose(null)
     }
   }
   if (opening === 0) return null
 
+  const closeFor = (next: typeof afterClose) => {
+    setAfterClose(afterClose ?? next)
+    onClose()
+  }
   const askForVoice = async () => {
-    setAsksForVoice(false)
     if (await requestVoiceConsent()) setListensIn(opening + 1)
     onReopen()
   }
+  const goOn = () => {
+    setAfterClose(null)
+    if (afterClose === 'voice-consent') void askForVoice()
+    if (afterClose === 'manual-recording') requestManualCallRecording()
+  }
   return (
-    <CaptureSheet
-      key={opening}
-      flow={flow}
-      visible={visible}
-      listensAtOnce={listensIn === opening}
-      onClose={onClose}
-      onNeedsVoiceConsent={() => {
-        setAsksForVoice(true)
-        onClose()
-      }}
-      onDismiss={() => {
-        if (asksForVoice) void askForVoice()
-      }}
-      onSaved={onSaved}
-    />
+    <>
+      <CaptureSheet
+        key={opening}
+        flow={flow}
+        visible={visible}
+        listensAtOnce={listensIn === opening}
+        onClose={onClose}
+        onNeedsVoiceConsent={() => closeFor('voice-consent')}
+        onRecordMeeting={() => closeFor('manual-recording')}
+        onCreateNote={() => {
+          setNewNote(createDraftNote())
+          onClose()
+        }}
+        onDismiss={goOn}
+        onSaved={onSaved}
+      />
+      {newNote && <NewNote note={newNote} onChange={setNewNote} />}
+    </>
   )
 }

@@ -17,7 +17,6 @@ import {DraftEditors, type EditedDraft} from './DraftEditors'
 import {type Detected, draftsReducer, NO_DRAFTS} from './drafts'
 import {DraftSections} from './DraftSections'
 import {ImproveSwitch} from './ImproveSwitch'
-import {CREATABLE_KINDS} from './kinds'
 import {ManualCreate} from './ManualCreate'
 import {ManualEditors} from './ManualEditors'
 import {NoteDraftEditor} from './NoteDraftEditor'
@@ -31,6 +30,8 @@ interface CaptureSheetProps {
   listensAtOnce: boolean
   onClose: () => void
   onNeedsVoiceConsent: () => void
+  onCreateNote: () => void
+  onRecordMeeting: () => void
   onDismiss: () => void
   onSaved: (count: number) => void
 }
@@ -46,6 +47,8 @@ export function CaptureSheet({
   listensAtOnce,
   onClose,
   onNeedsVoiceConsent,
+  onCreateNote,
+  onRecordMeeting,
   onDismiss,
   onSaved,
 }: CaptureSheetProps) {
@@ -89,11 +92,11 @@ export function CaptureSheet({
 
   const openManualCreate = (mode: DraftKind) => {
     analytics.capture('quick create mode selected', {mode})
-    setManualMode(mode)
+    if (mode === 'note') onCreateNote()
+    else setManualMode(mode)
   }
   const followFlow = useEffectEvent((wanted: QuickCreateFlow) => {
-    const mode = CREATABLE_KINDS.find(kind => kind === wanted)
-    if (mode) openManualCreate(mode)
+    if (wanted !== 'capture') openManualCreate(wanted)
   })
   useEffect(() => {
     if (visible) followFlow(flow)
@@ -105,6 +108,10 @@ export function CaptureSheet({
     if (detected.length > 0 || clarification !== null) body.current?.scrollToEnd()
   }, [detected.length, clarification])
 
+  const recordMeeting = () => {
+    analytics.capture('call recording requested', {source: 'quick_create'})
+    onRecordMeeting()
+  }
   const createByVoice = () => {
     analytics.capture('smart capture started', {source: 'quick_create'})
     if (hasVoiceConsent) setListening(true)
@@ -204,7 +211,7 @@ export function CaptureSheet({
             </View>
           )}
           <Text style={styles.hint}>{quickCreateCopy.autoDetect}</Text>
-          <ManualCreate onOpen={openManualCreate} />
+          <ManualCreate onOpen={openManualCreate} onRecordMeeting={recordMeeting} />
         </View>
       </Sheet>
       <NoteDraftEditor

@@ -1,18 +1,28 @@
 import Calendar from 'lucide-react-native/icons/calendar'
+import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import CircleCheck from 'lucide-react-native/icons/circle-check'
 import FileText from 'lucide-react-native/icons/file-text'
+import Mic from 'lucide-react-native/icons/mic'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import type {DraftKind} from '../capture/drafts'
 import {quickCreateCopy} from './copy'
-import {CREATABLE_KINDS} from './kinds'
 
-const ICONS = {task: CircleCheck, event: Calendar, note: FileText}
+const KINDS = [
+  ['task', CircleCheck],
+  ['event', Calendar],
+  ['note', FileText],
+] as const
 
-/** The kinds of records that can be filled in by hand. */
-export function ManualCreate({onOpen}: {onOpen: (kind: DraftKind) => void}) {
+interface ManualCreateProps {
+  onOpen: (kind: DraftKind) => void
+  onRecordMeeting: () => void
+}
+
+/** What can be created without the model's help. */
+export function ManualCreate({onOpen, onRecordMeeting}: ManualCreateProps) {
   const styles = useThemedStyles(manualStyles)
   const colors = useColors()
   return (
@@ -23,21 +33,32 @@ export function ManualCreate({onOpen}: {onOpen: (kind: DraftKind) => void}) {
         <View style={styles.line} />
       </View>
       <View style={styles.modes}>
-        {CREATABLE_KINDS.map(kind => {
-          const Icon = ICONS[kind]
-          return (
-            <Pressable
-              key={kind}
-              accessibilityRole="button"
-              onPress={() => onOpen(kind)}
-              style={({pressed}) => [styles.mode, pressed && styles.pressed]}
-            >
-              <Icon size={18} color={colors.ink} />
-              <Text style={styles.modeLabel}>{quickCreateCopy[kind]}</Text>
-            </Pressable>
-          )
-        })}
+        {KINDS.map(([kind, Icon]) => (
+          <Pressable
+            key={kind}
+            accessibilityRole="button"
+            onPress={() => onOpen(kind)}
+            style={({pressed}) => [styles.card, styles.mode, pressed && styles.pressed]}
+          >
+            <Icon size={18} color={colors.ink} />
+            <Text style={styles.modeLabel}>{quickCreateCopy[kind]}</Text>
+          </Pressable>
+        ))}
       </View>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={quickCreateCopy.meetingRecording}
+        accessibilityHint={quickCreateCopy.meetingRecordingSubtitle}
+        onPress={onRecordMeeting}
+        style={({pressed}) => [styles.card, styles.meeting, pressed && styles.pressed]}
+      >
+        <Mic size={18} color={colors.ink} />
+        <View style={styles.meetingTexts}>
+          <Text style={styles.modeLabel}>{quickCreateCopy.meetingRecording}</Text>
+          <Text style={styles.meetingSubtitle}>{quickCreateCopy.meetingRecordingSubtitle}</Text>
+        </View>
+        <ChevronRight size={18} color={colors.muted} />
+      </Pressable>
     </View>
   )
 }
@@ -57,19 +78,19 @@ const manualStyles = (colors: ThemePalette) =>
       color: colors.muted,
     },
     modes: {flexDirection: 'row', gap: 8},
-    mode: {
-      flex: 1,
+    card: {
       minHeight: 48,
-      paddingHorizontal: 8,
       borderRadius: 14,
       borderWidth: 1,
       borderColor: colors.border,
       flexDirection: 'row',
       alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
       backgroundColor: colors.surface,
     },
+    mode: {flex: 1, paddingHorizontal: 6, justifyContent: 'center', gap: 6},
+    meeting: {paddingHorizontal: 14, paddingVertical: 10, gap: 12},
+    meetingTexts: {flex: 1, minWidth: 0, gap: 2},
+    meetingSubtitle: {fontSize: 12, color: colors.muted},
     modeLabel: {flexShrink: 1, fontSize: 14, fontWeight: '500', color: colors.ink},
     pressed: {opacity: 0.78},
   })

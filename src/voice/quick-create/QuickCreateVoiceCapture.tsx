@@ -15,9 +15,9 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {formatRecordingTime} from '../capture/drafts'
 import type {SmartCaptureDraftContext, ToolCallHandler} from '../capture/types'
 import {SmartCaptureWaveform} from '../SmartCaptureWaveform'
+import {buildSmartCaptureSessionUpdate} from '../realtime/sessionUpdates'
 import {useSmartCaptureVoice} from '../useSmartCaptureVoice'
 import {quickCreateCopy} from './copy'
-import {buildSessionUpdate} from './kinds'
 
 interface QuickCreateVoiceCaptureProps {
   /** What the model is told when a recording starts. */
@@ -60,7 +60,7 @@ export function QuickCreateVoiceCapture({
     apiFetch,
     onToolCall,
     buildSessionUpdate: (language: AppLocale) =>
-      buildSessionUpdate(language, draftContext, improveWithAi),
+      buildSmartCaptureSessionUpdate(language, draftContext, improveWithAi),
   })
   const {state, isRecording, startRecording, stopRecording, cancelRecording} = voice
   useKeepAwake('tandeo-smart-capture-recording', isRecording)

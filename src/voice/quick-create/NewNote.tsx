@@ -1,0 +1,41 @@
+import {useDataSelector} from '@/data/context'
+import type {Note} from '@/data/types'
+import {whenNeeded} from '@/ui/whenNeeded'
+
+const NoteEditorSheet = whenNeeded(() => import('@/note-editor/NoteEditorSheet'), 'NoteEditorSheet')
+
+interface NewNoteProps {
+  note: Note
+  /** Null when it has been closed. */
+  onChange: (note: Note | null) => void
+}
+
+/** A note written by hand, which stays open when quick create has gone. */
+export function NewNote({note, onChange}: NewNoteProps) {
+  const workspaces = useDataSelector(data => data.workspaces)
+  const createNote = useDataSelector(data => data.createNote)
+  const updateNote = useDataSelector(data => data.updateNote)
+  const deleteNote = useDataSelector(data => data.deleteNote)
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const close = () => {
+    onChange(null)
+    // The store shows by itself what it could not load.
+    refreshAll().catch(() => {})
+  }
+  return (
+    <NoteEditorSheet
+      key={note.id}
+      visible
+      note={note}
+      workspace={note.workspace ?? workspaces.find(({id}) => id === note.workspaceId)}
+      createNote={createNote}
+      updateNote={updateNote}
+      deleteNote={deleteNote}
+      onClose={close}
+      onNoteUpdated={onChange}
+      onDeleted={noteId => {
+        if (noteId === note.id) close()
+      }}
+    />
+  )
+}
