@@ -6,11 +6,21 @@ import {refusal} from './refusals'
 
 const agentReaders = {name: text(200), instructions: text(50_000), avatar: text(2000)}
 
+const LONGEST_DESCRIPTION = 140
+
+/** What a list says of the agent: its first sentence, or as much of it as fits. */
+function describe(instructions: string) {
+  const [sentence = ''] = instructions.trim().split(/(?<=[.!?…])\s|\n/)
+  return sentence.length > LONGEST_DESCRIPTION
+    ? `${sentence.slice(0, LONGEST_DESCRIPTION).replace(/\s+\S*$/, '')}…`
+    : sentence
+}
+
 const agentOf = ({id, name, instructions, avatar, createdAt}: Record<string, unknown>) => ({
   id,
   name,
   instructions,
-  description: null,
+  description: describe(textOf(instructions)) || null,
   avatar,
   avatarUrl: null,
   workspaceId: null,

@@ -1,4 +1,254 @@
-import {UnbuiltScreen} from '@/ui/UnbuiltScreen'
+import {useLocalSearchParams, useRouter} from 'expo-router'
+import ArrowLeft from 'lucide-react-native/icons/arrow-left'
+import Ellipsis from 'lucide-react-native/icons/ellipsis'
+import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
+import {
+  ActivityIndicator,
+  Keyboard,
+  KeyboardAvoidingView,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  View,
+} from 'react-native'
+import {SafeAreaView} from 'react-native-safe-area-context'
+import {firstValue} from '@/platform/routeParameter'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {Text, TextInput} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AgentAvatar} from './AgentAvatar'
+import {ActionsMenu, DeleteConfirmation} from './AgentFormDialogs'
+import {agentsCopy} from './agentsCopy'
+import {AvatarPicker} from './AvatarPicker'
+import {InstructionsField} from './InstructionsField'
+import {useAgentForm} from './useAgentForm'
 
 /** Without an id it makes a new agent. */
-export const AgentFormScreen = (_properties: {agentId?: string}) => <UnbuiltScreen />
+export const AgentFormScreen = ({agentId}: {agentId?: string}) => (
+  <SafeAreaView style={styles.fill}>
+    <AgentFormPage key={agentId} agentId={agentId || undefined} />
+  </SafeAreaView>
+)
+
+type OpenWindow = 'avatar' | 'actions' | 'delete'
+
+function AgentFormPage({agentId}: {agentId: string | undefined}) {
+  const {returnTo} = useLocalSearchParams()
+  const returnsToTasks = firstValue(returnTo) === 'tasks-agents'
+  const model = useAgentForm({agentId, returnsToTasks})
+  const {form, change, isBusy, error} = model
+  const themed = useThemedStyles(formStyles)
+  const colors = useColors()
+  const [openWindow, setOpenWindow] = useState<OpenWindow | null>(null)
+  const closeWindow = () => setOpenWindow(null)
+  const page = useRef<ComponentRef<typeof ScrollView>>(null)
+  const instructions = useRef<ComponentRef<typeof TextInput>>(null)
+
+  if (model.isLoading) {
+    return (
+      <View style={styles.center}>
+        <ActivityIndicator />
+      </View>
+    )
+  }
+  if (model.loadError) {
+    return (
+      <>
+        <Header title={agentsCopy.editTitle} returnsToTasks={returnsToTasks} />
+        <View style={styles.center}>
+          <Text style={themed.loadError}>{model.loadError}</Text>
+          <PrimaryButton icon="refresh" label={agentsCopy.retry} onPress={model.reload} />
+        </View>
+      </>
+    )
+  }
+  const title = agentId ? form.name || agentsCopy.editTitle : agentsCopy.createTitle
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+      <Header title={title} returnsToTasks={returnsToTasks}>
+        {agentId && (
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={agentsCopy.actions}
+            disabled={isBusy}
+            onPress={() => setOpenWindow('actions')}
+            style={({pressed}) => [styles.round, pressed && styles.pressed]}
+          >
+            <Ellipsis size={22} color={colors.ink} />
+          </Pressable>
+        )}
+      </Header>
+      <ScrollView
+        ref={page}
+        style={styles.fill}
+        contentContainerStyle={styles.page}
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="interactive"
+        showsVerticalScrollIndicator={false}
+      >
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={agentsCopy.change}
+          onPress={() => {
+            Keyboard.dismiss()
+            requestAnimationFrame(() => setOpenWindow('avatar'))
+          }}
+          style={({pressed}) => [styles.avatar, pressed && styles.pressed]}
+        >
+          <AgentAvatar avatar={form.avatar} name={form.name} size={88} />
+          <View style={styles.avatarWords}>
+            {!agentId && <Text style={themed.random}>{agentsCopy.random}</Text>}
+            <Text style={themed.change}>{agentsCopy.change}</Text>
+          </View>
+        </Pressable>
+        <View style={styles.field}>
+          <Text style={themed.label}>{agentsCopy.name}</Text>
+          <TextInput
+            accessibilityLabel={agentsCopy.name}
+            value={form.name}
+            onChangeText={name => change({name})}
+            placeholder={agentsCopy.namePlaceholder}
+            placeholderTextColor={colors.faint}
+            autoCapitalize="sentences"
+            autoCorrect
+            returnKeyType="next"
+            submitBehavior="submit"
+            onSubmitEditing={() => instructions.current?.focus()}
+            style={themed.name}
+          />
+        </View>
+        <InstructionsField
+          ref={instructions}
+          value={form.instructions}
+          onChange={text => change({instructions: text})}
+          onShowEnd={() => page.current?.scrollToEnd({animated: true})}
+        />
+      </ScrollView>
+      <View style={themed.bottomBar}>
+        {error !== '' && (
+          <Text role="alert" numberOfLines={2} style={themed.error}>
+            {error}
+          </Text>
+        )}
+        <PrimaryButton
+          label={agentId ? agentsCopy.save : agentsCopy.create}
+          disabled={!model.canSubmit && !isBusy}
+          loading={isBusy}
+          onPress={model.submit}
+        />
+      </View>
+      <AvatarPicker
+        visible={openWindow === 'avatar'}
+        selected={form.avatar}
+        onSelect={avatar => change({avatar})}
+        onClose={closeWindow}
+      />
+      <ActionsMenu
+        visible={openWindow === 'actions'}
+        onClose={closeWindow}
+        onDuplicate={() => {
+          closeWindow()
+          void model.duplicate()
+        }}
+        onDelete={() => setOpenWindow('delete')}
+      />
+      <DeleteConfirmation
+        visible={openWindow === 'delete'}
+        busy={isBusy}
+        onCancel={closeWindow}
+        onConfirm={() => void model.remove().then(closeWindow)}
+      />
+    </KeyboardAvoidingView>
+  )
+}
+
+interface HeaderProps {
+  title: string
+  returnsToTasks: boolean
+  children?: ReactNode
+}
+
+function Header({title, returnsToTasks, children}: HeaderProps) {
+  const themed = useThemedStyles(formStyles)
+  const {ink} = useColors()
+  const router = useRouter()
+  // A page that was opened by its address has nothing behind it.
+  const goBack = () =>
+    router.canGoBack()
+      ? router.back()
+      : router.replace(returnsToTasks ? '/(tabs)/tasks' : '/(tabs)/agents')
+  return (
+    <View style={styles.header}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={agentsCopy.back}
+        onPress={goBack}
+        style={({pressed}) => [styles.round, pressed && styles.pressed]}
+      >
+        <ArrowLeft size={22} color={ink} />
+      </Pressable>
+      <Text accessibilityRole="header" numberOfLines={1} style={themed.title}>
+        {title}
+      </Text>
+      {children || <View style={styles.round} />}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  fill: {flex: 1},
+  center: {flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 32},
+  header: {height: 60, paddingHorizontal: 12, flexDirection: 'row', alignItems: 'center', gap: 8},
+  round: {width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center'},
+  pressed: {opacity: 0.7},
+  page: {
+    width: '100%',
+    maxWidth: 640,
+    alignSelf: 'center',
+    paddingHorizontal: 16,
+    paddingTop: 8,
+    paddingBottom: 20,
+    gap: 20,
+  },
+  avatar: {alignSelf: 'center', alignItems: 'center', gap: 8},
+  avatarWords: {alignItems: 'center'},
+  field: {gap: 7},
+})
+
+const formStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {
+      flex: 1,
+      fontSize: 18,
+      lineHeight: 24,
+      fontWeight: '600',
+      textAlign: 'center',
+      color: colors.ink,
+    },
+    loadError: {fontSize: 15, lineHeight: 21, textAlign: 'center', color: colors.muted},
+    random: {fontSize: 13, lineHeight: 18, color: colors.muted},
+    change: {fontSize: 14, lineHeight: 20, fontWeight: '600', color: colors.amber},
+    label: {fontSize: 13, lineHeight: 18, fontWeight: '600', color: colors.ink},
+    name: {
+      minHeight: 50,
+      paddingHorizontal: 14,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      fontSize: 16,
+      color: colors.ink,
+    },
+    bottomBar: {
+      width: '100%',
+      maxWidth: 640,
+      alignSelf: 'center',
+      paddingHorizontal: 16,
+      paddingTop: 10,
+      paddingBottom: 12,
+      gap: 8,
+      backgroundColor: colors.background,
+    },
+    error: {fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.rose},
+  })

@@ -1,4 +1,5 @@
-import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
+import {useRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
@@ -56,9 +57,16 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
       onPress={() => onOpenResult({noteId: result.resultNoteId, url: run.resultUrl})}
     />
   )
+  const scroll = useRef<BottomSheetScrollViewMethods>(null)
+  // How it ended, and the result, stand below all the stages.
+  const showEnd = () => {
+    if (isOver) scroll.current?.scrollToEnd({animated: false})
+  }
   return (
     <BottomSheetScrollView
+      ref={scroll}
       style={styles.scroll}
+      onContentSizeChange={showEnd}
       contentContainerStyle={[
         styles.content,
         {paddingBottom: request ? 16 : Math.max(bottom, 16) + 16},
@@ -128,7 +136,7 @@ const styles = StyleSheet.create({
 const sheetStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: {
-      paddingHorizontal: 20,
+      paddingHorizontal: 16,
       paddingBottom: 12,
       fontSize: 20,
       lineHeight: 26,

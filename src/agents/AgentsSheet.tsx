@@ -1,4 +1,8 @@
+import {useRef} from 'react'
 import type {AiAgent} from '@/data/types'
+import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
+import {AgentsPanel, useAgentsSheetHeight} from './AgentsPanel'
+import {agentsCopy} from './agentsCopy'
 
 export interface AgentsSheetProps {
   visible: boolean
@@ -9,4 +13,18 @@ export interface AgentsSheetProps {
   onOpenAgent: (agent: AiAgent) => void
 }
 
-export const AgentsSheet = (_props: AgentsSheetProps) => null
+export function AgentsSheet({visible, onClose, ...panel}: AgentsSheetProps) {
+  const sheet = useRef<BottomSheetHandle>(null)
+  const height = useAgentsSheetHeight()
+  return (
+    <BottomSheet
+      ref={sheet}
+      visible={visible}
+      title={agentsCopy.title}
+      snapPoints={[height]}
+      onClose={onClose}
+    >
+      <AgentsPanel {...panel} presentation="sheet" onClose={() => sheet.current?.close()} />
+    </BottomSheet>
+  )
+}

@@ -1,0 +1,51 @@
+import {AGENT_AVATAR_KEYS} from '@/data/ai/avatarKeys'
+import {
+  appendAgentVoiceText,
+  hearDictated,
+  isComplete,
+  tasksAgentsReturnPath,
+  toAgentInput,
+} from './agentForm'
+
+test('only an agent with a name and instructions can be saved, without the blanks around them', () => {
+  const form = {name: ' Редактор ', instructions: '\nПиши просто ', avatar: AGENT_AVATAR_KEYS[4]!}
+  expect(isComplete(form)).toBe(true)
+  expect(isComplete({...form, name: '  '})).toBe(false)
+  expect(isComplete({...form, instructions: '\n'})).toBe(false)
+  expect(toAgentInput(form, undefined)).toEqual({
+    name: 'Редактор',
+    instructions: 'Пиши просто',
+    avatar: AGENT_AVATAR_KEYS[4],
+  })
+})
+
+test('a picture from elsewhere is saved as the built-in one that the agent has everywhere', () => {
+  const form = {name: 'Редактор', instructions: 'Пиши', avatar: 'https://example.com/one.png'}
+  const {avatar} = toAgentInput(form, 'agent-1')
+  expect(AGENT_AVATAR_KEYS).toContain(avatar)
+  expect(toAgentInput({...form, avatar: 'https://example.com/two.png'}, 'agent-1').avatar).toBe(
+    avatar,
+  )
+})
+
+test.each([
+  ['into an empty field', '', ['Раз', 'Два'], 'Раз\nДва'],
+  ['under typed text', 'Текст \n', ['Раз', 'Два'], 'Текст\nРаз\nДва'],
+  ['of what stands at the end already', 'Сначала вывод ', ['вывод'], 'Сначала вывод '],
+  ['of nothing', 'Текст ', ['  '], 'Текст '],
+])('a dictation %s', (_situation, base, pieces, expected) => {
+  const heard = pieces.reduce((now, piece) => hearDictated(now, piece), {base, collected: ''})
+  expect(appendAgentVoiceText(heard.base, heard.collected)).toBe(expected)
+})
+
+test('better wording takes the place of what was dictated, not of what was typed', () => {
+  const spoken = hearDictated({base: 'Текст', collected: ''}, 'ну это раз')
+  const polished = hearDictated(spoken, 'Раз.', 'replace')
+  expect(appendAgentVoiceText(polished.base, polished.collected)).toBe('Текст\nРаз.')
+  expect(hearDictated(polished, ' ', 'replace')).toBe(polished)
+})
+
+test('the way back names the agent safely', () => {
+  expect(tasksAgentsReturnPath()).toBe('/(tabs)/tasks?agentsSheet=1')
+  expect(tasksAgentsReturnPath('a&b')).toBe('/(tabs)/tasks?agentsSheet=1&agentHighlight=a%26b')
+})

@@ -1,0 +1,128 @@
+import {useNavigation, usePreventRemove, useRouter} from 'expo-router'
+import {useEffect, useRef, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useDataSelector} from '@/data/context'
+import {askToDiscard} from '@/editors/askToDiscard'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {
+  type AgentForm,
+  formOfAgent,
+  isComplete,
+  isSameForm,
+  newAgentForm,
+  tasksAgentsReturnPath,
+  toAgentInput,
+} from './agentForm'
+import {agentsCopy} from './agentsCopy'
+
+interface AgentFormOptions {
+  /** None for a new agent. */
+  agentId: string | undefined
+  /** Whoever came from the tasks goes back to their sheet of agents, else to the list. */
+  returnsToTasks: boolean
+}
+
+/** One agent's fields, and what is done with the agent. */
+export function useAgentForm({agentId, returnsToTasks}: AgentFormOptions) {
+  const [filled, setFilled] = useState(newAgentForm)
+  const [form, setForm] = useState(filled)
+  const loading = useLoading(agentId, loaded => {
+    setFilled(loaded)
+    setForm(loaded)
+  })
+
+  const createAiAgent = useDataSelector(data => data.createAiAgent)
+  const updateAiAgent = useDataSelector(data => data.updateAiAgent)
+  const duplicateAiAgent = useDataSelector(data => data.duplicateAiAgent)
+  const deleteAiAgent = useDataSelector(data => data.deleteAiAgent)
+
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const isWorking = useRef(false)
+  const leaving = useLeaving(!isSameForm(form, filled), isBusy)
+  /** Leads to the agents when it is done, with the one pointed at that comes back. */
+  async function run(
+    action: () => Promise<{id: string} | void>,
+    wordFailure: (error: unknown) => string,
+  ) {
+    if (isWorking.current) return
+    isWorking.current = true
+    setBusy(true)
+    setError('')
+    try {
+      const id = (await action())?.id
+      const list = id
+        ? (`/(tabs)/agents?highlight=${encodeURIComponent(id)}` as const)
+        : '/(tabs)/agents'
+      leaving.goTo(returnsToTasks ? tasksAgentsReturnPath(id) : list)
+    } catch (failure) {
+      setError(wordFailure(failure))
+      setBusy(false)
+      isWorking.current = false
+    }
+  }
+
+  const {updateFailed, createFailed, duplicateFailed, deleteFailed} = agentsCopy
+  return {
+    ...loading,
+    form,
+    change: (next: Partial<AgentForm>) => setForm(now => ({...now, ...next})),
+    canSubmit: isComplete(form) && !isBusy,
+    isBusy,
+    error,
+    submit: () => {
+      if (!isComplete(form)) return
+      const input = toAgentInput(form, agentId)
+      void run(
+        () => (agentId ? updateAiAgent(agentId, input) : createAiAgent(input)),
+        failure => failureText(failure, agentId ? updateFailed : createFailed),
+      )
+    },
+    duplicate: () =>
+      run(
+        () => duplicateAiAgent(agentId!),
+        failure => failureText(failure, duplicateFailed),
+      ),
+    remove: () =>
+      run(
+        () => deleteAiAgent(agentId!),
+        () => deleteFailed,
+      ),
+  }
+}
+
+/** Reads the agent when the form opens and when the user tries again, never over what was typed. */
+function useLoading(agentId: string | undefined, onLoad: (form: AgentForm) => void) {
+  const loadAiAgent = useDataSelector(data => data.loadAiAgent)
+  const [isLoading, setLoading] = useState(Boolean(agentId))
+  const [loadError, setLoadError] = useState('')
+  const load = useLatestCallback(async () => {
+    if (!agentId) return
+    setLoading(true)
+    setLoadError('')
+    try {
+      const agent = await loadAiAgent(agentId)
+      if (agent) onLoad(formOfAgent(agent))
+      else setLoadError(agentsCopy.loadFailed)
+    } catch (error) {
+      setLoadError(failureText(error, agentsCopy.loadFailed))
+    }
+    setLoading(false)
+  })
+  useEffect(() => void load(), [load])
+  return {isLoading, loadError, reload: () => void load()}
+}
+
+/** However the user leaves: unsaved work is asked about, and work under way is waited for. */
+function useLeaving(hasChanges: boolean, isBusy: boolean) {
+  const router = useRouter()
+  const navigation = useNavigation()
+  const [target, setTarget] = useState<Parameters<typeof router.dismissTo>[0] | null>(null)
+  usePreventRemove(hasChanges && target === null, ({data}) => {
+    if (!isBusy) askToDiscard(() => navigation.dispatch(data.action))
+  })
+  useEffect(() => {
+    if (target !== null) router.dismissTo(target)
+  }, [router, target])
+  return {goTo: setTarget}
+}
