@@ -1,22 +1,50 @@
-/** The service's realtime side: Socket.IO in the namespace "/ws". */
+/** The service's realtime side: Socket.IO, for accounts in one namespace and for notes that are written together in another. */
 import type {Server as HttpServer} from 'node:http'
 import {Server, type Socket} from 'socket.io'
+import {NOTE_COLLABORATION_NAMESPACE} from '../src/note-editor/kit/collaboration'
 import {ConnectionLost} from './failure'
 import type {Service} from './types'
 import {textOf} from './wire'
 
+const isAboutWriting = (event: string) => event.startsWith('note:')
+
+/** Which events each namespace carries. */
+const namespaces = {
+  '/ws': (event: string) => !isAboutWriting(event),
+  [NOTE_COLLABORATION_NAMESPACE]: isAboutWriting,
+}
+
+/** A long note comes whole when it is shared, and a larger message would end the connection. */
+const LARGEST_MESSAGE = 32 * 1024 * 1024
+
 export function attachSockets(service: Service, server: HttpServer) {
-  const io = new Server(server, {transports: ['websocket'], serveClient: false})
+  const io = new Server(server, {
+    transports: ['websocket'],
+    serveClient: false,
+    maxHttpBufferSize: LARGEST_MESSAGE,
+  })
+  for (const [name, carries] of Object.entries(namespaces)) attach(io, name, carries, service)
+  return io
+}
+
+function attach(
+  io: Server,
+  namespace: string,
+  carries: (event: string) => boolean,
+  service: Service,
+) {
   const sessions = new WeakMap<Socket, ReturnType<Service['connect']>>()
 
-  io.of('/ws').use((socket, next) => {
+  io.of(namespace).use((socket, next) => {
     const {accessToken, fingerprint} = socket.handshake.auth as Record<string, unknown>
     try {
       sessions.set(
         socket,
         service.connect(
           {accessToken: textOf(accessToken), fingerprint: textOf(fingerprint)},
-          (event, payload) => void socket.emit(event, payload),
+          (event, payload) => {
+            if (carries(event)) socket.emit(event, payload)
+          },
           () => socket.conn.close(),
         ),
       )
@@ -26,7 +54,7 @@ export function attachSockets(service: Service, server: HttpServer) {
     }
   })
 
-  io.of('/ws').on('connection', socket => {
+  io.of(namespace).on('connection', socket => {
     const session = sessions.get(socket)
     socket.on('disconnect', () => session?.disconnect())
     socket.onAny((event: string, ...args: unknown[]) => {
@@ -41,5 +69,4 @@ export function attachSockets(service: Service, server: HttpServer) {
       }
     })
   })
-  return io
 }

@@ -19,16 +19,45 @@ export const memberIds = (db: DatabaseSync, workspaceId: string) =>
     .all(workspaceId)
     .map(row => row.userId as string)
 
-type Place = Pick<StoredRecord, 'ownerId' | 'workspaceId'>
+/** Those with whom a single note is shared, besides everybody in its project. */
+export const guestIds = (db: DatabaseSync, noteId: string) =>
+  db
+    .prepare('SELECT userId FROM note_guests WHERE noteId = ? ORDER BY joinedAt, userId')
+    .all(noteId)
+    .map(row => row.userId as string)
+
+export function guestRole(db: DatabaseSync, noteId: string, userId: string) {
+  const row = db
+    .prepare('SELECT role FROM note_guests WHERE noteId = ? AND userId = ?')
+    .get(noteId, userId)
+  return row?.role as Role | undefined
+}
+
+type Place = Pick<StoredRecord, 'kind' | 'id' | 'ownerId' | 'workspaceId'>
 
 /** Every account that sees what stands in this place. */
-export const audienceOf = (db: DatabaseSync, {ownerId, workspaceId}: Place) =>
-  workspaceId === null ? [ownerId] : memberIds(db, workspaceId)
+export function audienceOf(db: DatabaseSync, {kind, id, ownerId, workspaceId}: Place) {
+  const people = workspaceId === null ? [ownerId] : memberIds(db, workspaceId)
+  return kind === 'note' ? [...new Set([...people, ...guestIds(db, id)])] : people
+}
 
-export const canSee = ({db, userId}: Pick<Tools, 'db' | 'userId'>, place: Place) =>
-  place.workspaceId === null
-    ? place.ownerId === userId
-    : roleIn(db, place.workspaceId, userId) !== undefined
+/** Whether it's the account's own, or stands in one of its projects. */
+export const belongsTo = (
+  {db, userId}: Pick<Tools, 'db' | 'userId'>,
+  {ownerId, workspaceId}: Place,
+) => (workspaceId === null ? ownerId === userId : roleIn(db, workspaceId, userId) !== undefined)
+
+export const canSee = (tools: Pick<Tools, 'db' | 'userId'>, place: Place) =>
+  belongsTo(tools, place) ||
+  (place.kind === 'note' && guestRole(tools.db, place.id, tools.userId) !== undefined)
+
+export function noteRole(db: DatabaseSync, note: Place, userId: string): Role | undefined {
+  if (!belongsTo({db, userId}, note)) return guestRole(db, note.id, userId)
+  if (note.ownerId === userId) return 'owner'
+  const role = roleIn(db, note.workspaceId!, userId)
+  // The project is another's, and so may be the note.
+  return role === 'owner' ? 'admin' : role
+}
 
 /** Refuses a project that the account isn't in, and one that it may only look at. */
 export function requireEditableWorkspace(tools: Tools, workspaceId: string | null) {

@@ -7,7 +7,9 @@ import {dayPlan} from './dayPlan'
 import {events} from './events'
 import {members} from './members'
 import {nextSteps} from './nextSteps'
+import {noteCollaboration} from './noteCollaboration'
 import {notes} from './notes'
+import {noteSharing} from './noteSharing'
 import {overview} from './overview'
 import {remindersFamily} from './reminders'
 import {smartSearch} from './search'
@@ -28,6 +30,8 @@ export const recordFamilies: readonly Family[] = [
   series,
   remindersFamily,
   notes,
+  noteSharing,
+  noteCollaboration,
   workspaces,
   members,
   overview,

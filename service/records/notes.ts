@@ -1,7 +1,8 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
-import {placeOf, readable} from './access'
+import {belongsTo, canSee, noteRole, placeOf, readable} from './access'
 import {flag, id, instant, list, object, readFields, type Reader, text} from './input'
+import {bringNoteUpToDate} from './noteCollaboration'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createViews} from './views'
@@ -87,10 +88,22 @@ function isOverwritten(
   )
 }
 
+/** With whom a note is shared may pin it; its text they write in the shared document. */
+function putAsGuest(context: Context, stored: StoredRecord, body: Fields): StoredRecord {
+  if (noteRole(context.db, stored, context.userId) === 'viewer')
+    throw refusal(context, 403, 'viewOnly')
+  const {pinned = stored.fields.pinned} = readFields(context, body, noteReaders, reservedNoteFields)
+  return updateRecord(context, stored, {fields: {...stored.fields, pinned}})
+}
+
 function putNote(context: Context): StoredRecord {
   const id = context.params.id!
   const body = bodyOf(context.request.body)
-  const isDeleted = typeof findRecord(context.db, 'note', id)?.deletedAt === 'string'
+  bringNoteUpToDate(context, id)
+  const shared = findRecord(context.db, 'note', id)
+  if (shared?.deletedAt === null && canSee(context, shared) && !belongsTo(context, shared))
+    return putAsGuest(context, shared, body)
+  const isDeleted = typeof shared?.deletedAt === 'string'
   const stored = takeUp(context, 'note', id)
   const write = readNote(context, body, stored)
   if (!stored) return createRecord(context, {kind: 'note', id, ...write})

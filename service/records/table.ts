@@ -44,6 +44,12 @@ export const recordsSchema = `
     PRIMARY KEY (workspaceId, userId)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS workspace_members_by_user ON workspace_members (userId);
+  CREATE TABLE IF NOT EXISTS note_guests (
+    noteId TEXT NOT NULL, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+    role TEXT NOT NULL, joinedAt TEXT NOT NULL,
+    PRIMARY KEY (noteId, userId)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS note_guests_by_user ON note_guests (userId);
 `
 
 const fromRow = (row: Record<string, unknown>): StoredRecord => ({
@@ -80,12 +86,17 @@ export const recordsInWorkspace = (db: DatabaseSync, workspaceId: string) =>
 export const deletedAlongWith = (db: DatabaseSync, id: string) =>
   db.prepare('SELECT * FROM records WHERE deletedWith = ?').all(id).map(fromRow)
 
-/** What an account sees: its own records outside of projects, and all those of its projects. */
+/** What an account sees: its own records outside of projects, all those of its projects, and notes shared with it. */
 const visible = `
   SELECT *, rowid AS place FROM records WHERE ownerId = :userId AND kind = :kind AND workspaceId IS NULL
   UNION ALL
   SELECT *, rowid AS place FROM records WHERE kind = :kind
     AND workspaceId IN (SELECT workspaceId FROM workspace_members WHERE userId = :userId)
+  UNION ALL
+  SELECT *, rowid AS place FROM records WHERE kind = :kind AND kind = 'note'
+    AND id IN (SELECT noteId FROM note_guests WHERE userId = :userId)
+    AND coalesce(workspaceId, '') NOT IN
+      (SELECT workspaceId FROM workspace_members WHERE userId = :userId)
 `
 
 export const listRecords = (db: DatabaseSync, userId: string, kind: StoredRecord['kind']) =>

@@ -1,6 +1,6 @@
 /** Deleted records, and the way back for each kind. */
 import type {Context, Family} from '../types'
-import {canSee, roleIn} from './access'
+import {belongsTo, roleIn} from './access'
 import {refusal} from './refusals'
 import {findRecord, listDeleted, type RecordKind, type StoredRecord} from './table'
 import {restoreRecord} from './write'
@@ -13,9 +13,11 @@ const kindsIn: Record<string, readonly [RecordKind, ...StoredRecord['kind'][]]> 
   workspaces: ['workspace'],
 }
 
-function listTrash({db, userId}: Context, kinds: readonly StoredRecord['kind'][]) {
+function listTrash(context: Context, kinds: readonly StoredRecord['kind'][]) {
+  const {db, userId} = context
   return kinds
     .flatMap(kind => listDeleted(db, userId, kind))
+    .filter(record => belongsTo(context, record))
     .map(({kind, id, workspaceId, deletedAt, fields}) => ({
       id,
       title: fields.title ?? fields.name,
@@ -32,7 +34,7 @@ function restore(context: Context, kinds: readonly StoredRecord['kind'][]) {
   const record = kinds
     .map(kind => findRecord(db, kind, params.id!))
     .find(found => found !== undefined)
-  if (!record || !canSee(context, record)) throw refusal(context, 404, 'notFound')
+  if (!record || !belongsTo(context, record)) throw refusal(context, 404, 'notFound')
   if (record.deletedAt === null) return
   const role = record.workspaceId === null ? 'owner' : roleIn(db, record.workspaceId, userId)
   if (role === 'viewer') throw refusal(context, 403, 'viewOnly')

@@ -1,6 +1,7 @@
 /** Records as the app gets them. One set of views serves one request, so that what many records share is read once. */
 import type {DatabaseSync} from 'node:sqlite'
 import type {Tools} from '../types'
+import {audienceOf, guestIds, noteRole} from './access'
 import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {addDays, clockTime, DAY, isoOf, localDay, MINUTE, startOfDay} from './time'
@@ -157,6 +158,27 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
     assigneeAgent: typeof assigneeAgentId === 'string' ? agent(assigneeAgentId) : null,
   })
 
+  /** A project's note counts as shared once somebody writes in it together with others. */
+  function sharingOf(note: StoredRecord): Fields {
+    const isWrittenTogether =
+      note.workspaceId !== null &&
+      db.prepare('SELECT 1 FROM note_documents WHERE noteId = ?').get(note.id) !== undefined
+    if (!isWrittenTogether && guestIds(db, note.id).length === 0)
+      return {collaborators: [], isCollaboration: false}
+    const people = new Set([note.ownerId, ...audienceOf(db, note)])
+    return {
+      collaborators: [...people].map(userId => ({
+        id: userId,
+        userId,
+        role: noteRole(db, note, userId) ?? 'viewer',
+        isActive: true,
+        removedAt: null,
+        user: person(userId),
+      })),
+      isCollaboration: people.size > 1,
+    }
+  }
+
   const views = {
     task: (record: StoredRecord): Fields => ({
       ...openFields(record),
@@ -169,10 +191,9 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
     }),
 
     note: (record: StoredRecord): Fields => ({
-      collaborators: [],
-      isCollaboration: false,
       ...record.fields,
       ...common(record),
+      ...sharingOf(record),
     }),
 
     event: (record: StoredRecord): Fields => ({

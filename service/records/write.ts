@@ -1,6 +1,6 @@
 /** Every confirmed write goes through here: it's stored, entered in the log of changes and told to all devices. */
 import type {Context, Tools} from '../types'
-import {canSee, requireEditableWorkspace, roleIn} from './access'
+import {belongsTo, canSee, requireEditableWorkspace, roleIn} from './access'
 import {announce, type ChangeVerb} from './changes'
 import {refusal} from './refusals'
 import {childrenOf, deletedAlongWith, findRecord, putRecord, type StoredRecord} from './table'
@@ -116,6 +116,7 @@ export function takeUp(tools: Tools, kind: 'task' | 'note', id: string) {
 export function removeRecord(context: Context, kind: 'task' | 'note' | 'event') {
   const stored = findRecord(context.db, kind, context.params.id!)
   if (!stored || stored.deletedAt !== null || !canSee(context, stored)) return
+  if (!belongsTo(context, stored)) throw refusal(context, 403, 'noAccess')
   requireEditableWorkspace(context, stored.workspaceId)
   deleteRecord(context, stored)
 }

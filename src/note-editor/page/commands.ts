@@ -5,26 +5,10 @@ import {handleAudioCommand} from './audioBlock'
 import {type CollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
 import {canOpen} from './extensions'
 import {injectCss, injectScript} from './injections'
-import {textOfUnknownBlock, unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
+import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 
 export const readContent = (editor: Editor): NoteContent =>
   unwrapUnknownBlocks(editor.getJSON() as NoteContent)
-
-/** One line for each paragraph, whatever it stands in. */
-export function readText({state: {doc}}: Editor): string {
-  const lines: string[] = []
-  doc.descendants(node => {
-    if (node.type.name === 'unknownBlock') lines.push(textOfUnknownBlock(node.attrs))
-    if (node.isTextblock)
-      lines.push(
-        node.textBetween(0, node.content.size, '', leaf =>
-          leaf.type.name === 'hardBreak' ? '\n' : '',
-        ),
-      )
-    return !node.isTextblock
-  })
-  return lines.join('\n')
-}
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
 export function setContent(editor: Editor, content: NoteContent) {

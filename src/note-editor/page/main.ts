@@ -10,7 +10,8 @@ import './audioPlayers'
 import {post, receive} from './channel'
 import {createCollaborationStorage} from './collaborationBridge'
 import {openCollaborationSocket} from './collaborationSocket'
-import {readContent, readText, runCommand} from './commands'
+import {readContent, runCommand} from './commands'
+import {readText} from './documentText'
 import {readState} from './editorState'
 import {canOpen, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
@@ -123,7 +124,7 @@ function startSharing() {
     },
     onTitle: title => post('tandeo-collaboration-title', title),
     onUnsent(update) {
-      const copy = {...note.read(), text: readText(editor)}
+      const copy = note.read()
       post('unsent-edits', update === null ? null : {update, copy})
     },
     onEditsRefused: () => post('edits-refused'),
@@ -162,9 +163,12 @@ function answer(command: NoteEditorCommand) {
 function read({requestId, what}: NoteEditorCommands['read']) {
   // Who reads may be about to close the page.
   shared?.keepUnsent()
-  const value =
-    what === 'json' ? readContent(editor) : what === 'text' ? readText(editor) : editor.getHTML()
-  post('document-read', {requestId, value})
+  const read = {
+    json: () => readContent(editor),
+    text: () => readText(readContent(editor)),
+    html: () => editor.getHTML(),
+  }
+  post('document-read', {requestId, value: read[what]()})
 }
 
 // What would lead away from the page
@@ -191,7 +195,8 @@ try {
   const content = wrapUnknownBlocks(noteSchema, start)
   editor = createEditor(isEditable && !config.collaborationEnabled, [], content)
   receive(answer)
-  post('editor-ready', {content: readContent(editor), text: readText(editor)})
+  const loaded = readContent(editor)
+  post('editor-ready', {content: loaded, text: readText(loaded)})
   post('stateUpdate', readState(editor))
   if (config.collaborationEnabled) startSharing()
 } catch (error) {

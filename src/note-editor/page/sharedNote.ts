@@ -9,6 +9,7 @@ import type {
 } from '../kit/collaboration'
 import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
 import {fromBase64, toBase64} from './base64'
+import {readText} from './documentText'
 import {contentOf, seedOf, titleOf} from './sharedDocument'
 
 /** Sending every letter by itself would make typing slower for everybody. */
@@ -234,7 +235,10 @@ export function createSharedNote(options: SharedNoteOptions) {
     meta,
     start,
     canEdit: () => canEdit,
-    read: () => ({title: titleOf(document) ?? '', content: contentOf(document)}),
+    read(): NoteCopy {
+      const content = contentOf(document)
+      return {title: titleOf(document) ?? '', text: readText(content), content}
+    },
     /** The ids of everybody who has the note open. */
     userIds: () => [
       ...new Set(
@@ -255,6 +259,7 @@ export function createSharedNote(options: SharedNoteOptions) {
       awareness.setLocalState(null)
       sendAwareness()
       socket.close()
+      awareness.destroy()
     },
   }
 }

@@ -1,0 +1,182 @@
+/** Notes that several write in at the same time: one shared document for each, kept beside the note's record. */
+import * as Y from 'yjs'
+import type {
+  CollaborationEvents,
+  CollaborationRequests,
+} from '../../src/note-editor/kit/collaboration'
+import {fromBase64, toBase64} from '../../src/note-editor/page/base64'
+import {contentOf, takeOver, titleOf} from '../../src/note-editor/page/sharedDocument'
+import {readText} from '../../src/note-editor/page/documentText'
+import type {NoteContent} from '../../src/data/types'
+import {ServiceFailure} from '../failure'
+import type {Family, Tools} from '../types'
+import {isObject, textOf} from '../wire'
+import {audienceOf, noteRole, readable} from './access'
+import {refusal} from './refusals'
+import {findRecord, type StoredRecord} from './table'
+import {updateRecord} from './write'
+
+/** Every device of everybody in the note hears of its record: not with every letter. */
+const WRITE_BACK_MS = 1000
+
+interface OpenDocument {
+  document: Y.Doc
+  /** The record's title and text as they were when the two last agreed. */
+  agreed: string
+  writtenAt: number
+}
+
+const fingerprintOf = ({fields}: StoredRecord) => JSON.stringify([fields.title, fields.content])
+
+function openDocument({db}: Pick<Tools, 'db'>, noteId: string): OpenDocument | undefined {
+  const row = db.prepare('SELECT * FROM note_documents WHERE noteId = ?').get(noteId)
+  if (!row) return undefined
+  const document = new Y.Doc()
+  Y.applyUpdate(document, row.state as Uint8Array)
+  return {document, agreed: row.agreed as string, writtenAt: row.writtenAt as number}
+}
+
+function keepDocument(
+  {db}: Pick<Tools, 'db'>,
+  noteId: string,
+  open: OpenDocument,
+  isAhead: boolean,
+) {
+  db.prepare(
+    `INSERT INTO note_documents (noteId, state, agreed, writtenAt, isAhead) VALUES (?, ?, ?, ?, ?)
+      ON CONFLICT (noteId) DO UPDATE SET state = excluded.state, agreed = excluded.agreed,
+        writtenAt = excluded.writtenAt, isAhead = excluded.isAhead`,
+  ).run(noteId, Y.encodeStateAsUpdate(open.document), open.agreed, open.writtenAt, Number(isAhead))
+}
+
+function tell<Name extends keyof CollaborationEvents>(
+  tools: Tools,
+  note: StoredRecord,
+  name: Name,
+  payload: CollaborationEvents[Name],
+) {
+  tools.push(audienceOf(tools.db, note), name, payload)
+}
+
+/** What was written into the record past the shared document comes into that, too. */
+function takeOverRecord(tools: Tools, note: StoredRecord, open: OpenDocument) {
+  if (open.agreed === fingerprintOf(note)) return
+  const before = Y.encodeStateVector(open.document)
+  takeOver(open.document, {
+    title: textOf(note.fields.title),
+    content: note.fields.content as NoteContent,
+  })
+  open.agreed = fingerprintOf(note)
+  const update = toBase64(Y.encodeStateAsUpdate(open.document, before))
+  tell(tools, note, 'note:updated', {noteId: note.id, update})
+  keepDocument(tools, note.id, open, false)
+}
+
+function writeBack(tools: Tools, note: StoredRecord, open: OpenDocument) {
+  const content = contentOf(open.document)
+  const fields = {
+    ...note.fields,
+    title: titleOf(open.document) ?? '',
+    content,
+    text: readText(content),
+  }
+  const isNew = JSON.stringify([fields.title, content]) !== fingerprintOf(note)
+  const written = isNew ? updateRecord(tools, note, {fields}) : note
+  open.agreed = fingerprintOf(written)
+  open.writtenAt = tools.now()
+  keepDocument(tools, note.id, open, false)
+}
+
+/** Brings the note's record up to what is typed in it right now, for whoever reads or changes the record. */
+export function bringNoteUpToDate(tools: Tools, noteId: string) {
+  const row = tools.db
+    .prepare('SELECT isAhead FROM note_documents WHERE noteId = ? AND isAhead = 1')
+    .get(noteId)
+  const note = row && findRecord(tools.db, 'note', noteId)
+  if (note) writeBack(tools, note, openDocument(tools, noteId)!)
+}
+
+function requireEditor(tools: Tools, noteId: string) {
+  const note = readable(tools, 'note', noteId)
+  if (noteRole(tools.db, note, tools.userId) === 'viewer') throw refusal(tools, 403, 'viewOnly')
+  return note
+}
+
+type Handlers = {
+  [Name in keyof CollaborationRequests]: (
+    tools: Tools,
+    payload: CollaborationRequests[Name]['payload'],
+  ) => CollaborationRequests[Name]['answer']
+}
+
+const handlers: Handlers = {
+  'note:join'(tools, {noteId}) {
+    const note = readable(tools, 'note', noteId)
+    const open = openDocument(tools, noteId)
+    if (open) takeOverRecord(tools, note, open)
+    return {
+      canEdit: noteRole(tools.db, note, tools.userId) !== 'viewer',
+      isEmpty: !open,
+      state: toBase64(Y.encodeStateAsUpdate(open?.document ?? new Y.Doc())),
+    }
+  },
+
+  'note:seed'(tools, {noteId, update}) {
+    const note = requireEditor(tools, noteId)
+    const standing = openDocument(tools, noteId)
+    if (standing) return {state: toBase64(Y.encodeStateAsUpdate(standing.document))}
+    const document = new Y.Doc()
+    Y.applyUpdate(document, fromBase64(update))
+    writeBack(tools, note, {document, agreed: fingerprintOf(note), writtenAt: 0})
+    return {state: toBase64(Y.encodeStateAsUpdate(document))}
+  },
+
+  'note:update'(tools, {noteId, update}) {
+    const note = requireEditor(tools, noteId)
+    const open = openDocument(tools, noteId)
+    if (!open) throw refusal(tools, 404, 'notFound')
+    takeOverRecord(tools, note, open)
+    Y.applyUpdate(open.document, fromBase64(update))
+    if (tools.now() - open.writtenAt < WRITE_BACK_MS) keepDocument(tools, noteId, open, true)
+    else writeBack(tools, note, open)
+    tell(tools, note, 'note:updated', {noteId, update})
+    return {isStored: true}
+  },
+
+  'note:awareness'(tools, {noteId, update}) {
+    const note = readable(tools, 'note', noteId)
+    tell(tools, note, 'note:awareness-updated', {noteId, update})
+    return {isSent: true}
+  },
+}
+
+const answered =
+  (handle: (tools: Tools, payload: {noteId: string; update: string}) => unknown) =>
+  (tools: Tools, payload: unknown) => {
+    const {noteId, update} = isObject(payload) ? payload : {}
+    try {
+      return handle(tools, {noteId: textOf(noteId), update: textOf(update)})
+    } catch (error) {
+      if (error instanceof ServiceFailure) return {error: error.status}
+      throw error
+    }
+  }
+
+export const noteCollaboration: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS note_documents (
+      noteId TEXT PRIMARY KEY, state BLOB NOT NULL, agreed TEXT NOT NULL,
+      writtenAt INTEGER NOT NULL, isAhead INTEGER NOT NULL
+    );
+  `,
+  routes: [],
+  socket: Object.fromEntries(
+    Object.entries(handlers).map(([name, handle]) => [name, answered(handle)]),
+  ),
+  tick(tools) {
+    const rows = tools.db
+      .prepare('SELECT noteId FROM note_documents WHERE isAhead = 1 AND writtenAt <= ?')
+      .all(tools.now() - WRITE_BACK_MS)
+    for (const {noteId} of rows) bringNoteUpToDate(tools, noteId as string)
+  },
+}

@@ -1,0 +1,68 @@
+/** Notes that are shared one by one, with people who needn't be in any project. */
+import type {Family, Tools} from '../types'
+import {audienceOf, type Role, guestIds, noteRole} from './access'
+import {catchUp} from './changes'
+import {createSharing} from './sharing'
+import type {StoredRecord} from './table'
+import {isoOf} from './time'
+import {updateRecord} from './write'
+
+/** Whoever has the note open learns what they may do in it now. */
+const tellAccess = (tools: Tools, note: StoredRecord, userId: string) =>
+  tools.push([userId], 'note:access-changed', {noteId: note.id})
+
+function addGuest(tools: Tools, note: StoredRecord, userId: string, role: Role) {
+  tools.db
+    .prepare(
+      'INSERT OR IGNORE INTO note_guests (noteId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
+    )
+    .run(note.id, userId, role, isoOf(tools.now()))
+  // The note shows who takes part.
+  catchUp(tools, userId, [updateRecord(tools, note, {})])
+}
+
+function removeGuest(tools: Tools, note: StoredRecord, userId: string) {
+  tools.db.prepare('DELETE FROM note_guests WHERE noteId = ? AND userId = ?').run(note.id, userId)
+  catchUp(tools, userId, [updateRecord(tools, note, {})])
+  tellAccess(tools, note, userId)
+}
+
+function changeGuestRole(tools: Tools, note: StoredRecord, userId: string, role: Role) {
+  tools.db
+    .prepare('UPDATE note_guests SET role = ? WHERE noteId = ? AND userId = ?')
+    .run(role, note.id, userId)
+  updateRecord(tools, note, {})
+  tellAccess(tools, note, userId)
+}
+
+export const noteSharing: Family = createSharing({
+  kind: 'note',
+  base: '/note-sharing',
+  people: 'collaborators',
+  notFound: 'notFound',
+  roleOf: ({db}, note, userId) => noteRole(db, note, userId),
+  list: ({db}, note) => [
+    note.ownerId,
+    ...audienceOf(db, note).filter(userId => userId !== note.ownerId),
+  ],
+  add: addGuest,
+  remove(tools, note, userId) {
+    // Members of its project see the note in any case.
+    if (guestIds(tools.db, note.id).includes(userId)) removeGuest(tools, note, userId)
+  },
+  changeRole: changeGuestRole,
+  mails: {
+    ru: title => ({
+      subject: `Вас пригласили в заметку «${title}»`,
+      text: 'Откройте ссылку, чтобы присоединиться:',
+    }),
+    en: title => ({
+      subject: `You are invited to the note “${title}”`,
+      text: 'Open this link to join:',
+    }),
+    es: title => ({
+      subject: `Te han invitado a la nota «${title}»`,
+      text: 'Abre este enlace para unirte:',
+    }),
+  },
+})

@@ -1,0 +1,203 @@
+/** Who may use a project or a shared note: its people, their roles, and invitations by link or mail. */
+import {randomToken, tokenDigest} from '../tokens'
+import type {Context, Family, ServiceLocale, Tools} from '../types'
+import {bodyOf, textOf} from '../wire'
+import type {Role} from './access'
+import {refusal} from './refusals'
+import {findRecord, type StoredRecord} from './table'
+import {DAY, isoOf} from './time'
+import {personOf} from './views'
+
+const INVITE_LIFETIME_MS = 14 * DAY
+
+/** What the two kinds of shared things do each in their way. */
+export interface SharedResource {
+  kind: 'workspace' | 'note'
+  /** "/workspace-sharing", "/note-sharing" */
+  base: string
+  /** What the people are called in addresses and replies. */
+  people: 'members' | 'collaborators'
+  notFound: 'projectNotFound' | 'notFound'
+  roleOf: (tools: Pick<Tools, 'db'>, record: StoredRecord, userId: string) => Role | undefined
+  list: (tools: Pick<Tools, 'db'>, record: StoredRecord) => readonly string[]
+  add: (tools: Tools, record: StoredRecord, userId: string, role: Role) => void
+  remove: (tools: Tools, record: StoredRecord, userId: string) => void
+  changeRole: (tools: Tools, record: StoredRecord, userId: string, role: Role) => void
+  mails: Record<ServiceLocale, (name: string) => {subject: string; text: string}>
+}
+
+const nameOf = ({fields}: StoredRecord) => textOf(fields.name ?? fields.title)
+
+const managers: readonly (Role | undefined)[] = ['owner', 'admin']
+
+const invitedRole = (value: unknown) => (value === 'editor' ? 'editor' : 'viewer')
+
+const inviteOf = (row: Record<string, unknown>, now: number) => ({
+  id: row.id,
+  email: row.email,
+  role: row.role,
+  status:
+    row.status === 'pending' && (row.expiresAt as string) < isoOf(now) ? 'expired' : row.status,
+  expiresAt: row.expiresAt,
+})
+
+/** The paths under which something is shared. */
+export function createSharing(resource: SharedResource): Family {
+  function requireMember(context: Context) {
+    const record = findRecord(context.db, resource.kind, context.params.resourceId!)
+    const role = record && resource.roleOf(context, record, context.userId)
+    if (!record || !role || record.deletedAt !== null) {
+      throw refusal(context, 404, resource.notFound)
+    }
+    return {record, role}
+  }
+
+  function requireManager(context: Context) {
+    const {record, role} = requireMember(context)
+    if (!managers.includes(role)) throw refusal(context, 403, 'ownerOnly')
+    return record
+  }
+
+  function accessOf(context: Context) {
+    const {db, now} = context
+    const {record, role} = requireMember(context)
+    const canEdit = role !== 'viewer'
+    return {
+      [resource.people]: resource.list(context, record).map(userId => {
+        const user = personOf(db, userId)
+        return {
+          id: userId,
+          userId,
+          role: resource.roleOf(context, record, userId),
+          name: user?.name,
+          email: user?.email,
+          avatarUrl: user?.avatarUrl,
+          isActive: true,
+          removedAt: null,
+          user,
+        }
+      }),
+      invites: db
+        .prepare('SELECT * FROM workspace_invites WHERE workspaceId = ? ORDER BY expiresAt, id')
+        .all(record.id)
+        .map(row => inviteOf(row, now())),
+      role,
+      capabilities: {
+        canManageMembers: managers.includes(role),
+        canCreateTask: canEdit,
+        canEditTasks: canEdit,
+        canDeleteTasks: canEdit,
+        canCreateNote: canEdit,
+        canEditNotes: canEdit,
+      },
+    }
+  }
+
+  function invite(context: Context) {
+    const {db, newId, randomBytes, now, options} = context
+    const record = requireManager(context)
+    const body = bodyOf(context.request.body)
+    const email = typeof body.email === 'string' ? body.email.trim().toLowerCase() : ''
+    const token = randomToken(randomBytes)
+    const row = {
+      id: newId(),
+      workspaceId: record.id,
+      email: email || null,
+      role: invitedRole(body.role),
+      status: 'pending',
+      expiresAt: isoOf(now() + INVITE_LIFETIME_MS),
+    }
+    db.prepare(
+      `INSERT INTO workspace_invites (id, workspaceId, digest, email, role, status, expiresAt)
+        VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    ).run(row.id, record.id, tokenDigest(token), row.email, row.role, row.status, row.expiresAt)
+    const inviteUrl = `${options.webOrigin ?? options.origin}/invite/${token}`
+    if (email) {
+      const {subject, text} = resource.mails[context.locale](nameOf(record))
+      context.mail({to: email, subject, text: `${text}\n${inviteUrl}`, link: inviteUrl})
+    }
+    return {status: 201, body: {invite: inviteOf(row, now()), inviteUrl}}
+  }
+
+  function findInvite(context: Context) {
+    const {db, params, now} = context
+    const row = db
+      .prepare('SELECT * FROM workspace_invites WHERE digest = ?')
+      .get(tokenDigest(params.token!))
+    const record = row && findRecord(db, resource.kind, row.workspaceId as string)
+    if (!row || !record || record.deletedAt !== null) {
+      throw refusal(context, 404, 'inviteNotFound')
+    }
+    return {
+      record,
+      reply: {
+        ...inviteOf(row, now()),
+        [`${resource.kind}Id`]: record.id,
+        [resource.kind]: {id: record.id, name: nameOf(record)},
+      } as ReturnType<typeof inviteOf>,
+    }
+  }
+
+  function acceptInvite(context: Context) {
+    const {db, userId} = context
+    const {record, reply} = findInvite(context)
+    if (resource.roleOf(context, record, userId)) throw refusal(context, 409, 'alreadyMember')
+    if (reply.status !== 'pending') throw refusal(context, 410, 'inviteNotFound')
+    // A link is for whoever holds it, an invitation by mail for one person.
+    if (reply.email !== null) {
+      db.prepare(`UPDATE workspace_invites SET status = 'accepted' WHERE id = ?`).run(
+        reply.id as string,
+      )
+    }
+    resource.add(context, record, userId, reply.role as Role)
+    return {...reply, status: 'accepted'}
+  }
+
+  const access = `${resource.base}/access/:resourceId`
+  const person = `${access}/${resource.people}/:memberId`
+  return {
+    routes: [
+      {method: 'GET', path: access, handle: accessOf},
+      {method: 'POST', path: `${access}/invites`, handle: invite},
+      {
+        method: 'DELETE',
+        path: `${access}/invites/:inviteId`,
+        handle(context) {
+          const {id} = requireManager(context)
+          context.db
+            .prepare(
+              `UPDATE workspace_invites SET status = 'revoked' WHERE id = ? AND workspaceId = ?`,
+            )
+            .run(context.params.inviteId!, id)
+        },
+      },
+      {
+        method: 'PATCH',
+        path: person,
+        handle(context) {
+          const record = requireManager(context)
+          const role = invitedRole(bodyOf(context.request.body).role)
+          resource.changeRole(context, record, context.params.memberId!, role)
+        },
+      },
+      {
+        method: 'DELETE',
+        path: person,
+        handle(context) {
+          const record = requireManager(context)
+          const memberId = context.params.memberId!
+          const role = resource.roleOf(context, record, memberId)
+          if (role === 'owner') throw refusal(context, 403, 'ownerOnly')
+          if (role) resource.remove(context, record, memberId)
+        },
+      },
+      {
+        method: 'GET',
+        path: `${resource.base}/invites/:token`,
+        isPublic: true,
+        handle: context => findInvite(context).reply,
+      },
+      {method: 'POST', path: `${resource.base}/invites/:token/accept`, handle: acceptInvite},
+    ],
+  }
+}

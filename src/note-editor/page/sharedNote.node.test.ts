@@ -1,0 +1,223 @@
+import {createTestService, type TestDevice} from '../../../service/testing'
+import {createVirtualClock, settle} from '../../../testing/virtualClock'
+import type {NoteContent, NoteNode} from '@/data/types'
+import type {NoteCollaborationStatus} from '../kit/messages'
+import {readText} from './documentText'
+import {type CollaborationSocketEvents, createSharedNote} from './sharedNote'
+import {takeOver} from './sharedDocument'
+
+const paragraph = (text: string): NoteNode => ({
+  type: 'paragraph',
+  content: text ? [{type: 'text', text}] : [],
+})
+const document = (...lines: string[]): NoteContent => ({
+  type: 'doc',
+  content: lines.map(paragraph),
+})
+
+const pages = new Set<{leave: () => void}>()
+
+afterEach(() => {
+  for (const page of pages) page.leave()
+  pages.clear()
+})
+
+/** Anna's note, shared with others, and the pages in which they have it open. */
+function startNote(...lines: string[]) {
+  const clock = createVirtualClock()
+  const anna = createTestService({now: clock.now})
+  anna.request('PUT', '/notes/n1', {
+    title: 'План',
+    text: lines.join('\n'),
+    content: document(...lines),
+    updatedAt: null,
+  })
+
+  const invite = (email: string, role: 'editor' | 'viewer' = 'editor') => {
+    const {inviteUrl} = anna.request<{inviteUrl: string}>(
+      'POST',
+      '/note-sharing/access/n1/invites',
+      {role},
+    )
+    const guest = anna.signIn(email)
+    guest.request('POST', `/note-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+    return guest
+  }
+
+  const open = (
+    device: TestDevice,
+    {start = document(...lines), unsent = null as string | null} = {},
+  ) => {
+    let connection: ReturnType<typeof anna.service.connect> | undefined
+    let events: CollaborationSocketEvents
+    const seen = {
+      status: 'idle' as NoteCollaborationStatus,
+      kept: unsent,
+      refusals: 0,
+      titles: [] as string[],
+    }
+    const connect = () => {
+      connection = anna.service.connect(device, (name, payload) => {
+        if (name.startsWith('note:')) events.onEvent(name as never, payload as never)
+      })
+      events.onConnect()
+    }
+    const note = createSharedNote({
+      noteId: 'n1',
+      unsentEdits: unsent,
+      seed: {title: 'План', content: start},
+      clock,
+      openSocket(given) {
+        events = given
+        queueMicrotask(connect)
+        return {
+          async request(name, payload) {
+            if (!connection) throw new Error('No connection')
+            return connection.emit(name, payload) as never
+          },
+          setCredentials: () => {},
+          close: () => connection?.disconnect(),
+        }
+      },
+      onReady: () => {},
+      onStatus: status => void (seen.status = status),
+      onTitle: title => seen.titles.push(title),
+      onUnsent: update => void (seen.kept = update),
+      onEditsRefused: () => void (seen.refusals += 1),
+    })
+    note.start()
+    pages.add(note)
+    return {
+      ...note,
+      seen,
+      connect,
+      lose() {
+        connection?.disconnect()
+        connection = undefined
+        events.onDisconnect()
+      },
+      text: () => readText(note.read().content),
+      /** As the editor does it: only what differs is touched. */
+      write: (...next: string[]) =>
+        takeOver(note.document, {title: note.read().title, content: document(...next)}),
+    }
+  }
+
+  return {
+    anna,
+    clock,
+    invite,
+    open,
+    stored: () =>
+      anna.request<{title: string; text: string; isCollaboration: boolean}>('GET', '/notes/n1'),
+    later: async (ms = 2500) => {
+      await clock.advance(ms)
+      anna.service.tick()
+      await settle()
+    },
+  }
+}
+
+test('two who open a note for the first time at the same moment get its text once', async () => {
+  const {anna, invite, open, later, stored} = startNote('Один', 'Два')
+  const [first, second] = [open(anna), open(invite('ben@example.com'))]
+  await later()
+  expect([first.text(), second.text()]).toEqual(['Один\nДва', 'Один\nДва'])
+
+  first.write('Один!', 'Два')
+  second.write('Один', 'Два', 'Три')
+  await later()
+  expect([first.text(), second.text(), stored().text]).toEqual(
+    Array.from({length: 3}, () => 'Один!\nДва\nТри'),
+  )
+})
+
+test('what two write without a connection, one after the other, is all there in the end', async () => {
+  const {anna, invite, open, later, stored} = startNote('Начало')
+  const [first, second] = [open(anna), open(invite('ben@example.com'))]
+  await later()
+  first.lose()
+  first.write('Анна', 'Начало')
+  second.write('Начало', 'Бен')
+  await later()
+  expect(stored().text).toBe('Начало\nБен')
+  expect(first.seen.kept).not.toBeNull()
+  first.connect()
+  second.lose()
+  await later()
+  expect(stored().text).toBe('Анна\nНачало\nБен')
+  second.connect()
+  await later()
+  expect([first.text(), second.text()]).toEqual(['Анна\nНачало\nБен', 'Анна\nНачало\nБен'])
+  expect(first.seen.kept).toBeNull()
+})
+
+test('a page that ended without a connection leaves its edits to the next one', async () => {
+  const {anna, invite, open, later, stored} = startNote('Начало')
+  const [first, second] = [open(anna), open(invite('ben@example.com'))]
+  await later()
+  first.lose()
+  first.write('Начало', 'Без сети')
+  await later(400)
+  const unsent = first.seen.kept
+  second.write('Тем временем', 'Начало')
+  await later()
+  const next = open(anna, {unsent})
+  expect(next.text()).toBe('Начало\nБез сети')
+  await later()
+  expect([next.text(), stored().text]).toEqual(
+    Array.from({length: 2}, () => 'Тем временем\nНачало\nБез сети'),
+  )
+  expect(next.seen.kept).toBeNull()
+})
+
+test('who has lost the right to write keeps what the service refuses', async () => {
+  const {anna, invite, open, later, stored} = startNote('Начало')
+  const ben = invite('ben@example.com')
+  const page = open(ben)
+  await later()
+  anna.request('PATCH', `/note-sharing/access/n1/collaborators/${ben.userId}`, {role: 'viewer'})
+  await later()
+  expect(page.canEdit()).toBe(false)
+  page.write('Начало', 'Лишнее')
+  await later()
+  expect(page.seen).toMatchObject({status: 'error', refusals: 1})
+  expect(page.seen.kept).not.toBeNull()
+  expect(stored().text).toBe('Начало')
+
+  anna.request('DELETE', `/note-sharing/access/n1/collaborators/${ben.userId}`)
+  expect(ben.call('GET', '/notes/n1').status).toBe(404)
+})
+
+test('a viewer neither writes over the socket nor by a request, and a stranger sees nothing', async () => {
+  const {anna, invite, stored} = startNote('Начало')
+  const viewer = invite('viewer@example.com', 'viewer')
+  const stranger = anna.signIn('stranger@example.com')
+  const ask = (device: TestDevice, name: string, update = '') =>
+    anna.service.connect(device, () => {}).emit(name, {noteId: 'n1', update})
+  expect(ask(viewer, 'note:join')).toMatchObject({canEdit: false})
+  expect(ask(viewer, 'note:seed')).toEqual({error: 403})
+  expect(ask(viewer, 'note:update')).toEqual({error: 403})
+  expect(ask(stranger, 'note:join')).toEqual({error: 404})
+  expect(viewer.call('PUT', '/notes/n1', {title: 'Чужое', updatedAt: null}).status).toBe(403)
+  viewer.call('DELETE', '/notes/n1')
+  expect(stored().title).toBe('План')
+})
+
+test('text that was written past the shared document comes into it', async () => {
+  const {anna, invite, open, later, stored} = startNote('Один', 'Два')
+  const page = open(invite('ben@example.com'))
+  await later()
+  page.write('Один', 'Два', 'Три')
+  await later()
+  anna.request('PUT', '/notes/n1', {
+    title: 'Новый план',
+    text: 'Один\nДва с половиной\nТри',
+    content: document('Один', 'Два с половиной', 'Три'),
+  })
+  page.write('Один', 'Два', 'Три', 'Четыре')
+  await later()
+  expect(page.text()).toBe('Один\nДва с половиной\nТри\nЧетыре')
+  expect(page.seen.titles.at(-1)).toBe('Новый план')
+  expect(stored()).toMatchObject({title: 'Новый план', text: page.text(), isCollaboration: true})
+})
