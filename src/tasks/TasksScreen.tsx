@@ -74,6 +74,7 @@ function TaskList({model}: {model: TasksScreenModel}) {
             onOpenSearch={model.openSearch}
             onOpenFilters={model.openFilters}
             onOpenSort={model.openSort}
+            onOpenAgents={model.openAgents}
           />
           <TasksTabs counts={list.counts} currentTab={state.tab} onSelectTab={selectTab} />
           <OnboardingChecklist />
