@@ -22,6 +22,8 @@ interface CardTitleProps {
   isTight: boolean
   isCompleted: boolean
   isButton: boolean
+  /** What can't be opened has to be read here. */
+  isWhole?: boolean
   disabled: boolean
   onPress: () => void
   /** What a swipe uncovers, for those who can't swipe. */
@@ -35,6 +37,7 @@ export function CardTitle({
   isTight,
   isCompleted,
   isButton,
+  isWhole = false,
   disabled,
   onPress,
   actions,
@@ -45,7 +48,7 @@ export function CardTitle({
   const content = (
     <>
       <Text
-        numberOfLines={hasMeta ? 1 : 2}
+        numberOfLines={isWhole ? undefined : hasMeta ? 1 : 2}
         style={[styles.title, isCompleted && styles.completedTitle]}
       >
         {title}

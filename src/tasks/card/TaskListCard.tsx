@@ -177,6 +177,7 @@ function Face({
             isTight={isCompact}
             isCompleted={isCompleted}
             isButton={!isSelectable && onOpenTask !== undefined}
+            isWhole={isSelectable}
             disabled={!canOpen}
             onPress={() => onOpenTask?.(task)}
             actions={actions}

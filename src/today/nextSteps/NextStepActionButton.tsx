@@ -25,7 +25,7 @@ export function NextStepActionButton({
 }: NextStepActionButtonProps) {
   const themed = useThemedStyles(buttonStyles)
   const colors = useColors()
-  const ink = primary ? colors.background : colors.ink
+  const ink = primary ? colors.selectedInk : colors.ink
   const isResting = disabled || loading
   return (
     <Pressable
