@@ -7,7 +7,7 @@ import type {AddressInfo} from 'node:net'
 import {tmpdir} from 'node:os'
 import {join} from 'node:path'
 import {createAdaptorServer} from '@hono/node-server'
-import {type BrowserContext, chromium, type Page} from 'playwright-core'
+import {type Browser, type BrowserContext, chromium, type Page} from 'playwright-core'
 import {webFolder} from '../scripts/webBuild'
 import {createService} from '../service/core'
 import {demoAccount, ensureDemoAccount} from '../service/demo'
@@ -63,27 +63,26 @@ export async function startWorld(options: WorldOptions = {}) {
 
   const errors: string[] = []
   const logged: string[] = []
-  let context = await launch()
+  const launchOptions = {
+    executablePath: findChromium(),
+    headless: true,
+    args: [
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      ...(options.browserFlags ?? []),
+    ],
+  }
+  const screenOptions = {
+    locale: options.locale ?? 'ru-RU',
+    timezoneId: 'Europe/Berlin',
+    colorScheme: options.colorScheme ?? ('light' as const),
+    viewport: {width: options.width ?? 390, height: options.height ?? 844},
+    hasTouch: options.hasTouch ?? false,
+    deviceScaleFactor: 2,
+  }
 
-  /** The same profile each time, so that what the app stored is there after a restart. */
-  async function launch(): Promise<BrowserContext> {
-    const executablePath = findChromium()
-    const opened = await chromium.launchPersistentContext(join(folder, 'profile'), {
-      executablePath,
-      headless: true,
-      args: [
-        '--disable-background-networking',
-        '--disable-component-update',
-        '--disable-sync',
-        ...(options.browserFlags ?? []),
-      ],
-      locale: options.locale ?? 'ru-RU',
-      timezoneId: 'Europe/Berlin',
-      colorScheme: options.colorScheme ?? 'light',
-      viewport: {width: options.width ?? 390, height: options.height ?? 844},
-      hasTouch: options.hasTouch ?? false,
-      deviceScaleFactor: 2,
-    })
+  async function prepare(opened: BrowserContext): Promise<BrowserContext> {
     // Functions that a test sends into the page arrive with calls to this helper of the compiler.
     await opened.addInitScript('globalThis.__name = value => value')
     // What a person would no longer wait for is a failure.
@@ -92,6 +91,17 @@ export async function startWorld(options: WorldOptions = {}) {
     opened.on('console', message => logged.push(message.text()))
     return opened
   }
+
+  /** The same profile each time, so that what the app stored is there after a restart. */
+  async function launch(): Promise<BrowserContext> {
+    const profile = join(folder, 'profile')
+    return prepare(
+      await chromium.launchPersistentContext(profile, {...launchOptions, ...screenOptions}),
+    )
+  }
+
+  let context = await launch()
+  let otherBrowser: Browser | undefined
 
   return {
     service,
@@ -105,6 +115,14 @@ export async function startWorld(options: WorldOptions = {}) {
     logged,
     async open(path = '/'): Promise<Page> {
       const page = context.pages()[0] ?? (await context.newPage())
+      await page.goto(appOrigin + path)
+      return page
+    },
+    /** Another device, which has nothing in common with the first but the service. */
+    async openElsewhere(path = '/'): Promise<Page> {
+      otherBrowser ??= await chromium.launch(launchOptions)
+      const device = await prepare(await otherBrowser.newContext(screenOptions))
+      const page = await device.newPage()
       await page.goto(appOrigin + path)
       return page
     },
@@ -124,6 +142,7 @@ export async function startWorld(options: WorldOptions = {}) {
     setOffline: (offline: boolean) => context.setOffline(offline),
     async close() {
       await context.close()
+      await otherBrowser?.close()
       await sockets.close()
       speech.endSessions()
       for (const server of [apiServer, speechServer, webServer]) {
