@@ -18,3 +18,6 @@ jest.mock('expo-sqlite/kv-store', () => ({
     removeItemSync = (key: string) => this.values.delete(key)
   },
 }))
+
+// A page has no place to run in; a test that needs one speaks for it.
+jest.mock('react-native-webview', () => ({WebView: 'WebView'}))

@@ -25,6 +25,17 @@ export const files: Files = {
   async addToForm(form, field, file) {
     form.append(field, file as unknown as Blob)
   },
+  async download(url, name, {headers, signal}) {
+    const {File, Paths} = await import('expo-file-system')
+    const file = new File(Paths.cache, name)
+    try {
+      const {uri} = await File.downloadFileAsync(url, file, {headers, signal, idempotent: true})
+      return uri
+    } catch (error) {
+      if (file.exists) file.delete()
+      throw error
+    }
+  },
   async remove(uri) {
     const {File} = await import('expo-file-system')
     const file = new File(uri)

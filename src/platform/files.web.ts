@@ -15,5 +15,10 @@ export const files: Files = {
     const content = await (await fetch(uri)).blob()
     form.append(field, new File([content], name, {type}))
   },
+  async download(url, _name, options) {
+    const response = await fetch(url, options)
+    if (!response.ok) throw new Error(`The file was answered with ${response.status}`)
+    return URL.createObjectURL(await response.blob())
+  },
   remove: async uri => URL.revokeObjectURL(uri),
 }

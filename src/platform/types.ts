@@ -273,7 +273,7 @@ export interface WebRtc {
   /** Voices that arrive over it are heard at once. */
   createConnection(): PeerConnection
   /** The system's choice of what to show of the screen, where it has one. */
-  ScreenCapturePickerView?: ComponentType
+  ScreenCapturePickerView?: HostComponent<object>
 }
 
 /** Null where the build lacks it. */
@@ -301,8 +301,19 @@ export interface Files {
   create(name: string, options: {type: string; headLength: number}): Promise<FileWriter>
   /** Adds the file to a form that is to be sent. */
   addToForm(form: FormData, field: string, file: FileUpload): Promise<void>
+  /** Into the app's cache, under this name. Leaves nothing behind when it fails or is called off. */
+  download(
+    url: string,
+    name: string,
+    options: {headers?: Record<string, string>; signal: AbortSignal},
+  ): Promise<string>
   /** Forgives a file that is gone already. */
   remove(uri: string): Promise<void>
+}
+
+export interface SoundAnalysis {
+  /** How loud the sound in a file is along its length: at most so many bars from 0 to 1. */
+  analyze(uri: string, bars: number): Promise<{amplitudes: number[]; durationMs: number}>
 }
 
 export interface WebViewHandle {

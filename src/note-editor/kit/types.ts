@@ -63,7 +63,7 @@ export interface EditorPageOptions {
   /** Somebody renamed the shared note. */
   onTitle?: (title: string) => void
   /** The service refuses edits for good: they can only be copied now. */
-  onEditsRefused?: (copy: NoteCopy) => void
+  onEditsRefused: (copy: NoteCopy) => Promise<void>
   /** Escape was pressed in the page. */
   onEscape?: () => void
 }

@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
+import {keyValueStore} from '@/platform/keyValue'
 import type {KeyValueStore} from '@/platform/types'
-import type {UnsentEdits} from './messages'
+import type {NoteCopy, UnsentEdits} from './messages'
 
 const keyOf = (userId: string) => `tandeo.note-unsent-edits.${userId}`
 
@@ -25,16 +26,29 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
     return result
   }
 
+  const read = async (userId: string, noteId: string) => (await readAll(userId))[noteId] ?? null
+
+  async function write(userId: string, noteId: string, edits: UnsentEdits | null) {
+    const {[noteId]: _earlier, ...others} = await readAll(userId)
+    const next = edits ? {...others, [noteId]: edits} : others
+    if (Object.keys(next).length > 0) await storage.setItem(keyOf(userId), JSON.stringify(next))
+    else await storage.removeItem(keyOf(userId))
+  }
+
   return {
     readAll: (userId: string) => inTurn(() => readAll(userId)),
-    read: (userId: string, noteId: string) =>
-      inTurn(async () => (await readAll(userId))[noteId] ?? null),
+    read: (userId: string, noteId: string) => inTurn(() => read(userId, noteId)),
     write: (userId: string, noteId: string, edits: UnsentEdits | null) =>
+      inTurn(() => write(userId, noteId, edits)),
+    /** For edits that the service will never take: `keep` gets them to read. */
+    giveUp: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<void>) =>
       inTurn(async () => {
-        const {[noteId]: _earlier, ...others} = await readAll(userId)
-        const next = edits ? {...others, [noteId]: edits} : others
-        if (Object.keys(next).length > 0) await storage.setItem(keyOf(userId), JSON.stringify(next))
-        else await storage.removeItem(keyOf(userId))
+        const edits = await read(userId, noteId)
+        if (!edits) return
+        await keep(edits.copy)
+        await write(userId, noteId, null)
       }),
   }
 }
+
+export const unsentEdits = createUnsentEditsStore(keyValueStore)

@@ -2,7 +2,6 @@ import {useEffect, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
-import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -13,12 +12,10 @@ import type {NoteEditorMessage} from './messages'
 import {createPageHost} from './pageHost'
 import {buildEditorSetup, buildPageStyles, updatePage} from './pageSetup'
 import type {EditorPage, EditorPageOptions} from './types'
-import {createUnsentEditsStore} from './unsentEdits'
+import {unsentEdits} from './unsentEdits'
 
 /** Free room under the text, besides the keyboard's. */
 const SCROLL_INSET = 48
-
-const unsentEdits = createUnsentEditsStore(keyValueStore)
 
 /** The page in which a note is edited, and all that the app and that page tell each other. */
 export function useEditorPage(options: EditorPageOptions): EditorPage {
@@ -70,13 +67,6 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
       .write(userId, noteId, edits)
       .catch((error: unknown) => console.warn('Unsent edits could not be kept', error))
 
-  async function giveUpEdits() {
-    const edits = await unsentEdits.read(userId, noteId)
-    if (!edits) return
-    options.onEditsRefused?.(edits.copy)
-    await keep(null)
-  }
-
   const onMessage = useLatestCallback((message: NoteEditorMessage) => {
     switch (message.type) {
       case 'link-press':
@@ -86,7 +76,9 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
       case 'unsent-edits':
         return void keep(message.payload)
       case 'edits-refused':
-        return void giveUpEdits()
+        return void unsentEdits
+          .giveUp(userId, noteId, options.onEditsRefused)
+          .catch((error: unknown) => console.warn('Refused edits could not be kept', error))
       default:
         return options.onMessage?.(message)
     }

@@ -25,7 +25,7 @@ afterEach(() => {
 /** Anna's note, shared with others, and the pages in which they have it open. */
 function startNote(...lines: string[]) {
   const clock = createVirtualClock()
-  const anna = createTestService({now: clock.now})
+  const anna = createTestService({now: () => clock.now()})
   anna.request('PUT', '/notes/n1', {
     title: 'План',
     text: lines.join('\n'),

@@ -1,0 +1,110 @@
+import {isRecord} from '@/auth/api/errors'
+import {createStore} from '@/platform/createStore'
+import type {KeyValueStore} from '@/platform/types'
+import type {NoteCopy} from '../kit/messages'
+
+/**
+ * A note that turns out to be shared while its user writes in it alone goes over to the editor for several.
+ * What was typed until then is kept as a copy on the device, and the user decides when to connect.
+ */
+
+export type JoinState = 'idle' | 'preparing' | 'ready' | 'error'
+
+const keyOf = (userId: string, noteId: string) =>
+  `tandeo.note-collaboration-copy.${userId}.${noteId}`
+
+const isCopy = (value: unknown): value is NoteCopy =>
+  isRecord(value) &&
+  typeof value.title === 'string' &&
+  typeof value.text === 'string' &&
+  typeof value.content === 'object' &&
+  value.content !== null
+
+export interface HandOverNeeds {
+  storage: KeyValueStore
+  /** What stands in the page; fails when it takes too long. */
+  readPage: () => Promise<Pick<NoteCopy, 'content' | 'text'>>
+  /** As the sheet has it. */
+  getTitle: () => string
+  /** Whether the note differs from what it was when it was opened. */
+  isChanged: (written: NoteCopy) => boolean
+  /** The page for several begins with this. */
+  onRead: (written: NoteCopy) => void
+  /** From now on the note is written in the page for several. */
+  onShare: () => void
+}
+
+export function createHandOver(
+  {noteId, userId}: {noteId: string; userId: string},
+  needs: HandOverNeeds,
+) {
+  const {storage} = needs
+  const key = keyOf(userId, noteId)
+  const state = createStore<{joinState: JoinState; copy: NoteCopy | null}>({
+    joinState: 'idle',
+    copy: null,
+  })
+  const change = (next: Partial<ReturnType<typeof state.get>>) =>
+    state.set({...state.get(), ...next})
+  /** Names the preparation under way; whatever an earlier one brings is dropped. */
+  let current: object | null = null
+
+  async function keep({title, text, content}: NoteCopy) {
+    const copy = {title, text, content}
+    await storage.setItem(key, JSON.stringify(copy))
+    change({copy})
+  }
+
+  function share() {
+    change({joinState: 'idle'})
+    needs.onShare()
+  }
+
+  async function prepare() {
+    if (current || state.get().joinState === 'ready') return
+    const preparation = {}
+    current = preparation
+    change({joinState: 'preparing'})
+    try {
+      const written = {title: needs.getTitle(), ...(await needs.readPage())}
+      if (current !== preparation) return
+      const isChanged = needs.isChanged(written)
+      needs.onRead(written)
+      if (isChanged) await keep(written)
+      if (current !== preparation) return
+      if (isChanged) change({joinState: 'ready'})
+      else share()
+    } catch (error) {
+      if (current !== preparation) return
+      console.warn('A note could not be prepared for writing it together', error)
+      change({joinState: 'error'})
+    } finally {
+      if (current === preparation) current = null
+    }
+  }
+
+  return {
+    get: state.get,
+    subscribe: state.subscribe,
+    /** A copy from an earlier time is offered whenever the note is opened. */
+    async load() {
+      const text = await storage.getItem(key).catch(() => null)
+      try {
+        const copy: unknown = JSON.parse(text ?? 'null')
+        if (isCopy(copy) && !state.get().copy) change({copy})
+      } catch {
+        // Nobody can read it any more.
+      }
+    },
+    prepare,
+    /** The note is out of sight, or its hand-over no longer due. */
+    interrupt: () => void (current = null),
+    retry() {
+      current = null
+      return prepare()
+    },
+    join: share,
+    keep,
+    fail: () => change({joinState: 'error'}),
+  }
+}
