@@ -1,23 +1,132 @@
-import type {Note, Workspace} from '@/data/types'
+import {useRouter} from 'expo-router'
+import {StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import {BottomSheet} from '@/ui/BottomSheet'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {HandOverPanel} from './access/HandOverPanel'
+import {noteEditorCopy} from './copy'
+import {EditorWebView} from './kit/EditorWebView'
+import {noteHeaderParticipants} from './participants/participants'
+import {SheetHeader} from './sheet/SheetHeader'
+import {MeetingCard, SaveErrorRow, StatusRow, WorkspaceChip} from './sheet/StatusRows'
+import {getStatusLine} from './sheet/statusLine'
+import {TitleField} from './sheet/TitleField'
+import {type OpenNoteModel, useOpenNote} from './sheet/useOpenNote'
+import {type OpenedNote, useRestoredNote} from './sheet/useRestoredNote'
+import type {NoteEditorSheetProps} from './sheetProps'
 
-export interface NoteEditorSheetProps {
-  visible: boolean
-  /** A saved note, or a draft made by `createDraftNote`. Key the sheet by its id. */
-  note: Note
-  workspace?: Workspace | null
-  /** The sheet has closed and the note stays. */
-  onClose: () => void
-  /** The note as it was saved, or as it stands here when saving failed. */
-  onNoteUpdated: (note: Note) => void
-  /** The sheet has closed after its note was deleted. */
-  onDeleted: (noteId: string) => void
-  /** Without it a draft can't become a note. */
-  createNote?: (note: Partial<Note>) => Promise<Note>
-  updateNote: (change: Partial<Note> & {id: string}) => Promise<Note>
-  deleteNote: (noteId: string) => Promise<void>
-  /** Offers to search all notes by their meaning. */
-  onOpenNotesAISearch?: (query: string) => void
+export type {NoteEditorSheetProps} from './sheetProps'
+
+/** The sheet in which one note is read and written. */
+export const NoteEditorSheet = (props: NoteEditorSheetProps) => (
+  <RestoredNote key={props.note.id} {...props} />
+)
+
+function RestoredNote(props: NoteEditorSheetProps) {
+  const opened = useRestoredNote(props.note, props)
+  return opened && <OpenNote {...props} opened={opened} />
 }
 
-/** Notes can't be edited in the app yet. */
-export const NoteEditorSheet = (_props: NoteEditorSheetProps) => null
+const SNAP_POINTS = ['52%', '100%']
+
+function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote}) {
+  const model = useOpenNote(props, opened)
+  const {bottom} = useSafeAreaInsets()
+  return (
+    <BottomSheet
+      visible={model.sheet.isShown}
+      onClose={model.close}
+      onCloseRequest={model.close}
+      onDismissed={model.sheet.onDismissed}
+      title={model.written.title || noteEditorCopy.untitled}
+      snapPoints={SNAP_POINTS}
+      startIndex={1}
+      handle={null}
+      keyboardBehavior="fillParent"
+      backdropOpacity={0.18}
+    >
+      <View style={[styles.body, {paddingBottom: Math.max(bottom, 6)}]}>
+        <Rows model={model} workspace={props.workspace} />
+        <View style={styles.page}>
+          <EditorWebView page={model.page} />
+        </View>
+      </View>
+    </BottomSheet>
+  )
+}
+
+interface RowsProps {
+  model: OpenNoteModel
+  workspace: NoteEditorSheetProps['workspace']
+}
+
+/** All that stands above the text. */
+function Rows({model, workspace}: RowsProps) {
+  const {note, access, page, written, canEdit} = model
+  const {amber} = useColors()
+  const userId = useAuth().user?.id
+  const router = useRouter()
+  const event = useDataSelector(data =>
+    note.eventId ? data.events.find(({id}) => id === note.eventId) : undefined,
+  )
+  const members = noteHeaderParticipants(access.state.access?.members ?? [], userId)
+  return (
+    <>
+      <SheetHeader
+        note={note}
+        isDraft={model.isDraft}
+        canEdit={canEdit}
+        canDelete={model.canDelete}
+        pinned={written.pinned}
+        color={workspace?.color || amber}
+        members={members}
+        onlineUserIds={page.onlineUserIds}
+        onBack={model.close}
+        onShare={() => {}}
+        onPin={model.togglePinned}
+        onCreate={model.create}
+        onDelete={model.remove}
+      />
+      {workspace && <WorkspaceChip workspace={workspace} />}
+      <TitleField
+        title={written.title}
+        canEdit={canEdit}
+        onChange={model.rename}
+        onSubmit={page.editor.focus}
+      />
+      <StatusRow
+        line={getStatusLine({
+          isDraft: model.isDraft,
+          isOwner: model.isOwner,
+          access: access.state,
+          role: access.role,
+          hasEditorFailed: page.hasFailed,
+          isCollaborative: model.isLive,
+          collaborationStatus: page.collaborationStatus,
+        })}
+        onRetry={() => void access.refresh()}
+      />
+      <HandOverPanel isPending={model.isJoinPending} handOver={model.handOver} />
+      {written.saveStatus === 'error' && <SaveErrorRow />}
+      {event && (
+        <MeetingCard
+          event={event}
+          onPress={() => {
+            model.close()
+            requestAnimationFrame(() =>
+              router.push(`/calendar?openEventId=${encodeURIComponent(event.id)}`),
+            )
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  body: {flex: 1},
+  // Inside the sheet's edge.
+  page: {flex: 1, marginTop: 8, marginHorizontal: StyleSheet.hairlineWidth},
+})

@@ -68,7 +68,7 @@ export interface BottomSheetProps {
   backdropOpacity?: number
   backdropLabel?: string
   handleIndicatorStyle?: StyleProp<ViewStyle>
-  /** Stands at the top in place of the bar. Keeps its identity from one redraw to the next. */
+  /** Stands at the top in place of the bar; null for none. Keeps its identity from one redraw to the next. */
   handle?: BottomSheetModalProps['handleComponent']
   /** "interactive" lifts the sheet above the keyboard, "fillParent" gives it all the room there is. */
   keyboardBehavior?: 'interactive' | 'fillParent'
@@ -78,7 +78,7 @@ export interface BottomSheetProps {
   children: ReactNode
 }
 
-const MAX_WIDTH = 760
+export const SHEET_MAX_WIDTH = 760
 
 /**
  * As on Android. The browser's own motion goes on unseen for half a second, in which the backdrop takes
@@ -186,14 +186,14 @@ export function BottomSheet({
       accessibilityLabel={null}
       backdropComponent={renderBackdrop}
       backgroundComponent={renderBackground}
-      handleComponent={handle ?? renderHandle}
+      handleComponent={handle === undefined ? renderHandle : handle}
       footerComponent={footer}
       backgroundStyle={[
         styles.background,
         {backgroundColor: colors.background, borderColor: colors.border},
         backgroundStyle,
       ]}
-      style={{marginHorizontal: Math.max(0, (width - MAX_WIDTH) / 2)}}
+      style={{marginHorizontal: Math.max(0, (width - SHEET_MAX_WIDTH) / 2)}}
     >
       {children}
     </BottomSheetModal>

@@ -5,7 +5,7 @@ import {textToContent} from '@/data/model/noteContent'
 import type {Note, NoteContent} from '@/data/types'
 import {createDraftNote} from '../draftNote'
 import type {EditorHandle} from '../kit/types'
-import {AUTOSAVE_MS, createNoteWriter, type WriterNeeds, type WrittenNote} from './noteWriter'
+import {AUTOSAVE_MS, createNoteWriter, type NoteChange, type WriterNeeds} from './noteWriter'
 
 const textOf = ({content}: NoteContent) =>
   content.map(node => node.content?.map(({text}) => text).join('') ?? '').join('\n')
@@ -36,7 +36,7 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeed
   await world.clock.advance(15_000)
   world.control.forgetRequests()
   const getStored = () => findRecord(device.data, 'note', id)
-  let kept: WrittenNote | null = null
+  let kept: NoteChange | null = null
   const updates: Note[] = []
   const writer = createNoteWriter(getStored()!, {
     clock: world.clock,
@@ -210,7 +210,7 @@ test('a refused save is told, asks for the rights again and goes on trying, ever
 
 test('a draft stays on the device until it is created or discarded', async () => {
   const draft = createDraftNote()
-  let kept: WrittenNote | null = null
+  let kept: NoteChange | null = null
   const never = (): never => {
     throw new Error('A draft is no note yet')
   }

@@ -24,6 +24,8 @@ export interface WrittenNote extends NoteCopy {
   pinned: boolean
 }
 
+export type NoteChange = Partial<Note> & {id: string}
+
 export type SaveStatus = 'saved' | 'saving' | 'error'
 
 /** With the document and the text as the page reported them last, or as the sheet itself put them there. */
@@ -40,12 +42,12 @@ export interface WriterNeeds {
   isShared: () => boolean
   /** The note as the store has it now. */
   getStored: () => Note | undefined
-  updateNote: (change: Partial<Note> & {id: string}) => Promise<Note>
+  updateNote: (change: NoteChange) => Promise<Note>
   onNoteUpdated: (note: Note) => void
   /** The service refused the user. */
   onForbidden: () => void
-  /** Keeps on the device what isn't saved yet, in case the app ends; null when there is nothing. */
-  keep: (unsaved: WrittenNote | null) => void
+  /** Keeps on the device the change that isn't saved yet, in case the app ends; null when there is none. */
+  keep: (unsaved: NoteChange | null) => void
 }
 
 export type NoteWriter = ReturnType<typeof createNoteWriter>
@@ -115,7 +117,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     if (isOver || !needs.canEdit()) return
     if (!hasUnsaved()) return change({saveStatus: 'saved'})
     if (!needs.isShared()) {
-      needs.keep(current())
+      needs.keep(toChange(persistable(current())))
       change({hasLocalEdits: true})
     }
     if (isDraft) {
@@ -133,25 +135,26 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     }
   }
 
-  async function savePersonal({title, content, text: typed, pinned}: WrittenNote) {
+  function toChange({title, content, text: typed, pinned}: WrittenNote): NoteChange {
     const known = needs.getStored() ?? note
     const serverUpdatedAt = findBase()
     // The text of a call is its transcript, which nobody types.
     const text = isCallNote(known) ? (known.text ?? '') : typed
-    const update = {title, content, text, summary: known.summary, pinned}
-    ownTexts.add(update)
+    const from = serverUpdatedAt === null ? {} : {serverUpdatedAt}
+    return {id: note.id, title, content, text, summary: known.summary, pinned, ...from}
+  }
+
+  async function savePersonal(written: WrittenNote) {
+    const update = toChange(written)
+    ownTexts.add(written)
     try {
-      const from = serverUpdatedAt === null ? {} : {serverUpdatedAt}
-      needs.onNoteUpdated(await needs.updateNote({id: note.id, ...update, ...from}))
+      needs.onNoteUpdated(await needs.updateNote(update))
     } catch (error) {
       // The host goes on showing what was typed.
+      const known = needs.getStored() ?? note
       const updatedAt = new Date(clock.now()).toISOString()
-      needs.onNoteUpdated({
-        ...known,
-        ...update,
-        updatedAt,
-        serverUpdatedAt: known.serverUpdatedAt ?? known.updatedAt,
-      })
+      const serverUpdatedAt = known.serverUpdatedAt ?? known.updatedAt
+      needs.onNoteUpdated({...known, ...update, updatedAt, serverUpdatedAt})
       throw error
     }
   }
@@ -172,7 +175,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     }
     change({saveStatus: 'saving'})
     try {
-      if (isDraft) needs.keep(written)
+      if (isDraft) needs.keep(toChange(written))
       else if (isShared) await savePin(written)
       else await savePersonal(written)
     } catch (error) {
@@ -241,7 +244,12 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     readPage,
     /** Whether the page has shown the note; until then it may only have been renamed or pinned. */
     hasReport: () => hasReport,
-    hasUnsaved,
+    /** Whether the user has typed anything since the note was opened. */
+    isChanged: (written: NoteCopy) =>
+      state.get().hasLocalEdits ||
+      snapshotOf(persistable({...current(), ...written})) !== savedSnapshot,
+    /** Takes over what was read from the page. */
+    take: ({title, content, text}: NoteCopy) => change({title, content, text}),
 
     /** What the page says stands in it. */
     report(content: NoteContent, text: string) {

@@ -1,0 +1,141 @@
+import CalendarDays from 'lucide-react-native/icons/calendar-days'
+import {Pressable, StyleSheet, View} from 'react-native'
+import type {CalendarEvent, Workspace} from '@/data/types'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {noteEditorCopy} from '../copy'
+import {getMeetingDetail} from './meeting'
+import type {StatusLine} from './statusLine'
+
+/** Where the note belongs. */
+export function WorkspaceChip({workspace: {name, color}}: {workspace: Workspace}) {
+  const themed = useThemedStyles(rowStyles)
+  const tone = color || themed.chipDot.backgroundColor
+  return (
+    <View style={[styles.chip, {backgroundColor: `${tone}20`}]}>
+      <View style={[themed.chipDot, {backgroundColor: tone}]} />
+      <Text numberOfLines={1} style={themed.chipText}>
+        {name}
+      </Text>
+    </View>
+  )
+}
+
+interface StatusRowsProps {
+  line: StatusLine | null
+  onRetry: () => void
+}
+
+export function StatusRow({line, onRetry}: StatusRowsProps) {
+  const themed = useThemedStyles(rowStyles)
+  return (
+    <>
+      {/* Always there, so that a screen reader hears the first line, too. */}
+      <View aria-live="polite">
+        {line && <Text style={[themed.line, line.isError && themed.error]}>{line.text}</Text>}
+      </View>
+      {line?.canRetry && (
+        <Pressable
+          accessibilityRole="button"
+          onPress={onRetry}
+          style={({pressed}) => [themed.retry, pressed && styles.pressed]}
+        >
+          <Text style={themed.retryText}>{noteEditorCopy.accessRetry}</Text>
+        </Pressable>
+      )}
+    </>
+  )
+}
+
+export function SaveErrorRow() {
+  const themed = useThemedStyles(rowStyles)
+  return (
+    <View role="alert">
+      <Text style={[themed.line, themed.error]}>{noteEditorCopy.saveError}</Text>
+    </View>
+  )
+}
+
+interface MeetingCardProps {
+  event: CalendarEvent
+  onPress: () => void
+}
+
+/** The event that the note was written for. */
+export function MeetingCard({event, onPress}: MeetingCardProps) {
+  const themed = useThemedStyles(rowStyles)
+  const {amber} = useColors()
+  const title = event.title || noteEditorCopy.untitled
+  const detail = getMeetingDetail(event)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={noteEditorCopy.openMeeting(title)}
+      onPress={onPress}
+      style={({pressed}) => [themed.meeting, pressed && styles.pressed]}
+    >
+      <CalendarDays size={18} color={amber} />
+      <View style={styles.words}>
+        <Text style={themed.small}>{noteEditorCopy.meeting}</Text>
+        <Text numberOfLines={1} style={themed.meetingTitle}>
+          {title}
+        </Text>
+        {detail !== '' && <Text style={themed.small}>{detail}</Text>}
+      </View>
+      <Text style={themed.open}>{noteEditorCopy.openInCalendar}</Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  chip: {
+    alignSelf: 'flex-start',
+    maxWidth: '80%',
+    height: 26,
+    marginHorizontal: 20,
+    marginTop: 4,
+    paddingHorizontal: 10,
+    borderRadius: 13,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+  },
+  words: {flex: 1, minWidth: 0, gap: 1},
+  pressed: {opacity: 0.72},
+})
+
+const rowStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    chipDot: {width: 6, height: 6, borderRadius: 3, backgroundColor: colors.amber},
+    chipText: {flexShrink: 1, fontSize: 12, fontWeight: '500', color: colors.text},
+    line: {marginHorizontal: 20, marginTop: 4, fontSize: 13, lineHeight: 18, color: colors.muted},
+    error: {color: colors.rose},
+    retry: {
+      alignSelf: 'flex-start',
+      minHeight: 38,
+      marginHorizontal: 20,
+      marginTop: 6,
+      paddingHorizontal: 14,
+      borderRadius: radii.md,
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    retryText: {fontSize: 13, fontWeight: '600', color: colors.ink},
+    meeting: {
+      marginHorizontal: 16,
+      marginTop: 8,
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+    },
+    small: {fontSize: 11, lineHeight: 15, color: colors.muted},
+    meetingTitle: {fontSize: 14, lineHeight: 18, fontWeight: '600', color: colors.ink},
+    open: {maxWidth: 96, fontSize: 12, fontWeight: '600', textAlign: 'right', color: colors.amber},
+  })

@@ -1,0 +1,46 @@
+import {isRecord} from '@/auth/api/errors'
+import type {Note} from '@/data/types'
+import type {KeyValueStore} from '@/platform/types'
+
+/**
+ * What is being typed is on the device before it is saved, in case the app ends: the draft of a new note,
+ * and the last words of a saved one.
+ */
+export type KeptKind = 'draft' | 'typing'
+
+const keyOf = (kind: KeptKind, userId: string) => `tandeo.note-${kind}.${userId}`
+
+export function createKeptTyping(storage: KeyValueStore) {
+  const waiting = new Map<string, Partial<Note> | null>()
+  let writing: Promise<void> | null = null
+
+  /** Only the newest of what waits is written. */
+  async function write() {
+    for (const [key, note] of waiting) {
+      waiting.delete(key)
+      try {
+        if (note) await storage.setItem(key, JSON.stringify(note))
+        else await storage.removeItem(key)
+      } catch (error) {
+        console.warn('Typing could not be kept on the device', error)
+      }
+    }
+    writing = null
+  }
+
+  return {
+    keep(kind: KeptKind, userId: string, note: Partial<Note> | null) {
+      waiting.set(keyOf(kind, userId), note)
+      writing ??= write()
+    },
+    async read(kind: KeptKind, userId: string): Promise<Partial<Note> | null> {
+      await writing
+      try {
+        const kept: unknown = JSON.parse((await storage.getItem(keyOf(kind, userId))) ?? 'null')
+        return isRecord(kept) ? kept : null
+      } catch {
+        return null
+      }
+    },
+  }
+}

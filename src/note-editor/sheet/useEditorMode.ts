@@ -1,0 +1,41 @@
+import {useState} from 'react'
+import type {useNoteAccessSession} from '../access/useNoteAccessSession'
+
+type Mode = 'personal' | 'shared' | 'checking'
+
+interface NoteFacts {
+  isDraft: boolean
+  isOwner: boolean
+  knownShared: boolean
+}
+
+/** Whether the note is edited alone or live with others, and whether it may be edited now. */
+export function useEditorMode(
+  access: ReturnType<typeof useNoteAccessSession>,
+  {isDraft, isOwner, knownShared}: NoteFacts,
+) {
+  const [mode, setMode] = useState<Mode>(() => {
+    if (isDraft) return 'personal'
+    return knownShared ? 'shared' : isOwner ? 'personal' : 'checking'
+  })
+  if (mode === 'checking' && access.mode !== 'checking') setMode(access.mode as Mode)
+
+  /** The note has become shared while it is open here: what was typed is taken care of first. */
+  const isJoinPending = mode === 'personal' && access.mode === 'shared'
+  const canEdit = access.canEdit && mode !== 'checking' && !isJoinPending
+
+  // A check that fails leaves the shared page where it is; only who has lost the right loses it.
+  const [isLive, setLive] = useState(false)
+  const mayWrite = mode === 'shared' && canEdit
+  const hasLostRight = access.state.status === 'revoked' || access.role === 'viewer'
+  if (mayWrite && !isLive) setLive(true)
+  if (hasLostRight && isLive) setLive(false)
+  return {
+    mode,
+    isJoinPending,
+    canEdit,
+    isLive: mayWrite || (isLive && !hasLostRight),
+    hasLostRight,
+    join: () => setMode('shared'),
+  }
+}

@@ -1,0 +1,20 @@
+import {useEffect, useState} from 'react'
+import {Keyboard} from 'react-native'
+
+/** Of the open keyboard; 0 while there is none, or while nobody asks. */
+export function useKeyboardHeight(isAsked: boolean): number {
+  const [height, setHeight] = useState(0)
+  useEffect(() => {
+    if (!isAsked) return
+    const shown = Keyboard.addListener('keyboardDidShow', ({endCoordinates}) =>
+      setHeight(endCoordinates.height),
+    )
+    const hidden = Keyboard.addListener('keyboardDidHide', () => setHeight(0))
+    return () => {
+      shown.remove()
+      hidden.remove()
+      setHeight(0)
+    }
+  }, [isAsked])
+  return height
+}

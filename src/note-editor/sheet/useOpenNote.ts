@@ -1,0 +1,177 @@
+import {use, useEffect, useState, useSyncExternalStore} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {DataContext, findRecord, useRecord} from '@/data/context'
+import {isNoteOwner, isSharedNote} from '@/data/model/noteProtection'
+import {showAlert} from '@/platform/alerts'
+import {appState} from '@/platform/appState'
+import {systemClock} from '@/platform/clock'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useLatestFunctions} from '@/ui/useLatestFunctions'
+import {useHandOver} from '../access/useHandOver'
+import {useNoteAccessSession} from '../access/useNoteAccessSession'
+import {isDraftNoteId} from '../draftNote'
+import type {NoteCopy} from '../kit/messages'
+import {useEditorPage} from '../kit/useEditorPage'
+import type {NoteEditorSheetProps} from '../sheetProps'
+import {createNoteClosing, type Question} from './closing'
+import {createNoteWriter, type NoteWriter} from './noteWriter'
+import {useEditorMode} from './useEditorMode'
+import {useKeyboardHeight} from './useKeyboardHeight'
+import {keptTyping, type OpenedNote} from './useRestoredNote'
+import {useSheetDismissal} from './useSheetDismissal'
+
+const ask = ({title, body, cancel, confirm}: Question) =>
+  new Promise<boolean>(resolve =>
+    showAlert(
+      title,
+      body,
+      [
+        {text: cancel, style: 'cancel', onPress: () => resolve(false)},
+        {text: confirm, style: 'destructive', onPress: () => resolve(true)},
+      ],
+      {cancelable: true, onDismiss: () => resolve(false)},
+    ),
+  )
+
+export type OpenNoteModel = ReturnType<typeof useOpenNote>
+
+/** Everything that happens to one note between the opening of its sheet and its end. */
+export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: OpenedNote) {
+  const {user} = useAuth()
+  const userId = user?.id ?? ''
+  const store = use(DataContext)
+  const stored = useRecord('note', note.id)
+  const known = stored ?? props.note
+
+  const isDraft = isDraftNoteId(note.id)
+  // One that the service hasn't seen yet was made here.
+  const isOwner = isNoteOwner(known, user) || (!known.userId && known.serverUpdatedAt === null)
+  const knownShared = isSharedNote(known)
+  const sheet = useSheetDismissal(props.visible)
+  const {isShown} = sheet
+  const access = useNoteAccessSession({
+    noteId: note.id,
+    visible: isShown,
+    draft: isDraft,
+    knownShared,
+    isOwner,
+  })
+  const mode = useEditorMode(access, {isDraft, isOwner, knownShared})
+  const {canEdit, isLive, isJoinPending} = mode
+
+  const writerNeeds = useLatestFunctions({
+    canEdit: () => canEdit,
+    isShared: () => isLive || isJoinPending,
+    getStored: () => (store ? findRecord(store.get(), 'note', note.id) : undefined),
+    updateNote: props.updateNote,
+    onNoteUpdated: props.onNoteUpdated,
+    onForbidden: () => void access.refresh(),
+    keep: (unsaved: Parameters<typeof keptTyping.keep>[2]) =>
+      keptTyping.keep(isDraft ? 'draft' : 'typing', userId, unsaved),
+  })
+  const [writer] = useState(() =>
+    createNoteWriter(note, {...writerNeeds, clock: systemClock}, isRestored),
+  )
+  const written = useSyncExternalStore(writer.subscribe, writer.get)
+
+  const handOver = useHandOver({
+    noteId: note.id,
+    userId,
+    visible: isShown,
+    isPending: isJoinPending,
+    hasLostRights: knownShared && mode.hasLostRight,
+    readPage: () => writer.readPage(),
+    getTitle: () => writer.get().title,
+    isChanged: copy => writer.isChanged(copy),
+    onRead: copy => writer.take(copy),
+    onShare: mode.join,
+  })
+  const keepCopy = async (copy: NoteCopy) => {
+    try {
+      await handOver.keep(copy)
+    } catch (error) {
+      handOver.fail()
+      throw error
+    }
+  }
+
+  const closingNeeds = useLatestFunctions({
+    canEdit: () => canEdit,
+    canDelete: () => !isDraft && isOwner,
+    mustKeepCopy: () => isJoinPending,
+    keepCopy,
+    ask,
+    tell: (title: string, body: string) => showAlert(title, body),
+    dismiss: sheet.dismiss,
+    workspaceId: () => note.workspaceId ?? note.workspace?.id ?? null,
+    deleteNote: props.deleteNote,
+    onClose: props.onClose,
+    onDeleted: props.onDeleted,
+  })
+  const {createNote} = props
+  const [closing] = useState(() => createNoteClosing({...closingNeeds, writer, createNote}))
+  const close = useLatestCallback(() => void closing.close())
+
+  const page = useEditorPage({
+    visible: isShown,
+    noteId: note.id,
+    isCollaborative: isLive,
+    canEdit,
+    start: written,
+    keyboardHeight: useKeyboardHeight(isShown),
+    onTitle: title => writer.takeTitle(title),
+    onEscape: close,
+    onEditsRefused: handOver.keep,
+  })
+  const {editor, content, text} = page
+  useEffect(() => writer.connect(editor), [writer, editor])
+  useEffect(() => {
+    if (content && text !== undefined) writer.report(content, text)
+  }, [writer, content, text])
+  useEffect(() => writer.check(), [writer, canEdit])
+  useEffect(() => writer.followStored(), [writer, stored])
+  useLastWords(writer)
+
+  return {
+    note: known,
+    isDraft,
+    isOwner,
+    canEdit,
+    canDelete: !isDraft && isOwner,
+    isLive,
+    isJoinPending,
+    access,
+    handOver,
+    written,
+    page,
+    sheet,
+    close,
+    create: () => void closing.createFromDraft(),
+    remove: () => void closing.deleteNote(),
+    rename: (title: string) => {
+      writer.rename(title)
+      if (isLive) editor.setCollaborationTitle(title)
+    },
+    togglePinned: () => writer.togglePinned(),
+  }
+}
+
+/** Typing is saved when the app leaves the foreground, and when something else takes the sheet away. */
+function useLastWords(writer: NoteWriter) {
+  useEffect(() => {
+    const saveAll = async () => {
+      // At once with what is known, since the app may end before the page answers.
+      await writer.flush()
+      await writer.readLatest()
+      await writer.flush()
+    }
+    const stop = appState.subscribe(state => {
+      if (state !== 'active') void saveAll()
+    })
+    return () => {
+      stop()
+      void writer.flush()
+      writer.end()
+    }
+  }, [writer])
+}
