@@ -273,7 +273,7 @@ export interface WebRtc {
   /** Voices that arrive over it are heard at once. */
   createConnection(): PeerConnection
   /** The system's choice of what to show of the screen, where it has one. */
-  ScreenCapturePickerView?: HostComponent<object>
+  ScreenCapturePickerView?: ComponentType
 }
 
 /** Null where the build lacks it. */
