@@ -23,7 +23,9 @@ export function AiSheetCard({picture, title, text, tone = 'plain', children}: Ai
         <Text accessibilityRole="header" style={themed.title}>
           {title}
         </Text>
-        {text !== undefined && <Text style={themed.text}>{text}</Text>}
+        {text !== undefined && (
+          <Text style={[themed.text, tone === 'rose' && themed.textOnRose]}>{text}</Text>
+        )}
       </View>
       {children}
     </View>
@@ -53,4 +55,5 @@ const cardStyles = (colors: ThemePalette) =>
       color: colors.ink,
     },
     text: {fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.muted},
+    textOnRose: {color: colors.text},
   })

@@ -67,7 +67,7 @@ export function NextStepsSheet(props: NextStepsSheetProps) {
           <View style={styles.buttons}>
             <PrimaryButton label={texts.retry} onPress={() => void finder.retry()} />
             <PrimaryButton
-              variant="outline"
+              variant="soft"
               label={texts.changeContext}
               onPress={finder.changeContext}
             />

@@ -17,7 +17,7 @@ export function PlanErrorState({error, onConfigure, onRetry}: PlanErrorStateProp
     <AiSheetCard tone="rose" title={error || errors.checkConnection} text={planSheet.errorHint}>
       <View style={styles.buttons}>
         <PrimaryButton
-          variant="outline"
+          variant="soft"
           label={planSheet.configure}
           onPress={onConfigure}
           style={styles.button}
