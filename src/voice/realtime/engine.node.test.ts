@@ -130,8 +130,6 @@ function createWorld() {
           discard: close,
         }
       },
-      addToForm: async () => {},
-      remove: async () => {},
     },
     loadWebRtc: async () => ({
       async openMicrophone() {

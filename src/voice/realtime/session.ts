@@ -43,7 +43,7 @@ export interface VoiceSessionOptions extends ConversationOptions {
 /** All that a session needs of the device and the services. */
 export interface VoiceDevice {
   clock: Clock
-  files: Files
+  files: Pick<Files, 'create'>
   microphone: Microphone
   loadWebRtc: LoadWebRtc
   /** Where the speech service is; it knows nothing of the app's own session. */

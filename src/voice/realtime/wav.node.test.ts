@@ -38,8 +38,7 @@ test('a recording is a WAV file with its length in its head', async () => {
     discard() {},
   }
   const create = jest.fn(async () => file)
-  const files = {create, addToForm: async () => {}, remove: async () => {}}
-  const recording = await recordSound(files, createVirtualClock('2025-03-10T09:00:00.000Z'))
+  const recording = await recordSound({create}, createVirtualClock('2025-03-10T09:00:00.000Z'))
   // A second and a half, in two pieces.
   recording.append(sound(Array.from({length: 24000}, () => 0)), 1)
   recording.append(sound(Array.from({length: 12000}, () => 16384)), 1)

@@ -73,7 +73,7 @@ export function applyCaptureGain(samples: Int16Array, gain: number): Int16Array 
 }
 
 /** Writes what the microphone hears into a new WAV file. */
-export async function recordSound(files: Files, clock: Clock) {
+export async function recordSound(files: Pick<Files, 'create'>, clock: Clock) {
   const file = await files.create(`tandeo-note-audio-${clock.now()}.wav`, {
     type: 'audio/wav',
     headLength: HEADER_LENGTH,
