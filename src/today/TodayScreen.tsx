@@ -1,3 +1,160 @@
-import {UnbuiltScreen} from '@/ui/UnbuiltScreen'
+import {useLocalSearchParams, useRouter} from 'expo-router'
+import {useEffect} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {SafeAreaView, useSafeAreaInsets} from 'react-native-safe-area-context'
+import {useDataSelector} from '@/data/context'
+import {useToday} from '@/i18n/useToday'
+import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
+import {firstValue} from '@/platform/routeParameter'
+import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {ErrorBanner} from '@/ui/kit/ErrorBanner'
+import {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {TabList} from '@/ui/listTools/TabList'
+import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {whenNeeded} from '@/ui/whenNeeded'
+import {todayCopy} from './copy'
+import {formatHeaderDate} from './headerDate'
+import type {TodayRow} from './todayRows'
+import {TodaySheets} from './TodaySheets'
+import {type TodayScreenModel, useTodayScreen} from './useTodayScreen'
+import {ActivePlanStatus} from './views/ActivePlanStatus'
+import {TodayEmptyState} from './views/TodayEmptyState'
+import {TodayHeader} from './views/TodayHeader'
+import {TodayRowView} from './views/TodayRowView'
 
-export const TodayScreen = () => <UnbuiltScreen />
+const UpcomingView = whenNeeded(() => import('./UpcomingView'), 'UpcomingView')
+
+export function TodayScreen() {
+  const model = useTodayScreen()
+  const isToday = model.mode === 'today'
+  return (
+    <SafeAreaView edges={['left', 'right']} style={styles.screen}>
+      {isToday ? <Day model={model} /> : <Upcoming model={model} />}
+      {isToday && <AiButton onPress={model.toggleAiMenu} />}
+      <TodaySheets model={model} />
+    </SafeAreaView>
+  )
+}
+
+function Header({mode, toggleMode}: Pick<TodayScreenModel, 'mode' | 'toggleMode'>) {
+  const today = useToday()
+  return (
+    <TodayHeader
+      dateLabel={formatHeaderDate(today, {day: 'numeric', month: 'long'})}
+      weekdayLabel={formatHeaderDate(today, {weekday: 'long'})}
+      mode={mode}
+      onToggleMode={toggleMode}
+    />
+  )
+}
+
+/**
+ * Hands on only what each part shows, so that opening a sheet leaves the list alone: drawing and
+ * measuring it again would take longer than the sheet.
+ */
+function Day({model}: {model: TodayScreenModel}) {
+  const {day, plan, taskActions, eventActions, openPlan} = model
+  const {isLoading, workspaces, eventItems, reveal} = day
+  const router = useRouter()
+  const error = useDataSelector(data => data.error)
+  const pullRefresh = usePullRefresh(model.refreshAll)
+  const cards = {workspaces, eventItems, taskActions, eventActions}
+  return (
+    <TaskCardHost>
+      <TabList
+        rows={isLoading ? noRows : day.rows}
+        renderRow={row => <TodayRowView row={row} cards={cards} onReveal={reveal} />}
+        typeOf={typeOf}
+        header={
+          <View style={styles.top}>
+            <Header mode={model.mode} toggleMode={model.toggleMode} />
+            <Checklist />
+            {error && <ErrorBanner text={error} />}
+            {!isLoading && plan.summary && (
+              <ActivePlanStatus summary={plan.summary} onPress={openPlan} />
+            )}
+          </View>
+        }
+        placeholder={
+          isLoading ? (
+            <View style={styles.loading}>
+              <TabLoadingState />
+            </View>
+          ) : (
+            <TodayEmptyState
+              hasProjects={day.hasProjects}
+              canBuildPlan={day.canBuildPlan}
+              onAddTask={model.openNewTask}
+              onAddEvent={model.openNewEvent}
+              onPlan={openPlan}
+              onCreateProject={() => router.push('/workspaces')}
+            />
+          )
+        }
+        pullRefresh={isLoading ? undefined : pullRefresh}
+      />
+    </TaskCardHost>
+  )
+}
+
+const noRows: readonly TodayRow[] = []
+
+/** A row is handed on only to one that is drawn in the same way. */
+const typeOf = (row: TodayRow) => (row.kind === 'card' ? row.record.kind : row.kind)
+
+const Upcoming = ({model}: {model: TodayScreenModel}) => (
+  <UpcomingView
+    header={<Header mode={model.mode} toggleMode={model.toggleMode} />}
+    taskActions={model.taskActions}
+    eventActions={model.eventActions}
+    refresh={model.refreshAll}
+  />
+)
+
+/** An address can ask for the unfolded list; asking again needs another value. */
+function Checklist() {
+  const router = useRouter()
+  const request = firstValue(useLocalSearchParams().expandOnboarding)
+  useEffect(() => {
+    if (!request) return
+    const frame = requestAnimationFrame(() => router.setParams({expandOnboarding: undefined}))
+    return () => cancelAnimationFrame(frame)
+  }, [request, router])
+  return <OnboardingChecklist expandRequest={request} />
+}
+
+function AiButton({onPress}: {onPress: () => void}) {
+  const {bottom} = useSafeAreaInsets()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={todayCopy.timeline.aiAssistant}
+      hitSlop={6}
+      onPress={onPress}
+      style={({pressed}) => [
+        styles.aiButton,
+        {bottom: Math.max(bottom + 84, 108)},
+        pressed && styles.pressed,
+      ]}
+    >
+      <AIIcon size={54} />
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: {flex: 1},
+  top: {paddingBottom: 12, gap: 12},
+  loading: {height: 320},
+  aiButton: {
+    position: 'absolute',
+    right: 16,
+    width: 68,
+    height: 68,
+    alignItems: 'center',
+    justifyContent: 'center',
+    zIndex: 2,
+  },
+  pressed: {opacity: 0.78},
+})

@@ -1,6 +1,7 @@
+import {getTaskCalendarAnchor} from '@/calendar/items'
 import {isTaskCompleted} from '@/tasks/listLogic'
 import type {CalendarEvent, Task} from '@/data/types'
-import {addDays, addMinutes, isSameDay, startOfDay, toDate} from '@/i18n/dates'
+import {addDays, addMinutes, isSameDay, safeDate, startOfDay, toDate} from '@/i18n/dates'
 import {todayCopy} from './copy'
 
 /** Where the day's events and tasks stand: at their time, without one, or left over from earlier days. */
@@ -17,10 +18,13 @@ export interface TaskAnchor {
   hasTime: boolean
 }
 
-type SourceRecord = {kind: 'event'; raw: CalendarEvent} | {kind: 'task'; raw: Task}
+/** An event or a task, as its card needs it. */
+export type DayRecord = {id: string} & (
+  | {kind: 'event'; raw: CalendarEvent}
+  | {kind: 'task'; raw: Task}
+)
 
-export type TimedItem = SourceRecord & {
-  id: string
+export type TimedItem = DayRecord & {
   start: Date
   end: Date
   /** The end that was given, if any. */
@@ -28,7 +32,7 @@ export type TimedItem = SourceRecord & {
   timeKind: 'range' | 'point'
   allDay: false
 }
-export type AllDayItem = SourceRecord & {id: string; allDay: true}
+export type AllDayItem = DayRecord & {allDay: true}
 export interface OverdueItem {
   kind: 'task'
   id: string
@@ -66,26 +70,30 @@ export type TodayTimelineRow = TimelineItemRow | TimelineGapRow
 /** An event's clock time on its day. A time that carries its own date stands for itself. */
 export function composeDate(day: unknown, time: unknown): Date | null {
   if (!time || time === '--:--') return null
-  if (typeof time !== 'string' || !/^\d{1,2}:\d{2}/.test(time)) return safeInstant(time)
+  if (typeof time !== 'string' || !/^\d{1,2}:\d{2}/.test(time)) return safeDate(time)
   const [hours, minutes] = time.split(':').map(Number)
-  const date = safeInstant(day)
-  if (!date || !Number.isFinite(hours) || !Number.isFinite(minutes)) return null
-  date.setHours(hours!, minutes, 0, 0)
-  return date
-}
-
-const safeInstant = (value: unknown): Date | null => {
-  const date = toDate(value as Date | string)
-  return date && new Date(date)
+  const date = safeDate(day)
+  return (
+    date && safeDate(new Date(date.getFullYear(), date.getMonth(), date.getDate(), hours, minutes))
+  )
 }
 
 /** The planned time counts before the deadline, even one that can't be read. */
 export function getTaskAnchor(task: Task): TaskAnchor {
-  if (task.scheduledAt) {
-    return {at: toDate(task.scheduledAt), hasTime: task.scheduledHasTime === true}
-  }
-  if (task.deadline) return {at: toDate(task.deadline), hasTime: task.deadlineHasTime === true}
-  return {at: null, hasTime: false}
+  const anchor = getTaskCalendarAnchor(task)
+  return {at: anchor?.date ?? null, hasTime: anchor?.hasTime ?? false}
+}
+
+export const getEventDay = ({date, start}: CalendarEvent): Date | null => toDate(date || start)
+
+/** When an event begins and ends on its day; null for one that has no time there. */
+export function getEventTimes(event: CalendarEvent): {start: Date; end: Date | null} | null {
+  const day = getEventDay(event)
+  const start = event.allDay ? null : composeDate(day, event.start)
+  if (!start) return null
+  const end = composeDate(day, event.end)
+  // Only the clock times are known: an end before the start is after midnight.
+  return {start, end: end && end < start ? addDays(end, 1) : end}
 }
 
 // Sorting
@@ -97,7 +105,7 @@ const compareKeys = (a: readonly SortKey[], b: readonly SortKey[]): number => {
   return differs < 0 ? 0 : a[differs]! < b[differs]! ? -1 : 1
 }
 
-function sortedBy<Item>(items: readonly Item[], keysOf: (item: Item) => SortKey[]): Item[] {
+export function sortedBy<Item>(items: readonly Item[], keysOf: (item: Item) => SortKey[]): Item[] {
   return items
     .map(item => ({item, keys: keysOf(item)}))
     .sort((a, b) => compareKeys(a.keys, b.keys))
@@ -114,11 +122,7 @@ const lastKeys = ({id, raw}: {id: string; raw: CalendarEvent | Task}): SortKey[]
 
 // The three lists
 
-const timed = (
-  source: SourceRecord & {id: string},
-  start: Date,
-  displayEnd: Date | null,
-): TimedItem => ({
+const timed = (source: DayRecord, start: Date, displayEnd: Date | null): TimedItem => ({
   ...source,
   start,
   end: displayEnd ?? addMinutes(start, DEFAULT_MINUTES),
@@ -128,14 +132,11 @@ const timed = (
 })
 
 function placeEvent(event: CalendarEvent, now: Date): TimedItem | AllDayItem | null {
-  const day = toDate(event.date || event.start)
+  const day = getEventDay(event)
   if (!day || !isSameDay(day, now)) return null
   const source = {kind: 'event', id: event.id, raw: event} as const
-  const start = event.allDay ? null : composeDate(day, event.start)
-  if (!start) return {...source, allDay: true}
-  const end = composeDate(day, event.end)
-  // Only the clock times are known: an end before the start is after midnight.
-  return timed(source, start, end && end < start ? addDays(end, 1) : end)
+  const times = getEventTimes(event)
+  return times ? timed(source, times.start, times.end) : {...source, allDay: true}
 }
 
 function placeTask(task: Task, now: Date): TodayTimelineItem | null {

@@ -1,3 +1,4 @@
+import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {AnimatedChevron} from '../small/AnimatedChevron'
 import {Text} from '../Text'
@@ -6,7 +7,12 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
 interface GroupHeadingProps {
   label: string
-  count: number
+  /** Says more in a quieter tone, such as the date of a day. */
+  detail?: string
+  count?: number
+  icon?: LucideIcon
+  /** For what should have been done. */
+  danger?: boolean
   /** Stands right below the list's header. */
   isFirst: boolean
   /** For a group that can be folded away. */
@@ -14,24 +20,42 @@ interface GroupHeadingProps {
 }
 
 /** Above each group of a tab's list. */
-export function GroupHeading({label, count, isFirst, fold}: GroupHeadingProps) {
+export function GroupHeading({
+  label,
+  detail,
+  count,
+  icon: Icon,
+  danger = false,
+  isFirst,
+  fold,
+}: GroupHeadingProps) {
   const themed = useThemedStyles(headingStyles)
-  const {muted} = useColors()
+  const {muted, rose} = useColors()
+  const name = [label, detail].filter(Boolean).join(', ')
+  const spoken = count === undefined ? name : `${name}: ${count}`
   const style = [styles.heading, !isFirst && styles.next]
   const content = (
     <>
       {fold && <AnimatedChevron expanded={fold.isOpen} color={muted} size={16} />}
-      <Text numberOfLines={1} style={themed.label}>
+      {Icon && <Icon size={16} color={danger ? rose : muted} />}
+      <Text numberOfLines={1} style={[themed.label, danger && themed.danger]}>
         {label}
       </Text>
-      <View style={themed.count}>
-        <Text style={themed.countText}>{count}</Text>
-      </View>
+      {detail && (
+        <Text numberOfLines={1} style={themed.detail}>
+          {detail}
+        </Text>
+      )}
+      {count !== undefined && (
+        <View style={[themed.count, danger && themed.dangerCount]}>
+          <Text style={[themed.countText, danger && themed.danger]}>{count}</Text>
+        </View>
+      )}
     </>
   )
   if (!fold) {
     return (
-      <View accessible accessibilityRole="header" aria-label={`${label}: ${count}`} style={style}>
+      <View accessible accessibilityRole="header" aria-label={spoken} style={style}>
         {content}
       </View>
     )
@@ -39,7 +63,7 @@ export function GroupHeading({label, count, isFirst, fold}: GroupHeadingProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={`${label}: ${count}`}
+      accessibilityLabel={spoken}
       aria-expanded={fold.isOpen}
       onPress={fold.onToggle}
       style={style}
@@ -57,6 +81,8 @@ const styles = StyleSheet.create({
 const headingStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     label: {flexShrink: 1, fontSize: 15, fontWeight: '600', color: colors.ink},
+    detail: {flexShrink: 1, fontSize: 13, color: colors.muted},
+    danger: {color: colors.rose},
     count: {
       minWidth: 20,
       height: 18,
@@ -66,5 +92,6 @@ const headingStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
       backgroundColor: colors.cream,
     },
+    dangerCount: {backgroundColor: colors.roseSoft},
     countText: {fontSize: 11, fontWeight: '600', color: colors.muted},
   })

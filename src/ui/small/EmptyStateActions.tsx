@@ -1,4 +1,5 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
+import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {IoniconName} from '../kit/IconButton'
 import {PrimaryButton} from '../kit/PrimaryButton'
@@ -13,9 +14,14 @@ export interface EmptyStateAction {
   onPress: () => void
 }
 
+interface SecondaryAction extends Omit<EmptyStateAction, 'icon'> {
+  icon?: IoniconName | LucideIcon
+  disabled?: boolean
+}
+
 interface EmptyStateActionsProps {
   primary: EmptyStateAction
-  secondary?: readonly EmptyStateAction[]
+  secondary?: readonly SecondaryAction[]
 }
 
 /** The buttons under an empty list. */
@@ -27,14 +33,23 @@ export function EmptyStateActions({primary, secondary = []}: EmptyStateActionsPr
       <PrimaryButton small {...primary} style={styles.fullWidth} />
       {secondary.length > 0 && (
         <View style={styles.row}>
-          {secondary.map(({label, icon, onPress}) => (
+          {secondary.map(({label, icon: Icon, disabled = false, onPress}) => (
             <Pressable
               key={label}
               accessibilityRole="button"
+              disabled={disabled}
               onPress={onPress}
-              style={({pressed}) => [styles.secondary, pressed && {opacity: 0.78}]}
+              style={({pressed}) => [
+                styles.secondary,
+                pressed && {opacity: 0.78},
+                disabled && {opacity: 0.42},
+              ]}
             >
-              {icon && <Ionicons name={icon} size={16} color={colors.amber} />}
+              {typeof Icon === 'string' ? (
+                <Ionicons name={Icon} size={16} color={colors.amber} />
+              ) : (
+                Icon && <Icon size={16} color={colors.amber} />
+              )}
               <Text numberOfLines={2} style={styles.label}>
                 {label}
               </Text>

@@ -1,0 +1,46 @@
+import type {DataValues} from '@/data/context'
+import type {TodayPlan, Workspace} from '@/data/types'
+import {getWorkspaceId} from '@/tasks/listLogic'
+import {buildBuckets, type DayRecord, OVERDUE_PREVIEW} from './timeline'
+import {
+  canPlanDay,
+  canTakeNextStep,
+  type DayRecords,
+  getDayRecords,
+  getPlanOfDay,
+} from './todayLists'
+
+/** As many rows as the tallest window shows at once. */
+const FIRST_ROWS = 20
+
+/** What the screen shows at a start until the account's records have been read. */
+export interface FirstToday extends DayRecords {
+  /** The lists hold fewer: of these only the beginnings. */
+  counts: {allDay: number; overdue: number}
+  workspaces: Workspace[]
+  hasProjects: boolean
+  canBuildPlan: boolean
+  hasNextStepsInput: boolean
+  todayPlan: TodayPlan | null
+}
+
+export function describeFirstToday(data: DataValues, today: Date): FirstToday {
+  const {timed, allDay, overdue} = buildBuckets({...getDayRecords(data, today), now: today})
+  const shown: DayRecord[] = [
+    ...timed,
+    ...allDay.slice(0, FIRST_ROWS),
+    ...overdue.slice(0, OVERDUE_PREVIEW),
+  ]
+  const projects = new Set(shown.map(({raw}) => getWorkspaceId(raw)))
+  return {
+    events: shown.flatMap(({kind, raw}) => (kind === 'event' ? [raw] : [])),
+    overdueTasks: [],
+    todayTasks: shown.flatMap(({kind, raw}) => (kind === 'task' ? [raw] : [])),
+    counts: {allDay: allDay.length, overdue: overdue.length},
+    workspaces: data.workspaces.filter(({id}) => projects.has(id)),
+    hasProjects: data.workspaces.length > 0,
+    canBuildPlan: canPlanDay(data, today),
+    hasNextStepsInput: canTakeNextStep(data),
+    todayPlan: getPlanOfDay(data.todayPlan, today),
+  }
+}

@@ -1,0 +1,108 @@
+import {buildCalendarItems, type CalendarEventItem} from '@/calendar/items'
+import type {DataValues} from '@/data/context'
+import {mergeEventsWithOccurrences} from '@/data/recurrence/events'
+import {mergeTasksWithOccurrences} from '@/data/recurrence/tasks'
+import type {CalendarEvent, Task, TodayPlan, Workspace} from '@/data/types'
+import {isSameDay, safeDate} from '@/i18n/dates'
+import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
+import {getTaskDate, isTaskCompleted} from '@/tasks/listLogic'
+import {getEventDay, getEventTimes} from './timeline'
+
+/** Which of the account's records belong to today and to the days after it. */
+
+type Records = Pick<DataValues, 'tasks' | 'events' | 'todayOverview'>
+
+export interface DayRecords {
+  events: CalendarEvent[]
+  overdueTasks: Task[]
+  todayTasks: Task[]
+}
+
+const isShown = (task: Task) => !isOnboardingTask(task)
+
+/** The overview may know events before the device does. */
+function listEvents({events, todayOverview}: Omit<Records, 'tasks'>): readonly CalendarEvent[] {
+  if (events.length > 0) return events
+  const {eventToday, eventUpcoming = []} = todayOverview.events
+  return mergeEventsWithOccurrences(eventToday, eventUpcoming)
+}
+
+/** The service's overview may list tasks that this device lacks; of the others the device's copy counts. */
+const withStored = (listed: readonly Task[], stored: readonly Task[]) =>
+  mergeTasksWithOccurrences(listed.filter(isShown), stored)
+
+/** The open tasks whose day fulfils `isWanted`. */
+const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean) =>
+  tasks.filter(task => {
+    const day = getTaskDate(task)
+    return day !== null && isWanted(day) && !isTaskCompleted(task) && isShown(task)
+  })
+
+export function getDayRecords(records: Records, today: Date): DayRecords {
+  const {tasks, todayOverview} = records
+  return {
+    events: listEvents(records).filter(event => {
+      const day = getEventDay(event)
+      return day !== null && isSameDay(day, today)
+    }),
+    overdueTasks: withStored(
+      todayOverview.tasks.overdue,
+      openTasks(tasks, day => day < today),
+    ),
+    todayTasks: withStored(
+      todayOverview.tasks.dueToday,
+      openTasks(tasks, day => isSameDay(day, today)),
+    ),
+  }
+}
+
+const isCurrent = (event: CalendarEvent, today: Date) => {
+  const day = getEventDay(event)
+  return day === null || day >= today
+}
+
+/** What the days from today on hold. */
+export function getUpcomingRecords(
+  records: Records,
+  today: Date,
+): {events: CalendarEvent[]; tasks: Task[]} {
+  const {dueToday, upcoming} = records.todayOverview.tasks
+  return {
+    events: listEvents(records).filter(event => isCurrent(event, today)),
+    tasks: withStored(
+      [...dueToday, ...upcoming],
+      openTasks(records.tasks, day => day >= today),
+    ),
+  }
+}
+
+/** What the cards of these events show, by the events' ids. */
+export function getEventItems(
+  events: readonly CalendarEvent[],
+  workspaces: readonly Workspace[],
+): ReadonlyMap<string, CalendarEventItem> {
+  const items = buildCalendarItems({events, tasks: [], workspaces})
+  return new Map(
+    items.flatMap(item => {
+      if (item.source !== 'event') return []
+      const end = getEventTimes(item.raw)?.end
+      const isPastMidnight = end && item.startAt && !isSameDay(end, item.startAt)
+      return [[item.sourceId, isPastMidnight ? {...item, endAt: end} : item]]
+    }),
+  )
+}
+
+/** A device that was closed overnight still holds yesterday's plan. */
+export function getPlanOfDay(plan: TodayPlan | null, today: Date): TodayPlan | null {
+  const day = safeDate(plan?.date)
+  return day && !isSameDay(day, today) ? null : plan
+}
+
+// What the AI can work with
+
+/** Steps of the tutorial count, too: somebody new has nothing else to plan. */
+export const canPlanDay = ({tasks, events}: Omit<Records, 'todayOverview'>, today: Date) =>
+  tasks.some(task => !isTaskCompleted(task)) || events.some(event => isCurrent(event, today))
+
+export const canTakeNextStep = ({tasks, events}: Omit<Records, 'todayOverview'>) =>
+  events.length > 0 || tasks.some(isShown)

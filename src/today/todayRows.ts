@@ -1,0 +1,115 @@
+import {getDateKey} from '@/i18n/dates'
+import {countDay, type UpcomingItemsByDay} from './agenda'
+import {
+  buildTimelineRows,
+  countItems,
+  CURRENT_PREVIEW,
+  type DayRecord,
+  foldEarlierRows,
+  getAgendaPreviewRows,
+  OVERDUE_PREVIEW,
+  type TimelineGapRow,
+  type TimelineMark,
+  type TodayBuckets,
+  type TodayTimelineRow,
+} from './timeline'
+
+/** The screen as one list, of which only the rows in view are drawn. */
+
+export type TodaySectionId = 'byTime' | 'noTime' | 'overdue'
+
+/** The parts that stay folded until somebody wants to see them. */
+export type FoldedPart = 'earlier' | 'current' | 'overdue'
+
+export type CardRow = {kind: 'card'; key: string; record: DayRecord; mark?: TimelineMark}
+
+export type TodayRow =
+  | CardRow
+  | {kind: 'gap'; key: string; gap: TimelineGapRow}
+  | {kind: 'section'; key: TodaySectionId; count: number}
+  | {kind: 'reveal'; key: string; part: FoldedPart; count: number}
+  | {kind: 'earlier'; key: string}
+  | {kind: 'quiet'; key: string}
+
+export type UpcomingRow =
+  | CardRow
+  | {kind: 'calm'; key: string}
+  | {kind: 'day'; key: string; day: Date; count: number}
+  | {kind: 'emptyDay'; key: string}
+
+const cardRow = (record: DayRecord, mark?: TimelineMark): CardRow => ({
+  kind: 'card',
+  key: `${record.kind}:${record.id}`,
+  record,
+  mark,
+})
+
+const timelineRow = (row: TodayTimelineRow): TodayRow =>
+  row.type === 'gap'
+    ? {kind: 'gap', key: `gap:${row.start.getTime()}`, gap: row}
+    : cardRow(row.item, row.status)
+
+const revealRow = (part: FoldedPart, count: number): TodayRow[] =>
+  count > 0 ? [{kind: 'reveal', key: `reveal:${part}`, part, count}] : []
+
+interface TodayRowOptions {
+  now: Date
+  revealed: ReadonlySet<FoldedPart>
+  /** More than the lists hold, as long as only their beginnings are known. */
+  counts?: {allDay: number; overdue: number}
+}
+
+/** None for a day without anything. */
+export function buildTodayRows(
+  {timed, allDay, overdue}: TodayBuckets,
+  {now, revealed, counts = {allDay: allDay.length, overdue: overdue.length}}: TodayRowOptions,
+): TodayRow[] {
+  if (timed.length + allDay.length + overdue.length === 0) return []
+  const {earlier, current} = foldEarlierRows(buildTimelineRows(timed, now))
+  const shown = revealed.has('current') ? current : getAgendaPreviewRows(current, CURRENT_PREVIEW)
+  const late = revealed.has('overdue') ? overdue : overdue.slice(0, OVERDUE_PREVIEW)
+
+  const rows: TodayRow[] = [{kind: 'section', key: 'byTime', count: timed.length}]
+  if (timed.length === 0) rows.push({kind: 'quiet', key: 'quiet'})
+  if (!revealed.has('earlier')) rows.push(...revealRow('earlier', countItems(earlier)))
+  else if (earlier.length > 0)
+    rows.push({kind: 'earlier', key: 'earlier'}, ...earlier.map(timelineRow))
+  rows.push(
+    ...shown.map(timelineRow),
+    ...revealRow('current', countItems(current) - countItems(shown)),
+  )
+
+  if (allDay.length > 0) {
+    rows.push({kind: 'section', key: 'noTime', count: counts.allDay})
+    rows.push(...allDay.map(item => cardRow(item)))
+  }
+  if (overdue.length > 0) {
+    rows.push({kind: 'section', key: 'overdue', count: counts.overdue})
+    rows.push(
+      ...late.map(item => cardRow(item)),
+      ...revealRow('overdue', counts.overdue - late.length),
+    )
+  }
+  return rows
+}
+
+/** The days that hold something, or the selected one alone. */
+export function buildUpcomingRows(
+  days: readonly Date[],
+  byDay: UpcomingItemsByDay,
+  selectedDay: string | null,
+): UpcomingRow[] {
+  const rows = days.flatMap((day): UpcomingRow[] => {
+    const key = getDateKey(day)
+    const items = byDay.get(key)
+    const count = countDay(items)
+    if (!items || (selectedDay === null ? count === 0 : selectedDay !== key)) return []
+    return [
+      {kind: 'day', key, day, count},
+      ...items.events.map(event => cardRow({kind: 'event', id: event.id, raw: event})),
+      ...items.tasks.map(task => cardRow({kind: 'task', id: task.id, raw: task})),
+      ...(count === 0 ? [{kind: 'emptyDay', key: `empty:${key}`} as const] : []),
+    ]
+  })
+  return rows.some(({kind}) => kind === 'card') ? rows : [{kind: 'calm', key: 'calm'}, ...rows]
+}

@@ -1,0 +1,68 @@
+import {useEffect, useState} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector, useOpening} from '@/data/context'
+import type {TodayPlan} from '@/data/types'
+import {todayCopy} from './copy'
+import type {FirstToday} from './firstToday'
+import {type DayPlanSummary, getAppliedPlanId, getAppliedPlanSummary} from './plan/dayPlan'
+import {clearTodayPlanDraft, getDraftPlanSummary} from './plan/drafts'
+import {getPlanOfDay} from './todayLists'
+
+const ignore = () => {}
+
+/** The plan that is applied to the day, and what the screen says of it or of a draft. */
+export function useDayPlan(today: Date) {
+  const {apiFetch, user} = useAuth()
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const first = useOpening('today') as FirstToday | null
+  const held = useDataSelector(data => data.todayPlan)
+  const stored = first ? first.todayPlan : held
+  // What was just applied or deleted shows at once; the store hears of it from the service.
+  const [last, setLast] = useState({stored, plan: stored})
+  if (last.stored !== stored) setLast({stored, plan: stored})
+  const setPlan = (plan: TodayPlan | null) => setLast(({stored: of}) => ({stored: of, plan}))
+  const plan = getPlanOfDay(last.plan, today)
+  const draft = useDraftSummary(user?.id, today)
+
+  return {
+    plan,
+    summary: getAppliedPlanSummary(plan) ?? draft.summary,
+    readDraft: draft.read,
+    apply: (applied: TodayPlan) => {
+      setPlan(applied)
+      draft.read()
+    },
+    /** Tells whether the plan is gone, and the user if not. */
+    remove: async (): Promise<boolean> => {
+      const id = getAppliedPlanId(plan)
+      try {
+        if (id) await apiFetch(`/ai-plan/${encodeURIComponent(id)}`, {method: 'DELETE'})
+      } catch (error) {
+        tellFailure(todayCopy.errors.deletePlanFailed, error, todayCopy.errors.tryAgain)
+        return false
+      }
+      setPlan(null)
+      // The plan is gone, whatever becomes of a draft on this device.
+      await clearTodayPlanDraft(user?.id).catch(ignore)
+      draft.read()
+      refreshAll().catch(ignore)
+      return true
+    },
+  }
+}
+
+/** Read from the device for each user and day, and again when asked. */
+function useDraftSummary(userId: string | undefined, today: Date) {
+  const [summary, setSummary] = useState<DayPlanSummary | null>(null)
+  const [request, setRequest] = useState(0)
+  const day = today.getTime()
+  useEffect(() => {
+    let isCurrent = true
+    getDraftPlanSummary(userId).then(found => {
+      if (isCurrent) setSummary(found)
+    }, ignore)
+    return () => void (isCurrent = false)
+  }, [userId, day, request])
+  return {summary, read: () => setRequest(last => last + 1)}
+}

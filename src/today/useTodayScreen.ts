@@ -1,0 +1,178 @@
+import {useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
+import {isPlaceholderEvent} from '@/calendar/items'
+import {useEventEdits} from '@/calendar/useEventEdits'
+import {useEventNote} from '@/calendar/useEventNote'
+import {type DataValues, useDataSelector, useOpening} from '@/data/context'
+import {type CalendarEvent, EventType, type Task, TaskStatus} from '@/data/types'
+import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
+import {useTaskCardNow} from '@/i18n/minuteClock'
+import {useToday} from '@/i18n/useToday'
+import {useCreateFlows} from '@/onboarding/CreateFlowsProvider'
+import {useTaskEdits} from '@/tasks/useTaskEdits'
+import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {todayCopy} from './copy'
+import type {FirstToday} from './firstToday'
+import {buildBuckets, getEventDay} from './timeline'
+import {canPlanDay, canTakeNextStep, getDayRecords, getEventItems} from './todayLists'
+import {buildTodayRows, type FoldedPart} from './todayRows'
+import {useDayPlan} from './useDayPlan'
+
+const ignore = () => {}
+
+export type TodayMode = 'today' | 'upcoming'
+
+/** What lies over the screen: one thing at a time. No record means a new one, for the day `at`. */
+type Layer =
+  | {kind: 'aiMenu' | 'plan' | 'nextSteps'}
+  | {kind: 'task'; task: Task | null; at: Date | null}
+  | {kind: 'event'; event: CalendarEvent | null; at: Date}
+  | {kind: 'help'; task: Task}
+  | {kind: 'preparation'; event: CalendarEvent}
+
+export type TodayScreenModel = ReturnType<typeof useTodayScreen>
+
+export function useTodayScreen() {
+  const today = useToday()
+  const [mode, setMode] = useState<TodayMode>('today')
+  const [layer, setLayer] = useState<Layer | null>(null)
+  // A sheet may say that it has closed when the next one is open already.
+  const close = (kind: Layer['kind']) => setLayer(open => (open?.kind === kind ? null : open))
+  const openPlan = () => setLayer({kind: 'plan'})
+  usePlanRequests(openPlan)
+
+  const plan = useDayPlan(today)
+  const day = useDay(today, plan.summary !== null)
+  const taskEdits = useTaskEdits()
+  const eventEdits = useEventEdits()
+  const openEventNote = useEventNote(todayCopy.errors.eventNoteCreateFailed)
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  useRefreshAtMidnight(today, refreshAll)
+
+  const editedTask = layer?.kind === 'task' ? layer.task : null
+  const editedEvent = layer?.kind === 'event' ? layer.event : null
+  return {
+    mode,
+    toggleMode: () => setMode(last => (last === 'today' ? 'upcoming' : 'today')),
+    layer,
+    close,
+    day,
+    plan,
+    refreshAll,
+    taskEdits,
+
+    openPlan,
+    openNextSteps: () => setLayer({kind: 'nextSteps'}),
+    toggleAiMenu: () => setLayer(open => (open?.kind === 'aiMenu' ? null : {kind: 'aiMenu'})),
+    deletePlan: async () => {
+      if (await plan.remove()) close('plan')
+    },
+
+    openNewTask: () => setLayer({kind: 'task', task: null, at: new Date()}),
+    submitTask: (payload: TaskEditorPayload) =>
+      taskEdits.save(
+        editedTask,
+        editedTask ? payload : {...payload, status: payload.status ?? TaskStatus.Today},
+      ),
+    submitTaskSeries: (payload: TaskEditorPayload) => taskEdits.saveSeries(editedTask, payload),
+
+    openNewEvent: () => setLayer({kind: 'event', event: null, at: new Date()}),
+    submitEvent: (payload: EventEditorPayload) => eventEdits.save(editedEvent, payload),
+    submitEventSeries: (payload: EventEditorPayload) => eventEdits.saveSeries(editedEvent, payload),
+    deleteEditedEvent: (event: CalendarEvent) => {
+      close('event')
+      eventEdits.remove(event)
+    },
+
+    /** What the cards of both modes do. */
+    taskActions: {
+      onHelpTask: (task: Task) => setLayer({kind: 'help', task}),
+      onOpenTask: (task: Task) => setLayer({kind: 'task', task, at: null}),
+      onToggleTask: taskEdits.toggle,
+      onDeleteTask: taskEdits.remove,
+      onUpdateTaskAssignee: taskEdits.setAssignee,
+      onUpdateTaskDate: taskEdits.setDate,
+      onUpdateTaskWorkspace: taskEdits.setWorkspace,
+      onUpdateTaskPriority: taskEdits.setPriority,
+    },
+    eventActions: {
+      onEdit: (event: CalendarEvent) =>
+        setLayer({kind: 'event', event, at: getEventDay(event) ?? new Date()}),
+      onPrepareEvent: (event: CalendarEvent) => {
+        if (event.type === EventType.Call && !isPlaceholderEvent(event))
+          setLayer({kind: 'preparation', event})
+      },
+      onOpenEventNote: (event: CalendarEvent) => void openEventNote(event),
+      onDeleteEvent: eventEdits.remove,
+    },
+  }
+}
+
+const holdsNothing = ({tasks, events, workspaces, todayOverview}: DataValues) =>
+  [
+    tasks,
+    events,
+    workspaces,
+    ...Object.values(todayOverview.tasks),
+    ...Object.values(todayOverview.events),
+  ].every(list => !list?.length)
+
+/** The day's rows and what its cards need. */
+function useDay(today: Date, hasPlan: boolean) {
+  const tasks = useDataSelector(data => data.tasks)
+  const events = useDataSelector(data => data.events)
+  const storedWorkspaces = useDataSelector(data => data.workspaces)
+  const todayOverview = useDataSelector(data => data.todayOverview)
+  const isEmptyStart = useDataSelector(data => data.isLoading && holdsNothing(data))
+  const isFirstFrame = useInitialTabLoading()
+  const first = useOpening('today') as FirstToday | null
+  const now = useTaskCardNow()
+  const [revealed, setRevealed] = useState<ReadonlySet<FoldedPart>>(new Set())
+
+  const workspaces = first?.workspaces ?? storedWorkspaces
+  // Each step remembers for itself: a minute that passes doesn't go through thousands of tasks.
+  const records = useMemo(
+    () => first ?? getDayRecords({tasks, events, todayOverview}, today),
+    [first, tasks, events, todayOverview, today],
+  )
+  const eventItems = useMemo(() => getEventItems(records.events, workspaces), [records, workspaces])
+  const rows = useMemo(() => {
+    const at = new Date(now)
+    const buckets = buildBuckets({...records, now: at})
+    return buildTodayRows(buckets, {now: at, revealed, counts: first?.counts})
+  }, [records, first, now, revealed])
+  return {
+    isLoading: !first && (isFirstFrame || (isEmptyStart && !hasPlan)),
+    rows,
+    eventItems,
+    workspaces,
+    reveal: (part: FoldedPart) => setRevealed(parts => new Set([...parts, part])),
+    hasProjects: first?.hasProjects ?? storedWorkspaces.length > 0,
+    canBuildPlan: first?.canBuildPlan ?? canPlanDay({tasks, events}, today),
+    hasNextStepsInput: first?.hasNextStepsInput ?? canTakeNextStep({tasks, events}),
+  }
+}
+
+/** By provider: a request that was served stays served when the screen is mounted anew. */
+const servedRequests = new WeakMap<() => void, number>()
+
+/** Other screens ask for the day plan. */
+function usePlanRequests(openPlan: () => void) {
+  const {dayPlanRequest, openDayPlan} = useCreateFlows()
+  const serve = useEffectEvent(openPlan)
+  useEffect(() => {
+    if (dayPlanRequest === (servedRequests.get(openDayPlan) ?? 0)) return
+    servedRequests.set(openDayPlan, dayPlanRequest)
+    serve()
+  }, [dayPlanRequest, openDayPlan])
+}
+
+/** What the service alone knows of the new day has to be asked for. */
+function useRefreshAtMidnight(today: Date, refreshAll: () => Promise<void>) {
+  const day = today.getTime()
+  const lastDay = useRef(day)
+  useEffect(() => {
+    if (lastDay.current === day) return
+    lastDay.current = day
+    refreshAll().catch(ignore)
+  }, [day, refreshAll])
+}

@@ -1,0 +1,121 @@
+import ChevronRight from 'lucide-react-native/icons/chevron-right'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {useTranslation} from '@/i18n/i18n'
+import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import type {TodayMode} from '../useTodayScreen'
+
+interface TodayHeaderProps {
+  dateLabel: string
+  weekdayLabel: string
+  mode: TodayMode
+  onToggleMode: () => void
+}
+
+/** Up to this width the date stands in one line below the title. */
+const COMPACT_WIDTH = 350
+
+export function TodayHeader({dateLabel, weekdayLabel, mode, onToggleMode}: TodayHeaderProps) {
+  const themed = useThemedStyles(headerStyles)
+  const {t} = useTranslation()
+  const isCompact = useWindowDimensions().width <= COMPACT_WIDTH
+  const isToday = mode === 'today'
+  const date = {accessible: true, 'aria-label': `${weekdayLabel}, ${dateLabel}`} as const
+  return (
+    <View>
+      <View style={styles.line}>
+        <UnderlinedTitle>{t(isToday ? 'today.title' : 'today.upcoming')}</UnderlinedTitle>
+        {isToday && !isCompact && (
+          <View {...date} style={styles.date}>
+            <Text numberOfLines={1} style={themed.day}>
+              {dateLabel}
+            </Text>
+            <Text numberOfLines={1} style={themed.weekday}>
+              {weekdayLabel}
+            </Text>
+          </View>
+        )}
+        <ModeSwitch isToday={isToday} onPress={onToggleMode} />
+      </View>
+      {isToday && isCompact && (
+        <Text {...date} numberOfLines={1} style={themed.compactDate}>
+          {`${dateLabel} · ${weekdayLabel}`}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+function ModeSwitch({isToday, onPress}: {isToday: boolean; onPress: () => void}) {
+  const themed = useThemedStyles(headerStyles)
+  const {ink, selectedInk} = useColors()
+  const {t} = useTranslation()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      hitSlop={6}
+      onPress={onPress}
+      style={({pressed}) => [themed.switch, !isToday && themed.selected, pressed && styles.pressed]}
+    >
+      <Text numberOfLines={1} style={[themed.switchLabel, !isToday && themed.selectedLabel]}>
+        {t(isToday ? 'today.upcoming' : 'today.title')}
+      </Text>
+      <ChevronRight size={15} color={isToday ? ink : selectedInk} />
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  line: {
+    minHeight: 62,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 8,
+  },
+  date: {flexShrink: 1, minWidth: 0, alignItems: 'center'},
+  pressed: {opacity: 0.78},
+})
+
+const headerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    day: {
+      fontSize: 13,
+      lineHeight: 17,
+      fontWeight: '600',
+      textTransform: 'capitalize',
+      color: colors.ink,
+    },
+    weekday: {
+      fontSize: 10,
+      lineHeight: 14,
+      letterSpacing: 0.4,
+      textTransform: 'uppercase',
+      color: colors.muted,
+    },
+    compactDate: {
+      marginBottom: 4,
+      fontSize: 13,
+      lineHeight: 18,
+      textTransform: 'capitalize',
+      color: colors.muted,
+    },
+    switch: {
+      flexShrink: 0,
+      minHeight: 34,
+      paddingLeft: 12,
+      paddingRight: 8,
+      borderRadius: 17,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.cream,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 2,
+    },
+    selected: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
+    switchLabel: {fontSize: 12, fontWeight: '600', color: colors.ink},
+    selectedLabel: {color: colors.selectedInk},
+  })
