@@ -1,10 +1,12 @@
-import {useMemo, useState} from 'react'
+import {useEffect, useMemo, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {mergeOpenNoteSharing} from '@/data/model/noteProtection'
 import type {Note, Workspace} from '@/data/types'
 import {useOpenedRecord} from '@/data/useOpenedRecord'
 import {useToday} from '@/i18n/useToday'
 import {createDraftNote} from '@/note-editor/draftNote'
+import {saveKeptTyping} from '@/note-editor/sheet/keptTyping'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {
@@ -38,6 +40,7 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
   const feed = useNotesFeed(state)
   const edits = useNoteEdits()
   const openNote = (note: Note) => change(screen.openNote(note))
+  useEarlierTyping()
   useOpenedRecord({
     id: openNoteId,
     records: feed.storedNotes,
@@ -95,6 +98,16 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
       change(screen.closeNote(note.id))
     },
   }
+}
+
+/** The list shows what was typed last before the app ended. */
+function useEarlierTyping() {
+  const userId = useAuth().user?.id
+  const updateNote = useDataSelector(data => data.updateNote)
+  useEffect(() => {
+    // What is refused now is tried again with the next note that is opened.
+    if (userId) saveKeptTyping(userId, updateNote).catch(() => {})
+  }, [userId, updateNote])
 }
 
 /** What the list shows, and the numbers on its tabs. */

@@ -10,6 +10,8 @@ import {
 } from './messages'
 
 const REPORT_MS = 220
+/** Somebody who types without a pause must not lose more than this when the app is killed. */
+const LONGEST_SILENCE_MS = 3000
 
 const STATUSES: readonly unknown[] = [
   'idle',
@@ -80,6 +82,8 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   /** What the page itself said last; only a connected page knows who is there. */
   let pageStatus: NoteCollaborationStatus = 'idle'
   let reportTimer: unknown
+  /** When the first change came that hasn't been reported yet. */
+  let unreportedSince: number | undefined
 
   function forgetPresence() {
     pageStatus = 'idle'
@@ -89,15 +93,21 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   /** Reads the document once the user pauses; a reading that a later change has overtaken is dropped. */
   function planReport() {
     clock.clearTimeout(reportTimer)
-    const timer = clock.setTimeout(() => {
-      Promise.all([editor.handle.getJSON(), editor.handle.getText()]).then(
-        ([content, text]) => {
-          if (reportTimer === timer) change({content, text})
-        },
-        // The page has gone, and its last report stands.
-        () => {},
-      )
-    }, REPORT_MS)
+    unreportedSince ??= clock.now()
+    const patience = Math.max(0, unreportedSince + LONGEST_SILENCE_MS - clock.now())
+    const timer = clock.setTimeout(
+      () => {
+        unreportedSince = undefined
+        Promise.all([editor.handle.getJSON(), editor.handle.getText()]).then(
+          ([content, text]) => {
+            if (reportTimer === timer) change({content, text})
+          },
+          // The page has gone, and its last report stands.
+          () => {},
+        )
+      },
+      Math.min(REPORT_MS, patience),
+    )
     reportTimer = timer
   }
 

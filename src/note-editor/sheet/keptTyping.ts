@@ -1,6 +1,8 @@
 import {isRecord} from '@/auth/api/errors'
 import type {Note} from '@/data/types'
+import {keyValueStore} from '@/platform/keyValue'
 import type {KeyValueStore} from '@/platform/types'
+import type {NoteChange} from './noteWriter'
 
 /**
  * What is being typed is on the device before it is saved, in case the app ends: the draft of a new note,
@@ -43,4 +45,20 @@ export function createKeptTyping(storage: KeyValueStore) {
       }
     },
   }
+}
+
+export const keptTyping = createKeptTyping(keyValueStore)
+
+const isChange = (kept: Partial<Note> | null): kept is NoteChange => typeof kept?.id === 'string'
+
+/** The last words before the app ended are saved as soon as somebody looks at notes again. */
+export async function saveKeptTyping(
+  userId: string,
+  updateNote: (change: NoteChange) => Promise<unknown>,
+  kept = keptTyping,
+) {
+  const change = await kept.read('typing', userId)
+  if (!isChange(change)) return
+  await updateNote(change)
+  kept.keep('typing', userId, null)
 }

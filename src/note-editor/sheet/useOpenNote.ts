@@ -14,10 +14,11 @@ import type {NoteCopy} from '../kit/messages'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
 import {createNoteClosing, type Question} from './closing'
+import {keptTyping} from './keptTyping'
 import {createNoteWriter, type NoteWriter} from './noteWriter'
 import {useEditorMode} from './useEditorMode'
 import {useKeyboardHeight} from './useKeyboardHeight'
-import {keptTyping, type OpenedNote} from './useRestoredNote'
+import type {OpenedNote} from './useRestoredNote'
 import {useSheetDismissal} from './useSheetDismissal'
 
 const ask = ({title, body, cancel, confirm}: Question) =>

@@ -2,27 +2,14 @@ import {use, useEffect, useEffectEvent, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord} from '@/data/context'
 import type {Note} from '@/data/types'
-import {keyValueStore} from '@/platform/keyValue'
 import {hasNotePayload} from '../content'
 import {isDraftNoteId} from '../draftNote'
-import {createKeptTyping} from './keptTyping'
+import {keptTyping, saveKeptTyping} from './keptTyping'
 import type {NoteChange} from './noteWriter'
-
-export const keptTyping = createKeptTyping(keyValueStore)
 
 interface Saves {
   updateNote: (change: NoteChange) => Promise<Note>
   createNote?: (note: Partial<Note>) => Promise<Note>
-}
-
-const isChange = (kept: Partial<Note> | null): kept is NoteChange => typeof kept?.id === 'string'
-
-/** The last words before the app ended are saved as soon as somebody looks at notes again. */
-export async function saveKeptTyping(userId: string, updateNote: Saves['updateNote']) {
-  const kept = await keptTyping.read('typing', userId)
-  if (!isChange(kept)) return
-  await updateNote(kept)
-  keptTyping.keep('typing', userId, null)
 }
 
 export interface OpenedNote {
