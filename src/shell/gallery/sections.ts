@@ -7,6 +7,7 @@ import {EditorFieldsSection} from './EditorFieldsSection'
 import {FieldsSection} from './FieldsSection'
 import {MarksSection} from './MarksSection'
 import {PickersSection} from './PickersSection'
+import {ScreenAssistantSection} from './ScreenAssistantSection'
 import {SheetsSection} from './SheetsSection'
 import {TaskRowSection} from './TaskRowSection'
 import {TasksSection} from './TasksSection'
@@ -22,6 +23,7 @@ export const gallerySections: {title: string; Section: ComponentType}[] = [
   {title: 'Pickers', Section: PickersSection},
   {title: 'Fields of an editor', Section: EditorFieldsSection},
   {title: 'Consent', Section: ConsentSection},
+  {title: 'Sharing the screen with AI', Section: ScreenAssistantSection},
   {title: 'Rows and tasks', Section: TasksSection},
   {title: 'Parts of a task row', Section: TaskRowSection},
   {title: 'Two versions, and a delete', Section: VersionsSection},
