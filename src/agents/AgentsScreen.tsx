@@ -6,13 +6,18 @@ import {AgentsPanel} from './AgentsPanel'
 export function AgentsScreen() {
   const router = useRouter()
   const {highlight} = useLocalSearchParams()
+  const openForm = (path: '/agents/new' | `/agents/${string}`) => {
+    // The same agent is pointed at again when it comes back.
+    router.setParams({highlight: undefined})
+    router.push(path)
+  }
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
       <AgentsPanel
         highlightedId={firstValue(highlight)}
         onClose={() => router.replace('/(tabs)/tasks')}
-        onCreate={() => router.push('/agents/new')}
-        onOpenAgent={({id}) => router.push(`/agents/${encodeURIComponent(id)}`)}
+        onCreate={() => openForm('/agents/new')}
+        onOpenAgent={({id}) => openForm(`/agents/${encodeURIComponent(id)}`)}
       />
     </SafeAreaView>
   )

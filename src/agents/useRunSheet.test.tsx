@@ -1,0 +1,121 @@
+import {act, renderHook} from '@testing-library/react-native'
+import type {ReactNode} from 'react'
+import {DataContext, type DataSource} from '@/data/context'
+import type {Task, TaskRun, TaskRunInputRequest} from '@/data/types'
+import {useRunSheet} from './useRunSheet'
+
+const asking = (id: string) => ({id, questions: []}) as unknown as TaskRunInputRequest
+const makeRun = (fields: Partial<TaskRun>) =>
+  ({id: 'run', taskId: 'task', status: 'NEEDS_INPUT', sequence: 1, ...fields}) as TaskRun
+
+/** The sheet of a host that shows the run as given, with calls that end when the test says so. */
+async function openSheet(run = makeRun({inputRequest: asking('first')})) {
+  const hydrateTaskRun = jest.fn(async () => null)
+  const source = {get: () => ({hydrateTaskRun}), subscribe: () => () => {}} as unknown as DataSource
+  const wrapper = ({children}: {children: ReactNode}) => (
+    <DataContext value={source}>{children}</DataContext>
+  )
+  const onClose = jest.fn()
+  const calls: PromiseWithResolvers<TaskRun | null>[] = []
+  const call = () => {
+    calls.push(Promise.withResolvers())
+    return calls.at(-1)!.promise
+  }
+  const props = {
+    visible: true,
+    task: {id: 'task'} as Task,
+    run,
+    agent: null,
+    onClose,
+    onSubmitInput: call,
+    onCancel: call,
+    onOpenResult: () => {},
+    onRetry: call,
+  }
+  const open = () => renderHook(useRunSheet, {initialProps: props, wrapper})
+  const view = await open()
+  const sheet = () => view.result.current
+  return {
+    sheet,
+    calls,
+    onClose,
+    hydrateTaskRun,
+    answer: async () => {
+      await act(() => sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
+      await act(() => sheet().send())
+    },
+    show: (next: Partial<typeof props>) => view.rerender({...props, ...next}),
+    close: view.unmount,
+    openAgain: async () => (await open()).result.current,
+  }
+}
+
+test.each([
+  ['the agent works on', {}, makeRun({status: 'WORKING', inputRequest: null}), 1],
+  ['it still shows the answered question', {}, makeRun({inputRequest: asking('first')}), 1],
+  ['it asks something else', {}, makeRun({inputRequest: asking('second')}), 0],
+  [
+    'the next question came first over the socket',
+    {run: makeRun({inputRequest: asking('second'), sequence: 2})},
+    makeRun({status: 'WORKING', inputRequest: null}),
+    0,
+  ],
+  ['another task is shown by then', {task: {id: 'other'} as Task}, null, 0],
+  ['the sheet has been closed by then', {visible: false}, null, 0],
+])(
+  'an answer closes the sheet unless the user needs it: %s',
+  async (_when, next, reply, closed) => {
+    const {answer, calls, show, onClose} = await openSheet()
+    await answer()
+    await show(next)
+    await act(async () => calls[0]!.resolve(reply))
+    expect(onClose).toHaveBeenCalledTimes(closed)
+  },
+)
+
+test('a failed answer keeps what was typed, and says nothing under the next question', async () => {
+  const {sheet, answer, calls, show, hydrateTaskRun} = await openSheet()
+  await answer()
+  await act(async () => calls[0]!.reject(new Error('TypeError')))
+  expect(sheet()).toMatchObject({error: '', isBusy: false, draft: {freeResponse: 'Да'}})
+  expect(hydrateTaskRun).toHaveBeenCalledTimes(1)
+
+  await answer()
+  await show({run: makeRun({inputRequest: asking('second')})})
+  expect(sheet()).toMatchObject({error: null, isBusy: false, draft: {freeResponse: ''}})
+  await act(async () => calls[1]!.reject(new Error('TypeError')))
+  expect(sheet().error).toBeNull()
+})
+
+test('an unsent answer is there again when the sheet is, a sent one is not', async () => {
+  const first = await openSheet()
+  await act(() => first.sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
+  await first.close()
+  expect((await first.openAgain()).draft.freeResponse).toBe('Да')
+
+  const second = await openSheet()
+  await second.answer()
+  await act(async () => second.calls[0]!.resolve(null))
+  await second.close()
+  expect((await second.openAgain()).draft.freeResponse).toBe('')
+})
+
+test('two quick taps start one run', async () => {
+  const {sheet, calls, onClose} = await openSheet(makeRun({status: 'FAILED'}))
+  await act(() => {
+    sheet().restart()
+    sheet().restart()
+  })
+  expect(calls).toHaveLength(1)
+  await act(async () => calls[0]!.resolve(null))
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('a run that waits without a question is read again once for each of its states', async () => {
+  const waiting = {status: 'NEEDS_REVIEW', inputRequest: null}
+  const {show, hydrateTaskRun} = await openSheet(makeRun(waiting))
+  await show({run: makeRun(waiting)})
+  expect(hydrateTaskRun).toHaveBeenCalledTimes(1)
+  await show({run: makeRun({...waiting, sequence: 2})})
+  expect(hydrateTaskRun).toHaveBeenCalledTimes(2)
+})
