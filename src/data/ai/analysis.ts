@@ -1,7 +1,21 @@
-import {WordedError} from '@/auth/api/errors'
+import {failureText} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {emptyAiState, type StoreCore} from '../store/core'
-import type {AiAnalysisContext, AiOperation, RealtimeAcknowledgement} from '../types'
+import type {Realtime} from '../sync/socket'
+import type {AiAnalysisContext, AiAnalysisRun, AiOperation, RealtimeAcknowledgement} from '../types'
+import {type AiEvents, changeAiState} from './aiRequests'
+import {
+  aiContextKey,
+  type AnalysisEvent,
+  type AnalysisStage,
+  applyAnalysisEvent,
+  readAnalysisEvent,
+  sameAiRun,
+  withoutRuns,
+} from './analysisRuns'
+
+const OPERATIONS: readonly AiOperation[] = ['overview', 'report', 'plan', 'risks']
+const STAGES: readonly AnalysisStage[] = ['progress', 'summary', 'card', 'completed', 'failed']
 
 export interface AiAnalyses {
   startAiAnalysis: (
@@ -10,17 +24,106 @@ export interface AiAnalyses {
   ) => Promise<RealtimeAcknowledgement>
 }
 
-export function createAiAnalyses(core: StoreCore): AiAnalyses {
+export function createAiAnalyses(
+  core: StoreCore,
+  {realtime, events}: {realtime: Realtime; events: AiEvents},
+): AiAnalyses {
+  /** A start that failed may have arrived all the same: its repetition carries the same id. */
+  const pendingRequests = new Map<string, string>()
+  core.onReset(() => pendingRequests.clear())
   core.watch(
     () => [core.session().hasAiConsent],
     () => {
       if (!core.session().hasAiConsent) core.updatePassing({aiState: emptyAiState()})
     },
   )
+
+  function report({stage, operation, context, code}: AnalysisEvent) {
+    const facts = {operation, context_type: context.type}
+    if (stage === 'completed') core.deps.capture('ai analysis completed', facts)
+    if (stage === 'failed') {
+      const reason = code ? 'service_error' : 'unknown'
+      core.deps.capture('ai analysis failed', {...facts, reason})
+    }
+  }
+
+  for (const operation of OPERATIONS) {
+    for (const stage of STAGES) {
+      events.on(`ai:${operation}:${stage}`, payload => {
+        const event = readAnalysisEvent(operation, stage, payload)
+        if (!event || events.isRepeated(payload)) return
+        report(event)
+        changeAiState(core, state => applyAnalysisEvent(state, event))
+      })
+    }
+  }
+
+  /** The job takes the place of the request for it; it may have told of itself already. */
+  function confirm(requestKey: string, jobId: string, queued: AiAnalysisRun) {
+    changeAiState(core, ({runsById}) => {
+      const known = runsById[jobId]
+      const runs = withoutRuns(runsById, ({id}) => id === requestKey)
+      runs[jobId] = known ?? {...queued, ...runsById[requestKey], id: jobId}
+      return {runsById: runs}
+    })
+  }
+
   return {
-    async startAiAnalysis() {
+    async startAiAnalysis(operation, {type, ...place}) {
+      const context = {type, ...place} as AiAnalysisContext
       await core.requireAiConsent()
-      throw new WordedError(dataCopy.errors.analysisPrepareFailed)
+      const facts = {operation, context_type: type}
+      core.deps.capture('ai analysis requested', facts)
+      const subject = `${operation}:${aiContextKey(context)}`
+      const requestId = pendingRequests.get(subject) ?? core.createUuid()
+      pendingRequests.set(subject, requestId)
+      const requestKey = `request:${requestId}`
+      const queued: AiAnalysisRun = {
+        id: requestKey,
+        operation,
+        context,
+        status: 'queued',
+        phase: dataCopy.phases.context,
+        summary: null,
+        cards: [],
+        error: null,
+      }
+      changeAiState(core, ({runsById}) => ({
+        runsById: {
+          ...withoutRuns(runsById, run => sameAiRun(run, operation, context)),
+          [requestKey]: queued,
+        },
+      }))
+      const isCurrent = core.guard()
+      try {
+        const acknowledgement = await realtime.emitAiAck(`ai:${operation}:start`, {
+          requestId,
+          context:
+            context.type === 'workspace'
+              ? {type: 'workspace', workspaceId: context.workspaceId}
+              : {type: 'today'},
+        })
+        if (pendingRequests.get(subject) === requestId) pendingRequests.delete(subject)
+        if (isCurrent()) confirm(requestKey, acknowledgement.jobId ?? requestKey, queued)
+        return acknowledgement
+      } catch (error) {
+        core.deps.capture('ai analysis request failed', facts)
+        if (isCurrent()) {
+          changeAiState(core, ({runsById}) => ({
+            runsById: {
+              ...runsById,
+              [requestKey]: {
+                ...queued,
+                ...runsById[requestKey],
+                status: 'error',
+                phase: null,
+                error: failureText(error, dataCopy.errors.analysisPrepareFailed),
+              },
+            },
+          }))
+        }
+        throw error
+      }
     },
   }
 }

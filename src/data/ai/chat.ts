@@ -1,6 +1,30 @@
+import {dataCopy} from '../copy'
+import {isObject, without} from '../model/changes'
 import type {StoreCore} from '../store/core'
-import type {AiChatSendRequest, AiChatSessionPage, RealtimeAcknowledgement} from '../types'
 import type {Realtime} from '../sync/socket'
+import type {
+  AiChatSendRequest,
+  AiChatSessionPage,
+  AiChatThread,
+  RealtimeAcknowledgement,
+} from '../types'
+import {type AiEvents, type AiPayload, changeAiState, idInPath} from './aiRequests'
+import {analysesOfSnapshot} from './analysisRuns'
+import {
+  EMPTY_THREAD,
+  readChatHistory,
+  readChatMessage,
+  readChatPage,
+  withHistory,
+  withMessage,
+  withPiece,
+  withSession,
+} from './chatThreads'
+
+/** So long an answer may pause before the service is asked what has become of it. */
+const ANSWER_PAUSE_MS = 20_000
+const SESSIONS_READ = 3
+const MESSAGES_READ = 50
 
 export interface AiChat {
   sendAiChat: (request: AiChatSendRequest) => Promise<RealtimeAcknowledgement>
@@ -13,19 +37,263 @@ export interface AiChat {
   }) => Promise<AiChatSessionPage>
 }
 
-export function createAiChat(core: StoreCore, {realtime}: {realtime: Realtime}): AiChat {
+type Threads = Record<string, AiChatThread>
+
+export function createAiChat(
+  core: StoreCore,
+  {realtime, events}: {realtime: Realtime; events: AiEvents},
+): AiChat {
+  /** The number of the last piece of an answer, by session. They run on from answer to answer. */
+  const lastPieces = new Map<string, number>()
+  const watches = new Map<string, () => void>()
+  core.onReset(() => {
+    lastPieces.clear()
+    for (const sessionId of watches.keys()) stopWatching(sessionId)
+  })
+
+  const threadOf = (sessionId: string) => core.get().aiState.chatsBySession[sessionId]
+  const changeThread = (
+    sessionId: string,
+    change: (thread: AiChatThread) => Partial<AiChatThread>,
+  ) =>
+    changeAiState(core, ({chatsBySession}) => {
+      const thread = chatsBySession[sessionId] ?? EMPTY_THREAD
+      return {chatsBySession: {...chatsBySession, [sessionId]: {...thread, ...change(thread)}}}
+    })
+
+  const readMessages = async (sessionId: string) =>
+    readChatHistory(
+      await core.request(
+        `/ai-chat/${idInPath(sessionId)}/messages?limit=${MESSAGES_READ}&offset=0`,
+      ),
+    )
+
+  // An answer is watched until it ends, whatever becomes of the connection meanwhile: else a question
+  // would wait for ever, and no other could be asked.
+
+  function stopWatching(sessionId: string) {
+    watches.get(sessionId)?.()
+    watches.delete(sessionId)
+  }
+
+  function watch(sessionId: string) {
+    stopWatching(sessionId)
+    const isCurrent = core.guard()
+    const stop = core.later(ANSWER_PAUSE_MS, () => {
+      watches.delete(sessionId)
+      if (isCurrent()) void checkAnswer(sessionId, isCurrent)
+    })
+    watches.set(sessionId, stop)
+  }
+
+  async function checkAnswer(sessionId: string, isCurrent: () => boolean) {
+    const {aiNoAnswerCreated, aiAnswerCheckFailed} = dataCopy.errors
+    // It went on, or ended, while the service was asked.
+    const isSettled = () =>
+      !isCurrent() || watches.has(sessionId) || !threadOf(sessionId)?.generating
+    if (isSettled()) return
+    try {
+      const messages = await readMessages(sessionId)
+      if (isSettled()) return
+      const isAnswered = messages.at(-1)?.role === 'assistant'
+      changeThread(sessionId, () => ({
+        ...(isAnswered && {messages}),
+        generating: false,
+        error: isAnswered ? null : aiNoAnswerCreated,
+      }))
+    } catch {
+      if (isSettled()) return
+      changeThread(sessionId, () => ({generating: false, error: aiAnswerCheckFailed}))
+    }
+  }
+
+  events.on('ai:chat:user:created', payload => {
+    const {sessionId} = payload
+    if (typeof sessionId !== 'string' || !sessionId) return
+    const message = readChatMessage(payload.message, sessionId)
+    if (!message || events.isRepeated(payload)) return
+    watch(sessionId)
+    changeThread(sessionId, ({messages}) => ({
+      messages: withMessage(messages, message),
+      loading: false,
+      generating: true,
+      error: null,
+    }))
+    changeAiState(core, ({sessions}) => ({sessions: withSession(sessions, message)}))
+  })
+
+  events.on('ai:chat:assistant:delta', payload => {
+    const {sessionId, messageId, sequence, text} = payload
+    const isWhole = typeof sessionId === 'string' && typeof messageId === 'string'
+    if (!isWhole || !sessionId || !messageId) return
+    if (typeof sequence !== 'number' || typeof text !== 'string') return
+    const last = lastPieces.get(sessionId)
+    const isNext = last === undefined ? sequence === 0 || sequence === 1 : sequence === last + 1
+    if (!isNext && (last === undefined || sequence > last)) {
+      // Something is missing before it; the service tells anew how far the answer is.
+      realtime.askForAiState()
+      return
+    }
+    if (events.isRepeated(payload) || !isNext) return
+    lastPieces.set(sessionId, sequence)
+    watch(sessionId)
+    changeThread(sessionId, ({messages}) => ({
+      messages: withPiece(messages, {sessionId, messageId, text}, core.nowIso()),
+      loading: false,
+      generating: true,
+      error: null,
+    }))
+  })
+
+  /** The answer to a session's question is over, in whichever way. */
+  const onEnd = (event: string, end: (sessionId: string, payload: AiPayload) => void) =>
+    events.on(event, payload => {
+      const {sessionId} = payload
+      if (typeof sessionId !== 'string' || !sessionId || events.isRepeated(payload)) return
+      stopWatching(sessionId)
+      end(sessionId, payload)
+    })
+
+  onEnd('ai:chat:assistant:completed', (sessionId, payload) => {
+    const message = readChatMessage(payload.message, sessionId)
+    if (message) {
+      core.deps.capture('ai chat response completed')
+      changeThread(sessionId, ({messages}) => ({
+        messages: withMessage(messages, message),
+        loading: false,
+        generating: false,
+        error: null,
+      }))
+    } else if (threadOf(sessionId)) {
+      const error = dataCopy.errors.aiIncompleteAnswer
+      changeThread(sessionId, () => ({generating: false, error}))
+    }
+  })
+
+  onEnd('ai:chat:assistant:failed', (sessionId, {message, code}) => {
+    core.deps.capture('ai chat response failed', {reason: code ? 'service_error' : 'unknown'})
+    const told = [message, code].find(value => typeof value === 'string' && value !== '')
+    const error = (told as string | undefined) ?? dataCopy.errors.aiAnswerFailed
+    changeThread(sessionId, () => ({loading: false, generating: false, error}))
+  })
+
+  const threadsOf = (chats: AiPayload): Threads =>
+    Object.fromEntries(
+      Object.entries(chats)
+        .filter((entry): entry is [string, AiPayload] => isObject(entry[1]))
+        .map(([sessionId, {messages, generating, error}]) => [
+          sessionId,
+          {
+            messages: (Array.isArray(messages) ? messages : []).flatMap(
+              message => readChatMessage(message, sessionId) ?? [],
+            ),
+            loading: false,
+            generating: Boolean(generating),
+            error: typeof error === 'string' && error !== '' ? error : null,
+          },
+        ]),
+    )
+
+  events.on('ai:snapshot', payload => {
+    const chats = isObject(payload.chats) ? payload.chats : null
+    const streaming = Array.isArray(payload.streamingMessages)
+      ? payload.streamingMessages.filter(isObject)
+      : []
+    const noteLastPiece = (sessionId: unknown, sequence: unknown) => {
+      if (typeof sessionId === 'string' && typeof sequence === 'number') {
+        lastPieces.set(sessionId, sequence)
+      }
+    }
+    for (const {sessionId, sequence} of streaming) noteLastPiece(sessionId, sequence)
+    for (const [sessionId, chat] of Object.entries(chats ?? {})) {
+      if (isObject(chat)) noteLastPiece(sessionId, chat.lastAssistantSequence)
+    }
+    changeAiState(core, ({chatsBySession}) => {
+      const threads = chats ? threadsOf(chats) : {...chatsBySession}
+      for (const {sessionId, message: value} of streaming) {
+        if (typeof sessionId !== 'string' || !sessionId) continue
+        const message = readChatMessage(value, sessionId)
+        if (!message) continue
+        const messages = withMessage(threads[sessionId]?.messages ?? [], message)
+        threads[sessionId] = {messages, loading: false, generating: true, error: null}
+      }
+      return {...analysesOfSnapshot(payload), chatsBySession: threads}
+    })
+    const threads = core.get().aiState.chatsBySession
+    for (const sessionId of watches.keys()) {
+      if (!threads[sessionId]?.generating) stopWatching(sessionId)
+    }
+    for (const [sessionId, {generating}] of Object.entries(threads)) {
+      if (generating) watch(sessionId)
+    }
+  })
+
   return {
-    async sendAiChat(request) {
+    async sendAiChat({requestId, text, sessionId, scope}) {
       await core.requireAiConsent()
-      return realtime.emitAiAck('ai:chat:send', request)
+      core.deps.capture('ai chat message sent', {
+        scope_type: scope.type,
+        is_existing_session: Boolean(sessionId),
+      })
+      try {
+        return await realtime.emitAiAck('ai:chat:send', {
+          requestId,
+          text,
+          ...(sessionId && {sessionId}),
+          scope:
+            scope.type === 'workspace'
+              ? {type: 'workspace', workspaceId: scope.workspaceId}
+              : {type: 'all'},
+        })
+      } catch (error) {
+        core.deps.capture('ai chat message failed', {reason: 'request_error'})
+        throw error
+      }
     },
+
     async deleteAiChat(sessionId) {
       await realtime.emitAiAck('ai:chat:delete', {sessionId})
+      lastPieces.delete(sessionId)
+      stopWatching(sessionId)
+      changeAiState(core, ({chatsBySession, sessions}) => ({
+        chatsBySession: without(chatsBySession, [sessionId]) as Threads,
+        sessions: sessions.filter(({id}) => id !== sessionId),
+      }))
     },
-    loadAiChatMessages: () => core.requireAiConsent(),
-    async loadAiChatSessions() {
+
+    async loadAiChatMessages(sessionId) {
       await core.requireAiConsent()
-      return {items: [], nextCursor: null}
+      const isCurrent = core.guard()
+      changeThread(sessionId, () => ({loading: true, error: null}))
+      const known = threadOf(sessionId)!.messages
+      const isWanted = () => isCurrent() && core.session().hasAiConsent
+      try {
+        const history = await readMessages(sessionId)
+        if (!isWanted()) return
+        changeThread(sessionId, thread => ({
+          ...withHistory(thread, known, history),
+          loading: false,
+          error: null,
+        }))
+      } catch (error) {
+        if (isWanted()) changeThread(sessionId, () => ({loading: false}))
+        throw error
+      }
+    },
+
+    async loadAiChatSessions({limit = SESSIONS_READ, cursor, query = ''} = {}) {
+      await core.requireAiConsent()
+      const isCurrent = core.guard()
+      const wanted = query.trim()
+      const page = readChatPage(
+        await core.request(
+          `/ai-chat?limit=${limit}` +
+            (cursor ? `&cursor=${encodeURIComponent(cursor)}` : '') +
+            (wanted ? `&query=${encodeURIComponent(wanted)}` : ''),
+        ),
+      )
+      if (isCurrent() && !cursor && !wanted) changeAiState(core, () => ({sessions: page.items}))
+      return page
     },
   }
 }

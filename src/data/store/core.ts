@@ -22,6 +22,7 @@ import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
+import {createPmDataState} from '../ai/pmState'
 import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
@@ -197,19 +198,7 @@ export const emptyAiState = (): AiState => ({
   runsById: {},
   chatsBySession: {},
   sessions: [],
-  pm: {
-    portfolio: {
-      status: 'idle',
-      projects: [],
-      summary: null,
-      error: null,
-      summaryStatus: 'idle',
-      summaryError: null,
-      activeSummaryJobId: null,
-      summaryEmptyState: null,
-    },
-    projectsByWorkspaceId: {},
-  },
+  pm: createPmDataState(),
 })
 
 const emptyState = (): StoreState => ({

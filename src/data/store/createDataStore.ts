@@ -1,4 +1,5 @@
 import {type AgentOperations, createAgentOperations} from '../ai/agents'
+import {createAiEvents} from '../ai/aiRequests'
 import {createAiAnalyses} from '../ai/analysis'
 import {createAiChat} from '../ai/chat'
 import {createProjectManager} from '../ai/pm'
@@ -157,8 +158,9 @@ function createModules(core: StoreCore) {
   const tasks = createTaskOperations(core, {outbox, flush, undo, deletes, refresh})
   const events = createEventOperations(core, {outbox, flush, undo, deletes, refresh})
   const workspaces = createWorkspaceOperations(core, {outbox, deletes})
-  const chat = createAiChat(core, {realtime})
-  const analyses = createAiAnalyses(core)
+  const aiEvents = createAiEvents(core, {realtime})
+  const chat = createAiChat(core, {realtime, events: aiEvents})
+  const analyses = createAiAnalyses(core, {realtime, events: aiEvents})
   const projectManager = createProjectManager(core)
 
   return {

@@ -44,6 +44,8 @@ export interface Realtime {
   subscribeRealtime: (event: string, handler: Handler) => () => void
   joinWorkspace: (workspaceId?: string | null) => void
   emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
+  /** The service tells anew which analyses and answers are under way. */
+  askForAiState: () => void
 }
 
 interface RealtimeNeeds {
@@ -235,6 +237,10 @@ export function createRealtime(
 
     joinWorkspace(workspaceId) {
       if (workspaceId) socket?.emit('workspace:join', {workspaceId, ...fromCursor()})
+    },
+
+    askForAiState() {
+      if (core.session().hasAiConsent) socket?.emit('ai:subscribe', {})
     },
 
     emitAiAck(event, payload) {

@@ -1,0 +1,47 @@
+/** What all that the AI does for the store has in common. */
+import {WordedError} from '@/auth/api/errors'
+import {dataCopy} from '../copy'
+import type {StoreCore} from '../store/core'
+import {recordRealtimeDiagnosticEvent} from '../sync/realtimeDiagnostics'
+import type {Realtime} from '../sync/socket'
+import {isObject} from '../model/changes'
+import type {AiState} from '../types'
+
+const EVENTS_REMEMBERED = 1000
+
+/** Nothing of it is kept on the device. */
+export const changeAiState = (core: StoreCore, change: (state: AiState) => Partial<AiState>) =>
+  core.updatePassing(({aiState}) => ({aiState: {...aiState, ...change(aiState)}}))
+
+/** An id as a part of a request's path. It may come from a link, and must not lead elsewhere. */
+export function idInPath(id: string): string {
+  if (id === '.' || id === '..') throw new WordedError(dataCopy.aiPm.noResponse)
+  return encodeURIComponent(id)
+}
+
+export type AiPayload = Record<string, unknown>
+
+export interface AiEvents {
+  on: (event: string, handler: (payload: AiPayload) => void) => void
+  /** True for an event that was told before, and remembers every other one. */
+  isRepeated: (payload: AiPayload) => boolean
+}
+
+export function createAiEvents(core: StoreCore, {realtime}: {realtime: Realtime}): AiEvents {
+  const seen = new Set<unknown>()
+  core.onReset(() => seen.clear())
+  return {
+    on: (event, handler) =>
+      void realtime.subscribeRealtime(event, payload => {
+        recordRealtimeDiagnosticEvent('sync', event)
+        handler(isObject(payload) ? payload : {})
+      }),
+    isRepeated({eventId}) {
+      if (!eventId) return false
+      if (seen.has(eventId)) return true
+      seen.add(eventId)
+      if (seen.size > EVENTS_REMEMBERED) seen.delete(seen.values().next().value)
+      return false
+    },
+  }
+}

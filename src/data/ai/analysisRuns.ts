@@ -1,0 +1,183 @@
+/** How the analyses that the service works on get from its events into the state. */
+import {dataCopy} from '../copy'
+import {isObject, withoutAbsent} from '../model/changes'
+import type {
+  AiAnalysisCard,
+  AiAnalysisContext,
+  AiAnalysisResult,
+  AiAnalysisRun,
+  AiOperation,
+  AiState,
+} from '../types'
+
+export const aiContextKey = (context: AiAnalysisContext): string =>
+  context.type === 'workspace' ? `workspace:${context.workspaceId}` : 'today'
+
+export const aiAnalysisKey = (context: AiAnalysisContext, operation: AiOperation): string =>
+  `${aiContextKey(context)}:${operation === 'plan' ? 'next' : operation}`
+
+export const sameAiRun = (
+  run: AiAnalysisRun,
+  operation: AiOperation,
+  context: AiAnalysisContext,
+): boolean => run.operation === operation && aiContextKey(run.context) === aiContextKey(context)
+
+export type AnalysisStage = 'progress' | 'summary' | 'card' | 'completed' | 'failed'
+
+/** What the service tells of a job; checked by `readAnalysisEvent`. */
+export interface AnalysisEvent {
+  operation: AiOperation
+  stage: AnalysisStage
+  jobId: string
+  context: AiAnalysisContext
+  phase: string | null
+  summary?: string
+  card?: AiAnalysisCard
+  result?: AiAnalysisResult
+  message?: string
+  code?: string
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+const PHASES: Readonly<Record<string, 'context' | 'generating' | 'saving'>> = {
+  collecting_context: 'context',
+  collecting: 'context',
+  generating: 'generating',
+  saving: 'saving',
+}
+
+function phaseText(label: unknown, phase: unknown): string | null {
+  const name = textOf(phase)
+  const known = Object.hasOwn(PHASES, name) ? PHASES[name] : undefined
+  return textOf(label) || (known ? dataCopy.phases[known] : name) || null
+}
+
+const readContext = (value: unknown): AiAnalysisContext | null => {
+  if (!isObject(value)) return null
+  if (value.type !== 'workspace') return {type: 'today'}
+  return typeof value.workspaceId === 'string'
+    ? {type: 'workspace', workspaceId: value.workspaceId}
+    : null
+}
+
+/** Null for an event that lacks what its stage is about. */
+export function readAnalysisEvent(
+  operation: AiOperation,
+  stage: AnalysisStage,
+  payload: Record<string, unknown>,
+): AnalysisEvent | null {
+  const {jobId, summary, card, result, message, code} = payload
+  const context = readContext(payload.context)
+  const isWhole =
+    stage === 'summary'
+      ? typeof summary === 'string'
+      : stage === 'card'
+        ? isObject(card) && Boolean(card.id)
+        : stage !== 'completed' || isObject(result)
+  if (typeof jobId !== 'string' || !jobId || !context || !isWhole) return null
+  return {
+    operation,
+    stage,
+    jobId,
+    context,
+    phase: phaseText(payload.label, payload.phase),
+    summary: summary as string | undefined,
+    card: card as AiAnalysisCard | undefined,
+    result: result as AiAnalysisResult | undefined,
+    message: textOf(message) || undefined,
+    code: textOf(code) || undefined,
+  }
+}
+
+const withCard = (cards: readonly AiAnalysisCard[], card: AiAnalysisCard) =>
+  cards.some(({id}) => id === card.id)
+    ? cards.map(other => (other.id === card.id ? card : other))
+    : [...cards, card]
+
+function changeOf(event: AnalysisEvent, run: AiAnalysisRun | undefined): Partial<AiAnalysisRun> {
+  const cards = run?.cards ?? []
+  const phase = event.phase ?? run?.phase ?? null
+  switch (event.stage) {
+    case 'progress':
+      return {status: 'running', phase: event.phase, error: null}
+    case 'summary':
+      return {status: 'running', phase, summary: event.summary, error: null}
+    case 'card':
+      return {status: 'running', phase, cards: withCard(cards, event.card!), error: null}
+    case 'completed': {
+      const {summary = null, cards: found = []} = event.result!
+      return {status: 'ready', phase: null, summary, cards: found, error: null}
+    }
+    case 'failed': {
+      const error = event.message ?? event.code ?? dataCopy.errors.analysisPrepareFailed
+      return {status: 'error', phase: null, error}
+    }
+  }
+}
+
+export const withoutRuns = (
+  runs: AiState['runsById'],
+  isGone: (run: AiAnalysisRun) => boolean,
+): AiState['runsById'] => Object.fromEntries(Object.entries(runs).filter(([, run]) => !isGone(run)))
+
+export function applyAnalysisEvent(state: AiState, event: AnalysisEvent): Partial<AiState> {
+  const {jobId, operation, context, result} = event
+  const run = state.runsById[jobId]
+  const runs = withoutRuns(
+    state.runsById,
+    other =>
+      other.id !== jobId && other.status === 'queued' && sameAiRun(other, operation, context),
+  )
+  runs[jobId] = {
+    summary: null,
+    cards: [],
+    ...run,
+    ...(changeOf(event, run) as Pick<AiAnalysisRun, 'status' | 'phase' | 'error'>),
+    id: jobId,
+    operation,
+    context,
+  }
+  if (event.stage !== 'completed') return {runsById: runs}
+  const latest = {latestResult: result!, staleReason: null}
+  return {
+    runsById: runs,
+    analysesByKey: {...state.analysesByKey, [aiAnalysisKey(context, operation)]: latest},
+  }
+}
+
+/** The analyses in what the service sends after each connection. */
+export function analysesOfSnapshot(payload: Record<string, unknown>): Partial<AiState> {
+  const entriesOf = (list: unknown) => (Array.isArray(list) ? list.filter(isObject) : undefined)
+  const results = entriesOf(payload.analyses)?.flatMap(({operation, context, result}) => {
+    const place = readContext(context)
+    return typeof operation === 'string' && place && isObject(result)
+      ? [
+          [
+            aiAnalysisKey(place, operation as AiOperation),
+            {latestResult: result, staleReason: null},
+          ],
+        ]
+      : []
+  })
+  const runs = entriesOf(payload.activeRuns)?.flatMap(entry => {
+    const {jobId, operation, status, phase, summary, cards} = entry
+    const context = readContext(entry.context)
+    if (!(jobId && operation && context && status)) return []
+    const run = {
+      id: jobId,
+      operation,
+      context,
+      status,
+      phase: phase ?? null,
+      summary: summary ?? null,
+      cards: Array.isArray(cards) ? cards : [],
+      error: null,
+    } as AiAnalysisRun
+    return [[run.id, run]]
+  })
+  return withoutAbsent({
+    analysesByKey: results && (Object.fromEntries(results) as AiState['analysesByKey']),
+    runsById: runs && (Object.fromEntries(runs) as AiState['runsById']),
+  })
+}

@@ -1,0 +1,100 @@
+/** Conversations as the store holds them, and what the service's messages make of them. */
+import {isObject} from '../model/changes'
+import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from '../types'
+
+const TITLE_LENGTH = 50
+const SESSIONS_KEPT = 3
+
+export const EMPTY_THREAD: AiChatThread = {
+  messages: [],
+  loading: false,
+  generating: false,
+  error: null,
+}
+
+const toMessage = (value: Record<string, unknown>, sessionId: unknown): AiChatMessage => ({
+  id: value.id as string,
+  sessionId: sessionId as string,
+  role: value.role as string,
+  content: value.text as string,
+  createdAt: value.createdAt as string,
+  suggestedReplies: value.suggestedReplies ?? null,
+})
+
+/** A message out of an event; null when something of it is missing. */
+export function readChatMessage(value: unknown, sessionId: string): AiChatMessage | null {
+  if (!isObject(value)) return null
+  const {id, role, createdAt, text} = value
+  return id && role && createdAt && typeof text === 'string' ? toMessage(value, sessionId) : null
+}
+
+export const readChatHistory = (reply: unknown): AiChatMessage[] =>
+  Array.isArray(reply)
+    ? reply.filter(isObject).map(message => toMessage(message, message.sessionId))
+    : []
+
+export function readChatPage(reply: unknown): AiChatSessionPage {
+  const {items, nextCursor} = isObject(reply) ? reply : {items: reply, nextCursor: null}
+  return {
+    items: Array.isArray(items) ? (items as AiChatSession[]) : [],
+    nextCursor: typeof nextCursor === 'string' ? nextCursor : null,
+  }
+}
+
+export const withMessage = (
+  messages: readonly AiChatMessage[],
+  message: AiChatMessage,
+): AiChatMessage[] =>
+  messages.some(({id}) => id === message.id)
+    ? messages.map(other => (other.id === message.id ? message : other))
+    : [...messages, message]
+
+export interface AnswerPiece {
+  sessionId: string
+  messageId: string
+  text: string
+}
+
+export function withPiece(
+  messages: readonly AiChatMessage[],
+  {sessionId, messageId, text}: AnswerPiece,
+  createdAt: string,
+): AiChatMessage[] {
+  const begun = messages.find(({id}) => id === messageId) ?? {
+    id: messageId,
+    sessionId,
+    role: 'assistant',
+    content: '',
+    createdAt,
+    suggestedReplies: null,
+  }
+  return withMessage(messages, {...begun, content: begun.content + text})
+}
+
+/**
+ * The history that was read, with what came here while it was read and the answer that still grows:
+ * the service may know neither of them yet.
+ */
+export function withHistory(
+  thread: AiChatThread,
+  known: readonly AiChatMessage[],
+  history: readonly AiChatMessage[],
+): Pick<AiChatThread, 'messages' | 'generating'> {
+  const newest = thread.messages.at(-1)
+  const growing = thread.generating && newest?.role === 'assistant' ? newest : null
+  const own = thread.messages.filter(message => message === growing || !known.includes(message))
+  return {
+    messages: own.reduce(withMessage, [...history]),
+    generating: thread.generating && (own.length > 0 || history.at(-1)?.role !== 'assistant'),
+  }
+}
+
+/** The session that was written in last comes first. */
+export const withSession = (
+  sessions: readonly AiChatSession[],
+  {sessionId, content, createdAt}: AiChatMessage,
+): AiChatSession[] =>
+  [
+    {id: sessionId, title: content.slice(0, TITLE_LENGTH), createdAt, updatedAt: createdAt},
+    ...sessions.filter(({id}) => id !== sessionId),
+  ].slice(0, SESSIONS_KEPT)

@@ -1,0 +1,109 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {dataCopy} from '../copy'
+import {normalizePmPortfolioResult, normalizePmProjectResult, unwrapPmResponse} from './pmReplies'
+import {getPmProjectStatusRank} from './pmState'
+
+const STATE = '/workspaces/w/pm/state'
+const ASSESSMENT = '/workspaces/w/pm/assessment'
+
+async function start() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  Object.assign(device.facts, {hasAiConsent: true, requestAiConsent: async () => true})
+  await device.start()
+  return {
+    world,
+    data: () => device.data,
+    reply: (path: string, body: unknown, delayMs = 0) =>
+      world.control.intercept({path, status: 200, body, delayMs}),
+    project: () => device.data.aiState.pm.projectsByWorkspaceId.w,
+    portfolio: () => device.data.aiState.pm.portfolio,
+  }
+}
+
+test('a project shows what was judged before while it is judged anew', async () => {
+  const {world, data, reply, project} = await start()
+  reply(STATE, {result: {assessment: {status: 'slow'}}})
+  await data().loadPmProjectState('w')
+  reply(ASSESSMENT, {assessment: {status: 'on_track'}}, 5000)
+  const judging = data().startPmProjectAssessment('w')
+  await world.clock.advance(1000)
+  expect(project()).toMatchObject({status: 'refreshing', assessment: {status: 'slow'}})
+  await world.clock.advance(5000)
+  await judging
+  expect(project()).toMatchObject({status: 'ready', assessment: {status: 'on_track'}})
+})
+
+test('an assessment that was overtaken by a read is seen once it is there', async () => {
+  const {world, data, reply, project} = await start()
+  reply(ASSESSMENT, {assessment: {status: 'on_track'}}, 5000)
+  const judging = data().startPmProjectAssessment('w')
+  await world.clock.advance(0)
+  reply(STATE, {assessment: {status: 'slow'}})
+  await data().loadPmProjectState('w')
+  reply(STATE, {assessment: {status: 'on_track'}})
+  await world.clock.advance(6000)
+  await judging
+  expect(project()).toMatchObject({status: 'ready', assessment: {status: 'on_track'}})
+})
+
+test('projects that a failed summary overtook are read again, and the failure stays told', async () => {
+  const {world, data, reply, portfolio} = await start()
+  const projects = [{workspaceId: 'w', assessment: null}]
+  reply('/pm/portfolio/state', {projects}, 2000)
+  const reading = data().loadPmPortfolioState()
+  await world.clock.advance(0)
+  reply('/pm/portfolio/summary', {ok: false, error: {message: 'No time now'}})
+  await expect(data().startPmPortfolioSummary()).rejects.toThrow('No time now')
+  reply('/pm/portfolio/state', {portfolio: {projects}})
+  await world.clock.advance(3000)
+  await reading
+  expect(portfolio()).toMatchObject({
+    status: 'ready',
+    projects,
+    summaryStatus: 'failed',
+    summaryError: 'No time now',
+  })
+})
+
+test('a read that fails says in words what to do again', async () => {
+  const {world, data, project} = await start()
+  world.control.intercept({path: STATE, status: 500, body: {message: 'boom'}})
+  await expect(data().loadPmProjectState('w')).rejects.toThrow()
+  expect(project()).toMatchObject({
+    status: 'failed',
+    error: dataCopy.aiPm.assessmentLoadFailed,
+    retryAction: 'reload',
+  })
+})
+
+test.each([
+  [{ok: false, error: 'Later'}, 'Later'],
+  [{ok: false, error: {message: 'Later'}, message: 'x'}, 'Later'],
+  [{ok: false, error: ' ', message: 'Later'}, 'Later'],
+  [{ok: false}, dataCopy.aiPm.noResponse],
+])('%j is a failure', (reply, text) => {
+  expect(() => unwrapPmResponse(reply)).toThrow(text)
+})
+
+test.each([
+  [{status: 'slow'}, {assessment: {status: 'slow'}, emptyState: null}],
+  [{emptyState: 'not_enough_activity'}, {assessment: null, emptyState: 'not_enough_activity'}],
+  [
+    {assessment: null, emptyState: 'else'},
+    {assessment: null, emptyState: null},
+  ],
+  [[], {assessment: null, emptyState: null}],
+])('a project’s result %j', (value, result) => {
+  expect(normalizePmProjectResult(value)).toEqual(result)
+})
+
+test('a summary can come without its portfolio', () => {
+  const summary = {id: 's', text: 'All calm'}
+  expect(normalizePmPortfolioResult(summary)).toEqual({projects: [], summary, emptyState: null})
+})
+
+test('what needs the user comes first', () => {
+  const statuses = ['new', 'no_data', 'on_track', undefined, 'blocked', 'slow', 'stuck']
+  expect(statuses.map(getPmProjectStatusRank)).toEqual([5, 4, 3, 5, 0, 2, 1])
+})
