@@ -1,14 +1,17 @@
 import {useRouter} from 'expo-router'
-import {StyleSheet, View} from 'react-native'
+import {useState} from 'react'
+import {type LayoutRectangle, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {UndoDeleteToast} from '@/data/ops/UndoDeleteToast'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {HandOverPanel} from './access/HandOverPanel'
 import {noteEditorCopy} from './copy'
 import {EditorWebView} from './kit/EditorWebView'
 import {noteHeaderParticipants} from './participants/participants'
+import {AudioActionsMenu} from './sheet/AudioActionsMenu'
 import {SheetHeader} from './sheet/SheetHeader'
 import {MeetingCard, SaveErrorRow, StatusRow, WorkspaceChip} from './sheet/StatusRows'
 import {getStatusLine} from './sheet/statusLine'
@@ -33,7 +36,10 @@ const SNAP_POINTS = ['52%', '100%']
 
 function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote}) {
   const model = useOpenNote(props, opened)
-  const {bottom} = useSafeAreaInsets()
+  const {menu, closeMenu, deleteAudio, removed, undoDelete} = model.media
+  const bottomInset = Math.max(useSafeAreaInsets().bottom, 6)
+  const [body, setBody] = useState<LayoutRectangle | null>(null)
+  const [frame, setFrame] = useState<LayoutRectangle | null>(null)
   return (
     <BottomSheet
       visible={model.sheet.isShown}
@@ -47,11 +53,28 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
       keyboardBehavior="fillParent"
       backdropOpacity={0.18}
     >
-      <View style={[styles.body, {paddingBottom: Math.max(bottom, 6)}]}>
+      <View
+        onLayout={({nativeEvent}) => setBody(nativeEvent.layout)}
+        style={[styles.body, {paddingBottom: bottomInset}]}
+      >
         <Rows model={model} workspace={props.workspace} />
-        <View style={styles.page}>
+        <View onLayout={({nativeEvent}) => setFrame(nativeEvent.layout)} style={styles.page}>
           <EditorWebView page={model.page} />
         </View>
+        {menu && (
+          <AudioActionsMenu
+            place={{rect: menu.rect, body, page: frame, bottomInset}}
+            onDelete={() => deleteAudio(menu.id)}
+            onClose={closeMenu}
+          />
+        )}
+        {removed && (
+          <UndoDeleteToast
+            id={removed.token}
+            message={noteEditorCopy.audioDeleted}
+            onUndo={undoDelete}
+          />
+        )}
       </View>
     </BottomSheet>
   )

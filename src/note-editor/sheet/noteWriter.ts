@@ -280,6 +280,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     replaceContent(content: NoteContent) {
       editor?.setContent(content)
       change({content, saveStatus: 'saving'})
+      check()
     },
 
     /** The store's note may have changed. */

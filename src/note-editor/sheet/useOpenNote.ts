@@ -1,4 +1,4 @@
-import {use, useEffect, useState, useSyncExternalStore} from 'react'
+import {use, useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useRecord} from '@/data/context'
 import {isNoteOwner, isSharedNote} from '@/data/model/noteProtection'
@@ -10,7 +10,7 @@ import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {useHandOver} from '../access/useHandOver'
 import {useNoteAccessSession} from '../access/useNoteAccessSession'
 import {isDraftNoteId} from '../draftNote'
-import type {NoteCopy} from '../kit/messages'
+import type {NoteCopy, NoteEditorMessage} from '../kit/messages'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
 import {createNoteClosing, type Question} from './closing'
@@ -19,6 +19,7 @@ import {createNoteWriter, type NoteWriter} from './noteWriter'
 import {useEditorMode} from './useEditorMode'
 import {useKeyboardHeight} from './useKeyboardHeight'
 import type {OpenedNote} from './useRestoredNote'
+import {useNoteMedia} from './useNoteMedia'
 import {useSheetDismissal} from './useSheetDismissal'
 
 const ask = ({title, body, cancel, confirm}: Question) =>
@@ -113,6 +114,7 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
   const [closing] = useState(() => createNoteClosing({...closingNeeds, writer, createNote}))
   const close = useLatestCallback(() => void closing.close())
 
+  const mediaMessage = useRef<(message: NoteEditorMessage) => void>(undefined)
   const page = useEditorPage({
     visible: isShown,
     noteId: note.id,
@@ -122,9 +124,14 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     keyboardHeight: useKeyboardHeight(isShown),
     onTitle: title => writer.takeTitle(title),
     onEscape: close,
+    onMessage: message => mediaMessage.current?.(message),
     onEditsRefused: handOver.keep,
   })
   const {editor, content, text} = page
+  const media = useNoteMedia({editor, writer, canEdit, isShown})
+  useEffect(() => {
+    mediaMessage.current = media.onMessage
+  })
   useEffect(() => writer.connect(editor), [writer, editor])
   useEffect(() => {
     if (content && text !== undefined) writer.report(content, text)
@@ -145,6 +152,7 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     handOver,
     written,
     page,
+    media,
     sheet,
     close,
     create: () => void closing.createFromDraft(),

@@ -1,0 +1,92 @@
+import Trash2 from 'lucide-react-native/icons/trash-2'
+import {type LayoutRectangle, Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useBackKey} from '@/ui/useBackKey'
+import {noteEditorCopy} from '../copy'
+import type {PageRect} from '../kit/messages'
+
+const WIDTH = 244
+const MARGIN = 12
+const GAP = 8
+const TOOLBAR_HEIGHT = 74
+
+interface MenuPlace {
+  /** The button in the page that opened the menu. */
+  rect?: PageRect
+  /** In the sheet, and the page in it. */
+  body: LayoutRectangle | null
+  page: LayoutRectangle | null
+  bottomInset: number
+}
+
+/** Below the button, with their right edges in line; above the toolbar when nobody knows where that is. */
+export function placeAudioMenu({rect, body, page, bottomInset}: MenuPlace) {
+  if (!rect || !body || !page) return {right: 20, bottom: bottomInset + TOOLBAR_HEIGHT + MARGIN}
+  const wanted = body.x + page.x + rect.right - WIDTH
+  const rightmost = Math.max(MARGIN, body.x + body.width - WIDTH - MARGIN)
+  return {
+    left: Math.min(Math.max(wanted, MARGIN), rightmost),
+    top: body.y + page.y + rect.bottom + GAP,
+  }
+}
+
+interface AudioActionsMenuProps {
+  place: MenuPlace
+  onDelete: () => void
+  onClose: () => void
+}
+
+export function AudioActionsMenu({place, onDelete, onClose}: AudioActionsMenuProps) {
+  const themed = useThemedStyles(menuStyles)
+  const {rose} = useColors()
+  useBackKey(true, onClose)
+  return (
+    <View style={styles.layer}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={noteEditorCopy.closeAudioActions}
+        onPress={onClose}
+        style={styles.backdrop}
+      />
+      <View role="menu" style={[themed.panel, placeAudioMenu(place)]}>
+        <Pressable
+          role="menuitem"
+          onPress={onDelete}
+          style={({pressed}) => [styles.action, pressed && styles.pressed]}
+        >
+          <Trash2 size={18} color={rose} />
+          <Text style={[styles.label, {color: rose}]}>{noteEditorCopy.deleteAudio}</Text>
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  layer: {...StyleSheet.absoluteFill, zIndex: 10},
+  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
+  action: {
+    minHeight: 46,
+    paddingHorizontal: 14,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+  },
+  label: {fontSize: 15, fontWeight: '500'},
+  pressed: {opacity: 0.7},
+})
+
+const menuStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    panel: {
+      position: 'absolute',
+      width: WIDTH,
+      borderRadius: 16,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      boxShadow: '0 8px 24px rgba(0, 0, 0, 0.12)',
+    },
+  })

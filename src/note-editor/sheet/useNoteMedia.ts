@@ -1,0 +1,112 @@
+import {useEffect, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {UNDO_DELETE_TIMEOUT_MS} from '@/data/ops/undo'
+import type {NoteContent} from '@/data/types'
+import {showAlert} from '@/platform/alerts'
+import {systemClock} from '@/platform/clock'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {noteEditorCopy} from '../copy'
+import type {NoteEditorMessage, PageRect} from '../kit/messages'
+import type {EditorHandle} from '../kit/types'
+import {
+  type AudioDeleteReceipt,
+  findAudioBlock,
+  removeAudioBlockById,
+  restoreAudioBlock,
+} from './audioBlocks'
+import {createImageRequests} from './imageRequests'
+import type {NoteWriter} from './noteWriter'
+import {createWaveforms} from './waveforms'
+
+interface NoteMediaOptions {
+  editor: EditorHandle
+  writer: NoteWriter
+  canEdit: boolean
+  isShown: boolean
+}
+
+const isRect = (rect: PageRect | undefined): rect is PageRect =>
+  (['left', 'top', 'right', 'bottom', 'width', 'height'] as const).every(
+    side => typeof rect?.[side] === 'number',
+  )
+
+/** The recordings and images of an open note, as far as the app has to do with them. */
+export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOptions) {
+  const {apiFetch, apiUrl, accessToken, fingerprint, authSessionVersion} = useAuth()
+  const [menu, setMenu] = useState<{id: string; rect?: PageRect} | null>(null)
+  const [removed, setRemoved] = useState<(AudioDeleteReceipt & {token: string}) | null>(null)
+
+  const getSession = useLatestCallback(() => ({apiUrl, accessToken, fingerprint}))
+  const renewSession = useLatestCallback(() => void apiFetch('/users/me').catch(() => {}))
+  const [waveforms] = useState(() => createWaveforms(editor, getSession))
+  const [images] = useState(() => createImageRequests({clock: systemClock, editor, renewSession}))
+  useEffect(() => waveforms.stop, [waveforms, authSessionVersion])
+  useEffect(() => images.end, [images])
+
+  // For a while the last deleted recording can be brought back.
+  useEffect(() => {
+    if (!removed) return
+    const timer = setTimeout(() => setRemoved(null), UNDO_DELETE_TIMEOUT_MS)
+    return () => clearTimeout(timer)
+  }, [removed])
+  if (removed && !isShown) setRemoved(null)
+
+  /** Changes the document as it is now, so that what was typed meanwhile stays. */
+  async function changeDocument(change: (content: NoteContent) => NoteContent | null) {
+    try {
+      const next = change(await editor.getJSON())
+      if (next) writer.replaceContent(next)
+    } catch (error) {
+      console.warn('A recording of the note could not be changed', error)
+    }
+  }
+
+  const deleteAudio = (id: string) => {
+    setMenu(null)
+    if (!canEdit || id === '') return
+    void changeDocument(content => {
+      const result = removeAudioBlockById(content, id)
+      if (!result) return null
+      const random = Math.random().toString(36).slice(2, 7)
+      setRemoved({...result.receipt, token: `audio-delete-${Date.now()}-${random}`})
+      return result.content
+    })
+  }
+  const undoDelete = () => {
+    if (!removed) return
+    setRemoved(null)
+    void changeDocument(content => restoreAudioBlock(content, removed))
+  }
+
+  /** The page offers these for picked files, which can't be worked with yet. */
+  async function explainFileAi(id: string) {
+    const block = findAudioBlock(await editor.getJSON(), id)
+    if (block?.attrs?.source !== 'upload') return
+    showAlert(noteEditorCopy.fileAiUnavailableTitle, noteEditorCopy.fileAiUnavailableBody)
+  }
+
+  function onMessage({type, payload}: NoteEditorMessage) {
+    switch (type) {
+      case 'tandeo-audio-actions':
+        return setMenu({id: payload.id, ...(isRect(payload.rect) && {rect: payload.rect})})
+      case 'tandeo-audio-delete':
+        return deleteAudio(payload.id)
+      case 'tandeo-audio-ai-action':
+        return void explainFileAi(payload.id).catch(() => {})
+      case 'tandeo-audio-waveform-request':
+        return void waveforms.answer(payload)
+      case 'tandeo-note-image-picker':
+        return images.answer(payload)
+    }
+  }
+  return {
+    onMessage,
+    menu,
+    closeMenu: () => setMenu(null),
+    deleteAudio,
+    removed,
+    undoDelete,
+    /** Fails with a text for the user. */
+    requestImage: images.request,
+  }
+}
