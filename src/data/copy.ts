@@ -53,6 +53,8 @@ export const dataCopy = localizedCopy({
       changeRefused: (names: readonly string[], reason: string) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       notAllowed: 'У вас нет прав на это изменение.',
+      leftProject:
+        'Вы больше не можете добавлять записи в этот проект, поэтому она сохранена вне проекта.',
       deleteFailed: 'Не удалось удалить',
       restoredTryAgain: 'Мы всё вернули на место. Попробуйте ещё раз.',
       taskSeriesRestoreFailed: 'Не удалось восстановить серию задач на устройстве',
@@ -164,6 +166,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `“${name}”`).join(', ')}: ${reason}` : reason,
       notAllowed: 'You are not allowed to change this.',
+      leftProject: 'You can no longer add to this project, so it was saved outside of it.',
       deleteFailed: 'Could not delete',
       restoredTryAgain: 'The item was restored. Try again.',
       taskSeriesRestoreFailed: 'Could not restore the local task series',
@@ -276,6 +279,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       notAllowed: 'No tienes permiso para hacer este cambio.',
+      leftProject: 'Ya no puedes añadir nada a este proyecto; se guardó fuera de él.',
       deleteFailed: 'No se pudo eliminar',
       restoredTryAgain: 'Hemos restaurado el elemento. Inténtalo de nuevo.',
       taskSeriesRestoreFailed: 'No se pudo restaurar la serie de tareas en el dispositivo',

@@ -9,12 +9,13 @@ export const getRegistrationFailureReason = (error: unknown) =>
       ? 'server_error'
       : 'request_rejected'
 
-export type SignInFault = 'loginFailed' | 'noAnswer' | 'tooManyTries'
+export type SignInFault = 'loginFailed' | 'noAnswer' | 'outOfOrder' | 'tooManyTries'
 
 /** Only the service itself can have found the address or the password wrong. */
 export function getSignInFault(error: unknown): SignInFault {
-  if (!(error instanceof ApiError) || error.status >= 500 || getServiceMessage(error) === null)
-    return 'noAnswer'
+  if (!(error instanceof ApiError)) return 'noAnswer'
+  if (error.status >= 500) return 'outOfOrder'
+  if (getServiceMessage(error) === null) return 'noAnswer'
   return error.status === 429 ? 'tooManyTries' : 'loginFailed'
 }
 

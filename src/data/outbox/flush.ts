@@ -387,7 +387,15 @@ export function createOutboxFlush(
     outbox.removeOutboxItem(item.id)
     show(kind, item.localId, record)
     for (const subtask of subtasks) show(kind, subtask.id, subtask)
-    const {title, name} = (record ?? held ?? {}) as {title?: string; name?: string}
+    noteRefusal(held ?? record, reason)
+  }
+
+  const namedBy = ({kind, localId, payload}: OutboxItem): unknown =>
+    isSeriesKind(kind) ? payload?.seriesPayload : findIn(core.get(), kind, localId)
+
+  /** The user looks for the name that he gave it, not for that of somebody else's version. */
+  function noteRefusal(record: unknown, reason: string) {
+    const {title, name} = (record ?? {}) as {title?: string; name?: string}
     refused.push({name: title ?? name ?? '', reason})
   }
 
@@ -445,6 +453,7 @@ export function createOutboxFlush(
       if (isForbidden(error) && item.operation === 'create') {
         const [place] = placesOf(item)
         if (place) {
+          if (place.kind === 'workspace') noteRefusal(namedBy(item), dataCopy.errors.leftProject)
           leavePlace(item, place)
           return sendOne(find(item.id)!, isCurrent)
         }

@@ -212,5 +212,6 @@ describe('somebody who may only look from now on', () => {
     const {tasks, events, notes} = device.data
     const made = [...tasks.filter(({title}) => title === 'Pump'), ...events, ...notes]
     expect(made.map(one => one.workspaceId)).toEqual([null, null, null, null, null])
+    expect(device.alerts).toEqual([expect.stringMatching(/“Pump”.*“Sail”.*“Log”.*outside/)])
   })
 })

@@ -89,6 +89,8 @@ type Fields = Record<string, unknown>
 
 const isId = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
+const REVIVAL_RETRY_MS = 15_000
+
 const KINDS: Record<string, RecordKind> = {
   task: 'task',
   tasks: 'task',
@@ -160,16 +162,19 @@ export function createSnapshots(
   }
 
   /** A change of a deleted note brings it back, and only the service knows which of the two came first. */
-  async function readRevivedNote(id: string, news: Fields) {
+  async function readRevivedNote(id: string) {
+    // What the service has told since then is newer than the news that led here.
+    const isKnown = () => reported.has(`note:${id}`)
+    if (isKnown()) return
     const isCurrent = core.guard()
     try {
       const payload = await sender.readNote(id)
-      if (!isCurrent()) return
+      if (!isCurrent() || isKnown()) return
       reported.add(`note:${id}`)
       applyChanges([{entityType: 'note', entityId: id, payload}], null)
     } catch (error) {
       if (!isCurrent() || isNotFoundError(error)) return
-      waiting.push({entityType: 'note', entityId: id, payload: news})
+      core.later(REVIVAL_RETRY_MS, () => void readRevivedNote(id))
     }
   }
 
@@ -188,7 +193,7 @@ export function createSnapshots(
     if (isDeletedHere) {
       // Either the connection hasn't come to that yet, or somebody has written into the note since.
       if (kind === 'note' && core.confirmed.versionOf(kind, id) !== payload.updatedAt) {
-        core.later(0, () => void readRevivedNote(id, payload))
+        core.later(0, () => void readRevivedNote(id))
       }
       return lists
     }
