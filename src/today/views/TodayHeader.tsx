@@ -16,17 +16,22 @@ interface TodayHeaderProps {
 
 /** Up to this width the date stands in one line below the title. */
 const COMPACT_WIDTH = 350
+/** Up to this one the title is smaller, so that the date has room beside it. */
+const NARROW_WIDTH = 385
 
 export function TodayHeader({dateLabel, weekdayLabel, mode, onToggleMode}: TodayHeaderProps) {
   const themed = useThemedStyles(headerStyles)
   const {t} = useTranslation()
-  const isCompact = useWindowDimensions().width <= COMPACT_WIDTH
+  const {width} = useWindowDimensions()
+  const isCompact = width <= COMPACT_WIDTH
   const isToday = mode === 'today'
   const date = {accessible: true, 'aria-label': `${weekdayLabel}, ${dateLabel}`} as const
   return (
     <View>
       <View style={styles.line}>
-        <UnderlinedTitle>{t(isToday ? 'today.title' : 'today.upcoming')}</UnderlinedTitle>
+        <UnderlinedTitle size={width <= NARROW_WIDTH ? 42 : undefined}>
+          {t(isToday ? 'today.title' : 'today.upcoming')}
+        </UnderlinedTitle>
         {isToday && !isCompact && (
           <View {...date} style={styles.date}>
             <Text numberOfLines={1} style={themed.day}>
@@ -75,15 +80,16 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     gap: 8,
   },
-  date: {flexShrink: 1, minWidth: 0, alignItems: 'center'},
+  // Gives way before the title does.
+  date: {flexShrink: 10, minWidth: 0, alignItems: 'center'},
   pressed: {opacity: 0.78},
 })
 
 const headerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     day: {
-      fontSize: 13,
-      lineHeight: 17,
+      fontSize: 12,
+      lineHeight: 16,
       fontWeight: '600',
       textTransform: 'capitalize',
       color: colors.ink,
@@ -105,8 +111,8 @@ const headerStyles = (colors: ThemePalette) =>
     switch: {
       flexShrink: 0,
       minHeight: 34,
-      paddingLeft: 12,
-      paddingRight: 8,
+      paddingLeft: 11,
+      paddingRight: 6,
       borderRadius: 17,
       borderWidth: 1,
       borderColor: colors.border,

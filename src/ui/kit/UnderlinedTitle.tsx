@@ -2,8 +2,14 @@ import {StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useColors} from '../theme/ThemeProvider'
 import {ScriptTitle} from './ScriptTitle'
 
+interface UnderlinedTitleProps {
+  children: string
+  /** In points, where much stands beside it. */
+  size?: number
+}
+
 /** A tab's name in the handwritten face, over a stroke of the pen. */
-export function UnderlinedTitle({children}: {children: string}) {
+export function UnderlinedTitle({children, size = 50}: UnderlinedTitleProps) {
   const colors = useColors()
   const {width} = useWindowDimensions()
   return (
@@ -11,7 +17,11 @@ export function UnderlinedTitle({children}: {children: string}) {
       <ScriptTitle
         accessibilityRole="header"
         numberOfLines={1}
-        style={[styles.title, width <= 340 && styles.narrow, {color: colors.ink}]}
+        style={[
+          styles.title,
+          {fontSize: size, lineHeight: size + 4, color: colors.ink},
+          width <= 340 && styles.narrow,
+        ]}
       >
         {children}
       </ScriptTitle>
@@ -22,7 +32,7 @@ export function UnderlinedTitle({children}: {children: string}) {
 
 const styles = StyleSheet.create({
   box: {flexShrink: 1, minWidth: 0},
-  title: {fontFamily: 'CaveatRegular', fontSize: 50, lineHeight: 54},
+  title: {fontFamily: 'CaveatRegular'},
   narrow: {fontSize: 34, lineHeight: 40},
   stroke: {
     position: 'absolute',
