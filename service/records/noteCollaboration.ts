@@ -1,11 +1,10 @@
 /** Notes that several write in at the same time: one shared document for each, kept beside the note's record. */
-import * as Y from 'yjs'
 import type {
   CollaborationEvents,
   CollaborationRequests,
 } from '../../src/note-editor/kit/collaboration'
 import {fromBase64, toBase64} from '../../src/note-editor/page/base64'
-import {contentOf, takeOver, titleOf} from '../../src/note-editor/page/sharedDocument'
+import {contentOf, takeOver, titleOf, Y} from '../../src/note-editor/page/sharedDocument'
 import {readText} from '../../src/note-editor/page/documentText'
 import type {NoteContent} from '../../src/data/types'
 import {ServiceFailure} from '../failure'

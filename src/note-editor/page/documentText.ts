@@ -2,12 +2,16 @@ import type {NoteContent, NoteNode} from '@/data/types'
 
 const TEXT_BLOCKS = new Set(['paragraph', 'heading', 'codeBlock'])
 
-const inlineText = (node: NoteNode): string =>
-  node.type === 'hardBreak' ? '\n' : (node.text ?? (node.content ?? []).map(inlineText).join(''))
+/** A damaged note can hold anything in a node's place. */
+const childrenOf = (node: Partial<NoteNode> | null): readonly NoteNode[] =>
+  Array.isArray(node?.content) ? node.content : []
 
-function linesOf(node: NoteNode): string[] {
-  if (TEXT_BLOCKS.has(node.type)) return [inlineText(node)]
-  return (node.content ?? []).flatMap(linesOf)
+const inlineText = (node: NoteNode | null): string =>
+  node?.type === 'hardBreak' ? '\n' : (node?.text ?? childrenOf(node).map(inlineText).join(''))
+
+function linesOf(node: NoteNode | null): string[] {
+  if (node && TEXT_BLOCKS.has(node.type)) return [inlineText(node)]
+  return childrenOf(node).flatMap(linesOf)
 }
 
 /** One line for each paragraph, whatever it stands in. */

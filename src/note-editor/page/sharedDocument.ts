@@ -12,6 +12,9 @@ import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 
 /** A shared note as a document that several can write in at once; used by the page and the service. */
 
+/** For the service: a document works only with the copy of the library that made it. */
+export {Y}
+
 /** The summary of a call is only shown, so it is never shared. */
 const withoutCallSummary = (content: NoteContent): NoteContent => {
   const keep = (nodes: readonly NoteNode[]): NoteNode[] =>
