@@ -1,0 +1,217 @@
+import type {DataValues} from '@/data/context'
+import {emptyTodayOverview} from '@/data/model/overview'
+import type {CalendarEvent, Task} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+import {inTimeZone} from '../../testing/timeZone'
+import {buildUpcomingItemsByDay, getMonthLabel, getUpcomingDays} from './agenda'
+import {describeFirstToday} from './firstToday'
+import {buildBuckets} from './timeline'
+import {
+  canPlanDay,
+  canTakeNextStep,
+  getDayRecords,
+  getEventItems,
+  getPlanOfDay,
+  getUpcomingRecords,
+} from './todayLists'
+import {
+  buildTodayRows,
+  buildUpcomingRows,
+  type FoldedPart,
+  type TodayRow,
+  type UpcomingRow,
+} from './todayRows'
+
+const at = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)
+const iso = (...time: Parameters<typeof at>) => at(...time).toISOString()
+const today = at(10)
+
+const event = (id: string, fields: Partial<CalendarEvent> = {}): CalendarEvent => ({
+  id,
+  title: id,
+  date: iso(10),
+  ...fields,
+})
+const task = (id: string, fields: Partial<Task> = {}): Task => ({id, title: id, ...fields})
+const account = (records: Partial<DataValues>) =>
+  ({
+    tasks: [],
+    events: [],
+    workspaces: [],
+    todayOverview: emptyTodayOverview,
+    todayPlan: null,
+    ...records,
+  }) as unknown as DataValues
+
+/** One word for each row: a card's id, a heading with its number, what is folded with its number. */
+const draw = (rows: readonly (TodayRow | UpcomingRow)[]) =>
+  rows
+    .map(row => {
+      if (row.kind === 'card') return row.mark ? `${row.record.id}*` : row.record.id
+      if (row.kind === 'reveal') return `+${row.count}`
+      return 'count' in row ? `${row.key}:${row.count}` : row.kind
+    })
+    .join(' ')
+
+const drawDay = (data: DataValues, now = at(10, 9, 15), ...revealed: FoldedPart[]) => {
+  const buckets = buildBuckets({...getDayRecords(data, today), now})
+  return draw(buildTodayRows(buckets, {now, revealed: new Set(revealed)}))
+}
+const hours = (...list: number[]) =>
+  list.map(hour =>
+    task(`h${hour}`, {scheduledAt: iso(10, hour), scheduledHasTime: true, durationMinutes: 60}),
+  )
+const late = (count: number) =>
+  Array.from({length: count}, (_, index) =>
+    task(`late${index}`, {deadline: iso(10 - count + index)}),
+  )
+
+beforeAll(() => i18n.setLanguage('en'))
+
+test('A long day folds what is over, what comes later and what is long overdue', () => {
+  const data = account({tasks: [...hours(6, 7, 8, 9, 10, 11, 12, 13), ...late(5)]})
+  expect(drawDay(data)).toBe('byTime:8 +3 h9* h10 h11 h12 +1 overdue:5 late0 late1 late2 +2')
+  expect(drawDay(data, at(10, 9, 15), 'earlier', 'current', 'overdue')).toBe(
+    'byTime:8 earlier h6 h7 h8 h9* h10 h11 h12 h13 overdue:5 late0 late1 late2 late3 late4',
+  )
+})
+
+test.each<[string, Partial<DataValues>, string]>([
+  ['nothing', {}, ''],
+  [
+    'things without a time',
+    {events: [event('e', {allDay: true})], tasks: [task('t', {deadline: iso(10)})]},
+    'byTime:0 quiet noTime:2 e t',
+  ],
+  [
+    'a step of the tutorial',
+    {tasks: [task('t', {deadline: iso(10), onboardingStepKey: 'first'})]},
+    '',
+  ],
+  [
+    'events that only the overview knows',
+    {todayOverview: {...emptyTodayOverview, events: {eventToday: [event('e')]}}},
+    'byTime:0 quiet noTime:1 e',
+  ],
+  [
+    'an event in the store, others in the overview',
+    {
+      events: [event('mine')],
+      todayOverview: {...emptyTodayOverview, events: {eventToday: [event('e')]}},
+    },
+    'byTime:0 quiet noTime:1 mine',
+  ],
+  [
+    'a task that only the overview knows',
+    {
+      tasks: [task('t', {deadline: iso(9)})],
+      todayOverview: {
+        ...emptyTodayOverview,
+        tasks: {overdue: [task('far', {deadline: iso(8)})], dueToday: [], upcoming: []},
+      },
+    },
+    'byTime:0 quiet overdue:2 far t',
+  ],
+])('A day with %s', (_what, records, drawn) => {
+  expect(drawDay(account(records))).toBe(drawn)
+})
+
+test('After midnight the lists follow the new day', () => {
+  const data = account({
+    tasks: [
+      task('then', {deadline: iso(10, 12), deadlineHasTime: true}),
+      task('now', {deadline: iso(11)}),
+    ],
+  })
+  const now = at(11, 0, 1)
+  const buckets = buildBuckets({...getDayRecords(data, at(11)), now})
+  expect(draw(buildTodayRows(buckets, {now, revealed: new Set()}))).toBe(
+    'byTime:0 quiet noTime:1 now overdue:1 then',
+  )
+  expect(getPlanOfDay({headline: 'Yesterday', date: '2026-03-10'}, at(11))).toBeNull()
+  expect(getPlanOfDay({headline: 'Today', date: '2026-03-11'}, at(11))).not.toBeNull()
+})
+
+test('A card says when an evening ends, also after midnight', () => {
+  const party = event('party', {start: '22:00', end: '02:00'})
+  expect(getEventItems([party], []).get('party')!.endAt).toEqual(at(11, 2))
+})
+
+test.each<[string, Partial<DataValues>, boolean, boolean]>([
+  ['nothing', {}, false, false],
+  [
+    'a completed task and a past event',
+    {tasks: [task('t', {completedAt: iso(9)})], events: [event('e', {date: iso(9)})]},
+    false,
+    true,
+  ],
+  ['a step of the tutorial', {tasks: [task('t', {onboardingStepKey: 'first'})]}, true, false],
+  ['an event without a day', {events: [event('e', {date: ''})]}, true, true],
+])('What the AI has to work with: %s', (_what, records, canPlan, canStep) => {
+  const data = account(records)
+  expect([canPlanDay(data, today), canTakeNextStep(data)]).toEqual([canPlan, canStep])
+})
+
+test('A start shows the same rows from its beginning of the account', () => {
+  const data = account({
+    tasks: [
+      ...hours(8, 9, 10),
+      ...late(300),
+      task('t', {deadline: iso(10)}),
+      task('other', {deadline: iso(20)}),
+    ],
+    events: [event('e', {start: '12:00'}), event('later', {date: iso(12)})],
+  })
+  const {counts, ...first} = JSON.parse(
+    JSON.stringify(describeFirstToday(data, today)),
+  ) as ReturnType<typeof describeFirstToday>
+  const now = at(10, 9, 15)
+  const rows = buildTodayRows(buildBuckets({...first, now}), {now, counts, revealed: new Set()})
+  expect(draw(rows)).toBe(drawDay(data, now))
+  expect(first.todayTasks).toHaveLength(7)
+})
+
+// The week
+
+const drawWeek = (data: DataValues, selectedDay: string | null = null) => {
+  const days = getUpcomingDays(at(10, 15))
+  const {events, tasks} = getUpcomingRecords(data, today)
+  return draw(buildUpcomingRows(days, buildUpcomingItemsByDay(days, events, tasks), selectedDay))
+}
+
+test('The week puts events before tasks and whole days last', () => {
+  const data = account({
+    events: [
+      event('all day', {allDay: true, start: '--:--'}),
+      event('noon', {start: '12:00'}),
+      event('morning', {start: '9:00', date: iso(10, 20)}),
+      event('next week', {date: iso(17)}),
+    ],
+    tasks: [
+      task('evening', {scheduledAt: iso(10, 19), scheduledHasTime: true}),
+      task('some time', {scheduledAt: iso(10)}),
+      task('due', {deadline: iso(16, 23)}),
+      task('unreadable', {scheduledAt: 'soon', deadline: iso(12)}),
+      task('overdue', {deadline: iso(9)}),
+    ],
+  })
+  expect(drawWeek(data)).toBe(
+    '2026-03-10:5 morning noon all day some time evening 2026-03-16:1 due',
+  )
+  expect(drawWeek(data, '2026-03-16')).toBe('2026-03-16:1 due')
+  expect(drawWeek(data, '2026-03-12')).toBe('calm 2026-03-12:0 emptyDay')
+  // Chosen before midnight.
+  expect(drawWeek(data, '2026-03-09')).toBe('calm')
+  expect(drawWeek(account({}))).toBe('calm')
+})
+
+test('A week across a change of the clocks and of the year', () => {
+  inTimeZone('Europe/Berlin', () => {
+    const days = getUpcomingDays(new Date(2026, 2, 27, 23))
+    expect(days.map(day => [day.getDate(), day.getHours()])).toEqual(
+      [27, 28, 29, 30, 31, 1, 2].map(date => [date, 0]),
+    )
+  })
+  expect(getMonthLabel(getUpcomingDays(new Date(2026, 11, 28)))).toBe('December — January 2027')
+  expect(getMonthLabel(getUpcomingDays(today))).toBe('March 2026')
+})
