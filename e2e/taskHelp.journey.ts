@@ -1,0 +1,104 @@
+import {deepEqual, equal} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/')
+  await signIn(page)
+})
+after(() => finish(world))
+
+const TITLE = 'Подготовить тост'
+const taskId = crypto.randomUUID()
+
+const request = (method: string, path: string, body?: object) =>
+  world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body
+
+/** The service goes on by itself only when it is told that time has passed. */
+async function waitFor(device: Page, status: string) {
+  const shown = device.getByTestId('task-help-status').getByText(status)
+  const ticking = setInterval(() => world.service.tick(), 300)
+  await shown.waitFor().finally(() => clearInterval(ticking))
+}
+
+/** Uncovers the actions of the task's row and presses the one for help. */
+async function askForHelp(title: string) {
+  await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
+  await page.getByRole('button', {name: 'Открыть поиск задач'}).click()
+  await page.getByTestId('tasks-search-input').fill(title)
+  const row = await page.getByRole('button', {name: `Открыть задачу: ${title}`}).boundingBox()
+  const y = row!.y + row!.height / 2
+  await page.mouse.move(340, y)
+  await page.mouse.down()
+  await page.mouse.move(40, y, {steps: 10})
+  await page.mouse.up()
+  await page.getByRole('button', {name: 'AI', exact: true}).click()
+}
+
+const answer = (device: Page, text: string) =>
+  device.getByTestId('task-help-free-response').fill(text)
+const send = (device: Page) => device.getByTestId('task-help-submit').click()
+
+test('help asks back, and its question is found again by the notification', async () => {
+  request('PUT', `/tasks/${taskId}`, {title: TITLE, scheduledAt: new Date().toISOString()})
+  await askForHelp(TITLE)
+  await waitFor(page, 'Нужно ваше уточнение')
+
+  page = await world.open('/')
+  await page.getByRole('button', {name: /^Уведомления/}).click()
+  const news = 'Нужно уточнение, чтобы помочь с задачей'
+  await page.getByText(news).click()
+  await page.getByRole('dialog').getByText(news).click()
+  await page.getByTestId('task-help-hitl').waitFor()
+})
+
+test('two devices answer, one reply gets lost, and both show the one plan', async () => {
+  const tablet = await world.openElsewhere('/')
+  await signIn(tablet)
+  await tablet.getByRole('tab', {name: 'Задачи', exact: true}).click()
+  await tablet.getByRole('button', {name: /^Нужно ваше уточнение/}).click()
+
+  await answer(page, 'Говорю первым')
+  await answer(tablet, 'Говорю последним')
+  const {control} = world.service
+  control!.withholdEvents({event: 'TASK_HELP_RUN_UPDATED', times: 2})
+  control!.intercept({path: '/task-help-runs/*/input', loses: 'reply'})
+  await send(page)
+  await waitFor(page, 'Готовим план')
+  await send(tablet)
+  for (const device of [page, tablet]) {
+    await waitFor(device, 'Рекомендации готовы')
+    await device.getByText('Учтено: Говорю первым').waitFor()
+  }
+})
+
+test('three of the proposed subtasks are taken over', async () => {
+  await page.getByTestId('task-help-subtask-check').click()
+  await page.getByTestId('task-help-subtask-summary').click()
+  await page.getByRole('button', {name: 'Создать подзадачи (3)'}).click()
+  await page.getByTestId('task-help-completed').getByText('Создано подзадач: 3').waitFor()
+  await page.getByTestId('task-help-sheet').waitFor({state: 'detached'})
+  await world.settled()
+  const tasks = request('GET', '/tasks') as {parentId: string | null; title: string}[]
+  deepEqual(
+    tasks.filter(({parentId}) => parentId === taskId).map(({title}) => title),
+    ['Собрать всё, что уже известно', 'Сделать первый вариант', 'Записать, что получилось'],
+  )
+})
+
+test('without a connection the help says so, and begins once it is there', async () => {
+  const {control} = world.service
+  control!.intercept({path: '/tasks/*/help-execute', loses: 'request', times: 9})
+  await askForHelp('Забрать посылку')
+  await page.getByText('Сервис помощи сейчас недоступен').waitFor()
+  control!.reset()
+  await page.getByTestId('task-help-retry').click()
+  await page.getByTestId('task-help-cancel').click()
+  await page.getByTestId('task-help-cancelled').waitFor()
+  equal(await page.getByTestId('task-help-status').innerText(), 'Помощь отменена')
+})
