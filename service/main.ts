@@ -79,7 +79,8 @@ if (env.TANDEO_DEMO === '1') {
 }
 console.log('Ctrl-C ends it.')
 
-const ticking = setInterval(() => service.tick(), 1000)
+/** Often enough for an answer to come in words, not in paragraphs. */
+const ticking = setInterval(() => service.tick(), 200)
 
 function end() {
   clearInterval(ticking)

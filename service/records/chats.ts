@@ -1,10 +1,16 @@
-/** Conversations with the assistant, as far as they can be read again. */
+/** Conversations with the assistant: its answers come piece by piece, as those of a model do. */
 import type {Context, Family, Tools} from '../types'
+import {bodyOf, textOf} from '../wire'
+import {readable, requireAiConsent} from './access'
 import {refusal} from './refusals'
+import {ANSWER_BEGINS_AFTER, LETTERS_IN_A_SECOND, sampleAnswer} from './sampleAnswers'
 import {isoOf, MINUTE} from './time'
 
 const PAGE_SIZE = 20
 const LARGEST_PAGE = 100
+const TITLE_LENGTH = 50
+/** A device that was away for longer reads the conversation anew. */
+const ENDS_TOLD_FOR = 10 * MINUTE
 
 const countFrom = (text: string | null, otherwise: number, largest = LARGEST_PAGE) => {
   const count = Number(text ?? otherwise)
@@ -75,6 +81,118 @@ export function addChat({db, newId, now, userId}: Tools, {title, workspaceId, me
   }
 }
 
+/** An answer on its way. `sequence` counts the pieces of all answers of a session. */
+interface Answer {
+  sessionId: string
+  userId: string
+  messageId: string
+  text: string
+  startedAt: number
+  endedAt: number | null
+  sent: number
+  sequence: number
+}
+
+const messageOf = ({messageId, text, startedAt}: Answer, length = text.length) => ({
+  id: messageId,
+  role: 'assistant',
+  text: text.slice(0, length),
+  createdAt: isoOf(startedAt),
+  suggestedReplies: [],
+})
+
+const endOf = (answer: Answer) => ({
+  sessionId: answer.sessionId,
+  message: messageOf(answer),
+  eventId: `${answer.messageId}:completed`,
+})
+
+const answersWhere = ({db}: Pick<Tools, 'db'>, condition: string, ...values: (string | number)[]) =>
+  db.prepare(`SELECT * FROM chat_answers WHERE ${condition}`).all(...values) as unknown as Answer[]
+
+/** Sends what is due by now, whole words only. */
+function goOn({db, now, push}: Tools, answer: Answer, isAll = false) {
+  const {sessionId, userId, messageId, text} = answer
+  const spoken = now() - answer.startedAt - ANSWER_BEGINS_AFTER
+  const due = isAll ? text.length : Math.floor((spoken / 1000) * LETTERS_IN_A_SECOND)
+  const end = due >= text.length ? text.length : text.lastIndexOf(' ', due) + 1
+  const isOver = end === text.length
+  if (end > answer.sent) {
+    const sequence = answer.sequence + 1
+    const piece = {sessionId, messageId, sequence, text: text.slice(answer.sent, end)}
+    push([userId], 'ai:chat:assistant:delta', {...piece, eventId: `${messageId}:${sequence}`})
+    db.prepare('UPDATE chat_answers SET sent = ?, sequence = ? WHERE sessionId = ?').run(
+      end,
+      sequence,
+      sessionId,
+    )
+  }
+  if (!isOver) return
+  db.prepare('UPDATE chat_answers SET endedAt = ? WHERE sessionId = ?').run(now(), sessionId)
+  db.prepare(
+    'INSERT INTO chat_messages (id, sessionId, role, text, createdAt) VALUES (?, ?, ?, ?, ?)',
+  ).run(messageId, sessionId, 'assistant', text, isoOf(answer.startedAt))
+  push([userId], 'ai:chat:assistant:completed', endOf(answer))
+}
+
+function openSession(tools: Tools, sessionId: string, workspaceId: string | null, title: string) {
+  const {db, userId, newId, now} = tools
+  const known =
+    sessionId !== '' &&
+    db
+      .prepare(
+        'UPDATE chat_sessions SET workspaceId = ?, updatedAt = ? WHERE id = ? AND userId = ?',
+      )
+      .run(workspaceId, isoOf(now()), sessionId, userId).changes === 1
+  if (known) return sessionId
+  if (sessionId !== '') throw refusal(tools, 404, 'notFound')
+  const id = newId()
+  db.prepare(
+    `INSERT INTO chat_sessions (id, userId, title, workspaceId, createdAt, updatedAt)
+      VALUES (?, ?, ?, ?, ?, ?)`,
+  ).run(id, userId, title, workspaceId, isoOf(now()), isoOf(now()))
+  return id
+}
+
+function takeQuestion(tools: Tools, payload: unknown) {
+  requireAiConsent(tools)
+  const {db, userId, newId, now, push} = tools
+  const question = bodyOf(payload)
+  const requestId = textOf(question.requestId)
+  const text = textOf(question.text).trim()
+  if (!requestId || !text) throw refusal(tools, 400, 'invalid', 'text')
+  // The same question again: its first answer got lost.
+  const known = db
+    .prepare('SELECT sessionId FROM chat_requests WHERE userId = ? AND requestId = ?')
+    .get(userId, requestId)
+  if (known) return {ok: true, sessionId: known.sessionId}
+
+  const scope = bodyOf(question.scope)
+  const workspaceId =
+    scope.type === 'workspace' ? readable(tools, 'workspace', textOf(scope.workspaceId)).id : null
+  const sessionId = openSession(
+    tools,
+    textOf(question.sessionId),
+    workspaceId,
+    text.slice(0, TITLE_LENGTH),
+  )
+  const [former] = answersWhere(tools, 'sessionId = ?', sessionId)
+  if (former?.endedAt === null) goOn(tools, former, true)
+  db.prepare('INSERT INTO chat_requests VALUES (?, ?, ?)').run(userId, requestId, sessionId)
+
+  const message = {id: newId(), role: 'user', text, createdAt: isoOf(now())}
+  db.prepare(
+    'INSERT INTO chat_messages (id, sessionId, role, text, createdAt) VALUES (?, ?, ?, ?, ?)',
+  ).run(message.id, sessionId, message.role, text, message.createdAt)
+  db.prepare(
+    `INSERT INTO chat_answers VALUES (?, ?, ?, ?, ?, NULL, 0, 0)
+      ON CONFLICT (sessionId) DO UPDATE SET messageId = excluded.messageId, text = excluded.text,
+        startedAt = excluded.startedAt, endedAt = NULL, sent = 0`,
+  ).run(sessionId, userId, newId(), sampleAnswer(tools, workspaceId), now())
+  push([userId], 'ai:chat:user:created', {sessionId, message, eventId: message.id})
+  return {ok: true, sessionId}
+}
+
 export const chats: Family = {
   schema: `
     CREATE TABLE IF NOT EXISTS chat_sessions (
@@ -88,9 +206,54 @@ export const chats: Family = {
       role TEXT NOT NULL, text TEXT NOT NULL, createdAt TEXT NOT NULL
     );
     CREATE INDEX IF NOT EXISTS chat_messages_by_session ON chat_messages (sessionId, position);
+    CREATE TABLE IF NOT EXISTS chat_answers (
+      sessionId TEXT PRIMARY KEY REFERENCES chat_sessions (id) ON DELETE CASCADE,
+      userId TEXT NOT NULL, messageId TEXT NOT NULL, text TEXT NOT NULL,
+      startedAt INTEGER NOT NULL, endedAt INTEGER, sent INTEGER NOT NULL, sequence INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS chat_answers_under_way ON chat_answers (userId) WHERE endedAt IS NULL;
+    CREATE TABLE IF NOT EXISTS chat_requests (
+      userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE, requestId TEXT NOT NULL,
+      sessionId TEXT NOT NULL REFERENCES chat_sessions (id) ON DELETE CASCADE,
+      PRIMARY KEY (userId, requestId)
+    ) WITHOUT ROWID;
   `,
   routes: [
     {method: 'GET', path: '/ai-chat', handle: listSessions},
     {method: 'GET', path: '/ai-chat/:sessionId/messages', handle: listMessages},
   ],
+  socket: {
+    'ai:chat:send': takeQuestion,
+    'ai:chat:delete'({db, userId}, payload) {
+      db.prepare('DELETE FROM chat_sessions WHERE id = ? AND userId = ?').run(
+        textOf(bodyOf(payload).sessionId),
+        userId,
+      )
+      return {ok: true}
+    },
+    'ai:subscribe'({connection, ...tools}) {
+      const streaming = answersWhere(
+        tools,
+        'userId = ? AND endedAt IS NULL AND sent > 0',
+        tools.userId,
+      )
+      connection.send('ai:snapshot', {
+        streamingMessages: streaming.map(answer => ({
+          sessionId: answer.sessionId,
+          sequence: answer.sequence,
+          message: messageOf(answer, answer.sent),
+        })),
+      })
+      const ended = answersWhere(
+        tools,
+        'userId = ? AND endedAt > ?',
+        tools.userId,
+        tools.now() - ENDS_TOLD_FOR,
+      )
+      for (const answer of ended) connection.send('ai:chat:assistant:completed', endOf(answer))
+    },
+  },
+  tick(tools) {
+    for (const answer of answersWhere(tools, 'endedAt IS NULL')) goOn(tools, answer)
+  },
 }

@@ -11,6 +11,7 @@ import {noteCollaboration} from './noteCollaboration'
 import {notes} from './notes'
 import {noteSharing} from './noteSharing'
 import {overview} from './overview'
+import {projectManager} from './projectManager'
 import {remindersFamily} from './reminders'
 import {smartSearch} from './search'
 import {series} from './series'
@@ -41,6 +42,7 @@ export const recordFamilies: readonly Family[] = [
   taskRuns,
   taskHelp,
   chats,
+  projectManager,
   smartSearch,
   trash,
   sync,

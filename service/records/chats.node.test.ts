@@ -1,0 +1,114 @@
+import {createTestService} from '../testing'
+
+interface Payload {
+  sequence: number
+  text: string
+  eventId: string
+  message: {text: string}
+  streamingMessages: unknown[]
+}
+
+interface Heard {
+  event: string
+  payload: Payload
+}
+
+function startAnna() {
+  let now = Date.parse('2026-03-10T12:00:00.000Z')
+  const anna = createTestService({now: () => now})
+  anna.request('PATCH', '/users/me', {aiProcessingEnabled: true})
+  const heard: Heard[] = []
+  const {emit} = anna.service.connect(anna, (event, payload) =>
+    heard.push({event, payload: payload as Payload}),
+  )
+  return {
+    ...anna,
+    heard,
+    ask: (fields: object) =>
+      emit('ai:chat:send', {
+        requestId: 'r',
+        text: 'What now?',
+        scope: {type: 'all'},
+        ...fields,
+      }) as {
+        ok: boolean
+        sessionId: string
+      },
+    emit,
+    pass: (ms: number) => {
+      now += ms
+      anna.service.tick()
+    },
+    heardOf: (event: string) =>
+      heard.filter(each => each.event === event).map(each => each.payload),
+  }
+}
+
+test('an answer comes in numbered pieces that make up the whole, and tells of the account', () => {
+  const {request, ask, pass, heardOf} = startAnna()
+  request('PUT', '/tasks/t', {
+    title: 'Оплатить счёт',
+    updatedAt: null,
+    scheduledAt: '2026-03-08T08:00:00Z',
+  })
+  const {ok, sessionId} = ask({})
+  expect(ok).toBe(true)
+  expect(ask({})).toEqual({ok, sessionId})
+  expect(heardOf('ai:chat:user:created')).toHaveLength(1)
+  for (let step = 0; step < 40; step += 1) pass(200)
+  const pieces = heardOf('ai:chat:assistant:delta')
+  expect(pieces.map(({sequence}) => sequence)).toEqual(pieces.map((_, place) => place + 1))
+  const [end] = heardOf('ai:chat:assistant:completed')
+  expect(pieces.map(({text}) => text).join('')).toBe(end!.message.text)
+  expect(end!.message.text).toContain('Оплатить счёт')
+  const messages = request<{role: string}[]>('GET', `/ai-chat/${sessionId}/messages`)
+  expect(messages.map(({role}) => role)).toEqual(['user', 'assistant'])
+
+  ask({requestId: 'r2', sessionId})
+  pass(1500)
+  expect(heardOf('ai:chat:assistant:delta').at(-1)!.sequence).toBe(pieces.length + 1)
+})
+
+test('a device that comes back hears how far the answer is, or how it ended', () => {
+  const {ask, pass, emit, heardOf} = startAnna()
+  ask({})
+  pass(1000)
+  emit('ai:subscribe', {})
+  const [{streamingMessages}] = heardOf('ai:snapshot') as [Payload]
+  expect(streamingMessages).toMatchObject([{sequence: 1, message: {role: 'assistant'}}])
+  pass(60_000)
+  emit('ai:subscribe', {})
+  expect(new Set(heardOf('ai:chat:assistant:completed').map(({eventId}) => eventId)).size).toBe(1)
+})
+
+test('a project is judged by its dates, and all of them are summed up', () => {
+  const {request} = startAnna()
+  const phases = [{id: 'p', title: 'Стены', status: 'current', plannedEnd: '2026-03-01'}]
+  const {id} = request<{id: string}>('POST', '/workspaces', {name: 'Кухня', phases})
+  request('POST', '/workspaces', {name: 'Пусто'})
+  expect(request('POST', '/pm/portfolio/summary')).toEqual({
+    summary: null,
+    emptyState: 'no_assessments',
+  })
+  request('PUT', '/tasks/t', {
+    title: 'Смета',
+    workspaceId: id,
+    updatedAt: null,
+    deadline: '2026-03-02T08:00:00Z',
+  })
+  expect(request('POST', `/workspaces/${id}/pm/assessment`)).toMatchObject({
+    assessment: {
+      status: 'blocked',
+      currentPhase: {position: 1, total: 1},
+      risks: [{risk: 'Смета'}],
+    },
+  })
+  expect(request('POST', '/pm/portfolio/summary')).toMatchObject({
+    summary: {text: expect.stringContaining('Кухня'), isStale: false},
+  })
+  request('DELETE', '/tasks/t')
+  expect(request('GET', '/pm/portfolio/state')).toMatchObject({
+    projects: [{assessment: {status: 'blocked'}}, {assessment: null}],
+    summary: {isStale: true},
+  })
+})

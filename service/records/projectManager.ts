@@ -1,0 +1,265 @@
+/** How projects are doing: judged by their phases and tasks, by plain rules, and said to be samples. */
+import type {Context, Family, ServiceLocale, Tools} from '../types'
+import {textOf} from '../wire'
+import {readable, requireAiConsent} from './access'
+import {cursorOf} from './changes'
+import type {Fields} from './table'
+import {listTasks} from './tasks'
+import {DAY, isoOf, localDay} from './time'
+import {createViews} from './views'
+import {listWorkspaces} from './workspaces'
+
+const PERIOD = 14 * DAY
+const LISTED = 3
+/** From so many overdue tasks on a project counts as stuck. */
+const MANY_OVERDUE = 3
+
+type Status = 'blocked' | 'stuck' | 'slow' | 'on_track'
+
+const copy = {
+  ru: {
+    headlines: {
+      blocked: 'Этап не закончен в срок, и дела по нему просрочены',
+      stuck: 'Просроченное копится быстрее, чем разбирается',
+      slow: 'Проект движется, но медленнее, чем хотелось бы',
+      on_track: 'Всё идёт по плану',
+    },
+    explanation: (open: number, overdue: number, done: number) =>
+      `Открытых задач: ${open}, просрочено: ${overdue}, сделано за две недели: ${done}. Это пример: локальный сервис судит по срокам и этапам, без ИИ.`,
+    phaseLate: 'Этап должен был закончиться раньше',
+    phaseNote: (left: number) => `Открытых задач в проекте: ${left}`,
+    overdueReason: 'Срок уже прошёл',
+    finish: (title: string) => `Закончить «${title}» или перенести срок`,
+    finishReason: 'Просроченное мешает видеть, что на самом деле важно',
+    begin: (title: string) => `Взяться за «${title}»`,
+    beginReason: 'Это ближайшая задача проекта',
+    plan: 'Добавить ближайшие задачи',
+    planReason: 'Без них непонятно, каким будет следующий шаг',
+    resultReason: 'Результат текущего этапа',
+    done: (title: string) => `Сделано: ${title}`,
+    summary: (judged: number, names: string) =>
+      names
+        ? `Проектов с разбором: ${judged}. Внимания ждут: ${names}. Это пример сводки без ИИ.`
+        : `Проектов с разбором: ${judged}. Всё идёт по плану. Это пример сводки без ИИ.`,
+  },
+  en: {
+    headlines: {
+      blocked: 'The phase wasn’t finished in time, and its tasks are overdue',
+      stuck: 'Overdue tasks pile up faster than they get done',
+      slow: 'The project moves, but slower than it could',
+      on_track: 'Everything goes to plan',
+    },
+    explanation: (open: number, overdue: number, done: number) =>
+      `Open tasks: ${open}, overdue: ${overdue}, done in two weeks: ${done}. This is a sample: the local service judges by dates and phases, without AI.`,
+    phaseLate: 'The phase should have ended earlier',
+    phaseNote: (left: number) => `Open tasks in the project: ${left}`,
+    overdueReason: 'Its date has passed',
+    finish: (title: string) => `Finish “${title}” or move its date`,
+    finishReason: 'Overdue tasks hide what really matters',
+    begin: (title: string) => `Start with “${title}”`,
+    beginReason: 'It is the project’s next task',
+    plan: 'Add the next few tasks',
+    planReason: 'Without them nobody knows what the next step is',
+    resultReason: 'The result of the phase under way',
+    done: (title: string) => `Done: ${title}`,
+    summary: (judged: number, names: string) =>
+      names
+        ? `Projects judged: ${judged}. These need attention: ${names}. This is a sample, made without AI.`
+        : `Projects judged: ${judged}. Everything goes to plan. This is a sample, made without AI.`,
+  },
+  es: {
+    headlines: {
+      blocked: 'La fase no terminó a tiempo y sus tareas están atrasadas',
+      stuck: 'Lo atrasado se acumula más rápido de lo que se hace',
+      slow: 'El proyecto avanza, pero más despacio de lo que podría',
+      on_track: 'Todo va según el plan',
+    },
+    explanation: (open: number, overdue: number, done: number) =>
+      `Tareas abiertas: ${open}, atrasadas: ${overdue}, hechas en dos semanas: ${done}. Es un ejemplo: el servicio local juzga por fechas y fases, sin IA.`,
+    phaseLate: 'La fase debería haber terminado antes',
+    phaseNote: (left: number) => `Tareas abiertas en el proyecto: ${left}`,
+    overdueReason: 'Su fecha ya pasó',
+    finish: (title: string) => `Terminar «${title}» o mover su fecha`,
+    finishReason: 'Lo atrasado no deja ver lo que de verdad importa',
+    begin: (title: string) => `Empezar con «${title}»`,
+    beginReason: 'Es la próxima tarea del proyecto',
+    plan: 'Añadir las próximas tareas',
+    planReason: 'Sin ellas no se sabe cuál es el siguiente paso',
+    resultReason: 'El resultado de la fase en marcha',
+    done: (title: string) => `Hecho: ${title}`,
+    summary: (judged: number, names: string) =>
+      names
+        ? `Proyectos revisados: ${judged}. Necesitan atención: ${names}. Es un ejemplo, hecho sin IA.`
+        : `Proyectos revisados: ${judged}. Todo va según el plan. Es un ejemplo, hecho sin IA.`,
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const dateOf = ({scheduledAt, deadline}: Fields) => textOf(scheduledAt ?? deadline)
+
+/** Null where there is nothing to judge by. */
+function assess(tools: Tools, workspace: Fields): Fields | null {
+  const {locale, now, timeZone} = tools
+  const texts = copy[locale]
+  const today = localDay(timeZone, now())
+  const tasks = listTasks(tools).filter(
+    ({workspaceId, parentId}) => workspaceId === workspace.id && !parentId,
+  )
+  const phases = (workspace.phases ?? []) as Fields[]
+  if (tasks.length === 0 && phases.length === 0) return null
+
+  const open = tasks
+    .filter(({status}) => status !== 'completed')
+    .toSorted((left, right) => (dateOf(left) || '~').localeCompare(dateOf(right) || '~'))
+  const isOverdue = (task: Fields) =>
+    dateOf(task) !== '' && localDay(timeZone, Date.parse(dateOf(task))) < today
+  const overdue = open.filter(isOverdue)
+  const done = tasks.filter(({completedAt}) => textOf(completedAt) > isoOf(now() - PERIOD))
+
+  const position = phases.findIndex(({status}) => status === 'current')
+  const phase = phases[position]
+  const isPhaseLate = phase !== undefined && (textOf(phase.plannedEnd) || '~') < today
+  const status: Status =
+    isPhaseLate && overdue.length > 0
+      ? 'blocked'
+      : overdue.length >= MANY_OVERDUE
+        ? 'stuck'
+        : isPhaseLate || overdue.length > 0 || done.length === 0
+          ? 'slow'
+          : 'on_track'
+
+  const next = open.find(task => !isOverdue(task))
+  return {
+    status,
+    headline: texts.headlines[status],
+    explanation: texts.explanation(open.length, overdue.length, done.length),
+    currentPhase: phase
+      ? {
+          id: phase.id,
+          title: phase.title,
+          position: position + 1,
+          total: phases.length,
+          progress: Math.round((done.length / Math.max(1, done.length + open.length)) * 100),
+          note: isPhaseLate ? texts.phaseLate : texts.phaseNote(open.length),
+        }
+      : null,
+    risks: overdue.slice(0, LISTED).map(({title}) => ({risk: title, reason: texts.overdueReason})),
+    recommendations: [
+      ...overdue.slice(0, 1).map(({title}) => ({
+        action: texts.finish(textOf(title)),
+        reason: texts.finishReason,
+      })),
+      next
+        ? {action: texts.begin(textOf(next.title)), reason: texts.beginReason}
+        : {action: texts.plan, reason: texts.planReason},
+    ],
+    outcomeChecks: textOf(phase?.result)
+      ? [{text: phase!.result, completed: false, reason: texts.resultReason}]
+      : [],
+    periodFacts: done.slice(0, LISTED).map(({title}) => ({text: texts.done(textOf(title))})),
+  }
+}
+
+function storedAssessment({db}: Pick<Tools, 'db'>, workspaceId: unknown) {
+  const row = db
+    .prepare('SELECT assessment FROM pm_assessments WHERE workspaceId = ?')
+    .get(String(workspaceId))
+  return row ? (JSON.parse(row.assessment as string) as Fields) : null
+}
+
+function judge(tools: Tools, workspace: Fields) {
+  const assessment = assess(tools, workspace)
+  if (assessment) {
+    tools.db
+      .prepare('INSERT OR REPLACE INTO pm_assessments (workspaceId, assessment) VALUES (?, ?)')
+      .run(textOf(workspace.id), JSON.stringify(assessment))
+  }
+  return {assessment, emptyState: assessment ? null : 'not_enough_activity'}
+}
+
+const projectOf = (context: Context) => {
+  requireAiConsent(context)
+  return createViews(context).workspace(readable(context, 'workspace', context.params.id!))
+}
+
+/** Projects with Auto PM are judged without being asked. */
+const judgedProjects = (tools: Tools) =>
+  listWorkspaces(tools).map(workspace => ({
+    workspace,
+    assessment:
+      storedAssessment(tools, workspace.id) ??
+      (workspace.autoMode ? judge(tools, workspace).assessment : null),
+  }))
+
+function storedSummary(tools: Tools) {
+  const {db, userId} = tools
+  const row = db.prepare('SELECT * FROM pm_summaries WHERE userId = ?').get(userId)
+  if (!row) return null
+  const {id, text, createdAt, cursor} = row
+  return {id, text, createdAt, isStale: cursor !== cursorOf(tools, userId)}
+}
+
+function summarize(context: Context) {
+  requireAiConsent(context)
+  const {db, userId, newId, now, locale} = context
+  const judged = judgedProjects(context).filter(({assessment}) => assessment)
+  if (judged.length === 0) return {summary: null, emptyState: 'no_assessments'}
+  const names = judged
+    .filter(({assessment}) => assessment!.status !== 'on_track')
+    .map(({workspace}) => textOf(workspace.name))
+    .join(', ')
+  db.prepare(
+    'INSERT OR REPLACE INTO pm_summaries (userId, id, text, createdAt, cursor) VALUES (?, ?, ?, ?, ?)',
+  ).run(
+    userId,
+    newId(),
+    copy[locale].summary(judged.length, names),
+    isoOf(now()),
+    cursorOf(context, userId),
+  )
+  return {summary: storedSummary(context), emptyState: null}
+}
+
+export const projectManager: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS pm_assessments (
+      workspaceId TEXT PRIMARY KEY, assessment TEXT NOT NULL
+    ) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS pm_summaries (
+      userId TEXT PRIMARY KEY REFERENCES users (id) ON DELETE CASCADE,
+      id TEXT NOT NULL, text TEXT NOT NULL, createdAt TEXT NOT NULL, cursor TEXT NOT NULL
+    ) WITHOUT ROWID;
+  `,
+  routes: [
+    {
+      method: 'GET',
+      path: '/workspaces/:id/pm/state',
+      handle(context) {
+        const workspace = projectOf(context)
+        const assessment = storedAssessment(context, workspace.id)
+        if (assessment || !workspace.autoMode) return {assessment, emptyState: null}
+        return judge(context, workspace)
+      },
+    },
+    {
+      method: 'POST',
+      path: '/workspaces/:id/pm/assessment',
+      handle: context => judge(context, projectOf(context)),
+    },
+    {
+      method: 'GET',
+      path: '/pm/portfolio/state',
+      handle(context) {
+        requireAiConsent(context)
+        return {
+          projects: judgedProjects(context).map(({workspace, assessment}) => ({
+            workspaceId: workspace.id,
+            assessment,
+          })),
+          summary: storedSummary(context),
+          emptyState: null,
+        }
+      },
+    },
+    {method: 'POST', path: '/pm/portfolio/summary', handle: summarize},
+  ],
+}

@@ -1,0 +1,107 @@
+/** What the assistant answers: there is no AI here, so it tells what stands in the account, and says so. */
+import type {ServiceLocale, Tools} from '../types'
+import {textOf} from '../wire'
+import {todayOverview} from './overview'
+import type {Fields} from './table'
+import {listTasks} from './tasks'
+import {clockTime, isoOf, localDay, wallTimeOf} from './time'
+import {listWorkspaces} from './workspaces'
+
+const LISTED = 4
+
+const copy = {
+  ru: {
+    overdue: 'Просрочено',
+    today: 'Задачи на сегодня',
+    events: 'События сегодня',
+    open: 'Открытые задачи',
+    phase: (title: string) => `Сейчас идёт этап «${title}».`,
+    calm: 'На сегодня ничего не запланировано, и просроченного нет.',
+    nothing: 'В этом проекте пока нет открытых задач.',
+    more: (count: number) => `и ещё ${count}`,
+    sample:
+      'Это пример ответа: локальный сервис не понимает вопрос, но показывает, что есть в ваших делах.',
+  },
+  en: {
+    overdue: 'Overdue',
+    today: 'Tasks for today',
+    events: 'Events today',
+    open: 'Open tasks',
+    phase: (title: string) => `The phase under way is “${title}”.`,
+    calm: 'Nothing is planned for today, and nothing is overdue.',
+    nothing: 'There are no open tasks in this project yet.',
+    more: (count: number) => `and ${count} more`,
+    sample:
+      'This is a sample answer: the local service can’t understand the question, but shows what your work holds.',
+  },
+  es: {
+    overdue: 'Atrasadas',
+    today: 'Tareas de hoy',
+    events: 'Eventos de hoy',
+    open: 'Tareas abiertas',
+    phase: (title: string) => `La fase en marcha es «${title}».`,
+    calm: 'No hay nada planeado para hoy ni nada atrasado.',
+    nothing: 'Este proyecto aún no tiene tareas abiertas.',
+    more: (count: number) => `y ${count} más`,
+    sample:
+      'Es una respuesta de ejemplo: el servicio local no entiende la pregunta, pero muestra lo que hay en tu trabajo.',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
+  const {locale, now, timeZone} = tools
+  const texts = copy[locale]
+
+  const timeIn = (value: unknown) => {
+    const text = textOf(value)
+    if (clockTime(text) !== undefined) return text
+    const instant = Date.parse(text)
+    return Number.isNaN(instant) ? '' : isoOf(wallTimeOf(timeZone, instant)).slice(11, 16)
+  }
+  const lineOf = ({title, allDay, start, scheduledAt, scheduledHasTime}: Fields) => {
+    const time = scheduledHasTime ? timeIn(scheduledAt) : allDay ? '' : timeIn(start)
+    return `- ${time && `**${time}** `}${textOf(title)}`
+  }
+  const section = (heading: string, records: readonly Fields[]) => {
+    if (records.length === 0) return []
+    const rest = records.length - LISTED
+    return [
+      `### ${heading}: ${records.length}`,
+      ...records.slice(0, LISTED).map(lineOf),
+      ...(rest > 0 ? [`- ${texts.more(rest)}`] : []),
+    ]
+  }
+
+  const isWanted = (record: Fields) =>
+    !record.parentId && (workspaceId === null || record.workspaceId === workspaceId)
+  const {tasks, events} = todayOverview(tools, localDay(timeZone, now()))
+  const overdue = tasks.overdue.filter(isWanted)
+  const late = new Set(overdue.map(({id}) => id))
+  const dueToday = tasks.dueToday.filter(task => isWanted(task) && !late.has(task.id))
+  const lines = [
+    ...section(texts.overdue, overdue),
+    ...section(texts.today, dueToday),
+    ...section(texts.events, events.eventToday.filter(isWanted)),
+  ]
+
+  if (workspaceId !== null) {
+    const project = listWorkspaces(tools).find(({id}) => id === workspaceId)
+    const phases = (project?.phases ?? []) as Fields[]
+    const current = phases.find(({status}) => status === 'current')
+    if (current) lines.unshift(texts.phase(textOf(current.title)))
+    const others = listTasks(tools).filter(
+      task =>
+        isWanted(task) &&
+        task.status !== 'completed' &&
+        ![...overdue, ...dueToday].some(({id}) => id === task.id),
+    )
+    lines.push(...section(texts.open, others))
+    if (!current && lines.length === 0) lines.push(texts.nothing)
+  } else if (lines.length === 0) lines.push(texts.calm)
+  return [...lines, texts.sample].join('\n')
+}
+
+/** In milliseconds. */
+export const ANSWER_BEGINS_AFTER = 600
+/** A little faster than somebody reads. */
+export const LETTERS_IN_A_SECOND = 110
