@@ -4,7 +4,7 @@ Needed only when a face is exchanged or updated:
 
     npm pack @expo-google-fonts/rubik @expo-google-fonts/caveat @expo-google-fonts/nunito
     (unpack each into a folder of its own name: rubik, caveat, nunito)
-    python3 scripts/build-fonts.py FOLDER     (needs fontTools)
+    python3 scripts/build-fonts.py FOLDER     (needs fontTools and brotli)
 
 The app writes Russian, English and Spanish, so the files keep the Latin and Cyrillic scripts and
 general signs. Rubik becomes one file with every weight from 400 to 900.
@@ -26,6 +26,20 @@ SCRIPTS = [
     (0x2000, 0x23FF),  # dashes, quotes, currencies, arrows, mathematics
     (0x25CC, 0x25CC),
     (0xFEFF, 0xFEFF),
+    (0xFFFD, 0xFFFD),
+]
+
+# Where nobody misses the rest: the note editor's page carries its face along.
+PAGE_SIGNS = [
+    (0x20, 0x17F),
+    (0x300, 0x304),
+    (0x400, 0x45F),
+    (0x490, 0x493),
+    (0x2010, 0x203A),
+    (0x20AC, 0x20BD),
+    (0x2116, 0x2122),
+    (0x2190, 0x2193),
+    (0x2212, 0x2212),
     (0xFFFD, 0xFFFD),
 ]
 
@@ -80,6 +94,17 @@ def rubik(folder: Path) -> TTFont:
     return font
 
 
+def for_page(file: Path) -> TTFont:
+    font = TTFont(file)
+    options = subset.Options(flavor="woff2")
+    options.layout_features = ["ccmp", "kern", "liga", "locl", "mark", "mkmk", "tnum"]
+    subsetter = subset.Subsetter(options)
+    subsetter.populate(unicodes=[code for first, last in PAGE_SIGNS for code in range(first, last + 1)])
+    subsetter.subset(font)
+    font.flavor = "woff2"
+    return font
+
+
 def main() -> None:
     packages = Path(sys.argv[1])
     target = Path(__file__).parent.parent / "assets" / "fonts"
@@ -92,6 +117,7 @@ def main() -> None:
     for name, font in files.items():
         font.save(target / name)
         print(f"{name}  {(target / name).stat().st_size // 1024} KB")
+    for_page(target / "Rubik-VariableFont_wght.ttf").save(target / "Rubik-Page.woff2")
     for package, licence in (("rubik", "Rubik"), ("caveat", "Caveat"), ("nunito", "Nunito")):
         text = (packages / package / "LICENSE_FONT").read_text()
         (target / f"{licence}-LICENSE.txt").write_text(text)

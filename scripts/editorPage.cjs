@@ -18,6 +18,7 @@ function writeEditorPage() {
     write: false,
     // One letter more than ASCII has would double the text's size on the phone.
     charset: 'ascii',
+    loader: {'.woff2': 'dataurl'},
     define: {'process.env.NODE_ENV': '"production"'},
     logLevel: 'error',
   })

@@ -19,7 +19,7 @@ export const buildNoteAudioThemeCss = (palette: ThemePalette): string => `:root 
 
 /** A bar with its gap is as wide as `wave.ts` counts on. */
 export const NOTE_AUDIO_RUNTIME_CSS = `
-.tandeo-audio-block { box-sizing: border-box; width: 100%; margin: 24px 0; padding: 0; border: 0; background: none; color: var(--tandeo-audio-ink); overflow: visible; user-select: none; -webkit-user-select: none; }
+.tandeo-audio-block { box-sizing: border-box; width: 100%; margin: 24px 0; padding: 0; border: 0; background: none; color: var(--tandeo-audio-ink); font: 400 14px/1.4 Rubik, system-ui, sans-serif; overflow: visible; user-select: none; -webkit-user-select: none; }
 /* Its menu reaches over what follows. */
 .ProseMirror > .tandeo-audio-block { content-visibility: visible; }
 .tandeo-audio-block button { display: flex; align-items: center; justify-content: center; margin: 0; padding: 0; border: 0; background: none; color: inherit; font: inherit; cursor: pointer; }

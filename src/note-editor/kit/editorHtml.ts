@@ -29,6 +29,7 @@ function policyFor({setup, baseUrl}: EditorPageParts) {
     `style-src 'unsafe-inline'`,
     'img-src http: https: data: blob:',
     'media-src http: https: blob:',
+    'font-src data:',
     `connect-src ${service} ${service.replace(/^http/, 'ws')}`,
   ].join('; ')
 }

@@ -1,7 +1,7 @@
 /** How a note looks in the editor's page. Colours come from the app's theme, which is injected later. */
 export const editorStyle = `
 html, body, #root { width: 100%; height: 100%; margin: 0; }
-body { overflow: hidden; font: 16px/1.5 Inter, system-ui, -apple-system, Roboto, sans-serif; -webkit-text-size-adjust: none; }
+body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-text-size-adjust: none; }
 #root > * { height: 100%; }
 .ProseMirror { box-sizing: border-box; overflow: hidden auto; padding: 4px 20px 48px; outline: none; overflow-wrap: anywhere; overscroll-behavior: contain; -webkit-tap-highlight-color: transparent; }
 /* What isn't seen isn't laid out: in a long note that is most of the work of every key. A peer's name may stand above its line. */

@@ -1,4 +1,5 @@
 import {Editor, type Extensions} from '@tiptap/core'
+import rubik from '../../../assets/fonts/Rubik-Page.woff2'
 import {Collaboration} from '@tiptap/extension-collaboration'
 import {CollaborationCaret} from '@tiptap/extension-collaboration-caret'
 import {Dropcursor, Placeholder, UndoRedo} from '@tiptap/extensions'
@@ -171,6 +172,10 @@ function read({requestId, what}: NoteEditorCommands['read']) {
   post('document-read', {requestId, value: read[what]()})
 }
 
+/** The app's own face, which the page can't reach there. */
+const face = new FontFace('Rubik', `url(${rubik})`, {weight: '400 900'})
+document.fonts.add(face)
+
 // What would lead away from the page
 
 function onLinkPress(event: Event) {
@@ -186,9 +191,14 @@ for (const type of ['dragover', 'drop'])
   window.addEventListener(type, event => {
     if ((event as DragEvent).dataTransfer?.types.includes('Files')) event.preventDefault()
   })
-window.addEventListener('keydown', event => {
-  if (event.key === 'Escape' && !event.defaultPrevented) post('escape-press')
-})
+// The editor keeps this key to itself otherwise.
+window.addEventListener(
+  'keydown',
+  ({key, isComposing}) => {
+    if (key === 'Escape' && !isComposing) post('escape-press')
+  },
+  true,
+)
 
 try {
   allowScripts(nonce)
