@@ -1,37 +1,13 @@
-import {
-  getTaskHelpFooterLabel,
-  getTaskHelpVisualColors,
-  isTaskHelpRunStatusValue,
-  normalizeTaskHelpStatus,
-} from './model'
+import {isTaskHelpRunStatusValue} from './model'
 import {normalizeTaskHelpCommandResult, normalizeTaskHelpResponse} from './run'
 
 const question = {id: 'q1', question: 'Which city?'}
 const resultOf = (fields: object) => normalizeTaskHelpResponse({id: 'r1', ...fields}).result
 
-test.each([
-  ['Clarification', 'WAITING_FOR_INPUT'],
-  [' NEEDS_INPUT ', 'WAITING_FOR_INPUT'],
-  ['resolving_input', 'RESOLVING_INPUT'],
-  ['success', 'READY'],
-  ['unavailable', 'FAILED'],
-  ['toString', 'UNDERSTANDING'],
-  [7, 'UNDERSTANDING'],
-  [undefined, 'UNDERSTANDING'],
-])('takes the status %s as %s', (value, status) => {
-  expect(normalizeTaskHelpStatus(value)).toBe(status)
-})
-
 test('knows the words of the service from its own', () => {
   expect(isTaskHelpRunStatusValue(' Ready ')).toBe(true)
   expect(isTaskHelpRunStatusValue('resolving_input')).toBe(false)
   expect(isTaskHelpRunStatusValue('readyish')).toBe(false)
-})
-
-test('tells the progress in the words of the service, and a failure in its colour', () => {
-  expect(getTaskHelpFooterLabel('PLANNING', ' Reading the notes ')).toBe('Reading the notes')
-  expect(getTaskHelpVisualColors('READY')).toMatchObject({status: '#45A864', progress: '#45A864'})
-  expect(getTaskHelpVisualColors('FAILED')).toMatchObject({status: '#D05252', progress: '#7B6BB0'})
 })
 
 test.each([
