@@ -52,6 +52,7 @@ export function HelpTaskSheet({visible, task, resumeRunId = null, onClose}: Help
       visible={visible && task !== null}
       title={title}
       snapPoints={SNAP_POINTS}
+      testID="task-help-sheet"
       onClose={onClose}
     >
       <Text

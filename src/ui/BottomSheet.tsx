@@ -75,6 +75,8 @@ export interface BottomSheetProps {
   /** Keeps its identity from one redraw to the next, or the footer is built anew each time. */
   footer?: BottomSheetModalProps['footerComponent']
   backgroundStyle?: StyleProp<ViewStyle>
+  /** Begins the names of the backdrop and the handle for tests. */
+  testID?: string
   children: ReactNode
 }
 
@@ -108,6 +110,7 @@ export function BottomSheet({
   keyboardBehavior = 'interactive',
   footer,
   backgroundStyle,
+  testID,
   children,
 }: BottomSheetProps) {
   const {t} = useTranslation()
@@ -141,9 +144,10 @@ export function BottomSheet({
         label={label}
         disabled={locked}
         onPress={requestClose}
+        testID={testID && `${testID}-backdrop`}
       />
     ),
-    [backdropOpacity, label, locked, requestClose],
+    [backdropOpacity, label, locked, requestClose, testID],
   )
   const renderBackground = useCallback(
     (props: BottomSheetBackgroundProps) => <Background {...props} title={title} />,
@@ -151,11 +155,11 @@ export function BottomSheet({
   )
   const renderHandle = useCallback(
     () => (
-      <View style={styles.handle}>
+      <View testID={testID && `${testID}-drag-handle`} style={styles.handle}>
         <View style={[styles.bar, {backgroundColor: colors.border}, handleIndicatorStyle]} />
       </View>
     ),
-    [colors.border, handleIndicatorStyle],
+    [colors.border, handleIndicatorStyle, testID],
   )
 
   return (
@@ -229,9 +233,18 @@ interface BackdropProps extends BottomSheetBackdropProps {
   label: string
   disabled: boolean
   onPress: () => void
+  testID?: string
 }
 
-function Backdrop({animatedIndex, style, opacity, label, disabled, onPress}: BackdropProps) {
+function Backdrop({
+  animatedIndex,
+  style,
+  opacity,
+  label,
+  disabled,
+  onPress,
+  testID,
+}: BackdropProps) {
   const tint = useAnimatedStyle(() => ({
     opacity: interpolate(animatedIndex.get(), [-1, 0], [0, opacity], 'clamp'),
   }))
@@ -244,6 +257,7 @@ function Backdrop({animatedIndex, style, opacity, label, disabled, onPress}: Bac
       tabIndex={-1}
       style={[style, styles.backdrop]}
       onPress={onPress}
+      testID={testID}
     >
       <Animated.View style={[StyleSheet.absoluteFill, styles.tint, tint]} />
     </Pressable>
