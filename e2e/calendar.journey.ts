@@ -1,0 +1,221 @@
+import {equal} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/')
+  await signIn(page)
+  await openTab('Календарь')
+  await goAhead()
+})
+after(() => finish(world))
+
+const press = (name: string | RegExp) => page.getByRole('button', {name}).first().click()
+const openTab = (name: string) => page.getByRole('tab', {name, exact: true}).click()
+const dialog = () => page.getByRole('dialog')
+const titleField = () => dialog().getByLabel('Название')
+const chip = (name: string | RegExp) => dialog().getByRole('button', {name}).first()
+const card = (name: string | RegExp) => page.getByRole('button', {name}).first()
+
+interface StoredEvent {
+  id: string
+  title: string
+  type: string
+  attendees: string[]
+}
+
+const asAnna = (method: string, path: string, body?: unknown) =>
+  world.service.control!.requestAs({
+    account: demoAccount.email,
+    method,
+    path,
+    body,
+    headers: {'x-timezone': 'Europe/Berlin'},
+  }).body as StoredEvent[]
+
+/** The event once the service has heard of it, however long the app's queue waits. */
+async function stored(title: string) {
+  for (let tries = 0; tries < 100; tries++) {
+    const found = asAnna('GET', '/events').filter(event => event.title === title)
+    if (found.length > 0) return found
+    await page.waitForTimeout(200)
+  }
+  throw new Error(`The service never heard of ${title}`)
+}
+
+/** Two weeks on, where the middle of the day is free. */
+async function goAhead() {
+  await openTab('Неделя')
+  await press('Вперед')
+  await press('Вперед')
+  await openTab('День')
+}
+
+const HOUR = 80
+
+/** A point of the day's hours, 8 being the first, where it can be seen. */
+async function pointAt(hour: number) {
+  const hours = page.getByTestId('calendar-timeline-grid')
+  const top = async () => (await hours.boundingBox())!.y + (hour - 8) * HOUR
+  await page.mouse.move(300, 600)
+  await page.mouse.wheel(0, (await top()) - 560)
+  // The wheel moves on for a moment.
+  for (let before = Number.NaN; before !== (await top());) {
+    before = await top()
+    await page.waitForTimeout(150)
+  }
+  return {x: 300, y: await top()}
+}
+
+async function save() {
+  await dialog()
+    .getByRole('button', {name: /^(Добавить|Сохранить)$/})
+    .click()
+  await dialog().waitFor({state: 'detached'})
+}
+
+test('a press and a drag over the hours becomes an event of that length', async () => {
+  const {x, y} = await pointAt(11)
+  await page.mouse.move(x, y + 5)
+  await page.mouse.down()
+  await page.getByText('11:00–11:15').waitFor()
+  await page.mouse.move(x, y + 70, {steps: 5})
+  await page.mouse.up()
+  await titleField().fill('Репетиция')
+  await save()
+  await card('Репетиция, 11:00 - 12:00').waitFor()
+})
+
+test('it gets more time, a reminder and people, and becomes a call', async () => {
+  await press(/^Репетиция/)
+  await dialog().getByRole('switch', {name: 'Тип события: Событие'}).click()
+  await chip('11:00 – 12:00').click()
+  await press('2 часа')
+  await press('Готово')
+  await chip('Напомнить').click()
+  await press('Напомнить заранее')
+  await chip('Проект').click()
+  await press('Курс по интерфейсам')
+  await chip('Участники').click()
+  await press(/^Участник: Марина/)
+  await press('Закрыть выбор участников')
+  await save()
+  await card('Репетиция, 11:00 - 13:00').waitFor()
+  await world.settled()
+  const [event] = await stored('Репетиция')
+  equal(event!.type, 'call')
+  equal(event!.attendees.length, 1)
+})
+
+test('what was typed goes only when the user says so', async () => {
+  await press(/^Репетиция/)
+  await titleField().fill('Генеральная репетиция')
+  await page.keyboard.press('Escape')
+  await press('Вернуться')
+  equal(await titleField().inputValue(), 'Генеральная репетиция')
+  await save()
+  await card(/^Генеральная репетиция/).waitFor()
+})
+
+test('a repeat stands in the next week, too, and is changed there for all weeks', async () => {
+  await openTab('Неделя')
+  await press('Вперед')
+  const {x, y} = await pointAt(11)
+  await page.mouse.click(x, y + 15)
+  await titleField().fill('Хор')
+  await chip('Повтор').click()
+  await page.getByRole('tab', {name: 'Неделя'}).last().click()
+  for (const day of ['пн', 'вт', 'ср', 'чт', 'пт', 'сб', 'вс'])
+    await page.getByRole('checkbox', {name: day}).click()
+  await press('Закрыть выбор повтора')
+  await save()
+  await press('Вперед')
+  await press(/^Хор, 11:00/)
+  await dialog().getByRole('button', {name: 'Вся серия'}).click()
+  await titleField().fill('Хор у Софии')
+  await save()
+  await press('Назад')
+  await card(/^Хор у Софии, 11:00/).waitFor()
+})
+
+test('a search narrows the days, and AI finds by meaning', async () => {
+  await press('Поиск')
+  await page.getByTestId('events-search-input').fill('софии')
+  await card(/^(?!Хор).* \d\d:\d\d - /).waitFor({state: 'detached'})
+  await card(/^Хор у Софии/).waitFor()
+  await press('Открыть AI-поиск по событиям')
+  await dialog().getByTestId('events-smart-search-input').fill('Генеральная репетиция')
+  await dialog().getByTestId('events-smart-search-submit').click()
+  await dialog()
+    .getByRole('button', {name: /Генеральная репетиция/})
+    .first()
+    .click()
+  await page.getByRole('dialog', {name: 'Изменить событие'}).waitFor()
+  equal(await titleField().inputValue(), 'Генеральная репетиция')
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({state: 'detached'})
+  await press('Поиск')
+  await press('Очистить поиск')
+})
+
+test('without a connection an event is kept, over a restart, and goes out later', async () => {
+  await world.setOffline(true)
+  const {x, y} = await pointAt(13)
+  await page.mouse.click(x, y + 15)
+  await titleField().fill('Урок без сети')
+  await save()
+  await card(/^Урок без сети/).waitFor()
+  await world.setOffline(false)
+  await world.restart()
+  page = await world.open('/calendar')
+  equal((await stored('Урок без сети')).length, 1)
+})
+
+test('every tap on a notification opens its event', async () => {
+  const [event] = await stored('Урок без сети')
+  for (const _ of ['first', 'second']) {
+    page = await world.open(`/calendar?openEventId=${encodeURIComponent(event!.id)}`)
+    await page.getByRole('dialog', {name: 'Изменить событие'}).waitFor()
+    await page.keyboard.press('Escape')
+    await dialog().waitFor({state: 'detached'})
+  }
+})
+
+test('a whole day stays that day in every time zone', async () => {
+  const day = new Date(Date.now() + 86_400_000)
+  const date = new Intl.DateTimeFormat('sv-SE', {timeZone: 'Europe/Berlin'}).format(day)
+  asAnna('POST', '/events', {
+    title: 'День города',
+    date,
+    start: '--:--',
+    end: '--:--',
+    allDay: true,
+  })
+  const label = new Intl.DateTimeFormat('ru-RU', {
+    timeZone: 'UTC',
+    weekday: 'long',
+    day: 'numeric',
+    month: 'long',
+  }).format(new Date(date))
+  const browser = page.context().browser()!
+  for (const timezoneId of ['America/New_York', 'Asia/Tokyo']) {
+    const context = await browser.newContext({
+      timezoneId,
+      locale: 'ru-RU',
+      viewport: {width: 390, height: 844},
+    })
+    const elsewhere = await context.newPage()
+    await elsewhere.goto(world.appOrigin)
+    await signIn(elsewhere)
+    await elsewhere.getByRole('tab', {name: 'Календарь', exact: true}).click()
+    await elsewhere.getByRole('tab', {name: 'Месяц', exact: true}).click()
+    await elsewhere.getByRole('button', {name: label, exact: true}).first().click()
+    await elsewhere.getByRole('button', {name: 'День города, Весь день'}).waitFor()
+    await context.close()
+  }
+})
