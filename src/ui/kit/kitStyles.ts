@@ -154,7 +154,7 @@ export const kitStyles = (colors: ThemePalette, shadow: CardShadow) =>
       textAlign: 'center',
       color: colors.muted,
     },
-    emptyAction: {marginTop: 14},
+    emptyAction: {marginTop: 14, alignSelf: 'stretch', alignItems: 'center'},
 
     pill: {
       alignSelf: 'flex-start',
