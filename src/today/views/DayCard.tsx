@@ -53,7 +53,7 @@ function TodayStatusPill({status: {label, tone}}: {status: TimelineMark}) {
   )
 }
 
-const styles = StyleSheet.create({row: {paddingBottom: 10}, marked: {paddingTop: 8}})
+const styles = StyleSheet.create({row: {paddingBottom: 10}, marked: {paddingTop: 13}})
 
 const pillStyles = (colors: ThemePalette) =>
   StyleSheet.create({
