@@ -1,4 +1,4 @@
-import {NativeModules} from 'react-native'
+import {NativeModules, UIManager} from 'react-native'
 import type {LoadWebRtc} from './types'
 
 export const loadWebRtc: LoadWebRtc = async () => {
@@ -8,6 +8,9 @@ export const loadWebRtc: LoadWebRtc = async () => {
   return {
     openMicrophone: () => webRtc.mediaDevices.getUserMedia({audio: true, video: false}),
     createConnection: () => new webRtc.RTCPeerConnection(),
-    ScreenCapturePickerView: webRtc.ScreenCapturePickerView,
+    // The package names it everywhere, but drawing it where the system has none ends the app.
+    ScreenCapturePickerView: UIManager.hasViewManagerConfig('ScreenCapturePickerView')
+      ? webRtc.ScreenCapturePickerView
+      : undefined,
   }
 }

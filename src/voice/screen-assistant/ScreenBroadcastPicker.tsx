@@ -15,8 +15,6 @@ const VIEW_TYPE = 'ScreenCapturePickerView'
 export function ScreenBroadcastPicker({openRequest}: {openRequest: number}) {
   const [Picker, setPicker] = useState<HostComponent<object> | null>(null)
   useEffect(() => {
-    // Only some systems have this view; drawing it elsewhere would end the app.
-    if (!UIManager.hasViewManagerConfig(VIEW_TYPE)) return
     loadWebRtc().then(
       webRtc => setPicker(() => (webRtc?.ScreenCapturePickerView as HostComponent<object>) ?? null),
       () => {},

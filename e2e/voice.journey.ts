@@ -1,0 +1,206 @@
+import {deepEqual, equal, ok} from 'node:assert/strict'
+import {mkdtempSync, rmSync, writeFileSync} from 'node:fs'
+import {tmpdir} from 'node:os'
+import {join} from 'node:path'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {createWavHeader} from '../src/voice/realtime/wav'
+import {finish, signIn, startWorld, type World} from './world'
+
+/** A second of a buzzing voice and a pause of two, again and again. */
+function createSpeech() {
+  const samples = Int16Array.from({length: 3 * 24_000}, (_, index) =>
+    index < 24_000 ? 9000 * ((((index * 140) / 24_000) % 1) - 0.5) : 0,
+  )
+  return Buffer.concat([createWavHeader(samples.byteLength), Buffer.from(samples.buffer)])
+}
+
+let folder: string
+let world: World
+let page: Page
+before(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'tandeo-speech-'))
+  const speech = join(folder, 'speech.wav')
+  writeFileSync(speech, createSpeech())
+  world = await startWorld({
+    browserFlags: [
+      '--use-fake-ui-for-media-stream',
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-audio-capture=${speech}`,
+      '--allow-loopback-in-peer-connection',
+    ],
+  })
+  page = await world.open('/')
+  await signIn(page)
+  await page.evaluate(listenToMicrophones)
+})
+after(async () => {
+  await finish(world)
+  rmSync(folder, {recursive: true})
+})
+
+interface Microphones {
+  opened: MediaStreamTrack[]
+  isRefused: boolean
+}
+
+/** Keeps every microphone that the app opens. Runs in the page. */
+function listenToMicrophones() {
+  const microphones: Microphones = {opened: [], isRefused: false}
+  Object.assign(globalThis, {microphones})
+  const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+  navigator.mediaDevices.getUserMedia = async wishes => {
+    if (microphones.isRefused) throw new DOMException('Permission denied', 'NotAllowedError')
+    const stream = await open(wishes)
+    microphones.opened.push(...stream.getTracks())
+    return stream
+  }
+}
+const getMicrophoneStates = () =>
+  page.evaluate(() =>
+    (globalThis as unknown as {microphones: Microphones}).microphones.opened.map(
+      ({readyState}) => readyState,
+    ),
+  )
+async function expectNobodyListens() {
+  ok((await getMicrophoneStates()).every(state => state === 'ended'))
+}
+
+const press = (name: string) => page.getByRole('button', {name, exact: true}).click()
+const dialog = () => page.getByRole('dialog').last()
+const see = (text: string | RegExp) => dialog().getByText(text).first().waitFor()
+const openCapture = () => page.getByTestId('smart-capture-fab').click()
+async function closeCapture() {
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({state: 'detached'})
+}
+
+/** The day after today where the user is, whatever the service's clock says. */
+const tomorrow = () =>
+  new Date(Date.now() + 24 * 60 * 60_000).toLocaleDateString('sv', {timeZone: 'Europe/Berlin'})
+
+const listOf = (kind: string) => {
+  const {body} = world.service.control!.requestAs({
+    account: demoAccount.email,
+    method: 'GET',
+    path: `/${kind}`,
+  })
+  return body as {title: string; scheduledAt?: string; start?: string}[]
+}
+
+test('whoever declines to be heard isn’t', async () => {
+  await openCapture()
+  await press('Создать голосом')
+  await press('Не сейчас')
+  await dialog().getByRole('button', {name: 'Создать голосом'}).waitFor()
+  deepEqual(await getMicrophoneStates(), [])
+})
+
+test('what is said stands in the lists, at the hour that was said', async () => {
+  world.service.control!.setSpeechScript({
+    answers: [
+      [
+        {
+          name: 'createTask',
+          callId: 'milk',
+          arguments: {
+            title: 'Купить молоко',
+            scheduledAt: `${tomorrow()}T10:00:00.000`,
+            scheduledHasTime: true,
+          },
+        },
+      ],
+      [{name: 'editTask', arguments: {draftId: 'milk', title: 'Купить овсяное молоко'}}],
+      [
+        {
+          name: 'createEvent',
+          arguments: {title: 'Созвон с Анной', date: tomorrow(), start: '15:30', type: 'call'},
+        },
+        {name: 'createNote', arguments: {title: 'Рецепт', text: 'Овёс и вода'}},
+      ],
+    ],
+  })
+  await press('Создать голосом')
+  await press('Разрешить и начать запись')
+  await see('Купить молоко')
+  await see('Купить овсяное молоко')
+  await see('Рецепт')
+  await press('Создать распознанные объекты')
+  await dialog().waitFor({state: 'detached'})
+  await expectNobodyListens()
+
+  await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
+  await press('Открыть поиск задач')
+  await page.getByTestId('tasks-search-input').fill('овсяное')
+  await page.getByRole('heading', {name: 'Предстоящее: 1'}).waitFor()
+  await page.getByText('Купить овсяное молоко', {exact: true}).waitFor()
+  await page.getByRole('tab', {name: 'Заметки', exact: true}).click()
+  await page.getByText('Рецепт', {exact: true}).waitFor()
+  await world.settled()
+  const hourOf = (time = '') => new Date(time).toLocaleString('sv', {timeZone: 'Europe/Berlin'})
+  const task = listOf('tasks').find(({title}) => title === 'Купить овсяное молоко')
+  equal(hourOf(task?.scheduledAt), `${tomorrow()} 10:00:00`)
+  const event = listOf('events').find(({title}) => title === 'Созвон с Анной')
+  equal(hourOf(event?.start), `${tomorrow()} 15:30:00`)
+})
+
+test('a refused microphone is explained, and typing still works', async () => {
+  const refuse = (isRefused: boolean) =>
+    page.evaluate(
+      refused =>
+        void ((globalThis as unknown as {microphones: Microphones}).microphones.isRefused =
+          refused),
+      isRefused,
+    )
+  await refuse(true)
+  await openCapture()
+  await press('Создать голосом')
+  await see('Нет доступа к микрофону')
+  await refuse(false)
+  await press('OK')
+  await dialog().getByRole('button', {name: 'Задача', exact: true}).waitFor()
+  await closeCapture()
+})
+
+test('a cut keeps the drafts and closes the microphone', async () => {
+  world.service.control!.setSpeechScript({
+    answers: [[{name: 'createTask', arguments: {title: 'Полить цветы'}}]],
+  })
+  await openCapture()
+  await press('Создать голосом')
+  await see('Полить цветы')
+  world.speech.endSessions()
+  await see('Голосовой Smart Capture не сработал')
+  await see('Полить цветы')
+  await expectNobodyListens()
+  await closeCapture()
+})
+
+test('leaving ends it while it still connects', async () => {
+  world.service.control!.intercept({path: '/audio/realtime-token', delayMs: 2000})
+  const {length} = await getMicrophoneStates()
+  await openCapture()
+  await press('Создать голосом')
+  while ((await getMicrophoneStates()).length === length) await page.waitForTimeout(50)
+  await closeCapture()
+  await expectNobodyListens()
+})
+
+test('the form of a task is filled by voice', async () => {
+  world.service.control!.setSpeechScript({
+    answers: [[{name: 'setTaskFields', arguments: {title: 'Позвонить врачу', priority: 'high'}}]],
+  })
+  await openCapture()
+  await press('Задача')
+  await press('Голосовой ввод')
+  // A phrase and the pause after it.
+  await page.waitForTimeout(3000)
+  await press('Голосовой ввод')
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll('input, textarea')].some(
+      field => (field as HTMLInputElement).value === 'Позвонить врачу',
+    ),
+  )
+  await expectNobodyListens()
+})
