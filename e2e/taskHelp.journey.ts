@@ -41,7 +41,7 @@ async function askForHelp(title: string) {
 }
 
 const answer = (device: Page, text: string) =>
-  device.getByTestId('task-help-free-response').fill(text)
+  device.getByTestId('task-help-free-response').pressSequentially(text)
 const send = (device: Page) => device.getByTestId('task-help-submit').click()
 
 test('help asks back, and its question is found again by the notification', async () => {

@@ -12,8 +12,10 @@ import {
   useCallback,
   useEffect,
   useImperativeHandle,
+  useLayoutEffect,
   useRef,
   useState,
+  useSyncExternalStore,
 } from 'react'
 import {
   Pressable,
@@ -26,6 +28,7 @@ import {
 import Animated, {Easing, interpolate, useAnimatedStyle} from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
+import {createStore} from '@/platform/createStore'
 import {holdFocus, nameDialog} from './holdFocus'
 import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
 import {useColors} from './theme/ThemeProvider'
@@ -115,6 +118,7 @@ export function BottomSheet({
 }: BottomSheetProps) {
   const {t} = useTranslation()
   const colors = useColors()
+  const content = useContent(children)
   const insets = useSafeAreaInsets()
   const {width} = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
@@ -199,9 +203,23 @@ export function BottomSheet({
       ]}
       style={{marginHorizontal: Math.max(0, (width - SHEET_MAX_WIDTH) / 2)}}
     >
-      {children}
+      <Content shown={content} />
     </BottomSheetModal>
   )
+}
+
+/**
+ * The package draws its children only some time after their owner. A text field whose owner keeps what is
+ * typed would lose letters meanwhile, so they take this way, which needs no time.
+ */
+function useContent(children: ReactNode) {
+  const [content] = useState(() => createStore(children))
+  useLayoutEffect(() => content.set(children))
+  return content
+}
+
+function Content({shown}: {shown: ReturnType<typeof useContent>}) {
+  return useSyncExternalStore(shown.subscribe, shown.get, shown.get)
 }
 
 /** One presenter for the sheet's life, which always calls the owner's latest functions. */
