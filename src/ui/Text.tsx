@@ -20,6 +20,10 @@ export const Text = ({style, ...rest}: ComponentProps<typeof PlainText>) => (
 /** A browser rings a text field at every press, not just for the keyboard: in black it would shout. */
 const CALM_RING = {outlineColor: '#c47a11'}
 
+/** For a field of several lines: on a phone it grows with its text by itself. */
+export const GROWING_FIELD: object | undefined =
+  Platform.OS === 'web' ? {fieldSizing: 'content'} : undefined
+
 export const TextInput = ({style, ...rest}: ComponentProps<typeof PlainTextInput>) => (
   <PlainTextInput
     {...rest}

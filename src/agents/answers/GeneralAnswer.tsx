@@ -3,7 +3,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {EventVoiceButton} from '@/editors/EventVoiceButton'
 import {voiceButtonProps} from '@/editors/voiceButtonProps'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {Text} from '@/ui/Text'
+import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {appendDictatedText} from '../hitlAnswers'
 import {useHitlResponseVoice} from '../useHitlResponseVoice'
@@ -56,7 +56,7 @@ export function GeneralAnswer({
           editable={!disabled}
           multiline
           testID={testID && `${testID}-free-response`}
-          style={[themed.field, styles.field]}
+          style={[themed.field, styles.field, GROWING_FIELD]}
         />
         <EventVoiceButton
           {...button}

@@ -2,7 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/types'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {Text} from '@/ui/Text'
+import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {
   isTaskRunQuestionMultiple,
@@ -95,7 +95,7 @@ export function QuestionBlock({
           editable={!disabled}
           multiline
           testID={name('question-text')}
-          style={[themed.field, isTaskRunQuestionTextarea(question) && styles.tall]}
+          style={[themed.field, isTaskRunQuestionTextarea(question) && styles.tall, GROWING_FIELD]}
         />
       )}
     </View>
