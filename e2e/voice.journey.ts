@@ -67,8 +67,8 @@ async function expectNobodyListens() {
   ok((await getMicrophoneStates()).every(state => state === 'ended'))
 }
 
-const press = (name: string) => page.getByRole('button', {name, exact: true}).click()
 const dialog = () => page.getByRole('dialog').last()
+const press = (name: string) => dialog().getByRole('button', {name, exact: true}).click()
 const see = (text: string | RegExp) => dialog().getByText(text).first().waitFor()
 const openCapture = () => page.getByTestId('smart-capture-fab').click()
 async function closeCapture() {
@@ -131,7 +131,7 @@ test('what is said stands in the lists, at the hour that was said', async () => 
   await expectNobodyListens()
 
   await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
-  await press('Открыть поиск задач')
+  await page.getByRole('button', {name: 'Открыть поиск задач'}).click()
   await page.getByTestId('tasks-search-input').fill('овсяное')
   await page.getByRole('heading', {name: 'Предстоящее: 1'}).waitFor()
   await page.getByText('Купить овсяное молоко', {exact: true}).waitFor()
