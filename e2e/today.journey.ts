@@ -1,0 +1,149 @@
+import {deepEqual, equal, ok} from 'node:assert/strict'
+import {randomUUID} from 'node:crypto'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {finish, startWorld, type World} from './world'
+
+const newcomer = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  const {handle, control} = world.service
+  // The browser's clock is about to leave that of the service by some hours.
+  control!.setAccessTokenLifetime({ms: 2 * 86_400_000})
+  handle({
+    method: 'POST',
+    path: '/auth/register/email',
+    query: new URLSearchParams(),
+    headers: {'x-locale': 'ru'},
+    body: newcomer,
+  })
+  const {link} = world.mails().find(mail => mail.to === newcomer.email)!
+  page = await world.open(new URL(link!).pathname + new URL(link!).search)
+  await page.getByTestId('tab-grid').waitFor()
+  await page.clock.install({time: await instant('09:15')})
+  await page.reload()
+})
+after(() => finish(world))
+
+const press = (name: string | RegExp) => page.getByRole('button', {name}).first().click()
+const dialog = () => page.getByRole('dialog')
+const heading = (name: string) => page.getByRole('heading', {name})
+
+/** That time where the browser is, today or so many days later. */
+const instant = (time: string, days = 0) =>
+  page.evaluate(
+    ([clock, later]) => {
+      const [hours, minutes] = clock.split(':').map(Number)
+      const day = new Date()
+      day.setDate(day.getDate() + later)
+      day.setHours(hours!, minutes, 0, 0)
+      return day.toISOString()
+    },
+    [time, days] as const,
+  )
+
+/** As if it had been made on another device. */
+function add(method: 'PUT' | 'POST', path: string, body: Record<string, unknown>) {
+  const headers = {'x-timezone': 'Europe/Berlin'}
+  const account = newcomer.email
+  const {status} = world.service.control!.requestAs({account, method, path, body, headers})
+  ok(status < 300)
+}
+const addTask = (task: Record<string, unknown>) =>
+  add('PUT', `/tasks/${randomUUID()}`, {...task, updatedAt: null})
+const addTimed = async (title: string, time: string, durationMinutes: number) =>
+  addTask({title, scheduledAt: await instant(time), scheduledHasTime: true, durationMinutes})
+
+/** The day's rows from top to bottom, each by the word that we look for. */
+async function order(...texts: string[]) {
+  const places: number[] = []
+  for (const text of texts) {
+    const box = await page.getByText(text, {exact: true}).last().boundingBox()
+    places.push(box!.y)
+  }
+  deepEqual(
+    places,
+    places.toSorted((a, b) => a - b),
+  )
+}
+
+test('an empty day offers what to put into it', async () => {
+  await page.getByText('На сегодня ничего не запланировано').waitFor()
+  await press('Добавить задачу')
+  await dialog().getByLabel('Название задачи').fill('Полить цветы')
+  await dialog().getByRole('button', {name: 'Создать', exact: true}).click()
+  await dialog().waitFor({state: 'detached'})
+  await heading('Без времени: 1').waitFor()
+  await page.getByText('Сегодня пока нет задач и событий с точным временем.').waitFor()
+})
+
+test('the day stands in order around the present', async () => {
+  await addTimed('Зарядка', '07:00', 15)
+  await addTimed('Отчёт', '09:00', 60)
+  await addTimed('Обед', '12:30', 30)
+  addTask({title: 'Вернуть книги', deadline: await instant('12:00', -2)})
+  await heading('Просрочено: 1').waitFor()
+  await heading('По времени: 3').waitFor()
+  await order('Сейчас', 'Отчёт', 'Обед', 'Без времени', 'Полить цветы', 'Вернуть книги')
+  await page.getByText(/2 ч 30 мин$/).waitFor()
+  await press('Показать прошедшие 1 пункт')
+  await order('Ранее', 'Зарядка', 'Сейчас')
+
+  await page.clock.fastForward('01:00:00')
+  await order('Отчёт', 'Далее', 'Обед')
+})
+
+test('without a connection the day is there and can be changed', async () => {
+  await world.settled()
+  await page.context().route(`${world.serviceOrigin}/**`, route => route.abort())
+  await page.reload()
+  await heading('Просрочено: 1').waitFor()
+  await page.getByRole('checkbox', {name: /Вернуть книги/}).click()
+  await heading('Просрочено: 1').waitFor({state: 'detached'})
+  await page.context().unrouteAll()
+  await page.reload()
+  await heading('По времени: 3').waitFor()
+  await world.settled()
+  equal(await heading('Просрочено: 1').count(), 0)
+})
+
+test('an event gets one note, however often it is asked for', async () => {
+  add('POST', '/events', {
+    title: 'Созвон с Мариной',
+    type: 'event',
+    date: await instant('00:00'),
+    start: await instant('16:00'),
+    end: await instant('17:00'),
+  })
+  const card = await page.getByRole('button', {name: /^Созвон с Мариной/}).boundingBox()
+  const y = card!.y + card!.height / 2
+  await page.mouse.move(card!.x + card!.width - 20, y)
+  await page.mouse.down()
+  await page.mouse.move(20, y, {steps: 10})
+  await page.mouse.up()
+  await page.getByRole('button', {name: 'Заметка'}).dblclick()
+  await page.waitForURL('**/notes**')
+  await world.settled()
+  const saved = world.service.control!.requests({method: 'PUT', path: '/notes/*'})
+  equal(new Set(saved.map(({path}) => path)).size, 1)
+  await page.goto(world.appOrigin)
+  await heading('По времени: 4').waitFor()
+})
+
+test('left open over midnight the day turns', async () => {
+  addTask({title: 'Завтрашнее', scheduledAt: await instant('00:00', 1)})
+  await press('Предстоящее')
+  await page.getByText('Завтрашнее').waitFor()
+  await press('Сегодня')
+  await heading('По времени: 4').waitFor()
+  const asked = world.service.control!.requests({path: '/workspaces/overview/today'}).length
+  await page.clock.fastForward('14:00:00')
+  await heading('Просрочено: 4').waitFor()
+  await heading('Без времени: 1').waitFor()
+  await page.getByText('Завтрашнее').waitFor()
+  await world.settled()
+  ok(world.service.control!.requests({path: '/workspaces/overview/today'}).length > asked)
+})
