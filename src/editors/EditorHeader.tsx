@@ -66,14 +66,14 @@ export function EditorHeader({
         onPress={onSave}
         style={({pressed}) => [
           themed.save,
-          cannotSave && !isSaving && styles.disabled,
+          cannotSave && !isSaving && themed.cannotSave,
           pressed && styles.pressed,
         ]}
       >
         {isSaving ? (
           <ActivityIndicator size="small" color={colors.selectedInk} />
         ) : (
-          <Text style={themed.saveLabel}>{saveLabel}</Text>
+          <Text style={[themed.saveLabel, cannotSave && themed.cannotSaveLabel]}>{saveLabel}</Text>
         )}
       </Pressable>
     </View>
@@ -84,7 +84,7 @@ const styles = StyleSheet.create({
   header: {flexDirection: 'row', alignItems: 'center', gap: 8},
   delete: {width: 32, height: 32, alignItems: 'center', justifyContent: 'center'},
   pressed: {opacity: 0.7},
-  disabled: {opacity: 0.4},
+  disabled: {opacity: 0.5},
 })
 
 const headerStyles = (colors: ThemePalette) =>
@@ -99,5 +99,7 @@ const headerStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
       backgroundColor: colors.selectedFill,
     },
+    cannotSave: {backgroundColor: colors.border},
     saveLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
+    cannotSaveLabel: {color: colors.muted},
   })

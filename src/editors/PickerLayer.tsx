@@ -14,19 +14,18 @@ interface PickerLayerProps {
   anchor: AnchorRect | null
   /** What a screen reader calls the space around the card, which closes it. */
   closeLabel: string
+  /** Between the control and the card. */
+  gap?: number
   onClose: () => void
   /** The picker's card. */
   children: ReactNode
 }
 
-/** Between the control and the card. */
-const GAP = 8
-
 /**
  * One picker over everything else of its window, beside the control that opened it. Mount it to open
  * the picker.
  */
-export function PickerLayer({anchor, closeLabel, onClose, children}: PickerLayerProps) {
+export function PickerLayer({anchor, closeLabel, gap = 8, onClose, children}: PickerLayerProps) {
   const {layer, frame, onLayout} = useLayerFrame()
   const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
   const keyboardLift = useKeyboardLift()
@@ -49,7 +48,7 @@ export function PickerLayer({anchor, closeLabel, onClose, children}: PickerLayer
     <View ref={layer} onLayout={onLayout} style={styles.layer}>
       <AnchoredCard
         place={size => ({
-          ...placePicker(anchorHere, size ?? {width: PICKER_CARD_WIDTH, height: 0}, room, GAP),
+          ...placePicker(anchorHere, size ?? {width: PICKER_CARD_WIDTH, height: 0}, room, gap),
           // Until its height is known, the card could start above the window's top.
           opacity: size ? 1 : 0,
         })}

@@ -13,7 +13,7 @@ import {View} from 'react-native'
 import {getEventRepeatControl} from '@/data/recurrence/events'
 import {formatDate, formatRelativeDay} from '@/i18n/dates'
 import {type ChipRowHandle, ChipRow} from '../ChipRow'
-import {eventEditorCopy} from '../copy'
+import {eventEditorCopy, taskEditorCopy} from '../copy'
 import type {PickerControl} from '../FieldChip'
 import {formatReminderDetail} from '../pickers/reminderRules'
 import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
@@ -36,14 +36,18 @@ const ICON = 15
 export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProps) {
   const {form, change, saved, workspace, members, attendeeIds, isOccurrence} = editor
   const copy = eventEditorCopy
+  const {dateWith, projectWith, remindWith, repeatWith} = taskEditorCopy.fields
   const row = useRef<ChipRowHandle>(null)
 
   const isCall = form.type === 'call'
   const type = isCall ? copy.call : copy.event
-  const repeat = getEventRepeatControl(
-    saved,
-    formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(form.recurring),
-  )
+  const day =
+    formatRelativeDay(form.day, {keys: ['today', 'tomorrow']}) ??
+    formatDate(form.day, {day: 'numeric', month: 'short'})
+  const reminder = formatReminderDetail(form.reminders)
+  const repeatLabel =
+    formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(form.recurring)
+  const repeat = getEventRepeatControl(saved, repeatLabel)
   const openRepeat = (chip: PickerControl) => {
     if (!editor.canRepeat) return explainRepeat()
     if (isOccurrence) change({type: 'change', fields: {isWholeSeries: true}})
@@ -62,10 +66,8 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
       />
       <ChipButton
         icon={<Calendar size={ICON} />}
-        label={
-          formatRelativeDay(form.day, {keys: ['today', 'tomorrow']}) ??
-          formatDate(form.day, {day: 'numeric', month: 'short'})
-        }
+        label={day}
+        accessibilityLabel={dateWith(day)}
         filled
         maxWidth={156}
         onPress={chip => onOpenPicker('date', chip)}
@@ -73,6 +75,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
       <ChipButton
         icon={<BriefcaseBusiness size={ICON} />}
         label={workspace?.name ?? copy.project}
+        accessibilityLabel={workspace ? projectWith(workspace.name) : copy.project}
         filled={workspace !== null}
         maxWidth={204}
         color={workspace?.color || undefined}
@@ -110,7 +113,8 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
       />
       <ChipButton
         icon={<Bell size={ICON} />}
-        label={formatReminderDetail(form.reminders) || copy.remind}
+        label={reminder || copy.remind}
+        accessibilityLabel={reminder ? remindWith(reminder) : copy.remind}
         filled={form.reminders.length > 0}
         maxWidth={210}
         onPress={chip => onOpenPicker('reminder', chip)}
@@ -118,6 +122,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
       <ChipButton
         icon={<Repeat size={ICON} />}
         label={repeat.label}
+        accessibilityLabel={repeatLabel ? repeatWith(repeatLabel) : repeat.label}
         filled={repeat.filled}
         maxWidth={190}
         // Only older records repeat weekly in this way, and the picker can't show it.

@@ -179,7 +179,7 @@ test('an occurrence leaves the question to its host, and may still be there', as
 test('whole series: without a repeat it can’t be saved', async () => {
   const onSubmitSeries = jest.fn(async () => {})
   await open({event: occurrence, onSubmitSeries})
-  await openChip('Every day')
+  await openChip('Repeat: Every day')
   await press('Remove repeat')
   await wait(300)
   await press('Save')

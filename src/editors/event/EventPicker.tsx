@@ -32,7 +32,13 @@ export function EventPicker({name, anchor, ...rest}: EventPickerProps) {
     repeat: copy.closeRepeatPicker,
   }
   return (
-    <PickerLayer key={name} anchor={anchor} closeLabel={closeLabels[name]} onClose={rest.onClose}>
+    <PickerLayer
+      key={name}
+      anchor={anchor}
+      gap={10}
+      closeLabel={closeLabels[name]}
+      onClose={rest.onClose}
+    >
       <EventPickerCard {...rest} name={name} />
     </PickerLayer>
   )
