@@ -1,0 +1,121 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {useState} from 'react'
+import {AuthContext} from '@/auth/AuthProvider'
+import {AiConsentContext, type AiConsentContextValue} from '@/auth/consent/context'
+import type {AuthContextValue} from '@/auth/types'
+import {DataContext, type DataContextValue} from '@/data/context'
+import {setManualCallRecordingListener} from '@/meetings/recording/manualRequests'
+import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
+import * as alerts from '@/platform/alerts'
+import {Text} from '@/ui/Text'
+import {ScreenFrame} from '../../testing/ScreenFrame'
+import {QuickCreateSheet} from './QuickCreateSheet'
+
+jest.mock('expo-router', () => ({useRouter: () => ({push: jest.fn()})}))
+/** The editor itself is a page in a window of its own. */
+const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
+jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
+const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
+
+const auth = {apiFetch: jest.fn(), user: {id: 'me'}} as unknown as AuthContextValue
+const data = {
+  tasks: [],
+  notes: [],
+  workspaces: [],
+  aiAgents: [],
+  aiAgentsByWorkspace: {},
+  loadAccountAiAgents: async () => [],
+  refreshAll: async () => {},
+} as unknown as DataContextValue
+const store = {get: () => data, subscribe: () => () => {}}
+const isSheetOpen = () => screen.queryByText('Tasks, events, notes') !== null
+
+function Host({flow: first}: {flow: QuickCreateFlow}) {
+  const [flow, setFlow] = useState<QuickCreateFlow | null>(first)
+  return (
+    <QuickCreateSheet
+      flow={flow ?? 'capture'}
+      visible={flow !== null}
+      onClose={() => setFlow(null)}
+      onReopen={() => setFlow('capture')}
+      onSaved={() => {}}
+    />
+  )
+}
+
+const wait = () => act(async () => jest.advanceTimersByTimeAsync(600))
+
+async function open(
+  flow: QuickCreateFlow = 'capture',
+  consent: Partial<AiConsentContextValue> = {},
+) {
+  const refused = async () => false
+  const value = {
+    hasAiConsent: false,
+    hasVoiceConsent: false,
+    requestAiConsent: refused,
+    requestVoiceConsent: refused,
+    ...consent,
+  } as AiConsentContextValue
+  await render(
+    <ScreenFrame>
+      <AuthContext value={auth}>
+        <AiConsentContext value={value}>
+          <DataContext value={store}>
+            <Host flow={flow} />
+          </DataContext>
+        </AiConsentContext>
+      </AuthContext>
+    </ScreenFrame>,
+  )
+  await wait()
+}
+
+const press = (name: string) => fireEvent.press(screen.getByRole('button', {name}))
+
+beforeEach(() => {
+  jest.useFakeTimers()
+  showAlert.mockClear()
+  jest.spyOn(console, 'warn').mockImplementation()
+})
+
+test('a new note takes the place of the sheet', async () => {
+  await open('note')
+  expect(isSheetOpen()).toBe(false)
+  screen.getByText('The note editor')
+})
+
+test('the form of a task opens over the sheet, which stays when it closes', async () => {
+  await open('task')
+  screen.getByLabelText('Task title')
+  expect(isSheetOpen()).toBe(true)
+})
+
+test.each([true, false])(
+  'the question about voice waits until the sheet has gone (agreed: %s)',
+  async agreed => {
+    const requestVoiceConsent = jest.fn(async () => agreed)
+    await open('capture', {requestVoiceConsent})
+    await press('Create by voice')
+    expect(requestVoiceConsent).not.toHaveBeenCalled()
+    await wait()
+    expect(requestVoiceConsent).toHaveBeenCalled()
+    await wait()
+    expect(isSheetOpen()).toBe(true)
+    // It listens at once, which this device can't.
+    expect(showAlert).toHaveBeenCalledTimes(agreed ? 1 : 0)
+    screen.getByRole('button', {name: 'Create by voice'})
+  },
+)
+
+test('the recording of a meeting begins when the sheet has gone', async () => {
+  const begin = jest.fn()
+  const stopListening = setManualCallRecordingListener(begin)
+  await open()
+  await press('Meeting recording')
+  expect(begin).not.toHaveBeenCalled()
+  await wait()
+  expect(begin).toHaveBeenCalledTimes(1)
+  expect(isSheetOpen()).toBe(false)
+  stopListening()
+})
