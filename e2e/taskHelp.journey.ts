@@ -8,6 +8,7 @@ let world: World
 let page: Page
 before(async () => {
   world = await startWorld()
+  request('PUT', `/tasks/${taskId}`, {title: TITLE, scheduledAt: new Date().toISOString()})
   page = await world.open('/')
   await signIn(page)
 })
@@ -45,7 +46,6 @@ const answer = (device: Page, text: string) =>
 const send = (device: Page) => device.getByTestId('task-help-submit').click()
 
 test('help asks back, and its question is found again by the notification', async () => {
-  request('PUT', `/tasks/${taskId}`, {title: TITLE, scheduledAt: new Date().toISOString()})
   await askForHelp(TITLE)
   await waitFor(page, 'Нужно ваше уточнение')
 

@@ -5,7 +5,7 @@ export const es: CopyShape<typeof ru> = {
   helpTask: {
     timeout: 'La IA está tardando más de un minuto. Inténtalo de nuevo.',
     consentRequired: 'Para que la IA te ayude, permite el envío de datos a OpenAI.',
-    prepareFailed: 'No se pudo preparar la ayuda.',
+    prepareFailed: 'Algo ha fallado. Inténtalo de nuevo.',
     createTasksFailed: 'No se pudieron crear las tareas seleccionadas.',
     close: 'Cerrar',
     title: 'Ayuda con la tarea',

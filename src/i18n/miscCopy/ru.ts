@@ -2,7 +2,7 @@ export const ru = {
   helpTask: {
     timeout: 'ИИ думает дольше минуты. Попробуйте ещё раз.',
     consentRequired: 'Чтобы ИИ помог, разрешите передачу данных в OpenAI.',
-    prepareFailed: 'ИИ не смог помочь.',
+    prepareFailed: 'Что-то пошло не так. Попробуйте ещё раз.',
     createTasksFailed: 'Не удалось создать выбранные задачи.',
     close: 'Закрыть',
     title: 'Помощь по задаче',
