@@ -191,7 +191,7 @@ export interface StoreCore {
 const READ_LIMIT_MS = 180_000
 const WRITE_LIMIT_MS = 60_000
 
-const AI_CONSENT_DATA = 'выбранного текста и контекста'
+export const AI_CONSENT_DATA = 'выбранного текста и контекста'
 
 export const emptyAiState = (): AiState => ({
   analysesByKey: {},

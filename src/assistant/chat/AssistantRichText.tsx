@@ -1,0 +1,71 @@
+import {memo} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {type Block, readRichText, type Span} from './richText'
+
+export function AssistantRichText({content}: {content: string}) {
+  return (
+    <View style={styles.blocks}>
+      {readRichText(content).map((block, place) => (
+        // A line keeps its place while the answer grows.
+        // oxlint-disable-next-line react/no-array-index-key
+        <BlockView key={place} source={JSON.stringify(block)} />
+      ))}
+    </View>
+  )
+}
+
+/** Takes its block as text: the lines that are complete are then not drawn again at each word. */
+const BlockView = memo(function BlockView({source}: {source: string}) {
+  const themed = useThemedStyles(textStyles)
+  const block = JSON.parse(source) as Block
+  if (block.kind === 'heading') {
+    return (
+      <Text selectable accessibilityRole="header" style={themed.heading}>
+        <Spans spans={block.spans} />
+      </Text>
+    )
+  }
+  const paragraph = (
+    <Text selectable style={[themed.paragraph, block.kind === 'row' && styles.rowText]}>
+      <Spans spans={block.spans} />
+    </Text>
+  )
+  if (block.kind === 'paragraph') return paragraph
+  return (
+    <View style={styles.row}>
+      <Text style={themed.marker}>{block.marker}</Text>
+      {paragraph}
+    </View>
+  )
+})
+
+function Spans({spans}: {spans: readonly Span[]}) {
+  const themed = useThemedStyles(textStyles)
+  return spans.map(({text, isBold}, place) =>
+    isBold ? (
+      // oxlint-disable-next-line react/no-array-index-key
+      <Text key={place} style={themed.bold}>
+        {text}
+      </Text>
+    ) : (
+      text
+    ),
+  )
+}
+
+const styles = StyleSheet.create({
+  blocks: {gap: 8},
+  row: {flexDirection: 'row', alignItems: 'flex-start', gap: 8},
+  rowText: {flex: 1, minWidth: 0},
+})
+
+const textStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    heading: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
+    paragraph: {fontSize: 13, lineHeight: 19, color: colors.ink},
+    bold: {fontWeight: '500', color: colors.ink},
+    marker: {width: 18, fontSize: 12, lineHeight: 19, fontWeight: '500', color: colors.muted},
+  })

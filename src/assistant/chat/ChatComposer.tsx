@@ -1,0 +1,142 @@
+import Send from 'lucide-react-native/icons/send'
+import {useState} from 'react'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {EventVoiceButton, type EventVoiceButtonProps} from '@/editors/EventVoiceButton'
+import {Text, TextInput} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {aiScreenCopy} from '../aiScreenCopy'
+
+const LINE_HEIGHT = 18
+const PADDING = 8
+const MOST_LINES = 3
+
+interface ChatComposerProps {
+  value: string
+  /** Nothing can be sent now. */
+  loading: boolean
+  placeholder: string
+  voiceBars: readonly number[]
+  voiceDisabled: boolean
+  voiceStatus: EventVoiceButtonProps['status']
+  onChangeText: (text: string) => void
+  onFocus: () => void
+  onSend: () => void
+  onVoicePress: () => void
+}
+
+/** The field for the next message, which grows with it to three lines. */
+export function ChatComposer({
+  value,
+  loading,
+  placeholder,
+  voiceBars,
+  voiceDisabled,
+  voiceStatus,
+  onChangeText,
+  onFocus,
+  onSend,
+  onVoicePress,
+}: ChatComposerProps) {
+  const themed = useThemedStyles(composerStyles)
+  const colors = useColors()
+  const {fontScale} = useWindowDimensions()
+  const [lineCount, setLineCount] = useState(1)
+  const lineHeight = LINE_HEIGHT * fontScale
+  const canSend = !loading && value.trim() !== ''
+  return (
+    <View style={themed.composer}>
+      <View style={styles.field}>
+        {/* A browser tells the height of a text, but not its lines. */}
+        <Text
+          aria-hidden
+          accessible={false}
+          importantForAccessibility="no-hide-descendants"
+          onLayout={({nativeEvent}) => {
+            const lines = Math.round(nativeEvent.layout.height / lineHeight)
+            setLineCount(Math.min(MOST_LINES, Math.max(1, lines)))
+          }}
+          style={[styles.text, styles.measure]}
+        >
+          {/* An empty last line has no height of its own. */}
+          {value === '' || value.endsWith('\n') ? `${value}\u00a0` : value}
+        </Text>
+        <TextInput
+          multiline
+          accessibilityLabel={placeholder}
+          value={value}
+          placeholder={placeholder}
+          placeholderTextColor={colors.faint}
+          onChangeText={onChangeText}
+          onFocus={onFocus}
+          scrollEnabled={lineCount === MOST_LINES}
+          style={[
+            styles.text,
+            themed.input,
+            {height: lineCount * lineHeight + 2 * PADDING},
+            lineCount < MOST_LINES && styles.still,
+          ]}
+        />
+      </View>
+      <EventVoiceButton
+        variant="inline"
+        label={aiScreenCopy.voiceTitle}
+        status={voiceStatus}
+        bars={voiceBars}
+        disabled={voiceDisabled}
+        onPress={onVoicePress}
+      />
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={aiScreenCopy.send}
+        disabled={!canSend}
+        hitSlop={4}
+        onPress={onSend}
+        style={({pressed}) => [themed.send, pressed && styles.pressed, !canSend && styles.disabled]}
+      >
+        <Send size={17} color={colors.selectedInk} />
+      </Pressable>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  field: {flex: 1, minWidth: 0},
+  text: {fontSize: 12, lineHeight: LINE_HEIGHT},
+  measure: {position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none'},
+  still: {overflow: 'hidden'},
+  pressed: {opacity: 0.78},
+  disabled: {opacity: 0.42},
+})
+
+const composerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    composer: {
+      minHeight: 50,
+      paddingLeft: 14,
+      paddingRight: 7,
+      paddingVertical: 7,
+      borderRadius: 25,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      alignItems: 'flex-end',
+      gap: 6,
+    },
+    input: {
+      paddingHorizontal: 0,
+      paddingVertical: PADDING,
+      textAlignVertical: 'top',
+      outlineWidth: 0,
+      color: colors.ink,
+    },
+    send: {
+      width: 36,
+      height: 36,
+      borderRadius: 18,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.amber,
+    },
+  })

@@ -1,0 +1,150 @@
+/** The conversation with the assistant, apart from its messages: which one is open, and what is written. */
+import {failureText} from '@/auth/api/errors'
+import type {DataOperations} from '@/data/context'
+import type {AiChatSession, Workspace} from '@/data/types'
+import {createStore} from '@/platform/createStore'
+import {aiScreenCopy} from '../aiScreenCopy'
+import {
+  ALL_WORK,
+  chatScopeIdFromSession,
+  getSendKey,
+  isSupportedChatScopeId,
+  type ScopeId,
+  scopeIdOfWorkspace,
+  toChatScope,
+} from './chatScope'
+
+export interface ConversationState {
+  isOpen: boolean
+  /** Null for a conversation of which nothing has been sent yet. */
+  sessionId: string | null
+  scopeId: ScopeId
+  draft: string
+  isSending: boolean
+  /** Shown where the conversation itself has no error. */
+  error: string | null
+  sheet: 'history' | 'menu' | 'scope' | null
+}
+
+/** What the conversation works with; its owner hands in the latest at every redraw. */
+export interface ConversationOptions extends Pick<
+  DataOperations,
+  'sendAiChat' | 'deleteAiChat' | 'loadAiChatMessages'
+> {
+  workspaces: readonly Workspace[]
+  /** The newest first. */
+  sessions: readonly AiChatSession[]
+  newRequestId: () => string
+}
+
+const AFRESH = {sessionId: null, draft: '', error: null, sheet: null, isOpen: true}
+
+export function createConversation(firstOptions: ConversationOptions) {
+  let options = firstOptions
+  const state = createStore<ConversationState>({
+    isOpen: false,
+    sessionId: null,
+    scopeId: ALL_WORK,
+    draft: '',
+    isSending: false,
+    error: null,
+    sheet: null,
+  })
+  const change = (values: Partial<ConversationState>) => state.set({...state.get(), ...values})
+
+  /** A message that may have arrived is sent again under the same id, so that it stands there once. */
+  let attempt: {key: string; requestId: string} | null = null
+
+  async function loadMessages(sessionId: string) {
+    change({error: null})
+    try {
+      await options.loadAiChatMessages(sessionId)
+    } catch (error) {
+      if (state.get().sessionId !== sessionId) return
+      change({error: failureText(error, aiScreenCopy.errors.openChat)})
+    }
+  }
+
+  function openSession(session: AiChatSession) {
+    const scopeId = chatScopeIdFromSession(session)
+    change({
+      sessionId: session.id,
+      isOpen: true,
+      sheet: null,
+      ...(isSupportedChatScopeId(scopeId) && {scopeId}),
+    })
+    void loadMessages(session.id)
+  }
+
+  async function deleteSession(sessionId: string) {
+    const wasActive = state.get().sessionId === sessionId
+    await options.deleteAiChat(sessionId)
+    if (wasActive && state.get().sessionId === sessionId) change({sessionId: null, draft: ''})
+  }
+
+  return {
+    get: state.get,
+    subscribe: state.subscribe,
+    setOptions: (next: ConversationOptions) => void (options = next),
+    setDraft: (draft: string) => change({draft}),
+    showSheet: (sheet: ConversationState['sheet']) => change({sheet}),
+    close: () => change({isOpen: false}),
+    openSession,
+    startNew: () => change(AFRESH),
+    discussProject(workspaceId: string) {
+      const isListed = options.workspaces.some(({id}) => id === workspaceId)
+      change({...AFRESH, scopeId: isListed ? scopeIdOfWorkspace(workspaceId) : ALL_WORK})
+    },
+    reopen: () => {
+      const {sessionId} = state.get()
+      const [newest] = options.sessions
+      change({isOpen: true, error: null})
+      if (sessionId) void loadMessages(sessionId)
+      else if (newest) openSession(newest)
+    },
+    /** The store keeps only what the service last told of; the rest of an open conversation is read again. */
+    readAgain() {
+      const {isOpen, sessionId} = state.get()
+      if (isOpen && sessionId) void loadMessages(sessionId)
+    },
+    deleteSession,
+    async deleteActive() {
+      const {sessionId} = state.get()
+      if (!sessionId) return
+      change({sheet: null, error: null})
+      try {
+        await deleteSession(sessionId)
+      } catch (error) {
+        change({error: failureText(error, aiScreenCopy.errors.deleteChat)})
+      }
+    },
+    pickScope: (scopeId: ScopeId) => change({scopeId, sheet: null}),
+
+    async sendChat() {
+      const {draft, isSending, sessionId, scopeId} = state.get()
+      const text = draft.trim()
+      if (text === '' || isSending) return
+      const scope = toChatScope(scopeId, options.workspaces)
+      const key = getSendKey(sessionId, scope, text)
+      const requestId = attempt?.key === key ? attempt.requestId : options.newRequestId()
+      attempt = {key, requestId}
+      change({isSending: true, error: null, isOpen: true})
+      try {
+        const reply = await options.sendAiChat({requestId, text, sessionId, scope})
+        attempt = null
+        const {draft: written} = state.get()
+        change({
+          // What was typed meanwhile is the next message.
+          draft: written.startsWith(draft) ? written.slice(draft.length).trimStart() : written,
+          ...(reply.sessionId && {sessionId: reply.sessionId}),
+        })
+      } catch (error) {
+        change({error: failureText(error, aiScreenCopy.errors.sendMessage)})
+      } finally {
+        change({isSending: false})
+      }
+    },
+  }
+}
+
+export type Conversation = ReturnType<typeof createConversation>

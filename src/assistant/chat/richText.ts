@@ -1,0 +1,40 @@
+/** The little of markdown that the assistant's answers are read with. Everything else shows as it is. */
+
+export interface Span {
+  text: string
+  isBold: boolean
+}
+
+export type Block =
+  | {kind: 'heading'; spans: Span[]}
+  | {kind: 'paragraph'; spans: Span[]}
+  | {kind: 'row'; marker: string; spans: Span[]}
+
+const BOLD = /(\*\*[^*]+\*\*)/
+
+const readSpans = (text: string): Span[] =>
+  text
+    .split(BOLD)
+    .filter(part => part !== '')
+    .map(part =>
+      part.startsWith('**') && part.endsWith('**')
+        ? {text: part.slice(2, -2), isBold: true}
+        : {text: part, isBold: false},
+    )
+
+function readLine(line: string): Block {
+  const heading = /^#{1,3}\s+(.*)/.exec(line)
+  if (heading) return {kind: 'heading', spans: readSpans(heading[1]!)}
+  const row = /^(\d+\.|[-*])\s+(.*)/.exec(line)
+  if (!row) return {kind: 'paragraph', spans: readSpans(line)}
+  const marker = row[1]!
+  return {kind: 'row', marker: marker.endsWith('.') ? marker : '•', spans: readSpans(row[2]!)}
+}
+
+/** Each line is a block; blank lines are none. */
+export const readRichText = (content: string): Block[] =>
+  content
+    .split(/\n+/)
+    .map(line => line.trim())
+    .filter(line => line !== '')
+    .map(readLine)

@@ -1,0 +1,17 @@
+import type {ApiFetch} from '@/auth/types'
+import type {OnDictatedText} from '@/voice/realtime/dictation'
+import {buildAssistantPromptDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
+import {useDictation} from '@/voice/useDictation'
+
+interface AssistantPromptVoiceOptions {
+  apiFetch: ApiFetch
+  onText: OnDictatedText
+}
+
+/** Dictates a question to the assistant. The model only words it; it neither answers nor sends. */
+export const useAssistantPromptVoice = (options: AssistantPromptVoiceOptions) =>
+  useDictation({
+    ...options,
+    toolName: 'setAssistantPrompt',
+    buildSessionUpdate: buildAssistantPromptDictationSessionUpdate,
+  })

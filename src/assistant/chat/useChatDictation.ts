@@ -1,0 +1,76 @@
+import {useEffect, useRef} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {voiceButtonProps} from '@/editors/voiceButtonProps'
+import {showAlert} from '@/platform/alerts'
+import {aiScreenCopy} from '../aiScreenCopy'
+import {
+  beginDictation,
+  type DictatedDraft,
+  textOfDraft,
+  withSpeech,
+  withTyping,
+} from './dictatedDraft'
+import {useAssistantPromptVoice} from './useAssistantPromptVoice'
+
+/** The voice button of the composer: what is said is added to what stands in the field. */
+export function useChatDictation(draft: string, onChangeDraft: (draft: string) => void) {
+  const {apiFetch} = useAuth()
+  const dictation = useRef<DictatedDraft>(beginDictation(''))
+  const lastAlerted = useRef<string | null>(null)
+  const latestDraft = useRef(draft)
+  useEffect(() => {
+    latestDraft.current = draft
+  }, [draft])
+
+  const voice = useAssistantPromptVoice({
+    apiFetch,
+    onText(text, mode) {
+      dictation.current = withSpeech(withTyping(dictation.current, latestDraft.current), text, mode)
+      latestDraft.current = textOfDraft(dictation.current)
+      onChangeDraft(latestDraft.current)
+    },
+  })
+
+  /** One failure may be told by the session and by the call that it ended. */
+  const alertOnce = (message: string) => {
+    if (message === '' || message === lastAlerted.current) return
+    lastAlerted.current = message
+    showAlert(aiScreenCopy.voiceTitle, message)
+  }
+
+  const {error} = voice
+  useEffect(() => {
+    if (error) alertOnce(error)
+    else lastAlerted.current = null
+  }, [error])
+
+  async function start() {
+    dictation.current = beginDictation(draft)
+    lastAlerted.current = null
+    try {
+      await voice.startRecording()
+    } catch (failure) {
+      alertOnce(failureText(failure, aiScreenCopy.voiceStartFailed))
+    }
+  }
+
+  async function stop() {
+    try {
+      await voice.stopRecording()
+    } catch (failure) {
+      alertOnce(failureText(failure, aiScreenCopy.voiceParseFailed))
+    }
+  }
+
+  const {status, bars, disabled = false} = voiceButtonProps(voice)
+  return {
+    status,
+    bars,
+    disabled,
+    toggle: () => {
+      if (voice.isRecording) void stop()
+      else if (!voice.isBusy) void start()
+    },
+  }
+}

@@ -1,0 +1,265 @@
+import ArrowLeft from 'lucide-react-native/icons/arrow-left'
+import RefreshCw from 'lucide-react-native/icons/refresh-cw'
+import {useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {createPmProjectState} from '@/data/ai/pmState'
+import type {PmProjectState, Workspace} from '@/data/types'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {Text} from '@/ui/Text'
+import {readHexColor} from '@/ui/theme/hexColors'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {pmCopy} from '../pmCopy'
+import {
+  checkRows,
+  factRows,
+  recommendationRows,
+  type ReportRow,
+  riskRows,
+  type ShownAssessment,
+} from './assessment'
+import {OpinionCard} from './OpinionCard'
+import {PhaseCard} from './PhaseCard'
+import {ReportSection} from './ReportSection'
+
+export interface PmProjectDetailProps {
+  workspace: Workspace
+  state: PmProjectState | undefined
+  onBack: () => void
+  onRefresh: () => void
+  onRetryLoad: () => void
+  onOpenChat: () => void
+}
+
+/** What the project manager thinks of one project. */
+export function PmProjectDetail({
+  workspace,
+  state = createPmProjectState(),
+  onBack,
+  onRefresh,
+  onRetryLoad,
+  onOpenChat,
+}: PmProjectDetailProps) {
+  const {status, assessment, error, retryAction} = state
+  const isBusy = status === 'loading' || status === 'refreshing'
+  const retry = retryAction === 'refresh' ? onRefresh : onRetryLoad
+  return (
+    <View style={styles.detail}>
+      <Header isBusy={isBusy} onBack={onBack} onRefresh={onRefresh} />
+      <ProjectCard workspace={workspace} />
+      {assessment ? (
+        <>
+          <OpinionCard
+            assessment={assessment}
+            isRefreshing={isBusy}
+            error={error}
+            onRetry={retry}
+          />
+          <Report assessment={assessment} workspace={workspace} />
+          <PrimaryButton label={pmCopy.discussWithAssistant} onPress={onOpenChat} />
+        </>
+      ) : isBusy ? (
+        <Thinking />
+      ) : (
+        <NoAssessment state={state} onRetry={retry} onCreate={onRefresh} />
+      )}
+    </View>
+  )
+}
+
+interface HeaderProps {
+  isBusy: boolean
+  onBack: () => void
+  onRefresh: () => void
+}
+
+function Header({isBusy, onBack, onRefresh}: HeaderProps) {
+  const themed = useThemedStyles(detailStyles)
+  const colors = useColors()
+  return (
+    <View style={styles.header}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={pmCopy.allProjects}
+        onPress={onBack}
+        style={({pressed}) => [styles.back, pressed && styles.pressed]}
+      >
+        <ArrowLeft size={19} color={colors.ink} />
+        <Text style={themed.back}>{pmCopy.allProjects}</Text>
+      </Pressable>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={isBusy ? pmCopy.assessmentUpdating : pmCopy.refreshAssessment}
+        aria-busy={isBusy}
+        disabled={isBusy}
+        onPress={onRefresh}
+        style={({pressed}) => [themed.refresh, pressed && styles.pressed]}
+      >
+        {isBusy ? (
+          <TandeoOrbLoader accessible={false} size={20} />
+        ) : (
+          <RefreshCw size={18} color={colors.amber} />
+        )}
+      </Pressable>
+    </View>
+  )
+}
+
+function ProjectCard({workspace}: {workspace: Workspace}) {
+  const themed = useThemedStyles(detailStyles)
+  const {name, goal, bgColor, borderColor} = workspace
+  // On the project's own light colour the texts are dark, also in the dark.
+  const hasOwnColor = readHexColor(bgColor) !== null
+  return (
+    <View
+      style={[
+        themed.project,
+        hasOwnColor && {backgroundColor: bgColor},
+        readHexColor(borderColor) !== null && {borderColor},
+      ]}
+    >
+      <Text
+        accessibilityRole="header"
+        numberOfLines={2}
+        style={[themed.name, hasOwnColor && styles.darkName]}
+      >
+        {name}
+      </Text>
+      <Text numberOfLines={3} style={[themed.goal, hasOwnColor && styles.darkGoal]}>
+        {goal || pmCopy.noGoal}
+      </Text>
+    </View>
+  )
+}
+
+function Report({assessment, workspace}: {assessment: ShownAssessment; workspace: Workspace}) {
+  const checks = checkRows(assessment)
+  const facts = factRows(assessment)
+  return (
+    <>
+      <PhaseCard assessment={assessment} phases={workspace.phases ?? []} />
+      <ReportSection title={pmCopy.risks} items={riskRows(assessment)} />
+      <ReportSection
+        numbered
+        title={pmCopy.recommendations}
+        items={recommendationRows(assessment)}
+      />
+      {/* A changed list is shown open again. */}
+      <FoldingSection
+        key={`checks ${JSON.stringify(checks)}`}
+        checks
+        title={pmCopy.outcomeChecks}
+        collapseLabel={pmCopy.outcomeChecksLower}
+        items={checks}
+      />
+      <FoldingSection
+        key={`facts ${JSON.stringify(facts)}`}
+        title={pmCopy.periodFacts}
+        collapseLabel={pmCopy.periodFactsLower}
+        items={facts}
+      />
+    </>
+  )
+}
+
+interface FoldingSectionProps {
+  title: string
+  collapseLabel: string
+  items: readonly ReportRow[]
+  checks?: boolean
+}
+
+function FoldingSection(props: FoldingSectionProps) {
+  const [isOpen, setOpen] = useState(true)
+  return (
+    <ReportSection {...props} collapsible expanded={isOpen} onToggle={() => setOpen(!isOpen)} />
+  )
+}
+
+function Thinking() {
+  const themed = useThemedStyles(detailStyles)
+  return (
+    <View aria-live="polite" style={styles.state}>
+      <TandeoOrbLoader size={80} />
+      <Text style={themed.stateTitle}>{pmCopy.thinkingTitle}</Text>
+      <Text style={themed.stateText}>{pmCopy.thinkingText}</Text>
+    </View>
+  )
+}
+
+interface NoAssessmentProps {
+  state: PmProjectState
+  onRetry: () => void
+  onCreate: () => void
+}
+
+function NoAssessment({state, onRetry, onCreate}: NoAssessmentProps) {
+  const themed = useThemedStyles(detailStyles)
+  const hasFailed = state.status === 'failed'
+  const text = hasFailed
+    ? state.error || pmCopy.retryText
+    : state.emptyState === 'not_enough_activity'
+      ? pmCopy.notEnoughText
+      : pmCopy.createFirstText
+  return (
+    <View aria-live="polite" style={styles.state}>
+      <AIIcon size={40} />
+      <Text style={themed.stateTitle}>
+        {hasFailed ? pmCopy.failedTitle : pmCopy.notAssessedTitle}
+      </Text>
+      <Text style={themed.stateText}>{text}</Text>
+      <PrimaryButton
+        label={hasFailed ? pmCopy.retry : pmCopy.createAssessment}
+        onPress={hasFailed ? onRetry : onCreate}
+        style={styles.stateButton}
+      />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  detail: {gap: 12},
+  header: {flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12},
+  back: {minHeight: 44, paddingRight: 12, flexDirection: 'row', alignItems: 'center', gap: 8},
+  pressed: {opacity: 0.72},
+  darkName: {color: '#171411'},
+  darkGoal: {color: '#5F564D'},
+  state: {alignItems: 'center', gap: 8, paddingHorizontal: 20, paddingVertical: 40},
+  stateButton: {marginTop: 10, minWidth: 200},
+})
+
+const detailStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    back: {fontSize: 14, lineHeight: 19, fontWeight: '500', color: colors.ink},
+    refresh: {
+      width: 44,
+      height: 44,
+      borderRadius: 22,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    project: {
+      gap: 4,
+      padding: 16,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.amberSoft,
+      backgroundColor: colors.amberSoft,
+    },
+    name: {fontSize: 19, lineHeight: 25, fontWeight: '600', color: colors.ink},
+    goal: {fontSize: 13, lineHeight: 18, color: colors.text},
+    stateTitle: {
+      marginTop: 8,
+      fontSize: 17,
+      lineHeight: 23,
+      fontWeight: '600',
+      textAlign: 'center',
+      color: colors.ink,
+    },
+    stateText: {fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.muted},
+  })

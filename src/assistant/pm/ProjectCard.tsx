@@ -1,0 +1,140 @@
+import {useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import type {PmPortfolioProject, Workspace} from '@/data/types'
+import {Text} from '@/ui/Text'
+import {radii} from '@/ui/theme/palettes'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {pmCopy} from '../pmCopy'
+import {getPhaseLine, knownStatus, STATUS_TONES} from './assessment'
+import {getPmWorkspaceCardTone, type PmCardTone} from './cardTone'
+
+interface ProjectCardProps {
+  workspace: Workspace
+  entry: PmPortfolioProject | undefined
+  onSelect: () => void
+  onAutoPmChange: (autoMode: boolean) => Promise<void>
+}
+
+export function ProjectCard({workspace, entry, onSelect, onAutoPmChange}: ProjectCardProps) {
+  const tone = getPmWorkspaceCardTone(workspace)
+  const {name, goal} = workspace
+  return (
+    // The switch stands beside the button, not in it: a control inside another one can't be reached.
+    <View style={[styles.card, {backgroundColor: tone.background, borderColor: tone.border}]}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={pmCopy.openProject(name)}
+        onPress={onSelect}
+        style={({pressed}) => [styles.press, pressed && styles.pressed]}
+      />
+      <View style={styles.words}>
+        <Text numberOfLines={2} style={[styles.name, {color: tone.text}]}>
+          {name}
+        </Text>
+        {Boolean(goal) && (
+          <Text numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
+            {goal}
+          </Text>
+        )}
+      </View>
+      <View style={[styles.divider, {backgroundColor: tone.divider}]} />
+      <ProjectInfo
+        entry={entry}
+        workspace={workspace}
+        tone={tone}
+        onAutoPmChange={onAutoPmChange}
+      />
+    </View>
+  )
+}
+
+interface ProjectInfoProps {
+  entry: PmPortfolioProject | undefined
+  workspace: Workspace
+  tone: PmCardTone
+  onAutoPmChange: (autoMode: boolean) => Promise<void>
+}
+
+function ProjectInfo({entry, workspace, tone, onAutoPmChange}: ProjectInfoProps) {
+  const colors = useColors()
+  const status = knownStatus(entry?.assessment?.status)
+  return (
+    <View style={styles.info}>
+      <View
+        style={[
+          styles.dot,
+          {backgroundColor: status ? colors[STATUS_TONES[status]] : colors.border},
+        ]}
+      />
+      <Text numberOfLines={1} style={[styles.phase, {color: tone.muted}]}>
+        {getPhaseLine(entry?.assessment)}
+      </Text>
+      <AutoPmSwitch workspace={workspace} tone={tone} onChange={onAutoPmChange} />
+    </View>
+  )
+}
+
+interface AutoPmSwitchProps {
+  workspace: Workspace
+  tone: PmCardTone
+  onChange: (autoMode: boolean) => Promise<void>
+}
+
+/** On the light card, also in the dark. */
+const ON_COLOR = '#C47A11'
+
+function AutoPmSwitch({workspace, tone, onChange}: AutoPmSwitchProps) {
+  const [isSaving, setSaving] = useState(false)
+  const isOn = workspace.autoMode ?? false
+  const toggle = async () => {
+    if (isSaving) return
+    setSaving(true)
+    try {
+      await onChange(!isOn)
+    } finally {
+      setSaving(false)
+    }
+  }
+  return (
+    <Pressable
+      role="switch"
+      aria-checked={isOn}
+      aria-label={pmCopy.autoPmLabel(workspace.name)}
+      disabled={isSaving}
+      onPress={() => void toggle()}
+      style={({pressed}) => [styles.switch, (pressed || isSaving) && styles.dimmed]}
+    >
+      <View style={[styles.track, {backgroundColor: isOn ? ON_COLOR : tone.divider}]}>
+        <View style={[styles.thumb, isOn && styles.thumbOn]} />
+      </View>
+      <Text style={[styles.switchLabel, {color: isOn ? ON_COLOR : tone.muted}]}>
+        {pmCopy.autoPm}
+      </Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  card: {borderRadius: radii.lg, borderWidth: 1, paddingHorizontal: 14, paddingTop: 14},
+  press: {...StyleSheet.absoluteFill, borderRadius: radii.lg},
+  pressed: {backgroundColor: 'rgba(23, 20, 17, 0.05)'},
+  words: {gap: 3, paddingBottom: 12, pointerEvents: 'none'},
+  name: {fontSize: 16, lineHeight: 21, fontWeight: '600'},
+  goal: {fontSize: 13, lineHeight: 18},
+  divider: {height: 1, pointerEvents: 'none'},
+  info: {
+    minHeight: 46,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    pointerEvents: 'box-none',
+  },
+  dot: {width: 8, height: 8, borderRadius: 4, pointerEvents: 'none'},
+  phase: {flex: 1, minWidth: 0, fontSize: 12, lineHeight: 16, pointerEvents: 'none'},
+  switch: {minHeight: 44, paddingLeft: 8, flexDirection: 'row', alignItems: 'center', gap: 6},
+  dimmed: {opacity: 0.6},
+  track: {width: 30, height: 18, padding: 2, borderRadius: 9},
+  thumb: {width: 14, height: 14, borderRadius: 7, backgroundColor: '#FFFEFB'},
+  thumbOn: {alignSelf: 'flex-end'},
+  switchLabel: {fontSize: 12, lineHeight: 16, fontWeight: '500'},
+})

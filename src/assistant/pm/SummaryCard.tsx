@@ -1,0 +1,146 @@
+import RefreshCw from 'lucide-react-native/icons/refresh-cw'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import type {PmPortfolioState} from '@/data/types'
+import {formatDate} from '@/i18n/dates'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {pmCopy} from '../pmCopy'
+
+interface SummaryCardProps {
+  state: PmPortfolioState
+  projectCount: number
+  onRefresh: () => void
+}
+
+/** What the project manager says of all projects together, or the way to ask for it. */
+export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) {
+  const themed = useThemedStyles(summaryStyles)
+  const {summary, summaryStatus, summaryError} = state
+  const isRefreshing = summaryStatus === 'refreshing'
+  const error = summaryError && <Text style={themed.error}>{summaryError}</Text>
+  if (summary) {
+    const when = formatDate(summary.createdAt, {day: 'numeric', month: 'short'}) || pmCopy.justNow
+    return (
+      <View style={themed.card}>
+        <View style={styles.row}>
+          <AIIcon size={30} />
+          <Text accessibilityRole="header" style={[themed.title, styles.words]}>
+            {pmCopy.bigPictureAt(when)}
+          </Text>
+          <RefreshButton isRefreshing={isRefreshing} onPress={onRefresh} />
+        </View>
+        <Text selectable style={themed.summary}>
+          {summary.text}
+        </Text>
+        {summary.isStale && <Text style={themed.stale}>{pmCopy.staleSummary}</Text>}
+        {error}
+      </View>
+    )
+  }
+  const {searchingSignals, willReviewAll, gathering, retry, build} = pmCopy
+  return (
+    <View style={[themed.card, styles.row]}>
+      <AIIcon size={36} />
+      <View style={styles.words}>
+        <Text accessibilityRole="header" numberOfLines={1} style={themed.title}>
+          {pmCopy.bigPicture}
+        </Text>
+        <Text numberOfLines={2} style={themed.text}>
+          {isRefreshing ? searchingSignals : willReviewAll(projectCount)}
+        </Text>
+        {error}
+      </View>
+      <Pressable
+        accessibilityRole="button"
+        aria-busy={isRefreshing}
+        disabled={isRefreshing}
+        hitSlop={6}
+        onPress={onRefresh}
+        style={({pressed}) => [
+          themed.action,
+          pressed && styles.pressed,
+          isRefreshing && styles.disabled,
+        ]}
+      >
+        {isRefreshing && <ActivityIndicator size="small" color={themed.stale.color} />}
+        <Text style={themed.actionText}>
+          {isRefreshing ? gathering : summaryStatus === 'failed' ? retry : build}
+        </Text>
+      </Pressable>
+    </View>
+  )
+}
+
+function RefreshButton({isRefreshing, onPress}: {isRefreshing: boolean; onPress: () => void}) {
+  const colors = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={pmCopy.refreshSummary}
+      aria-busy={isRefreshing}
+      disabled={isRefreshing}
+      onPress={onPress}
+      style={({pressed}) => [styles.refresh, pressed && styles.pressed]}
+    >
+      {isRefreshing ? (
+        <ActivityIndicator size="small" color={colors.amber} />
+      ) : (
+        <RefreshCw size={18} color={colors.amber} />
+      )}
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: {flexDirection: 'row', alignItems: 'center', gap: 10},
+  words: {flex: 1, minWidth: 0, gap: 2},
+  pressed: {opacity: 0.72},
+  disabled: {opacity: 0.6},
+  refresh: {
+    width: 44,
+    height: 44,
+    marginVertical: -8,
+    marginRight: -8,
+    borderRadius: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+})
+
+const summaryStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      gap: 10,
+      padding: 14,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    title: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
+    text: {fontSize: 12, lineHeight: 17, color: colors.muted},
+    summary: {fontSize: 14, lineHeight: 20, color: colors.text},
+    stale: {
+      paddingTop: 10,
+      borderTopWidth: StyleSheet.hairlineWidth,
+      borderTopColor: colors.border,
+      fontSize: 12,
+      lineHeight: 17,
+      color: colors.amber,
+    },
+    error: {fontSize: 12, lineHeight: 17, color: colors.rose},
+    action: {
+      minHeight: 44,
+      paddingHorizontal: 14,
+      borderRadius: 14,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.cream,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 7,
+    },
+    actionText: {fontSize: 13, fontWeight: '600', color: colors.ink},
+  })

@@ -1,0 +1,147 @@
+/** The project manager's opinion of a project: what its views read of it. */
+import {getPmProjectStatusRank} from '@/data/ai/pmState'
+import type {PmAssessment, PmPortfolioProject, Workspace} from '@/data/types'
+import {pmCopy} from '../pmCopy'
+
+export interface PmPhase {
+  id?: string
+  title?: string
+  position?: unknown
+  total?: unknown
+  progress?: unknown
+  note?: string | null
+}
+
+/** An entry of one of its lists; the service has named the same thing in two ways. */
+export interface PmListEntry {
+  risk?: string
+  action?: string
+  text?: string
+  reason?: string
+  why?: string
+  completed?: boolean
+}
+
+export interface ShownAssessment {
+  status?: string
+  headline?: string
+  explanation?: string
+  currentPhase?: PmPhase | null
+  risks?: PmListEntry[]
+  recommendations?: PmListEntry[]
+  outcomeChecks?: PmListEntry[]
+  periodFacts?: PmListEntry[]
+}
+
+export const STATUS_TONES = {
+  blocked: 'rose',
+  stuck: 'amber',
+  slow: 'amber',
+  on_track: 'green',
+  no_data: 'blue',
+} as const
+
+export type KnownStatus = keyof typeof STATUS_TONES
+
+export const knownStatus = (status: string | undefined): KnownStatus | null =>
+  status !== undefined && Object.hasOwn(STATUS_TONES, status) ? (status as KnownStatus) : null
+
+export interface ProjectCard {
+  workspace: Workspace
+  entry: PmPortfolioProject | undefined
+}
+
+/** What needs the user most comes first; equal ones keep their order. */
+export function orderProjects(
+  workspaces: readonly Workspace[],
+  projects: readonly PmPortfolioProject[],
+): ProjectCard[] {
+  const entries = new Map(projects.map(entry => [entry.workspaceId, entry]))
+  const rankOf = ({entry}: ProjectCard) => getPmProjectStatusRank(entry?.assessment?.status)
+  return workspaces
+    .map(workspace => ({workspace, entry: entries.get(workspace.id)}))
+    .toSorted((left, right) => rankOf(left) - rankOf(right))
+}
+
+/** "2 of 5"; null when the numbers don't go together. */
+function placeOf({position, total}: PmPhase): {position: number; total: number} | null {
+  const isPlace =
+    Number.isInteger(position) &&
+    Number.isInteger(total) &&
+    Number(position) > 0 &&
+    Number(position) <= Number(total)
+  return isPlace ? {position: Number(position), total: Number(total)} : null
+}
+
+export function getPhaseLine(assessment: PmAssessment | null | undefined): string {
+  if (!assessment) return pmCopy.notReviewed
+  const phase = (assessment as ShownAssessment).currentPhase
+  if (!phase) return pmCopy.phaseUndefined
+  const title = phase.title || pmCopy.noPhase
+  const place = placeOf(phase)
+  return place
+    ? pmCopy.phaseOfWithTitle(place.position, place.total, title)
+    : pmCopy.currentPhaseWithTitle(title)
+}
+
+export interface PhaseProgress {
+  percent: number
+  label: string
+  place: {position: number; total: number} | null
+}
+
+const toPercent = (value: number) => Math.min(100, Math.max(0, Math.round(value)))
+
+/** How far the phase is, or how far the project has come through its phases. */
+export function getPhaseProgress(phase: PmPhase | null | undefined): PhaseProgress | null {
+  if (!phase) return null
+  const place = placeOf(phase)
+  if (typeof phase.progress === 'number' && Number.isFinite(phase.progress)) {
+    return {percent: toPercent(phase.progress), label: pmCopy.phaseProgress, place}
+  }
+  if (!place) return null
+  const percent = toPercent((place.position / place.total) * 100)
+  return {percent, label: pmCopy.routeProgress, place}
+}
+
+/** The current phase's place among the project's phases; -1 when none is. */
+export function currentPhaseIndex(
+  phases: readonly {id?: string}[],
+  phase: PmPhase | null | undefined,
+): number {
+  const byId = phase?.id ? phases.findIndex(({id}) => id === phase.id) : -1
+  if (byId >= 0) return byId
+  const position = Number(phase?.position)
+  return Number.isInteger(position) && position > 0 && position <= phases.length ? position - 1 : -1
+}
+
+export interface ReportRow {
+  title: string
+  description?: string
+  completed?: boolean
+}
+
+const firstWritten = (...texts: (string | undefined)[]) => texts.find(Boolean)
+
+const rowsOf = (
+  entries: readonly PmListEntry[] | undefined,
+  titleOf: (entry: PmListEntry) => string | undefined,
+  otherwise = '',
+): ReportRow[] =>
+  (Array.isArray(entries) ? entries : []).map(entry => ({
+    title: titleOf(entry) || otherwise,
+    description: firstWritten(entry.reason, entry.why),
+    completed: entry.completed === true,
+  }))
+
+export const riskRows = ({risks}: ShownAssessment) =>
+  rowsOf(risks, ({risk, text}) => firstWritten(risk, text), pmCopy.noRisk)
+
+export const recommendationRows = ({recommendations}: ShownAssessment) =>
+  rowsOf(recommendations, ({action, text}) => firstWritten(action, text), pmCopy.noAction)
+
+export const checkRows = ({outcomeChecks}: ShownAssessment) =>
+  rowsOf(outcomeChecks, ({text}) => text)
+
+export const factRows = ({periodFacts}: ShownAssessment): ReportRow[] =>
+  rowsOf(periodFacts, ({text}) => text).map(({title}) => ({title}))

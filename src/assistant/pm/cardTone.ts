@@ -1,0 +1,30 @@
+import type {Workspace} from '@/data/types'
+import {mixHex, readHexColor} from '@/ui/theme/hexColors'
+
+const PAPER = '#FFFEFB'
+const DEFAULT_COLOR = '#C7782A'
+
+export interface PmCardTone {
+  background: string
+  border: string
+  divider: string
+  text: string
+  muted: string
+}
+
+/** A project's card keeps the project's own light colours, also on a dark screen. */
+export function getPmWorkspaceCardTone({
+  color,
+  bgColor,
+  borderColor,
+}: Pick<Workspace, 'color' | 'bgColor' | 'borderColor'>): PmCardTone {
+  const isColor = (value: string | undefined): value is string => readHexColor(value) !== null
+  const base = isColor(color) ? color : DEFAULT_COLOR
+  return {
+    background: isColor(bgColor) ? mixHex(bgColor, PAPER, 0.24) : mixHex(base, PAPER, 0.86),
+    border: isColor(borderColor) ? borderColor : mixHex(base, PAPER, 0.68),
+    divider: mixHex(base, PAPER, 0.72),
+    text: '#171411',
+    muted: '#5F564D',
+  }
+}

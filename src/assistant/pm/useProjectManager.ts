@@ -1,0 +1,48 @@
+import {useEffect, useRef, useState} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useDataSelector} from '@/data/context'
+import type {Workspace} from '@/data/types'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {aiScreenCopy} from '../aiScreenCopy'
+
+/** The store keeps what failed, and the views show it with the way to try again. */
+const quietly = (request: Promise<unknown>) => void request.catch(() => {})
+
+/** Reads what is shown of the projects, and has them judged. */
+export function useProjectManager(selectedId: string | null) {
+  const loadPmPortfolioState = useDataSelector(data => data.loadPmPortfolioState)
+  const loadPmProjectState = useDataSelector(data => data.loadPmProjectState)
+  const startPmPortfolioSummary = useDataSelector(data => data.startPmPortfolioSummary)
+  const startPmProjectAssessment = useDataSelector(data => data.startPmProjectAssessment)
+  const updateWorkspace = useDataSelector(data => data.updateWorkspace)
+
+  const hasPortfolio = useRef(false)
+  useEffect(() => {
+    // The way back from a project that a link has opened leads to all of them.
+    if (selectedId === null || !hasPortfolio.current) quietly(loadPmPortfolioState())
+    hasPortfolio.current = true
+    if (selectedId !== null) quietly(loadPmProjectState(selectedId))
+  }, [selectedId, loadPmPortfolioState, loadPmProjectState])
+
+  const [jobs, setJobs] = useState(0)
+  useKeepAwake('tandeo-ai-pm-report', jobs > 0)
+  const report = (request: Promise<void>) => {
+    setJobs(count => count + 1)
+    quietly(request.finally(() => setJobs(count => Math.max(0, count - 1))))
+  }
+
+  return {
+    retryPortfolio: () => quietly(loadPmPortfolioState()),
+    retryProject: (workspaceId: string) => quietly(loadPmProjectState(workspaceId)),
+    refreshSummary: () => report(startPmPortfolioSummary()),
+    refreshProject: (workspaceId: string) => report(startPmProjectAssessment(workspaceId)),
+    setAutoPm: async ({id, autoMode: before = false}: Workspace, autoMode: boolean) => {
+      try {
+        await updateWorkspace({id, autoMode})
+      } catch (error) {
+        await updateWorkspace({id, autoMode: before}).catch(() => {})
+        tellFailure(aiScreenCopy.errors.pmSettings, error)
+      }
+    },
+  }
+}

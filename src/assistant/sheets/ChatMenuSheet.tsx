@@ -1,0 +1,69 @@
+import type {LucideIcon} from 'lucide-react-native'
+import Plus from 'lucide-react-native/icons/plus'
+import Trash from 'lucide-react-native/icons/trash-2'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {aiScreenCopy} from '../aiScreenCopy'
+import {DragSheet} from './DragSheet'
+
+const DRAG = {closeDistance: 56, exitDistance: 320, exitMs: 160}
+
+interface ChatMenuSheetProps {
+  hasActiveChat: boolean
+  visible: boolean
+  onClose: () => void
+  onDelete: () => void
+  onNewChat: () => void
+}
+
+export function ChatMenuSheet({
+  hasActiveChat,
+  visible,
+  onClose,
+  onDelete,
+  onNewChat,
+}: ChatMenuSheetProps) {
+  const colors = useColors()
+  const {chatMenu, newChat, deleteChat} = aiScreenCopy
+  const rows = (
+    <View>
+      <MenuRow icon={Plus} color={colors.ink} label={newChat} onPress={onNewChat} />
+      <MenuRow
+        icon={Trash}
+        color={colors.rose}
+        label={deleteChat}
+        disabled={!hasActiveChat}
+        onPress={onDelete}
+      />
+    </View>
+  )
+  return <DragSheet visible={visible} title={chatMenu} drag={DRAG} onClose={onClose} head={rows} />
+}
+
+interface MenuRowProps {
+  icon: LucideIcon
+  color: string
+  label: string
+  disabled?: boolean
+  onPress: () => void
+}
+
+const MenuRow = ({icon: Icon, color, label, disabled = false, onPress}: MenuRowProps) => (
+  <Pressable
+    accessibilityRole="button"
+    disabled={disabled}
+    onPress={onPress}
+    style={({pressed}) => [styles.row, pressed && styles.pressed, disabled && styles.disabled]}
+  >
+    <Icon size={20} color={color} />
+    <Text style={[styles.label, {color}]}>{label}</Text>
+  </Pressable>
+)
+
+const styles = StyleSheet.create({
+  row: {minHeight: 52, paddingHorizontal: 6, flexDirection: 'row', alignItems: 'center', gap: 12},
+  pressed: {opacity: 0.72},
+  disabled: {opacity: 0.42},
+  label: {fontSize: 15, lineHeight: 20, fontWeight: '500'},
+})

@@ -1,0 +1,63 @@
+import {useEffect, useRef, useState} from 'react'
+import {useDataSelector} from '@/data/context'
+import type {AiChatSession} from '@/data/types'
+
+const PAGE_SIZE = 20
+/** Nobody is answered to every single letter. */
+const TYPING_MS = 250
+
+/** Past conversations, page by page, as far as the query goes. */
+export function useChatHistory(visible: boolean) {
+  const loadAiChatSessions = useDataSelector(data => data.loadAiChatSessions)
+  const [wasVisible, setWasVisible] = useState(false)
+  const [query, setQuery] = useState('')
+  const [sessions, setSessions] = useState<AiChatSession[]>([])
+  const [nextCursor, setNextCursor] = useState<string | null>(null)
+  const [isLoading, setLoading] = useState(false)
+  if (wasVisible !== visible) {
+    setWasVisible(visible)
+    if (visible) setQuery('')
+  }
+
+  /** An answer counts only while its query is the current one. */
+  const run = useRef(0)
+  useEffect(() => {
+    if (!visible) return
+    const own = ++run.current
+    const load = async () => {
+      setLoading(true)
+      const page = await loadAiChatSessions({limit: PAGE_SIZE, query}).catch(() => null)
+      if (own !== run.current) return
+      setSessions(page?.items ?? [])
+      setNextCursor(page?.nextCursor ?? null)
+      setLoading(false)
+    }
+    const timer = setTimeout(() => void load(), query === '' ? 0 : TYPING_MS)
+    return () => {
+      clearTimeout(timer)
+      run.current += 1
+      setLoading(false)
+    }
+  }, [visible, query, loadAiChatSessions])
+
+  return {
+    query,
+    setQuery,
+    sessions,
+    isLoading,
+    hasMore: nextCursor !== null,
+    loadMore: async () => {
+      if (isLoading || nextCursor === null) return
+      const own = run.current
+      setLoading(true)
+      const page = await loadAiChatSessions({limit: PAGE_SIZE, cursor: nextCursor, query}).catch(
+        () => null,
+      )
+      if (own !== run.current) return
+      setSessions(known => [...known, ...(page?.items ?? [])])
+      setNextCursor(page?.nextCursor ?? null)
+      setLoading(false)
+    },
+    remove: (sessionId: string) => setSessions(known => known.filter(({id}) => id !== sessionId)),
+  }
+}

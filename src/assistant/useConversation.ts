@@ -1,0 +1,27 @@
+import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
+import {useDataSelector} from '@/data/context'
+import {deviceCrypto} from '@/platform/crypto'
+import {createConversation} from './chat/conversation'
+
+/** The conversation that lives as long as the tab, open or not. */
+export function useConversation() {
+  const latest = {
+    sendAiChat: useDataSelector(data => data.sendAiChat),
+    deleteAiChat: useDataSelector(data => data.deleteAiChat),
+    loadAiChatMessages: useDataSelector(data => data.loadAiChatMessages),
+    workspaces: useDataSelector(data => data.workspaces),
+    sessions: useDataSelector(data => data.aiState.sessions),
+    newRequestId: () => deviceCrypto.randomUUID(),
+  }
+  const [conversation] = useState(() => createConversation(latest))
+  useLayoutEffect(() => conversation.setOptions(latest))
+
+  const loadAiChatSessions = useDataSelector(data => data.loadAiChatSessions)
+  useEffect(() => {
+    loadAiChatSessions().catch(() => {})
+  }, [loadAiChatSessions])
+  return {
+    conversation,
+    state: useSyncExternalStore(conversation.subscribe, conversation.get, conversation.get),
+  }
+}
