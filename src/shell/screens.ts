@@ -19,6 +19,7 @@ export const AgentsScreen = whenNeeded(() => import('@/agents/AgentsScreen'), 'A
 export const AIScreen = whenNeeded(() => import('@/assistant/AIScreen'), 'AIScreen')
 export const CalendarRoute = whenNeeded(() => import('@/calendar/CalendarRoute'), 'CalendarRoute')
 export const NotesScreen = whenNeeded(() => import('@/notes/NotesScreen'), 'NotesScreen')
+export const TasksScreen = whenNeeded(() => import('@/tasks/TasksScreen'), 'TasksScreen')
 export const WorkspacesScreen = whenNeeded(
   () => import('@/workspaces/WorkspacesScreen'),
   'WorkspacesScreen',

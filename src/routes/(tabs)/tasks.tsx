@@ -1,1 +1,1 @@
-export {TasksScreen as default} from '@/tasks/TasksScreen'
+export {TasksScreen as default} from '@/shell/screens'
