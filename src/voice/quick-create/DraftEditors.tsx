@@ -10,7 +10,7 @@ import type {
   SmartCaptureTaskDraft,
 } from '../capture/types'
 import type {DraftsAction} from './drafts'
-import {toEventDraft, toSmartCaptureTaskListCardTask, toTaskDraft} from './records'
+import {toEventDraft, toEventFields, toSmartCaptureTaskListCardTask, toTaskDraft} from './records'
 
 /** A draft as it was when its editor was opened, whatever is said meanwhile. */
 export type EditedDraft = {key: string} & (
@@ -47,7 +47,7 @@ export function DraftEditors({edited, workspaces, change, onClose}: DraftEditors
       <EventEditorSheet
         inline
         visible={event !== null}
-        draft={event && {...event.draft, id: ''}}
+        draft={event && {...toEventFields(event.draft), id: ''}}
         selectedDate={safeDate(event?.draft.date) ?? today}
         workspaces={workspaces}
         onClose={onClose}
