@@ -58,6 +58,8 @@ export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
     const instant = Date.parse(text)
     return Number.isNaN(instant) ? '' : isoOf(wallTimeOf(timeZone, instant)).slice(11, 16)
   }
+  const timeOf = ({scheduledAt, scheduledHasTime}: Fields) =>
+    scheduledHasTime ? timeIn(scheduledAt) : '~'
   const lineOf = ({title, allDay, start, scheduledAt, scheduledHasTime}: Fields) => {
     const time = scheduledHasTime ? timeIn(scheduledAt) : allDay ? '' : timeIn(start)
     return `- ${time && `**${time}** `}${textOf(title)}`
@@ -77,7 +79,9 @@ export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
   const {tasks, events} = todayOverview(tools, localDay(timeZone, now()))
   const overdue = tasks.overdue.filter(isWanted)
   const late = new Set(overdue.map(({id}) => id))
-  const dueToday = tasks.dueToday.filter(task => isWanted(task) && !late.has(task.id))
+  const dueToday = tasks.dueToday
+    .filter(task => isWanted(task) && !late.has(task.id))
+    .toSorted((left, right) => timeOf(left).localeCompare(timeOf(right)))
   const lines = [
     ...section(texts.overdue, overdue),
     ...section(texts.today, dueToday),

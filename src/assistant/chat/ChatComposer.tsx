@@ -42,10 +42,11 @@ export function ChatComposer({
   const colors = useColors()
   const {fontScale} = useWindowDimensions()
   const [lineCount, setLineCount] = useState(1)
+  const [isFocused, setFocused] = useState(false)
   const lineHeight = LINE_HEIGHT * fontScale
   const canSend = !loading && value.trim() !== ''
   return (
-    <View style={themed.composer}>
+    <View style={[themed.composer, isFocused && themed.focused]}>
       <View style={styles.field}>
         {/* A browser tells the height of a text, but not its lines. */}
         <Text
@@ -68,7 +69,11 @@ export function ChatComposer({
           placeholder={placeholder}
           placeholderTextColor={colors.faint}
           onChangeText={onChangeText}
-          onFocus={onFocus}
+          onFocus={() => {
+            setFocused(true)
+            onFocus()
+          }}
+          onBlur={() => setFocused(false)}
           scrollEnabled={lineCount === MOST_LINES}
           style={[
             styles.text,
@@ -124,10 +129,13 @@ const composerStyles = (colors: ThemePalette) =>
       alignItems: 'flex-end',
       gap: 6,
     },
+    focused: {borderColor: colors.amber},
     input: {
       paddingHorizontal: 0,
       paddingVertical: PADDING,
       textAlignVertical: 'top',
+      // The whole composer shows the focus.
+      outlineStyle: 'solid',
       outlineWidth: 0,
       color: colors.ink,
     },

@@ -50,6 +50,8 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
   return (
     <View style={styles.chat}>
       <ChatHeader conversation={conversation} state={state} />
+      {/* Above the list, not in it: who reads the newest message would never see it. */}
+      {error && <ErrorRow text={error} />}
       <View style={styles.body}>
         <ScrollView
           ref={end.list}
@@ -61,7 +63,6 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
           onLayout={end.onLayoutChange}
           contentContainerStyle={[styles.messages, messages.length === 0 && styles.centred]}
         >
-          {error && <ErrorRow text={error} />}
           {isLoading && <TabLoadingState variant="compact" />}
           {!isLoading && messages.length === 0 && <ChatEmptyState text={aiScreenCopy.emptyText} />}
           {messages.map(message => (
@@ -221,6 +222,7 @@ const chatStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
     },
     error: {
+      marginBottom: 6,
       padding: 12,
       borderRadius: 12,
       flexDirection: 'row',

@@ -3,6 +3,7 @@ import CircleX from 'lucide-react-native/icons/circle-x'
 import Clock from 'lucide-react-native/icons/clock'
 import Search from 'lucide-react-native/icons/search'
 import Trash from 'lucide-react-native/icons/trash-2'
+import {useState} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {AiChatSession} from '@/data/types'
 import {ACTIVITY_DAY_KEYS, relativeDayLabel} from '@/i18n/dates'
@@ -98,13 +99,16 @@ export function HistorySheet({visible, onClose, onDelete, onSelect}: HistoryShee
 function SearchField({query, onChange}: {query: string; onChange: (query: string) => void}) {
   const themed = useThemedStyles(historyStyles)
   const colors = useColors()
+  const [isFocused, setFocused] = useState(false)
   return (
-    <View style={themed.search}>
+    <View style={[themed.search, isFocused && themed.focused]}>
       <Search size={17} color={colors.muted} />
       <TextInput
         accessibilityLabel={aiScreenCopy.findChat}
         value={query}
         onChangeText={onChange}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
         placeholder={aiScreenCopy.findChat}
         placeholderTextColor={colors.faint}
         returnKeyType="search"
@@ -211,7 +215,17 @@ const historyStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: 9,
     },
-    input: {flex: 1, minWidth: 0, minHeight: 42, fontSize: 14, color: colors.ink},
+    focused: {borderColor: colors.amber},
+    input: {
+      flex: 1,
+      minWidth: 0,
+      minHeight: 42,
+      fontSize: 14,
+      // The whole field shows the focus.
+      outlineStyle: 'solid',
+      outlineWidth: 0,
+      color: colors.ink,
+    },
     heading: {
       fontSize: 12,
       lineHeight: 16,
