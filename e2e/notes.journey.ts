@@ -1,0 +1,172 @@
+import {deepEqual, equal, ok} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/notes')
+  await signIn(page)
+  await goToNotes()
+})
+after(() => finish(world))
+
+const goToNotes = () => page.getByRole('tab', {name: 'Заметки', exact: true}).click()
+const press = (name: string | RegExp) => page.getByRole('button', {name}).click()
+const note = (title: string) => page.getByRole('button', {name: `Открыть заметку: ${title}`})
+const text = () => page.frameLocator('iframe').locator('.ProseMirror')
+const titleField = () => page.getByRole('dialog').getByLabel('Без названия')
+
+const inCloud = () =>
+  world.service.control!.requestAs({account: demoAccount.email, method: 'GET', path: '/notes'})
+    .body as {id: string; title: string; text: string; pinned: boolean; workspaceId: string}[]
+const stored = (title: string) => inCloud().find(one => one.title === title)
+
+/** The last thing that a waiting service has to have. */
+async function until(holds: () => boolean, what: string) {
+  for (let tries = 0; tries < 300; tries += 1) {
+    if (holds()) return
+    await page.waitForTimeout(100)
+  }
+  ok(holds(), what)
+}
+
+async function openNewNote() {
+  await page.getByRole('tab', {name: /^Встречи/}).click()
+  await press('Новая заметка')
+  await text().waitFor()
+}
+
+async function close() {
+  await press('Назад')
+  await page.getByRole('dialog').waitFor({state: 'detached'})
+}
+
+test('a thought becomes a note', async () => {
+  await openNewNote()
+  await titleField().fill('Лодка')
+  await titleField().press('Enter')
+  await page.frameLocator('iframe').locator('.ProseMirror-focused').waitFor()
+  await page.keyboard.type('Что проверить весной')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('- Паруса')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Якорь')
+  await press('Создать заметку')
+  await page.getByRole('tab', {name: /^Все/}).click()
+  await note('Лодка').click()
+  await text().getByRole('listitem').filter({hasText: 'Якорь'}).waitFor()
+  await close()
+  await until(() => stored('Лодка')?.text.includes('Якорь') === true, 'the service has the note')
+})
+
+test('an untouched draft closes at once, a written one asks', async () => {
+  await openNewNote()
+  await close()
+  await openNewNote()
+  await text().click()
+  await page.keyboard.type('Может быть')
+  await press('Назад')
+  await press('Продолжить')
+  equal(await text().innerText(), 'Может быть')
+  await press('Назад')
+  await press('Удалить черновик')
+  await page.getByRole('dialog').waitFor({state: 'detached'})
+})
+
+test('the app is killed in the middle of a word: note and draft are found again', async () => {
+  await page.getByRole('tab', {name: /^Все/}).click()
+  await note('Лодка').click()
+  await text().click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' и цепь к не')
+  await page.waitForTimeout(400)
+  await world.restart()
+  page = await world.open('/notes')
+  await until(() => stored('Лодка')?.text.endsWith('Якорь и цепь к не') === true, 'typed words')
+
+  await openNewNote()
+  await text().click()
+  await page.keyboard.type('Ещё не готовая мы')
+  await page.waitForTimeout(400)
+  await world.restart()
+  page = await world.open('/notes')
+  await openNewNote()
+  equal(await text().innerText(), 'Ещё не готовая мы')
+  await press('Создать заметку')
+  await page.getByRole('dialog').waitFor({state: 'detached'})
+  await openNewNote()
+  equal((await text().innerText()).trim(), '')
+  await close()
+})
+
+test('without a connection writing goes on, and the service gets it later', async () => {
+  await page.getByRole('tab', {name: /^Все/}).click()
+  await world.setOffline(true)
+  await note('Лодка').click()
+  await titleField().fill('Лодка и причал')
+  await close()
+  await note('Лодка и причал').waitFor()
+  equal(stored('Лодка и причал'), undefined)
+  await world.setOffline(false)
+  await until(() => stored('Лодка и причал') !== undefined, 'the new title')
+})
+
+test('what another device writes comes into the open note', async () => {
+  const {id} = stored('Лодка и причал')!
+  await note('Лодка и причал').click()
+  await text().getByText('Якорь').waitFor()
+  const content = {
+    type: 'doc',
+    content: [{type: 'paragraph', content: [{type: 'text', text: 'Написано на планшете'}]}],
+  }
+  world.service.control!.requestAs({
+    account: demoAccount.email,
+    method: 'PUT',
+    path: `/notes/${id}`,
+    body: {...stored('Лодка и причал'), id, text: 'Написано на планшете', content},
+  })
+  await text().getByText('Написано на планшете').waitFor()
+  await close()
+})
+
+test('notes are found, pinned, moved and deleted', async () => {
+  await press('Открыть поиск заметок')
+  await page.getByTestId('notes-search-input').fill('на планшете')
+  await page.getByRole('heading', {name: 'Сегодня: 1'}).waitFor()
+  await press('Очистить поиск')
+
+  await note('Лодка и причал').click()
+  await press('Закрепить')
+  await close()
+  await page.getByRole('tab', {name: 'Закреплённые: 3'}).click()
+  await note('Лодка и причал').focus()
+  await page.keyboard.press('Tab')
+  await press(/^Проект$/)
+  await page.getByRole('dialog').getByRole('button', {name: 'Первый полумарафон'}).click()
+  await page.getByRole('button', {name: 'Выбрать проект заметки: Первый полумарафон'}).waitFor()
+  await until(() => stored('Лодка и причал')?.pinned === true, 'the pin')
+
+  await note('Лодка и причал').click()
+  await page.getByRole('dialog').getByRole('button', {name: 'Удалить', exact: true}).click()
+  await note('Лодка и причал').waitFor({state: 'detached'})
+  await press('Вернуть')
+  await note('Лодка и причал').waitFor()
+})
+
+test('a link opens its note each time', async () => {
+  const {id} = stored('Лодка и причал')!
+  for (let time = 0; time < 2; time += 1) {
+    await page.evaluate(path => {
+      history.pushState(null, '', path)
+      dispatchEvent(new PopStateEvent('popstate'))
+    }, `/notes?openNoteId=${id}`)
+    await text().waitFor()
+    await close()
+    ok(!page.url().includes('openNoteId'))
+  }
+  deepEqual(world.errors, [])
+})
