@@ -1,11 +1,12 @@
 import type {Microphone} from './types'
 
-const SAMPLE_RATE = 24000
-
-/** Runs beside the page. It hands over a tenth of a second at a time, as 16-bit samples. */
+/**
+ * Runs beside the page. It hands over a tenth of a second at a time, as 16-bit samples at the device's
+ * own rate: not every browser takes a microphone at another.
+ */
 const CAPTURE = `
 registerProcessor('capture', class extends AudioWorkletProcessor {
-  samples = new Int16Array(${SAMPLE_RATE / 10})
+  samples = new Int16Array(sampleRate / 10)
   count = 0
   process([[input = []]]) {
     for (const value of input) {
@@ -41,7 +42,7 @@ export const microphone: Microphone = {
   },
   setMode: async () => {},
   async capture(onBuffer) {
-    const context = new AudioContext({sampleRate: SAMPLE_RATE})
+    const context = new AudioContext()
     let stream: MediaStream | undefined
     const stop = () => {
       if (stream) close(stream)
@@ -49,7 +50,8 @@ export const microphone: Microphone = {
     }
     try {
       const worklet = await startWorklet(context)
-      worklet.port.onmessage = ({data}: MessageEvent<ArrayBuffer>) => onBuffer({data})
+      worklet.port.onmessage = ({data}: MessageEvent<ArrayBuffer>) =>
+        onBuffer({data, sampleRate: context.sampleRate})
       stream = await open()
       context.createMediaStreamSource(stream).connect(worklet)
     } catch (error) {
