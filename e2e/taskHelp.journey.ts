@@ -32,7 +32,11 @@ async function askForHelp(title: string) {
   await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
   await page.getByRole('button', {name: 'Открыть поиск задач'}).click()
   await page.getByTestId('tasks-search-input').fill(title)
-  const row = await page.getByRole('button', {name: `Открыть задачу: ${title}`}).boundingBox()
+  // The first tab, out of sight, may show the same task.
+  const row = await page
+    .getByRole('button', {name: `Открыть задачу: ${title}`})
+    .last()
+    .boundingBox()
   const y = row!.y + row!.height / 2
   await page.mouse.move(340, y)
   await page.mouse.down()
@@ -57,11 +61,14 @@ test('help asks back, and its question is found again by the notification', asyn
   await page.getByTestId('task-help-hitl').waitFor()
 })
 
-test('two devices answer, one reply gets lost, and both show the one plan', async () => {
+test('two devices answer, a reply and a connection get lost, and both show the one plan', async () => {
   const tablet = await world.openElsewhere('/')
   await signIn(tablet)
   await tablet.getByRole('tab', {name: 'Задачи', exact: true}).click()
-  await tablet.getByRole('button', {name: /^Нужно ваше уточнение/}).click()
+  await tablet
+    .getByRole('button', {name: /^Нужно ваше уточнение/})
+    .last()
+    .click()
 
   await answer(page, 'Говорю первым')
   await answer(tablet, 'Говорю последним')
@@ -71,6 +78,9 @@ test('two devices answer, one reply gets lost, and both show the one plan', asyn
   await send(page)
   await waitFor(page, 'Готовим план')
   await send(tablet)
+  await world.setOffline(true)
+  await waitFor(tablet, 'Рекомендации готовы')
+  await world.setOffline(false)
   for (const device of [page, tablet]) {
     await waitFor(device, 'Рекомендации готовы')
     await device.getByText('Учтено: Говорю первым').waitFor()
