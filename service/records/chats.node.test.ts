@@ -83,13 +83,13 @@ test('a device that comes back hears how far the answer is, or how it ended', ()
 
 test('a project is judged by its dates, and all of them are summed up', () => {
   const {request} = startAnna()
-  const phases = [{id: 'p', title: 'Стены', status: 'current', plannedEnd: '2026-03-01'}]
-  const {id} = request<{id: string}>('POST', '/workspaces', {name: 'Кухня', phases})
   request('POST', '/workspaces', {name: 'Пусто'})
   expect(request('POST', '/pm/portfolio/summary')).toEqual({
     summary: null,
     emptyState: 'no_assessments',
   })
+  const phases = [{id: 'p', title: 'Стены', status: 'current', plannedEnd: '2026-03-01'}]
+  const {id} = request<{id: string}>('POST', '/workspaces', {name: 'Кухня', phases})
   request('PUT', '/tasks/t', {
     title: 'Смета',
     workspaceId: id,
@@ -108,7 +108,7 @@ test('a project is judged by its dates, and all of them are summed up', () => {
   })
   request('DELETE', '/tasks/t')
   expect(request('GET', '/pm/portfolio/state')).toMatchObject({
-    projects: [{assessment: {status: 'blocked'}}, {assessment: null}],
+    projects: [{assessment: null}, {assessment: {status: 'blocked'}}],
     summary: {isStale: true},
   })
 })

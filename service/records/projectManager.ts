@@ -13,6 +13,8 @@ const PERIOD = 14 * DAY
 const LISTED = 3
 /** From so many overdue tasks on a project counts as stuck. */
 const MANY_OVERDUE = 3
+/** Later than every date. */
+const NO_DATE = '9999'
 
 type Status = 'blocked' | 'stuck' | 'slow' | 'on_track'
 
@@ -109,7 +111,7 @@ function assess(tools: Tools, workspace: Fields): Fields | null {
 
   const open = tasks
     .filter(({status}) => status !== 'completed')
-    .toSorted((left, right) => (dateOf(left) || '~').localeCompare(dateOf(right) || '~'))
+    .toSorted((left, right) => (dateOf(left) || NO_DATE).localeCompare(dateOf(right) || NO_DATE))
   const isOverdue = (task: Fields) =>
     dateOf(task) !== '' && localDay(timeZone, Date.parse(dateOf(task))) < today
   const overdue = open.filter(isOverdue)
@@ -117,7 +119,7 @@ function assess(tools: Tools, workspace: Fields): Fields | null {
 
   const position = phases.findIndex(({status}) => status === 'current')
   const phase = phases[position]
-  const isPhaseLate = phase !== undefined && (textOf(phase.plannedEnd) || '~') < today
+  const isPhaseLate = phase !== undefined && (textOf(phase.plannedEnd) || NO_DATE) < today
   const status: Status =
     isPhaseLate && overdue.length > 0
       ? 'blocked'
@@ -201,7 +203,12 @@ function storedSummary(tools: Tools) {
 function summarize(context: Context) {
   requireAiConsent(context)
   const {db, userId, newId, now, locale} = context
-  const judged = judgedProjects(context).filter(({assessment}) => assessment)
+  const judged = listWorkspaces(context)
+    .map(workspace => ({
+      workspace,
+      assessment: storedAssessment(context, workspace.id) ?? judge(context, workspace).assessment,
+    }))
+    .filter(({assessment}) => assessment)
   if (judged.length === 0) return {summary: null, emptyState: 'no_assessments'}
   const names = judged
     .filter(({assessment}) => assessment!.status !== 'on_track')

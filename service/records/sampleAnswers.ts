@@ -59,7 +59,7 @@ export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
     return Number.isNaN(instant) ? '' : isoOf(wallTimeOf(timeZone, instant)).slice(11, 16)
   }
   const timeOf = ({scheduledAt, scheduledHasTime}: Fields) =>
-    scheduledHasTime ? timeIn(scheduledAt) : '~'
+    scheduledHasTime ? timeIn(scheduledAt) : '99:99'
   const lineOf = ({title, allDay, start, scheduledAt, scheduledHasTime}: Fields) => {
     const time = scheduledHasTime ? timeIn(scheduledAt) : allDay ? '' : timeIn(start)
     return `- ${time && `**${time}** `}${textOf(title)}`

@@ -47,9 +47,13 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
         <Text accessibilityRole="header" numberOfLines={1} style={themed.title}>
           {pmCopy.bigPicture}
         </Text>
-        <Text numberOfLines={2} style={themed.text}>
-          {isRefreshing ? searchingSignals : willReviewAll(projectCount)}
-        </Text>
+        {state.summaryEmptyState === 'no_assessments' ? (
+          <Text style={themed.text}>{pmCopy.notEnoughText}</Text>
+        ) : (
+          <Text numberOfLines={2} style={themed.text}>
+            {isRefreshing ? searchingSignals : willReviewAll(projectCount)}
+          </Text>
+        )}
         {error}
       </View>
       <Pressable

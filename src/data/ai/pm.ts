@@ -241,6 +241,8 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         activeSummaryJobId: null,
       }),
     })
+    // Projects that nobody had looked at may have been judged for it.
+    if (portfolio.get().summary) await readPortfolioAgain().catch(() => {})
   }
 
   return {
