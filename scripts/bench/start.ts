@@ -24,7 +24,7 @@ function fill(world: World, count: number) {
 }
 
 /** From the navigation to the painted frame that shows the first task. */
-async function startTime(context: BrowserContext, address: string, blocked: string[]) {
+export async function startTime(context: BrowserContext, address: string, blocked: string[]) {
   const page = await context.newPage()
   const client = await context.newCDPSession(page)
   // The app has to stand before the service has said anything.
