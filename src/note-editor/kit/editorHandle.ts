@@ -1,6 +1,6 @@
 import type {NoteContent} from '@/data/types'
 import {createStore} from '@/platform/createStore'
-import type {EditorState, NoteEditorCommands, NoteEditorMessages} from './messages'
+import type {EditorState, NoteCopy, NoteEditorCommands, NoteEditorMessages} from './messages'
 import type {EditorHandle} from './types'
 
 const noEditor: EditorState = {
@@ -45,7 +45,7 @@ export function createEditorHandle() {
     else early.push(text)
   }
 
-  const read = (what: 'json' | 'text') =>
+  const read = (what: 'json' | 'text' | 'note') =>
     new Promise<unknown>((resolve, reject) => {
       count += 1
       readings.set(count, {resolve, reject})
@@ -85,6 +85,8 @@ export function createEditorHandle() {
 
   return {
     handle,
+    /** What stands in the page, for whoever follows the typing. */
+    readNote: () => read('note') as Promise<Pick<NoteCopy, 'content' | 'text'>>,
     /** The page runs: from now on `next` brings it what it is told. */
     connect(next: (text: string) => void) {
       post = next

@@ -153,8 +153,8 @@ export interface NoteEditorMessages {
 
 /** What the app asks of the page, with what it sends along. */
 export interface NoteEditorCommands {
-  /** Answered with "document-read". */
-  read: {requestId: number; what: 'json' | 'text' | 'html'}
+  /** Answered with "document-read": "note" with the document and its text at once. */
+  read: {requestId: number; what: 'json' | 'text' | 'html' | 'note'}
   'set-content': NoteContent
   'set-selection': EditorSelection
   'set-editable': boolean

@@ -62,14 +62,11 @@ test('the document is read once the user pauses', async () => {
   await clock.advance(200)
   expect(commands).toEqual([])
   await clock.advance(20)
-  for (const {payload} of commands as {payload: {requestId: number; what: string}}[])
-    say({
-      type: 'document-read',
-      payload: {
-        requestId: payload.requestId,
-        value: payload.what === 'json' ? textToContent('New') : 'New',
-      },
-    })
+  const [reading] = commands as {payload: {requestId: number}}[]
+  say({
+    type: 'document-read',
+    payload: {...reading!.payload, value: {content: textToContent('New'), text: 'New'}},
+  })
   await settle()
   expect(host.get()).toMatchObject({text: 'New', content: textToContent('New')})
 })

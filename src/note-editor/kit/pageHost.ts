@@ -98,9 +98,9 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
     const timer = clock.setTimeout(
       () => {
         unreportedSince = undefined
-        Promise.all([editor.handle.getJSON(), editor.handle.getText()]).then(
-          ([content, text]) => {
-            if (reportTimer === timer) change({content, text})
+        editor.readNote().then(
+          note => {
+            if (reportTimer === timer) change(note)
           },
           // The page has gone, and its last report stands.
           () => {},

@@ -161,13 +161,19 @@ function answer(command: NoteEditorCommand) {
   if (shared) settleEditable()
 }
 
+function readNote() {
+  const content = readContent(editor)
+  return {content, text: readText(content)}
+}
+
 function read({requestId, what}: NoteEditorCommands['read']) {
-  // Who reads may be about to close the page.
-  shared?.keepUnsent()
+  // Who asks for it in parts may be about to close the page.
+  if (what !== 'note') shared?.keepUnsent()
   const read = {
     json: () => readContent(editor),
     text: () => readText(readContent(editor)),
     html: () => editor.getHTML(),
+    note: readNote,
   }
   post('document-read', {requestId, value: read[what]()})
 }
@@ -205,8 +211,7 @@ try {
   const content = wrapUnknownBlocks(noteSchema, start)
   editor = createEditor(isEditable && !config.collaborationEnabled, [], content)
   receive(answer)
-  const loaded = readContent(editor)
-  post('editor-ready', {content: loaded, text: readText(loaded)})
+  post('editor-ready', readNote())
   post('stateUpdate', readState(editor))
   if (config.collaborationEnabled) startSharing()
 } catch (error) {

@@ -79,6 +79,8 @@ export function createSharedNote(options: SharedNoteOptions) {
   let isSending = false
   /** The app keeps a copy of unconfirmed edits. */
   let isKept = options.unsentEdits !== null
+  /** Something was typed since then. */
+  let hasUnkept = false
   let sendTimer: unknown
   let keepTimer: unknown
   let awarenessTimer: unknown
@@ -100,8 +102,9 @@ export function createSharedNote(options: SharedNoteOptions) {
   function keepUnsent() {
     clock.clearTimeout(keepTimer)
     keepTimer = undefined
-    if (!isUnconfirmed()) return
+    if (!isUnconfirmed() || !hasUnkept) return
     isKept = true
+    hasUnkept = false
     options.onUnsent(toBase64(Y.encodeStateAsUpdate(document)))
   }
 
@@ -188,6 +191,7 @@ export function createSharedNote(options: SharedNoteOptions) {
   document.on('update', (update: Uint8Array, origin: unknown) => {
     if (origin === service) return
     waiting.push(update)
+    hasUnkept = true
     sendTimer ??= clock.setTimeout(() => void send(), COLLECT_MS)
     planKeeping()
   })
