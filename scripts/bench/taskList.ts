@@ -1,8 +1,8 @@
 /** What a person feels on the Tasks tab of an account with thousands of tasks, in Chromium. */
-import type {CDPSession, Page} from 'playwright-core'
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {answerTime} from './answerTime'
+import {longestFrame} from './longestFrame'
 import {median} from './median'
 
 const TASKS = 5000
@@ -31,33 +31,6 @@ function fill(world: World) {
       },
     })
   }
-}
-
-/** The longest gap between two frames while the list scrolls at full speed. */
-async function longestFrame(page: Page, client: CDPSession): Promise<number> {
-  await page.evaluate(() => {
-    const frames = {longest: 0, last: performance.now(), runs: true}
-    Object.assign(globalThis, {frames})
-    const next = (at: number) => {
-      frames.longest = Math.max(frames.longest, at - frames.last)
-      frames.last = at
-      if (frames.runs) requestAnimationFrame(next)
-    }
-    requestAnimationFrame(next)
-  })
-  const {width, height} = page.viewportSize()!
-  await client.send('Input.synthesizeScrollGesture', {
-    x: width / 2,
-    y: height / 2,
-    yDistance: -16_000,
-    speed: 6000,
-    gestureSourceType: 'mouse',
-  })
-  return page.evaluate(() => {
-    const {frames} = globalThis as unknown as {frames: {longest: number; runs: boolean}}
-    frames.runs = false
-    return frames.longest
-  })
 }
 
 export async function benchTaskList() {

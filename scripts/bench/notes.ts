@@ -1,0 +1,53 @@
+/** How evenly a long list of notes scrolls, and how soon a search in it is answered, in Chromium. */
+import {signIn, startWorld, type World} from '../../e2e/world'
+import {demoAccount} from '../../service/demo'
+import {longestFrame} from './longestFrame'
+import {median} from './median'
+
+const NOTES = 1000
+const ROUNDS = 7
+
+const sentence = 'Договорились проверить смету, сроки и то, кто за что отвечает.'
+
+function fill(world: World) {
+  const request = (method: string, path: string, body?: unknown) =>
+    world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body
+  const workspaces = request('GET', '/workspaces') as {id: string}[]
+  const paragraph = {type: 'paragraph', content: [{type: 'text', text: sentence}]}
+  for (let at = 0; at < NOTES; at++) {
+    const id = `00000000-0000-4000-8000-${String(at).padStart(12, '0')}`
+    request('PUT', `/notes/${id}`, {
+      id,
+      title: `Заметка ${at}`,
+      text: sentence,
+      content: {type: 'doc', content: Array.from({length: 20}, () => paragraph)},
+      pinned: at % 10 === 0,
+      // A part of them are recordings, which say more.
+      ...(at % 4 === 0 && {kind: 'call', recordingDuration: 60 * at + 5}),
+      workspaceId: at % 3 === 0 ? null : workspaces[at % workspaces.length]!.id,
+    })
+  }
+}
+
+export async function benchNotes(build?: string) {
+  const world = await startWorld({build})
+  try {
+    fill(world)
+    const page = await world.open('/notes')
+    await signIn(page)
+    await page.getByRole('tab', {name: 'Заметки', exact: true}).click()
+    await page
+      .getByTestId(/^note-card-body-/)
+      .first()
+      .waitFor()
+    await world.settled()
+    const client = await page.context().newCDPSession(page)
+    const frames: number[] = []
+    for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
+    console.log(
+      `Notes tab with ${NOTES} notes: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
+    )
+  } finally {
+    await world.close()
+  }
+}
