@@ -120,9 +120,9 @@ const sessionStyles = (colors: ThemePalette) =>
     texts: {flex: 1, minWidth: 0, gap: 2},
     head: {flexDirection: 'row', alignItems: 'center', gap: 6},
     dot: {width: 8, height: 8, borderRadius: 4, backgroundColor: colors.green},
-    primary: {flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.ink},
+    primary: {flexShrink: 1, fontSize: 13, fontWeight: '600', color: colors.ink},
     error: {color: colors.rose},
-    activity: {fontSize: 13, color: colors.muted},
+    activity: {fontSize: 12, color: colors.muted},
     warning: {fontSize: 12, color: colors.amber},
     controls: {alignItems: 'flex-end', gap: 6},
     pill: {
