@@ -1,5 +1,5 @@
 import type {DataValues} from '@/data/context'
-import type {TodayPlan, Workspace} from '@/data/types'
+import type {Workspace} from '@/data/types'
 import {getWorkspaceId} from '@/tasks/listLogic'
 import {buildBuckets, type DayRecord, OVERDUE_PREVIEW} from './timeline'
 import {
@@ -21,7 +21,6 @@ export interface FirstToday extends DayRecords {
   hasProjects: boolean
   canBuildPlan: boolean
   hasNextStepsInput: boolean
-  todayPlan: TodayPlan | null
 }
 
 export function describeFirstToday(data: DataValues, today: Date): FirstToday {
@@ -41,6 +40,5 @@ export function describeFirstToday(data: DataValues, today: Date): FirstToday {
     hasProjects: data.workspaces.length > 0,
     canBuildPlan: canPlanDay(data, today),
     hasNextStepsInput: canTakeNextStep(data),
-    todayPlan: getPlanOfDay(data.todayPlan, today),
   }
 }

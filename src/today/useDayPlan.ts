@@ -4,7 +4,6 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector, useOpening} from '@/data/context'
 import type {TodayPlan} from '@/data/types'
 import {todayCopy} from './copy'
-import type {FirstToday} from './firstToday'
 import {type DayPlanSummary, getAppliedPlanId, getAppliedPlanSummary} from './plan/dayPlan'
 import {clearTodayPlanDraft, getDraftPlanSummary} from './plan/drafts'
 import {getPlanOfDay} from './todayLists'
@@ -15,9 +14,9 @@ const ignore = () => {}
 export function useDayPlan(today: Date) {
   const {apiFetch, user} = useAuth()
   const refreshAll = useDataSelector(data => data.refreshAll)
-  const first = useOpening('today') as FirstToday | null
+  const opened = useOpening('todayPlan') as TodayPlan | null
   const held = useDataSelector(data => data.todayPlan)
-  const stored = first ? first.todayPlan : held
+  const stored = opened ?? held
   // What was just applied or deleted shows at once; the store hears of it from the service.
   const [last, setLast] = useState({stored, plan: stored})
   if (last.stored !== stored) setLast({stored, plan: stored})

@@ -70,3 +70,21 @@ test('the opening is shown until the account has been read, and never again', as
   await device.data.resetAccountData()
   expect(store.opening!()).toBeNull()
 })
+
+test('the day plan that a start shows stays until the service has told of another one', async () => {
+  const {world, device, read} = await startDevice(1)
+  const describe = ({todayPlan}: DataValues) => ({todayPlan})
+  device.kill()
+  const plan = {headline: 'Calm'}
+  await device.start({smallDocument: 1, opening: {todayPlan: plan}, describeOpening: describe})
+  await settle()
+  expect(device.data.todayPlan).toEqual(plan)
+  await world.clock.advance(2000)
+  expect(await read()).toEqual({todayPlan: plan})
+
+  device.setOnline(true)
+  await device.data.refreshAll()
+  expect(device.data.todayPlan).toBeNull()
+  await world.clock.advance(2000)
+  expect(await read()).toEqual({todayPlan: null})
+})

@@ -96,7 +96,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   /** The store's revision that is on the device. */
   let written = -1
   /** What the opening on the device was made of. */
-  let described = ''
+  let described: unknown[] = []
+  /** The document has no place for the day plan, so the one that the opening shows goes on. */
+  let openedPlan = core.deps.opening?.todayPlan
   let cancelOpening = () => {}
 
   const canWrite = () => isLoaded && core.get().isHydrated && core.session().isAuthenticated
@@ -197,6 +199,8 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       if (!isCurrent()) return
       // Not before: a store that starts again shows what it had until then.
       core.resetState()
+      if (isObject(openedPlan)) core.update({todayPlan: openedPlan})
+      openedPlan = null
       if (stored) apply(stored)
       isUnderstood = stored !== null
     } catch {
@@ -226,8 +230,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     if (!describeOpening) return
     const job = async () => {
       const mark = document.mark()
-      const source = `${mark} ${new Date(core.now()).toDateString()}`
-      if (!mark || !canWrite() || written !== core.revision() || source === described) return
+      const source = [mark, new Date(core.now()).toDateString(), core.get().todayPlan]
+      const isDescribed = source.every((part, at) => part === described[at])
+      if (!mark || !canWrite() || written !== core.revision() || isDescribed) return
       const state = withPendingDelete(core.get())
       const text = writeOpening(mark, core.now(), day => describeOpening(state, day))
       await storage.setItem(getOpeningKey(key), text)
