@@ -11,5 +11,8 @@ export function setManualCallRecordingListener(begin: Listener): () => void {
   }
 }
 
+/** Without anybody who records, there is nothing to offer. */
+export const canRequestManualCallRecording = () => listener !== null
+
 /** Quick create asks for a recording of a call that stands in no calendar. */
 export const requestManualCallRecording = () => listener?.()

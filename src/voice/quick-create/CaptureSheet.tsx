@@ -4,6 +4,7 @@ import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useSta
 import {ActivityIndicator, Pressable, type ScrollView, StyleSheet, View} from 'react-native'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
+import {canRequestManualCallRecording} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {analytics} from '@/platform/analytics/analytics'
 import {AIIcon} from '@/ui/marks/AIIcon'
@@ -82,6 +83,7 @@ export function CaptureSheet({
     onDone: onClose,
   })
 
+  const [canRecordMeetings] = useState(canRequestManualCallRecording)
   // The sheet starts hidden, so that it can rise.
   const [isReady, setReady] = useState(false)
   useEffect(() => setReady(true), [])
@@ -211,7 +213,10 @@ export function CaptureSheet({
             </View>
           )}
           <Text style={styles.hint}>{quickCreateCopy.autoDetect}</Text>
-          <ManualCreate onOpen={openManualCreate} onRecordMeeting={recordMeeting} />
+          <ManualCreate
+            onOpen={openManualCreate}
+            onRecordMeeting={canRecordMeetings ? recordMeeting : undefined}
+          />
         </View>
       </Sheet>
       <NoteDraftEditor

@@ -18,7 +18,8 @@ const KINDS = [
 
 interface ManualCreateProps {
   onOpen: (kind: DraftKind) => void
-  onRecordMeeting: () => void
+  /** Without it, no recording is offered. */
+  onRecordMeeting?: () => void
 }
 
 /** What can be created without the model's help. */
@@ -45,20 +46,22 @@ export function ManualCreate({onOpen, onRecordMeeting}: ManualCreateProps) {
           </Pressable>
         ))}
       </View>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={quickCreateCopy.meetingRecording}
-        accessibilityHint={quickCreateCopy.meetingRecordingSubtitle}
-        onPress={onRecordMeeting}
-        style={({pressed}) => [styles.card, styles.meeting, pressed && styles.pressed]}
-      >
-        <Mic size={18} color={colors.ink} />
-        <View style={styles.meetingTexts}>
-          <Text style={styles.modeLabel}>{quickCreateCopy.meetingRecording}</Text>
-          <Text style={styles.meetingSubtitle}>{quickCreateCopy.meetingRecordingSubtitle}</Text>
-        </View>
-        <ChevronRight size={18} color={colors.muted} />
-      </Pressable>
+      {onRecordMeeting && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={quickCreateCopy.meetingRecording}
+          accessibilityHint={quickCreateCopy.meetingRecordingSubtitle}
+          onPress={onRecordMeeting}
+          style={({pressed}) => [styles.card, styles.meeting, pressed && styles.pressed]}
+        >
+          <Mic size={18} color={colors.ink} />
+          <View style={styles.meetingTexts}>
+            <Text style={styles.modeLabel}>{quickCreateCopy.meetingRecording}</Text>
+            <Text style={styles.meetingSubtitle}>{quickCreateCopy.meetingRecordingSubtitle}</Text>
+          </View>
+          <ChevronRight size={18} color={colors.muted} />
+        </Pressable>
+      )}
     </View>
   )
 }
