@@ -1,4 +1,4 @@
-import {memo, useEffect, useRef, useState} from 'react'
+import {type ComponentRef, memo, useEffect, useRef, useState} from 'react'
 import {type LayoutRectangle, StyleSheet, View} from 'react-native'
 import {
   GestureDetector,
@@ -12,6 +12,7 @@ import type {EventEditorDraft} from '@/editors/types'
 import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {startOfDay} from '@/i18n/dates'
 import {useTaskCardNow} from '@/i18n/minuteClock'
+import {holdScroll} from '@/ui/holdScroll'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -131,7 +132,7 @@ type GridProps = Pick<
 /** The empty part of the day, below the cards. */
 function Grid({selectedDate, endHour, nowTop, onCreate, onSelectionActiveChange}: GridProps) {
   const themed = useThemedStyles(timelineStyles)
-  const {gesture, selection} = useGridGestures({
+  const {grid, gesture, selection} = useGridGestures({
     selectedDate,
     endHour,
     onCreate,
@@ -140,7 +141,12 @@ function Grid({selectedDate, endHour, nowTop, onCreate, onSelectionActiveChange}
   const height = (endHour - START_HOUR) * HOUR_HEIGHT
   return (
     <GestureDetector gesture={gesture} touchAction="pan-y">
-      <View testID="calendar-timeline-grid" collapsable={false} style={{height: height + FOOT}}>
+      <View
+        ref={grid}
+        testID="calendar-timeline-grid"
+        collapsable={false}
+        style={{height: height + FOOT}}
+      >
         <HourLines hours={endHour - START_HOUR} />
         {nowTop !== null && (
           <View style={[themed.nowLine, {top: nowTop}]}>
@@ -181,6 +187,7 @@ function Selection({startMinutes, endMinutes}: TimelineSelection) {
 type GridGestures = Omit<GridProps, 'nowTop'>
 
 function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChange}: GridGestures) {
+  const grid = useRef<ComponentRef<typeof View>>(null)
   const anchor = useRef<number>(null)
   const drawn = useRef<TimelineSelection>(null)
   const [selection, setSelection] = useState<TimelineSelection | null>(null)
@@ -201,6 +208,10 @@ function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChan
   })
   const day = selectedDate.getTime()
   useEffect(() => clear, [day, clear])
+
+  useEffect(() => {
+    if (grid.current) return holdScroll(grid.current, () => anchor.current !== null)
+  }, [])
 
   const pan = usePanGesture({
     disableReanimated: true,
@@ -228,7 +239,7 @@ function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChan
     maxDuration: 350,
     onActivate: ({y}) => onCreate(getTappedSlot(y, selectedDate, endHour)),
   })
-  return {gesture: useExclusiveGestures(pan, tap), selection}
+  return {grid, gesture: useExclusiveGestures(pan, tap), selection}
 }
 
 const styles = StyleSheet.create({
