@@ -117,12 +117,15 @@ function useLoading(agentId: string | undefined, onLoad: (form: AgentForm) => vo
 function useLeaving(hasChanges: boolean, isBusy: boolean) {
   const router = useRouter()
   const navigation = useNavigation()
-  const [target, setTarget] = useState<Parameters<typeof router.dismissTo>[0] | null>(null)
-  usePreventRemove(hasChanges && target === null, ({data}) => {
-    if (!isBusy) askToDiscard(() => navigation.dispatch(data.action))
+  // The page lets go only once it has been drawn without changes to keep.
+  const [departure, setDeparture] = useState<{leave: () => void} | null>(null)
+  usePreventRemove(hasChanges && !departure, ({data}) => {
+    if (isBusy) return
+    askToDiscard(() => setDeparture({leave: () => navigation.dispatch(data.action)}))
   })
-  useEffect(() => {
-    if (target !== null) router.dismissTo(target)
-  }, [router, target])
-  return {goTo: setTarget}
+  useEffect(() => departure?.leave(), [departure])
+  return {
+    goTo: (path: Parameters<typeof router.dismissTo>[0]) =>
+      setDeparture({leave: () => router.dismissTo(path)}),
+  }
 }

@@ -1,0 +1,118 @@
+import {equal, notEqual} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld({
+    browserFlags: [
+      '--use-fake-ui-for-media-stream',
+      '--use-fake-device-for-media-stream',
+      '--allow-loopback-in-peer-connection',
+    ],
+  })
+  page = await world.open('/')
+  await signIn(page)
+})
+after(() => finish(world))
+
+const AGENT = 'Помощник по поездкам'
+const TITLE = 'Найти билеты в Батуми'
+const taskId = crypto.randomUUID()
+const account = demoAccount.email
+
+const request = <Body = Record<string, unknown>>(method: string, path: string, body?: object) =>
+  world.service.control!.requestAs({account, method, path, body}).body as Body
+const runId = () => request<{agentRunId: string}>('GET', `/tasks/${taskId}`).agentRunId
+const putRun = (status: string) =>
+  world.service.control!.setTaskRun({account, runId: runId(), status})
+
+/** The other tabs go on standing below the one that is seen. */
+const seen = (device: Page) => device.locator(':not([inert] *)')
+const press = (name: string | RegExp, device = page) =>
+  device.getByRole('button', {name}).and(seen(device)).click()
+const see = (text: string | RegExp, device = page) =>
+  device.getByText(text).and(seen(device)).first().waitFor()
+
+async function findTask(device = page) {
+  await device.getByRole('tab', {name: 'Задачи', exact: true}).click()
+  await press('Открыть поиск задач', device)
+  await device.getByTestId('tasks-search-input').fill(TITLE)
+  await device.getByRole('heading', {name: 'Сегодня: 1'}).and(seen(device)).waitFor()
+}
+
+test('an agent is made with a picture and dictated instructions, and asks before it is lost', async () => {
+  await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
+  await press('Агенты')
+  await press('Создать агента')
+  await press('Изменить')
+  await press('Аватар 7 из 21')
+  await page.getByLabel('Название').fill(AGENT)
+  const instructions = page.getByLabel('Что делает этот агент?')
+  await instructions.fill('Сначала самый удобный вариант.')
+
+  await page.goBack()
+  await press('Вернуться')
+
+  world.service.control!.setSpeechScript({transcripts: ['Цены в лари'], answers: [[]]})
+  await press('Добавить голосом')
+  await press('Разрешить и начать запись')
+  await see('00:02')
+  await press('Завершить')
+  await page.getByRole('button', {name: 'Добавить голосом'}).waitFor()
+  equal(await instructions.inputValue(), 'Сначала самый удобный вариант.\nЦены в лари')
+
+  await press('Создать агента')
+  await press(`Открыть агента ${AGENT}`)
+  await page.getByLabel('Название').waitFor()
+  await page.goBack()
+})
+
+test('it asks about its task, takes the answer though the reply is lost, and ends with a note', async () => {
+  request('PUT', `/tasks/${taskId}`, {title: TITLE, scheduledAt: new Date().toISOString()})
+  await findTask()
+  await press('Назначить исполнителя')
+  await press(`Поручить агенту ${AGENT}`)
+  await see('В очереди у агента')
+  putRun('NEEDS_INPUT')
+  await press(/^Нужно ваше уточнение/)
+  await page.getByRole('radio', {name: 'Список шагов'}).click()
+
+  const tablet = await world.openElsewhere('/')
+  await signIn(tablet)
+  await findTask(tablet)
+  await press(/^Нужно ваше уточнение/, tablet)
+  await tablet.getByLabel('Общий ответ', {exact: true}).fill('Только прямые рейсы')
+
+  const {control} = world.service
+  control!.withholdEvents({event: 'TASK_RUN_UPDATED', times: 2})
+  control!.intercept({path: '/task-runs/*/input', loses: 'reply'})
+  await press('Отправить ответ')
+  await see('Задача взята в работу')
+  await press('Отправить ответ', tablet)
+  await see('Задача взята в работу', tablet)
+
+  putRun('COMPLETED')
+  for (const device of [page, tablet]) await see('Задача выполнена', device)
+  await press('Открыть результат')
+  await see(`Результат: ${TITLE}`)
+  const notes = request<{title: string}[]>('GET', '/notes')
+  equal(notes.filter(({title}) => title === `Результат: ${TITLE}`).length, 1)
+})
+
+test('a run is called off, and another one begun', async () => {
+  const {assigneeAgentId} = request('GET', `/tasks/${taskId}`)
+  request('PATCH', `/tasks/${taskId}`, {assigneeType: 'AGENT', assigneeId: assigneeAgentId})
+  const firstRun = runId()
+  page = await world.open(`/tasks?openTaskRunId=${firstRun}`)
+  await press('Отменить выполнение')
+  await page.getByRole('alertdialog').getByRole('button', {name: 'Отменить'}).click()
+  await see('Агент остановился.')
+  await press('Запустить ещё раз')
+  await page.getByRole('dialog').waitFor({state: 'detached'})
+  await world.settled()
+  notEqual(runId(), firstRun)
+})
