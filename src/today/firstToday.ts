@@ -2,13 +2,7 @@ import type {DataValues} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {getWorkspaceId} from '@/tasks/listLogic'
 import {buildBuckets, type DayRecord, OVERDUE_PREVIEW} from './timeline'
-import {
-  canPlanDay,
-  canTakeNextStep,
-  type DayRecords,
-  getDayRecords,
-  getPlanOfDay,
-} from './todayLists'
+import {canPlanDay, canTakeNextStep, type DayRecords, getDayRecords} from './todayLists'
 
 /** As many rows as the tallest window shows at once. */
 const FIRST_ROWS = 20
