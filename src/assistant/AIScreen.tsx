@@ -68,7 +68,7 @@ function ChatView({conversation, state}: {conversation: Conversation; state: Con
     <Screen scroll={false} showHeader={false} footerSpace={false}>
       <AuthBanner />
       <View
-        style={[styles.chat, {paddingBottom: lift > 0 ? lift + 8 : Math.max(bottom + 96, 112)}]}
+        style={[styles.chat, {paddingBottom: lift > 0 ? lift : Math.max(bottom + 96, 112)}]}
       >
         <ProjectManagerChat conversation={conversation} state={state} />
       </View>
