@@ -1,3 +1,5 @@
+import {hashText} from '../model/hashText'
+
 /** The built-in pictures of agents, "tandeo-agent-avatar-01" to "tandeo-agent-avatar-21". */
 export const AGENT_AVATAR_KEYS: readonly string[] = Array.from(
   {length: 21},
@@ -10,13 +12,8 @@ const OLDER_NAMES = ['spark', 'bot', 'search', 'brain', 'idea', 'wand']
 export const isAgentAvatarKey = (value: unknown): value is string =>
   typeof value === 'string' && AGENT_AVATAR_KEYS.includes(value)
 
-/** FNV-1a over UTF-16 units: every device has to give an agent the same picture. */
-function hashKey(text: string): string {
-  let hash = 0x811c9dc5
-  for (let at = 0; at < text.length; at += 1)
-    hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193) >>> 0
-  return AGENT_AVATAR_KEYS[hash % AGENT_AVATAR_KEYS.length]!
-}
+const hashKey = (text: string): string =>
+  AGENT_AVATAR_KEYS[hashText(text) % AGENT_AVATAR_KEYS.length]!
 
 /** The built-in picture for any avatar value; one that names none gets the picture of its `seed`. */
 export function getAgentAvatarKey(value: unknown, seed?: unknown): string {
