@@ -66,6 +66,7 @@ function Day({model}: {model: TodayScreenModel}) {
         rows={isLoading ? noRows : day.rows}
         renderRow={row => <TodayRowView row={row} cards={cards} onReveal={reveal} />}
         typeOf={typeOf}
+        roomBelow={AI_BUTTON_SIZE}
         header={
           <View style={styles.top}>
             <Header mode={model.mode} toggleMode={model.toggleMode} />
@@ -97,6 +98,8 @@ function Day({model}: {model: TodayScreenModel}) {
     </TaskCardHost>
   )
 }
+
+const AI_BUTTON_SIZE = 68
 
 const noRows: readonly TodayRow[] = []
 
@@ -150,8 +153,8 @@ const styles = StyleSheet.create({
   aiButton: {
     position: 'absolute',
     right: 16,
-    width: 68,
-    height: 68,
+    width: AI_BUTTON_SIZE,
+    height: AI_BUTTON_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
     zIndex: 2,

@@ -76,7 +76,7 @@ export function TodaySheets({model}: {model: TodayScreenModel}) {
         onClose={() => close('event')}
         onSubmit={model.submitEvent}
         onSubmitSeries={model.submitEventSeries}
-        onDelete={model.deleteEditedEvent}
+        onDelete={({id}) => model.deleteEvent(id)}
       />
       {layer?.kind === 'preparation' && (
         <EventPreparationSheet visible event={layer.event} onClose={() => close('preparation')} />

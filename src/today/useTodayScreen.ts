@@ -48,6 +48,11 @@ export function useTodayScreen() {
   const refreshAll = useDataSelector(data => data.refreshAll)
   useRefreshAtMidnight(today, refreshAll)
 
+  const save = async (change: Promise<unknown>) => {
+    await change
+    // What was saved is safe on the device, and nobody waits for the rest.
+    refreshAll().catch(ignore)
+  }
   const editedTask = layer?.kind === 'task' ? layer.task : null
   const editedEvent = layer?.kind === 'event' ? layer.event : null
   return {
@@ -69,19 +74,20 @@ export function useTodayScreen() {
 
     openNewTask: () => setLayer({kind: 'task', task: null, at: new Date()}),
     submitTask: (payload: TaskEditorPayload) =>
-      taskEdits.save(
-        editedTask,
-        editedTask ? payload : {...payload, status: payload.status ?? TaskStatus.Today},
+      save(
+        taskEdits.save(
+          editedTask,
+          editedTask ? payload : {...payload, status: payload.status ?? TaskStatus.Today},
+        ),
       ),
-    submitTaskSeries: (payload: TaskEditorPayload) => taskEdits.saveSeries(editedTask, payload),
+    submitTaskSeries: (payload: TaskEditorPayload) =>
+      save(taskEdits.saveSeries(editedTask, payload)),
 
     openNewEvent: () => setLayer({kind: 'event', event: null, at: new Date()}),
-    submitEvent: (payload: EventEditorPayload) => eventEdits.save(editedEvent, payload),
-    submitEventSeries: (payload: EventEditorPayload) => eventEdits.saveSeries(editedEvent, payload),
-    deleteEditedEvent: (event: CalendarEvent) => {
-      close('event')
-      eventEdits.remove(event)
-    },
+    submitEvent: (payload: EventEditorPayload) => save(eventEdits.save(editedEvent, payload)),
+    submitEventSeries: (payload: EventEditorPayload) =>
+      save(eventEdits.saveSeries(editedEvent, payload)),
+    deleteEvent: eventEdits.deleteEvent,
 
     /** What the cards of both modes do. */
     taskActions: {

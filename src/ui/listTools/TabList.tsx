@@ -20,6 +20,8 @@ interface TabListProps<Row extends {key: string}> extends TabListFrame {
   renderRow: (row: Row) => ReactElement
   /** The view of a row that has gone is handed on only to one of the same type. */
   typeOf: (row: Row) => string
+  /** In points, for a button that floats over the list's end. */
+  roomBelow?: number
 }
 
 /** A whole tab as one list of rows, of which only those in view are drawn. */
@@ -27,6 +29,7 @@ export function TabList<Row extends {key: string}>({
   rows: allRows,
   renderRow,
   typeOf,
+  roomBelow = 0,
   header,
   placeholder,
   pullRefresh,
@@ -43,7 +46,7 @@ export function TabList<Row extends {key: string}>({
       CellRendererComponent={ListCell}
       ListHeaderComponent={header}
       ListEmptyComponent={placeholder}
-      ListFooterComponent={footer}
+      ListFooterComponent={<View style={{height: TAB_BAR_ROOM + roomBelow}} />}
       contentContainerStyle={styles.content}
       showsVerticalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
@@ -69,10 +72,7 @@ const alwaysFromTheTop = {disabled: true}
 
 const keyOf = ({key}: {key: string}) => key
 
-const styles = StyleSheet.create({
-  content: {paddingHorizontal: 8},
-  // Clear of the tab bar.
-  footer: {height: 96},
-})
+/** Keeps the last row clear of the tab bar. */
+const TAB_BAR_ROOM = 96
 
-const footer = <View style={styles.footer} />
+const styles = StyleSheet.create({content: {paddingHorizontal: 8}})
