@@ -5,10 +5,7 @@ import {handleAudioCommand} from './audioBlock'
 import {type CollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
 import {canOpen} from './extensions'
 import {injectCss, injectScript} from './injections'
-import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
-
-export const readContent = (editor: Editor): NoteContent =>
-  unwrapUnknownBlocks(editor.getJSON() as NoteContent)
+import {wrapUnknownBlocks} from './unknownBlocks'
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
 export function setContent(editor: Editor, content: NoteContent) {

@@ -9,7 +9,7 @@ const childrenOf = (node: Partial<NoteNode> | null): readonly NoteNode[] =>
 const inlineText = (node: NoteNode | null): string =>
   node?.type === 'hardBreak' ? '\n' : (node?.text ?? childrenOf(node).map(inlineText).join(''))
 
-function linesOf(node: NoteNode | null): string[] {
+export function linesOf(node: NoteNode | null): string[] {
   if (node && TEXT_BLOCKS.has(node.type)) return [inlineText(node)]
   return childrenOf(node).flatMap(linesOf)
 }

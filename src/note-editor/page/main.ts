@@ -11,8 +11,8 @@ import './audioPlayers'
 import {post, receive} from './channel'
 import {createCollaborationStorage} from './collaborationBridge'
 import {openCollaborationSocket} from './collaborationSocket'
-import {readContent, runCommand} from './commands'
-import {readText} from './documentText'
+import {runCommand} from './commands'
+import {readNote} from './readNote'
 import {readState} from './editorState'
 import {canOpen, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
@@ -125,7 +125,7 @@ function startSharing() {
     },
     onTitle: title => post('tandeo-collaboration-title', title),
     onUnsent(update) {
-      const copy = note.read()
+      const copy = {title: note.title(), ...readNote(editor.state.doc)}
       post('unsent-edits', update === null ? null : {update, copy})
     },
     onEditsRefused: () => post('edits-refused'),
@@ -161,19 +161,14 @@ function answer(command: NoteEditorCommand) {
   if (shared) settleEditable()
 }
 
-function readNote() {
-  const content = readContent(editor)
-  return {content, text: readText(content)}
-}
-
 function read({requestId, what}: NoteEditorCommands['read']) {
   // Who asks for it in parts may be about to close the page.
   if (what !== 'note') shared?.keepUnsent()
   const read = {
-    json: () => readContent(editor),
-    text: () => readText(readContent(editor)),
+    json: () => readNote(editor.state.doc).content,
+    text: () => readNote(editor.state.doc).text,
     html: () => editor.getHTML(),
-    note: readNote,
+    note: () => readNote(editor.state.doc),
   }
   post('document-read', {requestId, value: read[what]()})
 }
@@ -211,7 +206,7 @@ try {
   const content = wrapUnknownBlocks(noteSchema, start)
   editor = createEditor(isEditable && !config.collaborationEnabled, [], content)
   receive(answer)
-  post('editor-ready', readNote())
+  post('editor-ready', readNote(editor.state.doc))
   post('stateUpdate', readState(editor))
   if (config.collaborationEnabled) startSharing()
 } catch (error) {

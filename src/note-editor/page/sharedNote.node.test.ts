@@ -4,7 +4,7 @@ import type {NoteContent, NoteNode} from '@/data/types'
 import type {NoteCollaborationStatus} from '../kit/messages'
 import {readText} from './documentText'
 import {type CollaborationSocketEvents, createSharedNote} from './sharedNote'
-import {takeOver} from './sharedDocument'
+import {contentOf, takeOver} from './sharedDocument'
 
 const paragraph = (text: string): NoteNode => ({
   type: 'paragraph',
@@ -96,10 +96,10 @@ function startNote(...lines: string[]) {
         connection = undefined
         events.onDisconnect()
       },
-      text: () => readText(note.read().content),
+      text: () => readText(contentOf(note.document)),
       /** As the editor does it: only what differs is touched. */
       write: (...next: string[]) =>
-        takeOver(note.document, {title: note.read().title, content: document(...next)}),
+        takeOver(note.document, {title: note.title(), content: document(...next)}),
     }
   }
 

@@ -9,8 +9,7 @@ import type {
 } from '../kit/collaboration'
 import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
 import {fromBase64, toBase64} from './base64'
-import {readText} from './documentText'
-import {contentOf, seedOf, titleOf} from './sharedDocument'
+import {seedOf, titleOf} from './sharedDocument'
 
 /** Sending every letter by itself would make typing slower for everybody. */
 const COLLECT_MS = 100
@@ -239,10 +238,7 @@ export function createSharedNote(options: SharedNoteOptions) {
     meta,
     start,
     canEdit: () => canEdit,
-    read(): NoteCopy {
-      const content = contentOf(document)
-      return {title: titleOf(document) ?? '', text: readText(content), content}
-    },
+    title: () => titleOf(document) ?? '',
     /** The ids of everybody who has the note open. */
     userIds: () => [
       ...new Set(

@@ -59,14 +59,14 @@ export function wrapUnknownBlocks(schema: Schema, document: NoteContent): NoteCo
   return {type: 'doc', content: content.length > 0 ? content : [{type: 'paragraph'}]}
 }
 
-const unwrapAll = (nodes: readonly NoteNode[]): NoteNode[] =>
-  nodes.map(node => {
-    if (node.type === UNKNOWN_BLOCK) return readBlock(node.attrs?.json) as NoteNode
-    return node.content ? {...node, content: unwrapAll(node.content)} : node
-  })
+/** The block as it is stored. */
+export function unwrapBlock(block: NoteNode): NoteNode {
+  if (block.type === UNKNOWN_BLOCK) return readBlock(block.attrs?.json) as NoteNode
+  return block.content ? {...block, content: block.content.map(unwrapBlock)} : block
+}
 
 /** The document as it is stored, with every unknown block back in its own form. */
-export const unwrapUnknownBlocks = (document: NoteContent): NoteContent =>
-  JSON.stringify(document).includes(`"${UNKNOWN_BLOCK}"`)
-    ? {...document, content: unwrapAll(document.content)}
-    : document
+export const unwrapUnknownBlocks = (document: NoteContent): NoteContent => ({
+  ...document,
+  content: document.content.map(unwrapBlock),
+})
