@@ -1,4 +1,4 @@
-import {useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
+import {useEffect, useMemo, useRef, useState} from 'react'
 import {isPlaceholderEvent} from '@/calendar/items'
 import {useEventEdits} from '@/calendar/useEventEdits'
 import {useEventNote} from '@/calendar/useEventNote'
@@ -7,7 +7,6 @@ import {type CalendarEvent, EventType, type Task, TaskStatus} from '@/data/types
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {useToday} from '@/i18n/useToday'
-import {useCreateFlows} from '@/onboarding/CreateFlowsProvider'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {todayCopy} from './copy'
@@ -16,6 +15,7 @@ import {buildBuckets, getEventDay} from './timeline'
 import {canPlanDay, canTakeNextStep, getDayRecords, getEventItems} from './todayLists'
 import {buildTodayRows, type FoldedPart} from './todayRows'
 import {useDayPlan} from './useDayPlan'
+import {usePlanRequests} from './usePlanRequests'
 
 const ignore = () => {}
 
@@ -156,20 +156,6 @@ function useDay(today: Date, hasPlan: boolean) {
     canBuildPlan: first?.canBuildPlan ?? canPlanDay({tasks, events}, today),
     hasNextStepsInput: first?.hasNextStepsInput ?? canTakeNextStep({tasks, events}),
   }
-}
-
-/** By provider: a request that was served stays served when the screen is mounted anew. */
-const servedRequests = new WeakMap<() => void, number>()
-
-/** Other screens ask for the day plan. */
-function usePlanRequests(openPlan: () => void) {
-  const {dayPlanRequest, openDayPlan} = useCreateFlows()
-  const serve = useEffectEvent(openPlan)
-  useEffect(() => {
-    if (dayPlanRequest === (servedRequests.get(openDayPlan) ?? 0)) return
-    servedRequests.set(openDayPlan, dayPlanRequest)
-    serve()
-  }, [dayPlanRequest, openDayPlan])
 }
 
 /** What the service alone knows of the new day has to be asked for. */
