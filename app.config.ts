@@ -44,6 +44,7 @@ const config: ExpoConfig = {
     package: 'app.tandeo.mobile',
     versionCode: 1,
     allowBackup: false,
+    googleServicesFile: process.env.TANDEO_GOOGLE_SERVICES,
     adaptiveIcon: {
       foregroundImage: './assets/images/icon-foreground.png',
       backgroundColor: '#fff7ed',

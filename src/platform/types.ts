@@ -311,6 +311,18 @@ export interface Files {
   remove(uri: string): Promise<void>
 }
 
+export interface PickedFile {
+  uri: string
+  name: string
+  /** In bytes, where the device tells. */
+  size?: number
+}
+
+export interface Pickers {
+  /** Lets the user choose a file of a kind such as "audio/*"; null when nothing was chosen. */
+  pickFile(type: string): Promise<PickedFile | null>
+}
+
 export interface SoundAnalysis {
   /** How loud the sound in a file is along its length: at most so many bars from 0 to 1. */
   analyze(uri: string, bars: number): Promise<{amplitudes: number[]; durationMs: number}>
@@ -336,3 +348,72 @@ export interface WebViewProps {
   /** A native view's number when a finger or the cursor comes in, nothing when the cursor leaves. */
   onInput?: (node: number | null) => void
 }
+
+export type NotificationPermission = 'granted' | 'denied' | 'undetermined'
+
+/** What happens with a notification that arrives while the app is in front. */
+export interface NotificationPresentation {
+  sound: boolean
+  /** The number on the app's icon. */
+  badge: boolean
+  banner: boolean
+  /** Whether it stays in the system's list. */
+  list: boolean
+}
+
+/** What notifications of one kind have in common: the most urgent the system offers. */
+export interface NotificationChannel {
+  id: string
+  /** As the system's settings show it. */
+  name: string
+  /** In ms: pause, vibrate, pause, vibrate… */
+  vibration: number[]
+  lightColor: string
+}
+
+/** The buttons below a notification. */
+export interface NotificationCategory {
+  /** Without ":" or "-". */
+  id: string
+  actions: {id: string; title: string; opensApp: boolean}[]
+}
+
+export interface LocalNotification {
+  title: string
+  body: string
+  data: Record<string, unknown>
+  categoryId?: string
+}
+
+export interface NotificationTap {
+  notificationId: string
+  /** The pressed button's, or the system's own id for the notification itself. */
+  actionId: string
+  /** What the notification carried. */
+  data: Record<string, unknown>
+}
+
+export interface Notifications {
+  setPresentation(rule: (data: Record<string, unknown>) => NotificationPresentation): void
+  getPermission(): Promise<NotificationPermission>
+  /** Asks the user where the system still lets it. */
+  requestPermission(): Promise<NotificationPermission>
+  /** Creates or changes it. */
+  setChannel(channel: NotificationChannel): Promise<void>
+  setCategory(category: NotificationCategory): Promise<void>
+  getCategories(): Promise<{id: string; actionIds: string[]}[]>
+  schedule(notification: LocalNotification & {date: Date; channelId: string}): Promise<void>
+  getScheduled(): Promise<(LocalNotification & {id: string})[]>
+  cancelScheduled(id: string): Promise<void>
+  /** Under which the push service reaches this device; null in a build without a push project. */
+  getPushToken(): Promise<string | null>
+  /** Calls the listener for every tap from now on. Returns how to stop. */
+  onTap(listener: (tap: NotificationTap) => void): () => void
+  /** The latest tap that nobody has finished, also the one that started the app. */
+  getLastTap(): NotificationTap | null
+  /** The tap has had its effect: it isn't the last one any more, and its notification goes. */
+  finishTap(tap: NotificationTap): void
+}
+
+/** Null where there are none, as in a browser page. */
+export type LoadNotifications = () => Promise<Notifications | null>
