@@ -132,6 +132,8 @@ export interface DataOperations {
   /** Lets the user choose between this device's version and the cloud's. */
   openSyncConflict: (kind: ConflictKind, entityId: string) => void
 
+  /** The id that the service has given a record in place of `id`, else `id` itself. */
+  getCurrentId: (id: string) => string
   createWorkspace: (workspace: Partial<Workspace>) => Promise<Workspace>
   updateWorkspace: (change: Partial<Workspace> & {id: string}) => Promise<Workspace>
   deleteWorkspace: (workspaceId: string) => Promise<void>

@@ -1,20 +1,13 @@
 import type {WorkspacePhase} from '@/data/types'
-import {addDays, startOfDay} from '@/i18n/dates'
+import {addDays, startOfDay, toLocalDateInput} from '@/i18n/dates'
 
 /** When a project's phases begin and end, which one is under way, and what completing it changes. */
 
 type Phases = readonly WorkspacePhase[]
 type PhaseDateValue = Date | string | null | undefined
 
-const twoDigits = (part: number) => String(part).padStart(2, '0')
-
 /** "YYYY-MM-DD" of the local day. */
-export const toPhaseDate = (date: Date): string =>
-  [
-    String(date.getFullYear()).padStart(4, '0'),
-    twoDigits(date.getMonth() + 1),
-    twoDigits(date.getDate()),
-  ].join('-')
+export const toPhaseDate = (date: Date): string => toLocalDateInput(date)
 
 /** The day's local midnight. Nothing else than a written phase date counts, and no 30 February. */
 export function fromPhaseDate(value: PhaseDateValue): Date | null {

@@ -117,6 +117,7 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
 
     openSyncConflict: (kind, id) => modules.conflict.openSyncConflict(kind, core.ids.resolve(id)),
 
+    getCurrentId: core.ids.resolve,
     createWorkspace: onRecords(core, workspaces.createWorkspace),
     updateWorkspace: onRecords(core, workspaces.updateWorkspace),
     deleteWorkspace: onRecords(core, workspaces.deleteWorkspace),

@@ -1,0 +1,179 @@
+import Plus from 'lucide-react-native/icons/plus'
+import Users from 'lucide-react-native/icons/users'
+import {useMemo, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import type {Workspace} from '@/data/types'
+import {OnboardingCoachmark} from '@/onboarding/OnboardingCoachmark'
+import {useOnboarding} from '@/onboarding/OnboardingProvider'
+import {Card} from '@/ui/kit/Card'
+import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
+import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {TabList} from '@/ui/listTools/TabList'
+import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
+import {EmptyStateActions} from '@/ui/small/EmptyStateActions'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AnimatedWorkspaceTabs, type WorkspaceTabOption} from '../AnimatedWorkspaceTabs'
+import {workspacesCopy} from '../workspacesCopy'
+import {isListed, type WorkspaceFilter} from './cardFacts'
+import {WorkspaceCard} from './WorkspaceCard'
+
+interface WorkspacesListViewProps {
+  isLoading: boolean
+  workspaces: readonly Workspace[]
+  pullRefresh: ReturnType<typeof usePullRefresh>
+  onCreateWorkspace: () => void
+  onSelectWorkspace: (workspace: Workspace) => void
+  /** The card doesn't ask before. */
+  onDeleteWorkspace: (workspace: Workspace) => void
+}
+
+/** All projects, one card each. */
+export function WorkspacesListView({
+  isLoading,
+  workspaces,
+  pullRefresh,
+  onCreateWorkspace,
+  onSelectWorkspace,
+  onDeleteWorkspace,
+}: WorkspacesListViewProps) {
+  const [filter, setFilter] = useState<WorkspaceFilter>('All')
+  const rows = useMemo(
+    () =>
+      workspaces
+        .filter(workspace => isListed(workspace, filter))
+        .map(workspace => ({key: workspace.id, workspace})),
+    [workspaces, filter],
+  )
+  const placeholder = isLoading ? (
+    <View style={styles.loading}>
+      <TabLoadingState />
+    </View>
+  ) : workspaces.length === 0 ? (
+    <NoProjects onCreate={onCreateWorkspace} />
+  ) : undefined
+  return (
+    <TabList
+      rows={isLoading ? [] : rows}
+      typeOf={() => 'project'}
+      renderRow={({workspace}) => (
+        <View style={styles.row}>
+          <WorkspaceCard
+            workspace={workspace}
+            onOpen={onSelectWorkspace}
+            onDelete={onDeleteWorkspace}
+          />
+        </View>
+      )}
+      header={<Header filter={filter} onFilter={setFilter} onCreate={onCreateWorkspace} />}
+      placeholder={placeholder}
+      pullRefresh={isLoading ? undefined : pullRefresh}
+    />
+  )
+}
+
+const getFilterTabs = (): WorkspaceTabOption<WorkspaceFilter>[] => {
+  const {all, personal, work, shared} = workspacesCopy.filters
+  return [
+    {value: 'All', label: all},
+    {value: 'Personal', label: personal},
+    {value: 'Work', label: work},
+    {value: 'Shared', label: shared, icon: Users, iconOnly: true},
+  ]
+}
+
+interface HeaderProps {
+  filter: WorkspaceFilter
+  onFilter: (filter: WorkspaceFilter) => void
+  onCreate: () => void
+}
+
+function Header({filter, onFilter, onCreate}: HeaderProps) {
+  const {selectedFill, selectedInk} = useColors()
+  const {activeGuide, consumeGuide} = useOnboarding()
+  const isGuided = activeGuide === 'project'
+  const {myProjects, createProject, coachmark} = workspacesCopy.card
+  const create = () => {
+    if (isGuided) consumeGuide('project')
+    onCreate()
+  }
+  return (
+    <View style={styles.top}>
+      <View style={styles.titleRow}>
+        <UnderlinedTitle>{myProjects}</UnderlinedTitle>
+        <OnboardingCoachmark label={coachmark} placement="below" visible={isGuided}>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={createProject}
+            hitSlop={8}
+            onPress={create}
+            style={({pressed}) => [
+              styles.create,
+              {backgroundColor: selectedFill},
+              pressed && styles.pressed,
+            ]}
+          >
+            <Plus size={20} color={selectedInk} />
+          </Pressable>
+        </OnboardingCoachmark>
+      </View>
+      {/* The guide's hint stands below the button. */}
+      <AnimatedWorkspaceTabs
+        value={filter}
+        options={getFilterTabs()}
+        onChange={onFilter}
+        style={{marginTop: isGuided ? 70 : 14}}
+      />
+    </View>
+  )
+}
+
+function NoProjects({onCreate}: {onCreate: () => void}) {
+  const themed = useThemedStyles(emptyStyles)
+  const {emptyTitle, emptyText, createProject} = workspacesCopy.card
+  return (
+    <Card style={styles.empty}>
+      <Text accessibilityRole="header" style={themed.title}>
+        {emptyTitle}
+      </Text>
+      <Text style={themed.text}>{emptyText}</Text>
+      <EmptyStateActions primary={{label: createProject, icon: 'add', onPress: onCreate}} />
+    </Card>
+  )
+}
+
+const styles = StyleSheet.create({
+  top: {paddingBottom: 16, zIndex: 1},
+  titleRow: {
+    minHeight: 62,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+    zIndex: 1,
+  },
+  create: {
+    width: 40,
+    height: 40,
+    borderRadius: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  pressed: {opacity: 0.78},
+  row: {paddingBottom: 10},
+  loading: {height: 320},
+  empty: {alignItems: 'center', paddingVertical: 28, gap: 8},
+})
+
+const emptyStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {fontSize: 18, lineHeight: 24, fontWeight: '600', color: colors.ink},
+    text: {
+      marginBottom: 8,
+      fontSize: 14,
+      lineHeight: 20,
+      textAlign: 'center',
+      color: colors.muted,
+    },
+  })

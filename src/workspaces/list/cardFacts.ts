@@ -1,0 +1,43 @@
+import type {Workspace, WorkspaceMember} from '@/data/types'
+import {formatDate, safeDate} from '@/i18n/dates'
+import {workspacesCopy} from '../workspacesCopy'
+
+/** What a project's card reads out of its project, and which projects a tab lists. */
+
+export type WorkspaceFilter = 'All' | 'Personal' | 'Work' | 'Shared'
+
+/** A shared project counts as that, whatever it is for. */
+export function isListed({type, visibility}: Workspace, filter: WorkspaceFilter): boolean {
+  if (filter === 'All') return true
+  if (filter === 'Shared') return visibility === 'Shared'
+  return type === filter && visibility !== 'Shared'
+}
+
+const PROGRESS_FIELDS = ['completionPercent', 'progressPercent', 'progress'] as const
+type Progress = Partial<Record<(typeof PROGRESS_FIELDS)[number], unknown>>
+
+/** The service may send it, and may call it several names; the first one that is there decides. */
+export function getWorkspaceProgress(workspace: Workspace & Progress): number | null {
+  const value = PROGRESS_FIELDS.map(name => workspace[name]).find(one => one != null)
+  return typeof value === 'number' && Number.isFinite(value)
+    ? Math.min(100, Math.max(0, Math.round(value)))
+    : null
+}
+
+export function getUpdatedLabel({updatedAt}: Workspace, now = new Date()): string | null {
+  const date = safeDate(updatedAt)
+  if (!date) return null
+  const isThisYear = date.getFullYear() === now.getFullYear()
+  const year = isThisYear ? undefined : 'numeric'
+  return workspacesCopy.card.updatedAt(formatDate(date, {day: 'numeric', month: 'short', year}))
+}
+
+/** Two letters at most. */
+export const getMemberInitials = ({userId, user}: WorkspaceMember): string =>
+  (user?.name || user?.email || userId || '?')
+    .split(' ')
+    // By characters, not by halves of one.
+    .flatMap(word => Array.from(word).slice(0, 1))
+    .slice(0, 2)
+    .join('')
+    .toUpperCase()
