@@ -19,6 +19,7 @@ import {TitleField} from './sheet/TitleField'
 import {type OpenNoteModel, useOpenNote} from './sheet/useOpenNote'
 import {type OpenedNote, useRestoredNote} from './sheet/useRestoredNote'
 import type {NoteEditorSheetProps} from './sheetProps'
+import {NoteBlocksToolbar, TOOLBAR_HEIGHT} from './toolbar/NoteBlocksToolbar'
 
 export type {NoteEditorSheetProps} from './sheetProps'
 
@@ -39,6 +40,8 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
   const {menu, closeMenu, deleteAudio, removed, undoDelete} = model.media
   const bottomInset = Math.max(useSafeAreaInsets().bottom, 6)
   const [body, setBody] = useState<LayoutRectangle | null>(null)
+  /** Of the text, by the toolbar's panels. */
+  const [obstruction, setObstruction] = useState(0)
   const [frame, setFrame] = useState<LayoutRectangle | null>(null)
   return (
     <BottomSheet
@@ -58,9 +61,21 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
         style={[styles.body, {paddingBottom: bottomInset}]}
       >
         <Rows model={model} workspace={props.workspace} />
-        <View onLayout={({nativeEvent}) => setFrame(nativeEvent.layout)} style={styles.page}>
+        <View
+          onLayout={({nativeEvent}) => setFrame(nativeEvent.layout)}
+          style={[styles.page, model.canEdit && {marginBottom: TOOLBAR_HEIGHT + obstruction}]}
+        >
           <EditorWebView page={model.page} />
         </View>
+        {model.canEdit && (
+          <View style={[styles.toolbar, {bottom: bottomInset}]}>
+            <NoteBlocksToolbar
+              editor={model.page.editor}
+              onObstructionHeightChange={setObstruction}
+              onRequestImage={model.media.requestImage}
+            />
+          </View>
+        )}
         {menu && (
           <AudioActionsMenu
             place={{rect: menu.rect, body, page: frame, bottomInset}}
@@ -150,6 +165,7 @@ function Rows({model, workspace}: RowsProps) {
 
 const styles = StyleSheet.create({
   body: {flex: 1},
+  toolbar: {...StyleSheet.absoluteFill, pointerEvents: 'box-none'},
   // Inside the sheet's edge.
   page: {flex: 1, marginTop: 8, marginHorizontal: StyleSheet.hairlineWidth},
 })

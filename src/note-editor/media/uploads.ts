@@ -1,0 +1,157 @@
+import {ApiError, getApiErrorCode, isRecord, WordedError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {miscCopy} from '@/i18n/miscCopy'
+import {files} from '@/platform/files'
+
+/** Sends recordings and videos of notes to the service. */
+
+const MIB = 1024 * 1024
+export const NOTE_VIDEO_MAX_BYTES = 100 * MIB
+const TRANSCRIPTION_LIMIT_MS = 600_000
+
+const TYPES: Readonly<Record<string, string>> = {
+  wav: 'audio/wav',
+  m4a: 'audio/mp4',
+  mp3: 'audio/mpeg',
+  ogg: 'audio/ogg',
+  aac: 'audio/aac',
+  mp4: 'video/mp4',
+  mov: 'video/quicktime',
+  webm: 'video/webm',
+}
+
+function nameOf(uri: string, prefix: string, filename?: string): string {
+  const given = filename?.trim()
+  if (given) return given
+  const own = uri.split('?')[0]!.split('/').at(-1) || `${prefix}-${Date.now()}.m4a`
+  return own.includes('.') ? own : `${own}.m4a`
+}
+
+/** A form with the file as its one part. The caller may add fields of its own. */
+export async function buildAudioMultipartFormData(
+  uri: string,
+  prefix = 'audio',
+  filename?: string,
+): Promise<FormData> {
+  const name = nameOf(uri, prefix, filename)
+  const extension = name.split('.').at(-1)!.toLowerCase()
+  const type = TYPES[extension] ?? (prefix === 'note-video' ? 'video/mp4' : 'audio/mp4')
+  const form = new FormData()
+  await files.addToForm(form, 'file', {uri: uri.split('?')[0]!, name, type})
+  return form
+}
+
+type Reply = Readonly<Record<string, unknown>>
+
+/** The first of them that says anything; a blank one says nothing, but it was the first. */
+function firstText(reply: Reply, names: readonly string[]): string {
+  const found = names.map(name => reply[name]).find(Boolean)
+  return typeof found === 'string' ? found.trim() : ''
+}
+
+const readReply = (reply: unknown): Reply => (isRecord(reply) ? reply : {})
+
+export interface UploadedAudio {
+  id: string
+  url: string
+  duration: unknown
+  /** As the service wrote it. */
+  transcript: string
+}
+
+export async function uploadNoteAudio(
+  apiFetch: ApiFetch,
+  file: {uri: string; prefix: 'note-audio' | 'note-media'; filename?: string},
+): Promise<UploadedAudio> {
+  const body = await buildAudioMultipartFormData(file.uri, file.prefix, file.filename)
+  const reply = readReply(await apiFetch('/notes/audio', {method: 'POST', body}))
+  const transcript = reply.transcriptText || reply.transcript
+  return {
+    id: typeof reply.id === 'string' ? reply.id : '',
+    url: firstText(reply, ['audioUrl', 'fileUrl', 'url']),
+    duration: reply.duration,
+    transcript: typeof transcript === 'string' ? transcript : '',
+  }
+}
+
+export class NoteVideoTimeoutError extends WordedError {
+  override name = 'NoteVideoTimeoutError'
+  constructor() {
+    super(miscCopy.blocks.videoTimeout)
+  }
+}
+
+/** The larger the video, the longer its way. */
+export function resolveNoteVideoUploadTimeoutMs(sizeBytes?: number | null): number {
+  const isKnown = Number.isFinite(sizeBytes) && sizeBytes! > 0
+  const size = isKnown ? sizeBytes! / MIB : 0
+  return Math.min(900_000, 60_000 + Math.round(size * 6000))
+}
+
+/** Calls the work off when its time is up. */
+export async function withNoteVideoTimeout<Result>(
+  ms: number,
+  run: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const end = new AbortController()
+  let isLate = false
+  const timer = setTimeout(() => {
+    isLate = true
+    end.abort()
+  }, ms)
+  try {
+    return await run(end.signal)
+  } catch (error) {
+    throw isLate ? new NoteVideoTimeoutError() : error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+interface VideoFile {
+  apiFetch: ApiFetch
+  uri: string
+  filename?: string
+  sizeBytes?: number
+}
+
+export async function uploadNoteVideo({apiFetch, uri, filename, sizeBytes}: VideoFile) {
+  const body = await buildAudioMultipartFormData(uri, 'note-video', filename)
+  const reply = readReply(
+    await withNoteVideoTimeout(resolveNoteVideoUploadTimeoutMs(sizeBytes), signal =>
+      apiFetch('/video', {method: 'POST', body, signal}),
+    ),
+  )
+  const videoUrl = firstText(reply, ['videoUrl', 'fileUrl', 'url'])
+  if (videoUrl === '') throw new WordedError(miscCopy.blocks.noVideoUrl)
+  return {id: firstText(reply, ['id']), videoUrl, duration: reply.duration}
+}
+
+interface StoredVideo {
+  apiFetch: ApiFetch
+  id: string
+  url: string
+}
+
+export async function transcribeExistingNoteVideo({apiFetch, id, url}: StoredVideo) {
+  const reply = readReply(
+    await withNoteVideoTimeout(TRANSCRIPTION_LIMIT_MS, signal =>
+      apiFetch('/video/transcribe-existing', {
+        method: 'POST',
+        body: JSON.stringify({id, url}),
+        signal,
+      }),
+    ),
+  )
+  return {
+    transcript: firstText(reply, ['transcript', 'transcriptText', 'text']),
+    duration: reply.duration,
+  }
+}
+
+const NO_AUDIO = 'VIDEO_HAS_NO_AUDIO'
+
+export const isVideoWithoutAudioError = (error: unknown): boolean =>
+  error instanceof ApiError &&
+  (getApiErrorCode(error) === NO_AUDIO ||
+    (error.status === 422 && error.message.includes(NO_AUDIO)))

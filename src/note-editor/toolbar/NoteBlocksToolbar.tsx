@@ -1,0 +1,261 @@
+import List from 'lucide-react-native/icons/list'
+import Mic from 'lucide-react-native/icons/mic'
+import Redo2 from 'lucide-react-native/icons/redo-2'
+import Undo2 from 'lucide-react-native/icons/undo-2'
+import {useEffect, useState, useSyncExternalStore} from 'react'
+import {Pressable, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {miscCopy} from '@/i18n/miscCopy'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {Text} from '@/ui/Text'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useBackKey} from '@/ui/useBackKey'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import type {EditorHandle} from '../kit/types'
+import {MenuButton, ToolbarButton, ToolbarMenuItem} from './buttons'
+import {MENU_ICONS} from './menuIcons'
+import {getMenuItems, isMenuActive, type MenuFlow, type MenuName} from './menus'
+import {LinkPanel, panelStyles, StatusPanel, VoicePanel} from './panels'
+import {useFileInsertion, useImageInsertion, useVoiceNote, useWorkAwake} from './useInsertions'
+
+export interface NoteBlocksToolbarProps {
+  editor: EditorHandle
+  /** How much of the text the progress of images and files covers. */
+  onObstructionHeightChange?: (height: number) => void
+  /** Without it there is no such button. */
+  onOpenAI?: () => void
+  /** Fails when the image could not be put in. */
+  onRequestImage?: () => Promise<unknown>
+  isAIOpen?: boolean
+  isAIBusy?: boolean
+}
+
+/** With the room around its buttons. */
+export const TOOLBAR_HEIGHT = 74
+const COMPACT_WIDTH = 360
+
+const OPENERS = [
+  {menu: 'heading', label: 'Headings', face: 'H'},
+  {menu: 'list', label: 'Lists', face: null},
+  {menu: 'insert', label: 'Insert', face: '+'},
+  {menu: 'format', label: 'Format', face: 'Aa'},
+] as const
+
+/** Stands at the bottom of the sheet, over the text, with its menus and panels above it. */
+export function NoteBlocksToolbar({
+  editor,
+  onObstructionHeightChange,
+  onOpenAI,
+  onRequestImage,
+  isAIOpen = false,
+  isAIBusy = false,
+}: NoteBlocksToolbarProps) {
+  const colors = useColors()
+  const themed = useThemedStyles(panelStyles)
+  const isCompact = useWindowDimensions().width < COMPACT_WIDTH
+  const state = useSyncExternalStore(editor.subscribe, editor.getState)
+  const [menu, setMenu] = useState<MenuName | null>(null)
+  const [isLinkShown, setLinkShown] = useState(false)
+  const close = () => {
+    setMenu(null)
+    setLinkShown(false)
+  }
+  useBackKey(menu !== null, close)
+
+  const image = useImageInsertion(onRequestImage)
+  const file = useFileInsertion(editor)
+  const note = useVoiceNote(editor)
+  useWorkAwake(note.isBusy || file.step !== null)
+  const tellObstruction = useLatestCallback((height: number) =>
+    onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),
+  )
+  useEffect(() => () => tellObstruction(0), [tellObstruction])
+
+  const flows: Record<MenuFlow, () => void> = {
+    link: () => setLinkShown(true),
+    image() {
+      if (!image.isRunning && onRequestImage) close()
+      void image.insert()
+    },
+    audio: () => insertFile('audio'),
+    video: () => insertFile('video'),
+  }
+  function insertFile(kind: 'audio' | 'video') {
+    if (!file.step) close()
+    void file.insert(kind)
+  }
+  const stepOf = (icon: string) =>
+    icon === 'image'
+      ? image.isRunning && miscCopy.blocks.uploadingImage
+      : icon === file.step?.kind && miscCopy.blocks.processingFile
+
+  const {voice} = note
+  const isRecordingShown = voice.isRecording || voice.state === 'connecting' || note.isKept
+  const voiceError = note.error ?? voice.error
+  return (
+    <View style={styles.layer}>
+      {menu && (
+        <View role={isLinkShown ? 'group' : 'menu'} style={[themed.panel, styles.menu]}>
+          {isLinkShown ? (
+            <LinkPanel
+              address={state.activeLink ?? ''}
+              onSet={address => {
+                editor.setLink(address)
+                close()
+              }}
+            />
+          ) : (
+            getMenuItems(menu, state).map(({label, icon, isActive, run}) => {
+              const Icon = MENU_ICONS[icon]
+              const step = stepOf(icon)
+              return (
+                <ToolbarMenuItem
+                  key={label}
+                  label={step || label}
+                  icon={<Icon size={18} color={colors.ink} />}
+                  active={isActive}
+                  isBusy={!!step}
+                  onPress={() => {
+                    if (typeof run === 'string') return flows[run]()
+                    run(editor)
+                    close()
+                  }}
+                />
+              )
+            })
+          )}
+        </View>
+      )}
+      <View
+        onLayout={({nativeEvent}) => tellObstruction(nativeEvent.layout.height)}
+        style={styles.statuses}
+      >
+        <StatusPanel
+          kind="image"
+          step={image.isRunning ? miscCopy.blocks.uploadingImage : null}
+          error={image.error}
+          onClose={image.closeError}
+        />
+        <StatusPanel
+          kind="file"
+          step={file.step?.text ?? null}
+          error={file.error}
+          onClose={file.closeError}
+        />
+      </View>
+      {(note.isBusy || note.isKept || voiceError !== null) && (
+        <VoicePanel
+          error={voiceError}
+          isRecordingShown={isRecordingShown}
+          canFinish={(voice.isRecording || note.isKept) && !note.isFinishing}
+          canCancel={!note.isFinishing}
+          seconds={voice.recordingSeconds}
+          bars={voice.bars}
+          transcript={note.dictation || voice.lastTranscript}
+          onCancel={note.cancel}
+          onFinish={note.finish}
+        />
+      )}
+      <View style={styles.row}>
+        {onOpenAI && (
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={miscCopy.blocks.ai}
+            aria-expanded={isAIOpen}
+            disabled={isAIBusy}
+            hitSlop={8}
+            onPress={() => {
+              close()
+              onOpenAI()
+            }}
+            style={[
+              styles.round,
+              isAIOpen && {backgroundColor: colors.cream},
+              isAIBusy && styles.disabled,
+            ]}
+          >
+            <AIIcon size={30} />
+          </Pressable>
+        )}
+        <ToolbarButton label="Undo" muted={!state.isReady || !state.canUndo} onPress={editor.undo}>
+          <Undo2 size={19} color={colors.ink} />
+        </ToolbarButton>
+        <ToolbarButton label="Redo" muted={!state.isReady || !state.canRedo} onPress={editor.redo}>
+          <Redo2 size={19} color={colors.ink} />
+        </ToolbarButton>
+        <ScrollView
+          horizontal
+          showsHorizontalScrollIndicator={false}
+          keyboardShouldPersistTaps="always"
+          style={styles.strip}
+          contentContainerStyle={[styles.openers, isCompact && styles.compactOpeners]}
+        >
+          {OPENERS.map(({menu: own, label, face}) => (
+            <MenuButton
+              key={own}
+              label={label}
+              active={isMenuActive[own](state)}
+              open={menu === own}
+              compact={isCompact}
+              onPress={() => {
+                setLinkShown(false)
+                setMenu(menu === own ? null : own)
+              }}
+            >
+              {face ? (
+                <Text style={[styles.face, {color: colors.ink}]}>{face}</Text>
+              ) : (
+                <List size={18} color={colors.ink} />
+              )}
+            </MenuButton>
+          ))}
+        </ScrollView>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={miscCopy.blocks.audioRecording}
+          disabled={!note.canStart}
+          hitSlop={8}
+          onPress={() => {
+            close()
+            note.start()
+          }}
+          style={[
+            styles.round,
+            {backgroundColor: colors.selectedFill},
+            !note.canStart && styles.disabled,
+          ]}
+        >
+          <Mic size={19} color={colors.selectedInk} />
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  layer: {
+    ...StyleSheet.absoluteFill,
+    pointerEvents: 'box-none',
+    justifyContent: 'flex-end',
+    paddingHorizontal: 12,
+  },
+  menu: {alignSelf: 'center', width: 264, maxWidth: '100%', marginBottom: 6, padding: 6},
+  statuses: {pointerEvents: 'box-none', gap: 6},
+  row: {
+    height: TOOLBAR_HEIGHT,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+  },
+  round: {
+    width: 40,
+    height: 40,
+    borderRadius: 20,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  disabled: {opacity: 0.4},
+  strip: {flex: 1},
+  openers: {flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 4},
+  compactOpeners: {gap: 1},
+  face: {fontSize: 15, fontWeight: '600'},
+})

@@ -1,0 +1,68 @@
+import {WordedError} from '@/auth/api/errors'
+import type {NoteAudioBlockAttributes} from '../kit/messages'
+
+const DAY_S = 86_400
+
+/** In whole seconds. Some services count in milliseconds. */
+export function normalizeUploadedAudioDuration(value: unknown, fallback: number): number {
+  if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return fallback
+  const seconds = value > DAY_S ? value / 1000 : value
+  return seconds > DAY_S ? fallback : Math.max(1, Math.round(seconds))
+}
+
+/** "0:05"; an hour reads "60:00". */
+export function formatAudioRecordingTime(seconds: number): string {
+  const whole = Math.max(0, Math.trunc(seconds))
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+interface StoredMedia {
+  id: string
+  /** Begins the id of a block that the service has given none. */
+  prefix: 'note-audio' | 'note-media' | 'note-video'
+  url: string
+  duration: number
+  transcript: string
+}
+
+export function mediaBlock({
+  id,
+  prefix,
+  url,
+  duration,
+  transcript,
+}: StoredMedia): NoteAudioBlockAttributes {
+  return {
+    id: id || `${prefix}-${Date.now()}`,
+    ...(prefix === 'note-video' && {kind: 'video'}),
+    audioUrl: url,
+    ...(prefix !== 'note-audio' && {source: 'upload'}),
+    localUrl: '',
+    duration,
+    transcriptStatus: transcript.trim() === '' ? 'none' : 'ready',
+    transcriptText: transcript,
+    transcript,
+    createdAt: new Date().toISOString(),
+    status: 'ready',
+  }
+}
+
+/** The lines of what was said, without empty ones. */
+export const transcriptLines = (transcript: string): string[] =>
+  transcript
+    .split(/[\r\n]+/)
+    .map(line => line.replace(/\s+/g, ' ').trim())
+    .filter(Boolean)
+
+/** Fails when the work takes too long. The work itself goes on. */
+export async function withTimeout<Result>(
+  work: Promise<Result>,
+  ms: number,
+  message: string,
+): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const end = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new WordedError(message)), ms)
+  })
+  return Promise.race([work, end]).finally(() => clearTimeout(timer))
+}

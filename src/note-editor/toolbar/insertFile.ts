@@ -1,0 +1,73 @@
+import {failureText, WordedError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {miscCopy} from '@/i18n/miscCopy'
+import type {PickedFile} from '@/platform/types'
+import type {NoteAudioBlockAttributes} from '../kit/messages'
+import {
+  isVideoWithoutAudioError,
+  NOTE_VIDEO_MAX_BYTES,
+  transcribeExistingNoteVideo,
+  uploadNoteAudio,
+  uploadNoteVideo,
+} from '../media/uploads'
+import {mediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
+
+const AUDIO_LIMIT_MS = 45_000
+
+interface InsertNeeds {
+  apiFetch: ApiFetch
+  /** What is being done with the file. */
+  onStep: (text: string) => void
+  insert: (block: NoteAudioBlockAttributes) => void
+}
+
+/** Puts a picked sound file into the note. Fails with a text for the user. */
+export async function insertAudioFile(
+  {uri, name}: PickedFile,
+  {apiFetch, onStep, insert}: InsertNeeds,
+): Promise<void> {
+  const {fileReadFailed, processingAudio, fileTimeout, noFileUrl} = miscCopy.blocks
+  if (!uri) throw new WordedError(fileReadFailed)
+  onStep(processingAudio)
+  const upload = uploadNoteAudio(apiFetch, {uri, prefix: 'note-media', filename: name})
+  const {id, url, duration, transcript} = await withTimeout(upload, AUDIO_LIMIT_MS, fileTimeout)
+  if (url === '') throw new WordedError(noFileUrl)
+  const seconds = normalizeUploadedAudioDuration(duration, 1)
+  insert(mediaBlock({id, prefix: 'note-media', url, duration: seconds, transcript}))
+}
+
+/** As above for a video. What went wrong with its transcript is returned: the video is there. */
+export async function insertVideoFile(
+  {uri, name, size}: PickedFile,
+  {apiFetch, onStep, insert}: InsertNeeds,
+): Promise<string | null> {
+  const texts = miscCopy.blocks
+  if (!uri) throw new WordedError(texts.fileReadFailed)
+  if (size !== undefined && size > NOTE_VIDEO_MAX_BYTES) throw new WordedError(texts.videoTooLarge)
+  onStep(texts.uploadingVideo)
+  const video = await uploadNoteVideo({apiFetch, uri, filename: name, sizeBytes: size})
+  let transcript = ''
+  let warning: string | null = null
+  if (video.id) {
+    onStep(texts.transcribingVideo)
+    try {
+      const stored = {apiFetch, id: video.id, url: video.videoUrl}
+      transcript = (await transcribeExistingNoteVideo(stored)).transcript
+    } catch (error) {
+      console.warn('A video could not be transcribed', error)
+      warning = isVideoWithoutAudioError(error)
+        ? texts.videoWithoutAudio
+        : failureText(error, texts.videoFailed)
+    }
+  }
+  insert(
+    mediaBlock({
+      id: video.id,
+      prefix: 'note-video',
+      url: video.videoUrl,
+      duration: normalizeUploadedAudioDuration(video.duration, 1),
+      transcript,
+    }),
+  )
+  return warning
+}

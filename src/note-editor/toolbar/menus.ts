@@ -1,0 +1,119 @@
+import {miscCopy} from '@/i18n/miscCopy'
+import type {EditorState} from '../kit/messages'
+import type {EditorHandle} from '../kit/types'
+
+/** What the toolbar's menus offer, and what of it holds at the cursor. */
+
+export type MenuName = 'heading' | 'list' | 'insert' | 'format'
+
+export type MenuIcon =
+  | 'paragraph'
+  | 'heading1'
+  | 'heading2'
+  | 'heading3'
+  | 'heading4'
+  | 'bulletList'
+  | 'orderedList'
+  | 'taskList'
+  | 'quote'
+  | 'link'
+  | 'image'
+  | 'audio'
+  | 'video'
+  | 'bold'
+  | 'italic'
+  | 'strike'
+  | 'code'
+
+/** What the menu itself doesn't carry out. */
+export type MenuFlow = 'link' | 'image' | 'audio' | 'video'
+
+export interface MenuItem {
+  label: string
+  icon: MenuIcon
+  isActive: boolean
+  run: ((editor: EditorHandle) => void) | MenuFlow
+}
+
+export const isMenuActive: Record<MenuName, (state: EditorState) => boolean> = {
+  heading: ({headingLevel}) => headingLevel !== undefined,
+  list: state => state.isBulletListActive || state.isOrderedListActive || state.isTaskListActive,
+  insert: state => state.isBlockquoteActive || state.isLinkActive,
+  format: state =>
+    state.isBoldActive || state.isItalicActive || state.isStrikeActive || state.isCodeActive,
+}
+
+/** Takes one layer off, the innermost first. */
+function makeParagraph(state: EditorState, editor: EditorHandle) {
+  if (state.headingLevel !== undefined) editor.toggleHeading(state.headingLevel)
+  else if (state.isBulletListActive) editor.toggleBulletList()
+  else if (state.isOrderedListActive) editor.toggleOrderedList()
+  else if (state.isTaskListActive) editor.toggleTaskList()
+  else if (state.isBlockquoteActive) editor.toggleBlockquote()
+}
+
+const HEADINGS = [1, 2, 3, 4] as const
+
+export function getMenuItems(menu: MenuName, state: EditorState): MenuItem[] {
+  const {checklist, link, quote, image, audioFile, videoFile} = miscCopy.blocks
+  const item = (
+    label: string,
+    icon: MenuIcon,
+    isActive: boolean,
+    run: MenuItem['run'],
+  ): MenuItem => ({label, icon, isActive, run})
+  const taskList = (label: string) =>
+    item(label, 'taskList', state.isTaskListActive, editor => editor.toggleTaskList())
+  const blockquote = (label: string) =>
+    item(label, 'quote', state.isBlockquoteActive, editor => editor.toggleBlockquote())
+
+  switch (menu) {
+    case 'heading': {
+      const isPlain =
+        !isMenuActive.heading(state) && !isMenuActive.list(state) && !state.isBlockquoteActive
+      return [
+        item('Paragraph', 'paragraph', isPlain, editor => makeParagraph(state, editor)),
+        ...HEADINGS.map(level =>
+          item(`Heading ${level}`, `heading${level}`, state.headingLevel === level, editor =>
+            editor.toggleHeading(level),
+          ),
+        ),
+      ]
+    }
+    case 'list':
+      return [
+        item('Bullet List', 'bulletList', state.isBulletListActive, editor =>
+          editor.toggleBulletList(),
+        ),
+        item('Ordered List', 'orderedList', state.isOrderedListActive, editor =>
+          editor.toggleOrderedList(),
+        ),
+        taskList('Task List'),
+      ]
+    case 'insert':
+      return [
+        taskList(checklist),
+        item(link, 'link', state.isLinkActive, 'link'),
+        blockquote(quote),
+        item(image, 'image', false, 'image'),
+        item(audioFile, 'audio', false, 'audio'),
+        item(videoFile, 'video', false, 'video'),
+      ]
+    case 'format':
+      return [
+        item('Bold', 'bold', state.isBoldActive, editor => editor.toggleBold()),
+        item('Italic', 'italic', state.isItalicActive, editor => editor.toggleItalic()),
+        item('Strike', 'strike', state.isStrikeActive, editor => editor.toggleStrike()),
+        item('Inline Code', 'code', state.isCodeActive, editor => editor.toggleCode()),
+        blockquote('Quote'),
+      ]
+  }
+}
+
+const HAS_SCHEME = /^(https?:\/\/|mailto:|tel:)/i
+
+/** What is typed as "example.com" is meant as a page; nothing removes the link. */
+export function toLinkAddress(typed: string): string {
+  const address = typed.trim()
+  return address === '' || HAS_SCHEME.test(address) ? address : `https://${address}`
+}

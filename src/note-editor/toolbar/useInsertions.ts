@@ -1,0 +1,107 @@
+import {useEffect, useState, useSyncExternalStore} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {miscCopy} from '@/i18n/miscCopy'
+import {files} from '@/platform/files'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {pickers} from '@/platform/pickers'
+import {useLatestFunctions} from '@/ui/useLatestFunctions'
+import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
+import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
+import type {NoteAudioBlockAttributes} from '../kit/messages'
+import type {EditorHandle} from '../kit/types'
+import {insertAudioFile, insertVideoFile} from './insertFile'
+import {createVoiceNote} from './voiceNote'
+
+/** An image, which the page itself uploads. */
+export function useImageInsertion(onRequestImage: (() => Promise<unknown>) | undefined) {
+  const [isRunning, setRunning] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  async function insert() {
+    if (isRunning || !onRequestImage) return
+    setError(null)
+    setRunning(true)
+    try {
+      await onRequestImage()
+    } catch (reason) {
+      console.warn('An image could not be added', reason)
+      setError(miscCopy.blocks.imageFailed)
+    }
+    setRunning(false)
+  }
+  return {isRunning, error, insert, closeError: () => setError(null)}
+}
+
+/** A sound or a video from the device. */
+export function useFileInsertion(editor: EditorHandle) {
+  const {apiFetch} = useAuth()
+  const [step, setStep] = useState<{kind: 'audio' | 'video'; text: string} | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  async function insert(kind: 'audio' | 'video') {
+    if (step) return
+    setError(null)
+    const {audioFileFailed, videoFailed} = miscCopy.blocks
+    const needs = {
+      apiFetch,
+      onStep: (text: string) => setStep({kind, text}),
+      insert: editor.insertAudioBlock,
+    }
+    try {
+      const file = await pickers.pickFile(`${kind}/*`)
+      if (!file) return
+      if (kind === 'audio') await insertAudioFile(file, needs)
+      else setError(await insertVideoFile(file, needs))
+    } catch (reason) {
+      console.warn('A file could not be added', reason)
+      setError(failureText(reason, kind === 'audio' ? audioFileFailed : videoFailed))
+    }
+    setStep(null)
+  }
+  return {step, error, insert, closeError: () => setError(null)}
+}
+
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
+
+/** What is said becomes a recording in the note, with its text. */
+export function useVoiceNote(editor: EditorHandle) {
+  const {apiFetch} = useAuth()
+  const voice = useSmartCaptureVoice({
+    apiFetch,
+    captureAudio: true,
+    captureAudioGain: 1.75,
+    buildSessionUpdate: buildNoteDictationSessionUpdate,
+    onToolCall: (name, {text}) => {
+      if (name === 'setNoteText' && typeof text === 'string') note.dictate(text)
+    },
+    onInterrupted: () => void note.finish(),
+  })
+  const needs = useLatestFunctions({
+    apiFetch,
+    stopRecording: voice.stopRecording,
+    cancelRecording: voice.cancelRecording,
+    recordingSeconds: () => voice.recordingSeconds,
+    lastTranscript: () => voice.lastTranscript,
+    insert: (block: NoteAudioBlockAttributes) => editor.insertAudioBlock(block),
+    removeFile: (uri: string) => void files.remove(uri).catch(() => {}),
+    wait,
+  })
+  const [note] = useState(() => createVoiceNote(needs))
+  const state = useSyncExternalStore(note.subscribe, note.get)
+  const isBusy = state.isFinishing || voice.isRecording || voice.isBusy
+  useEffect(() => () => void note.cancel(), [note])
+  return {
+    ...state,
+    voice,
+    isBusy,
+    canStart: !isBusy && !state.isKept,
+    start() {
+      note.begin()
+      voice.startRecording().catch(note.fail)
+    },
+    finish: () => void note.finish(),
+    cancel: () => void note.cancel(),
+  }
+}
+
+/** The screen stays on while something is recorded or sent. */
+export const useWorkAwake = (isBusy: boolean) => useKeepAwake('tandeo-note-audio-workflow', isBusy)

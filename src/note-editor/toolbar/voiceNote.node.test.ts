@@ -1,0 +1,81 @@
+import type {ApiFetch} from '@/auth/types'
+import {i18n} from '@/i18n/i18n'
+import {settle} from '../../../testing/virtualClock'
+import type {NoteAudioBlockAttributes} from '../kit/messages'
+import {createVoiceNote} from './voiceNote'
+
+beforeAll(() => i18n.setLanguage('en'))
+const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
+afterAll(() => warn.mockRestore())
+
+function record(replies: unknown[], transcript = 'Buy sails') {
+  const inserted: NoteAudioBlockAttributes[] = []
+  const log: string[] = []
+  const note = createVoiceNote({
+    apiFetch: (async () => {
+      log.push('upload')
+      const reply = await replies.shift()
+      if (reply instanceof Error) throw reply
+      return reply
+    }) as ApiFetch,
+    stopRecording: async () => ({
+      uri: 'data:audio/wav;base64,AAAA',
+      durationSeconds: 7,
+      transcript,
+    }),
+    cancelRecording: async () => void log.push('cancel'),
+    recordingSeconds: () => 7,
+    lastTranscript: () => '',
+    insert: block => void inserted.push(block),
+    removeFile: () => void log.push('removed'),
+    wait: async () => {},
+  })
+  return {note, inserted, log}
+}
+
+const stored = {id: 'a1', audioUrl: ' https://a.b/c.wav ', duration: 7200}
+
+test('a recording becomes a block with what was said', async () => {
+  const {note, inserted, log} = record([stored])
+  note.dictate(' Buy two sails ')
+  await note.finish()
+  expect(inserted).toEqual([
+    expect.objectContaining({
+      id: 'a1',
+      audioUrl: 'https://a.b/c.wav',
+      duration: 7200,
+      transcriptStatus: 'ready',
+      transcript: 'Buy two sails',
+    }),
+  ])
+  expect(log).toEqual(['upload', 'removed'])
+})
+
+test('one that could not be sent is kept, sent again, or discarded', async () => {
+  const {note, inserted, log} = record([new Error('offline'), {}, stored])
+  await note.finish()
+  expect(note.get()).toMatchObject({isKept: true, error: 'Could not create the audio block'})
+  await note.finish()
+  expect(note.get()).toMatchObject({isKept: true, error: 'The server did not return an audio link'})
+  await note.finish()
+  expect(inserted).toHaveLength(1)
+  expect(log).toEqual(['upload', 'upload', 'upload', 'removed'])
+})
+
+test('an answer that comes after the limit still counts, unless the recording was discarded', async () => {
+  jest.useFakeTimers({doNotFake: ['setImmediate']})
+  for (const isDiscarded of [false, true]) {
+    let answer: (reply: unknown) => void = () => {}
+    const {note, inserted} = record([new Promise(resolve => (answer = resolve))])
+    const finishing = note.finish()
+    await settle()
+    jest.advanceTimersByTime(45_000)
+    await finishing
+    expect(note.get().error).toBe('Saving the audio took too long')
+    if (isDiscarded) await note.cancel()
+    answer(stored)
+    await settle()
+    expect(inserted).toHaveLength(isDiscarded ? 0 : 1)
+  }
+  jest.useRealTimers()
+})
