@@ -1,7 +1,10 @@
 import type {CDPSession, Page} from 'playwright-core'
 
-/** The longest gap between two frames while the list scrolls at full speed. */
-export async function longestFrame(page: Page, client: CDPSession): Promise<number> {
+/** The longest gap between two frames while something goes on in the page. */
+export async function longestFrameDuring(
+  page: Page,
+  work: () => Promise<unknown>,
+): Promise<number> {
   await page.evaluate(() => {
     const frames = {longest: 0, last: performance.now(), runs: true}
     Object.assign(globalThis, {frames})
@@ -12,17 +15,24 @@ export async function longestFrame(page: Page, client: CDPSession): Promise<numb
     }
     requestAnimationFrame(next)
   })
-  const {width, height} = page.viewportSize()!
-  await client.send('Input.synthesizeScrollGesture', {
-    x: width / 2,
-    y: height / 2,
-    yDistance: -16_000,
-    speed: 6000,
-    gestureSourceType: 'mouse',
-  })
+  await work()
   return page.evaluate(() => {
     const {frames} = globalThis as unknown as {frames: {longest: number; runs: boolean}}
     frames.runs = false
     return frames.longest
   })
+}
+
+/** The longest gap between two frames while the list scrolls at full speed. */
+export function longestFrame(page: Page, client: CDPSession): Promise<number> {
+  const {width, height} = page.viewportSize()!
+  return longestFrameDuring(page, () =>
+    client.send('Input.synthesizeScrollGesture', {
+      x: width / 2,
+      y: height / 2,
+      yDistance: -16_000,
+      speed: 6000,
+      gestureSourceType: 'mouse',
+    }),
+  )
 }
