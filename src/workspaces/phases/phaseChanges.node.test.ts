@@ -1,0 +1,32 @@
+import type {WorkspacePhase} from '@/data/types'
+import {addPhase, changePhase, type PhaseFields} from './phaseChanges'
+
+const fields: PhaseFields = {title: 'Next', dateType: 'week', datePhase: 1, plannedEnd: null}
+const now = new Date('2026-03-10T08:00:00.000Z')
+const phase = (id: string, status: WorkspacePhase['status']): WorkspacePhase => ({
+  id,
+  title: id,
+  status,
+})
+
+test.each([
+  ['the first one is under way', [], {id: 'ph-0', status: 'current', enteredAt: now.toISOString()}],
+  ['one after an open one waits', [phase('ph-0', 'current')], {id: 'ph-1', status: 'planned'}],
+  ['one after the last is under way', [phase('ph-0', 'done')], {id: 'ph-1', status: 'current'}],
+  ['an id in use is passed over', [phase('ph-1', 'planned')], {id: 'ph-2', status: 'planned'}],
+])('of added phases, %s', (_rule, phases, expected) => {
+  expect(addPhase(phases, fields, now).at(-1)).toMatchObject({title: 'Next', ...expected})
+})
+
+test('an edit keeps what somebody else did to the phase meanwhile', () => {
+  const opened = {...phase('ph-0', 'current'), result: 'Plan'}
+  const newest = [{...opened, status: 'done' as const, completedAt: now.toISOString()}]
+  const [changed] = changePhase(newest, opened, fields)
+  expect(changed).toMatchObject({title: 'Next', status: 'done', completedAt: now.toISOString()})
+  expect(changed).not.toHaveProperty('result')
+})
+
+test('where two phases share an id, only the opened one changes', () => {
+  const twins = [phase('ph-1', 'done'), phase('ph-1', 'current')]
+  expect(changePhase(twins, twins[1]!, fields).map(({title}) => title)).toEqual(['ph-1', 'Next'])
+})

@@ -1,0 +1,14 @@
+import type {WorkspacePhase} from '@/data/types'
+import {getDateTimeLocale} from '@/i18n/locale'
+import {getPhaseScheduleLabel} from '../phaseSchedule'
+import {workspacesCopy} from '../workspacesCopy'
+
+/** "week 2", which is drawn in capitals. */
+export const getPhaseUnitLabel = ({dateType, datePhase}: WorkspacePhase): string =>
+  `${typeof dateType === 'string' ? dateType : 'week'} ${datePhase || 1}`
+
+export const getPhaseTitle = ({title}: WorkspacePhase): string =>
+  title || workspacesCopy.defaults.newPhase
+
+export const getPhaseDates = (phase: WorkspacePhase, plannedStart: string | null): string =>
+  getPhaseScheduleLabel(phase, getDateTimeLocale(), plannedStart)
