@@ -67,9 +67,7 @@ function ChatView({conversation, state}: {conversation: Conversation; state: Con
   return (
     <Screen scroll={false} showHeader={false} footerSpace={false}>
       <AuthBanner />
-      <View
-        style={[styles.chat, {paddingBottom: lift > 0 ? lift : Math.max(bottom + 96, 112)}]}
-      >
+      <View style={[styles.chat, {paddingBottom: lift > 0 ? lift : Math.max(bottom + 96, 112)}]}>
         <ProjectManagerChat conversation={conversation} state={state} />
       </View>
       <HistorySheet

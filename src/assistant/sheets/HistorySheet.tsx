@@ -142,11 +142,14 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
   const title = session.title || aiScreenCopy.untitledConversation
   return (
     <View style={[styles.row, !isLast && themed.divided]}>
+      {/* Beneath all of the row but the button that deletes. */}
       <Pressable
         accessibilityRole="button"
+        accessibilityLabel={[title, date].filter(Boolean).join(', ')}
         onPress={onPress}
-        style={({pressed}) => [styles.session, pressed && styles.pressed]}
-      >
+        style={({pressed}) => [styles.press, pressed && themed.pressed]}
+      />
+      <View aria-hidden style={styles.session}>
         <AIIcon size={30} />
         <View style={styles.words}>
           <Text numberOfLines={1} style={themed.title}>
@@ -154,7 +157,7 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
           </Text>
           {date !== '' && <Text style={themed.date}>{date}</Text>}
         </View>
-      </Pressable>
+      </View>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={aiScreenCopy.deleteChat}
@@ -164,7 +167,9 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
       >
         <Trash size={15} color={colors.rose} />
       </Pressable>
-      <ChevronRight size={17} color={colors.faint} />
+      <View style={styles.chevron}>
+        <ChevronRight size={17} color={colors.faint} />
+      </View>
     </View>
   )
 }
@@ -189,14 +194,16 @@ const styles = StyleSheet.create({
   groups: {flexGrow: 1, gap: 16, paddingTop: 14, paddingBottom: 8},
   group: {gap: 8},
   row: {minHeight: 60, paddingHorizontal: 12, flexDirection: 'row', alignItems: 'center', gap: 10},
+  press: {...StyleSheet.absoluteFill, borderRadius: radii.lg},
   session: {
     flex: 1,
     minWidth: 0,
-    minHeight: 60,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 10,
+    pointerEvents: 'none',
   },
+  chevron: {pointerEvents: 'none'},
   pressed: {opacity: 0.72},
   words: {flex: 1, minWidth: 0, gap: 1},
   empty: {flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 6, padding: 24},
@@ -240,6 +247,7 @@ const historyStyles = (colors: ThemePalette) =>
       backgroundColor: colors.surface,
     },
     divided: {borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.border},
+    pressed: {backgroundColor: colors.cream},
     title: {fontSize: 14, lineHeight: 19, fontWeight: '500', color: colors.ink},
     date: {fontSize: 12, lineHeight: 16, color: colors.muted},
     delete: {
