@@ -114,7 +114,7 @@ const defaultSettings = {
   pwaSettings: {workspace: null, calendar: null, notes: null, tasks: null},
 }
 
-function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
+export function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
   const row = db.prepare('SELECT settings FROM user_settings WHERE userId = ?').get(userId)
   return {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
 }

@@ -3,6 +3,7 @@ import {existsSync, renameSync, rmSync} from 'node:fs'
 import {createService} from './core'
 import * as life from './demoLife'
 import {families} from './families'
+import {connectCalendar, importedFields} from './records/googleCalendar'
 import {type NewNotification, notify} from './notifications'
 import {hashPassword, isPassword} from './passwords'
 import {addChat, type NewChat} from './records/chats'
@@ -43,6 +44,11 @@ const behindTheScenes: Family = {
       method: 'POST',
       path: '/demo/chats',
       handle: context => addChat(context, context.request.body as NewChat),
+    },
+    {
+      method: 'POST',
+      path: '/demo/google-calendar',
+      handle: context => connectCalendar(context, context.userId, demoAccount.email),
     },
     {
       method: 'POST',
@@ -269,6 +275,8 @@ function writeDemo({
       }
     }
 
+    request('POST', '/demo/google-calendar')
+    let importedCount = 0
     for (const [index, event] of life.events.entries()) {
       const {title, at, type = 'event', days = 1, location, url, description} = event
       const [day = '0', hours] = String(at).split(' ')
@@ -288,6 +296,7 @@ function writeDemo({
         allDay: !hours,
         ...(!hours && {allDayEndDate: dayAfter(Number(day) + days)}),
         reminders: reminders(event.remindBefore),
+        ...(event.isImported && importedFields(importedCount++, demoAccount.email)),
       })
     }
     for (const {rrule, starts, ends, project, attendees, ...series} of life.eventSeries) {

@@ -483,6 +483,8 @@ interface DemoEvent {
   description?: string
   attendees?: readonly FriendKey[]
   remindBefore?: number
+  /** Came from the connected Google Calendar. */
+  isImported?: boolean
 }
 
 const CALL = 'https://meet.tandeo.example/'
@@ -504,7 +506,7 @@ export const events: readonly DemoEvent[] = [
     project: 'course',
     location: 'Студия на Лесной',
   },
-  {title: 'Стрижка', at: '-1 18:30-19:30', location: 'Салон на углу'},
+  {title: 'Стрижка', at: '-1 18:30-19:30', location: 'Салон на углу', isImported: true},
   {
     title: 'Обсудить страницу курса',
     at: '0 14:00-14:45',
@@ -533,7 +535,13 @@ export const events: readonly DemoEvent[] = [
     attendees: ['igor'],
     remindBefore: 10,
   },
-  {title: 'Кино с Олегом', at: '2 20:30-22:40', location: 'Кинотеатр «Заря»', remindBefore: 60},
+  {
+    title: 'Кино с Олегом',
+    at: '2 20:30-22:40',
+    location: 'Кинотеатр «Заря»',
+    remindBefore: 60,
+    isImported: true,
+  },
   {
     title: 'Съёмка четвёртого урока',
     at: '3 11:00-14:00',
@@ -546,6 +554,7 @@ export const events: readonly DemoEvent[] = [
     at: '6 09:30-10:30',
     location: 'Клиника на Садовой, кабинет 4',
     remindBefore: 90,
+    isImported: true,
   },
   {
     title: 'Привезут кухонные шкафы',

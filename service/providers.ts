@@ -89,7 +89,7 @@ function isAppAddress(address: string, options: ServiceOptions) {
   )
 }
 
-function withParameter(address: string, name: string, value: string) {
+export function withParameter(address: string, name: string, value: string) {
   const url = new URL(address)
   url.searchParams.set(name, value)
   return url.href
@@ -102,7 +102,7 @@ const inScript = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c
  * that is: the code in it is of use only to the device that began the sign-in. It goes on doing so until
  * it is closed, since the app may just be loading anew; where no app is left, it becomes the app itself.
  */
-function returnToApp(address: string, locale: ServiceLocale, options: ServiceOptions) {
+export function returnToApp(address: string, locale: ServiceLocale, options: ServiceOptions) {
   const {back} = copy[locale]
   const inBrowser = address.replace(/^tandeomobile:\/\//, `${options.webOrigin ?? options.origin}/`)
   const script = `
@@ -147,7 +147,7 @@ function startInState(state: string): Start {
 }
 
 /** What was kept when the service itself started the sign-in. */
-function keptStart({db, now}: Context, state: string): Start {
+export function keptStart({db, now}: Context, state: string): Start {
   const row = db
     .prepare('DELETE FROM provider_starts WHERE digest = ? AND expiresAt > ? RETURNING *')
     .get(tokenDigest(state), now())
@@ -160,7 +160,8 @@ function keptStart({db, now}: Context, state: string): Start {
   }
 }
 
-function startTelegram(context: Context) {
+/** Remembers who begins, and where the answer is to go; the provider only gets the name of it. */
+export function keepStart(context: Context) {
   const {db, now, locale, options, randomBytes, request, userId} = context
   const redirectUri = request.query.get('redirectUri') ?? ''
   if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
@@ -173,11 +174,15 @@ function startTelegram(context: Context) {
     userId || null,
     now() + START_LIFETIME_MS,
   )
+  return state
+}
+
+function startTelegram(context: Context) {
   const query = new URLSearchParams({
     response_type: 'code',
     client_id: 'tandeo',
-    redirect_uri: `${options.origin}/auth/login/telegram/oidc/callback`,
-    state,
+    redirect_uri: `${context.options.origin}/auth/login/telegram/oidc/callback`,
+    state: keepStart(context),
   })
   return {authorizationUrl: `${TELEGRAM_AUTHORIZATION_URL}?${query}`}
 }

@@ -1,6 +1,6 @@
 /** Where a caller is, and what they speak. */
 import {isTimeZone} from './records/time'
-import type {ServiceLocale, ServiceRequest} from './types'
+import type {Context, ServiceLocale, ServiceRequest} from './types'
 
 export const timeZoneOf = (name: unknown) =>
   typeof name === 'string' && isTimeZone(name) ? name : 'UTC'
@@ -13,6 +13,10 @@ export const localeOfBrowser = ({headers}: ServiceRequest) =>
   localeOf(headers['accept-language']?.slice(0, 2))
 
 export const fingerprintOf = ({headers}: ServiceRequest) => headers['x-fingerprint'] ?? ''
+
+/** The service's address as the caller reaches it, for pages that are opened in the caller's browser. */
+export const originFor = ({options, request}: Pick<Context, 'options' | 'request'>) =>
+  request.headers.host ? `http://${request.headers.host}` : options.origin
 
 /** The names under which this machine reaches itself. */
 export const isThisMachine = (hostname: string) =>

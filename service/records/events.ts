@@ -96,6 +96,9 @@ function readEvent(
   return {fields, workspaceId: place}
 }
 
+export const addEvent = (tools: Tools, body: Fields) =>
+  createRecord(tools, {kind: 'event', id: tools.newId(), ...readEvent(tools, body)})
+
 export const changeEvent = (tools: Tools, stored: StoredRecord, body: Fields) =>
   updateRecord(tools, stored, readEvent(tools, body, stored))
 
@@ -165,11 +168,7 @@ export const events: Family = {
       method: 'POST',
       path: '/events',
       handle(context) {
-        const event = createRecord(context, {
-          kind: 'event',
-          id: context.newId(),
-          ...readEvent(context, bodyOf(context.request.body)),
-        })
+        const event = addEvent(context, bodyOf(context.request.body))
         return {status: 201, body: createViews(context).event(event)}
       },
     },

@@ -1,10 +1,13 @@
 import type {Family} from '../types'
 import {accountDeletion} from './accountDeletion'
 import {agents} from './agents'
+import {booking} from './booking'
+import {callPreparation} from './callPreparation'
 import {changesSchema} from './changes'
 import {chats} from './chats'
 import {dayPlan} from './dayPlan'
 import {events} from './events'
+import {googleCalendar} from './googleCalendar'
 import {members} from './members'
 import {nextSteps} from './nextSteps'
 import {noteCollaboration} from './noteCollaboration'
@@ -30,6 +33,9 @@ export const recordFamilies: readonly Family[] = [
   events,
   series,
   remindersFamily,
+  booking,
+  callPreparation,
+  googleCalendar,
   notes,
   noteSharing,
   noteCollaboration,

@@ -79,6 +79,16 @@ const refusals = {
     en: 'There is nothing to plan yet: no tasks and no events',
     es: 'Aún no hay nada que planificar: ni tareas ni eventos',
   },
+  linkGone: {
+    ru: 'Эта ссылка больше не работает',
+    en: 'This link no longer works',
+    es: 'Este enlace ya no funciona',
+  },
+  slotTaken: {
+    ru: 'Это время уже заняли',
+    en: 'This time has been taken',
+    es: 'Esta hora ya está ocupada',
+  },
   aiConsentRequired: {
     ru: 'Для функций ИИ нужно разрешить передачу данных в OpenAI.',
     en: 'AI features require allowing data transfer to OpenAI.',

@@ -1,0 +1,315 @@
+/** Links under which somebody without an account books a free time of their owner. */
+import type {DatabaseSync} from 'node:sqlite'
+import {settingsOf} from '../accounts'
+import {page} from '../page'
+import {localeOfBrowser, originFor} from '../surroundings'
+import type {Context, Family, ServiceLocale, Tools} from '../types'
+import {bodyOf, textOf} from '../wire'
+import {addEvent, listEvents, windowOf} from './events'
+import {onBehalfOf} from './onBehalfOf'
+import {refusal} from './refusals'
+import {listOccurrences} from './series'
+import {type Fields, findRecord} from './table'
+import {addDays, clockTime, DAY, instantOf, isoOf, localDay, MINUTE} from './time'
+
+const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
+const LONGEST_STEP = 30 * MINUTE
+/** Nobody looks further ahead at once. */
+const LONGEST_WINDOW = 31 * DAY
+
+interface BookingLink {
+  id: string
+  userId: string
+  slug: string
+  mode: string
+  type: string
+  title: string
+  description: string | null
+  durationMinutes: number
+  status: string
+}
+
+const copy = {
+  ru: {
+    comment: 'Комментарий',
+    call: 'Звонок',
+    noCall: 'Здесь был бы звонок. Локальный сервис сам не звонит: это страница для проверки.',
+  },
+  en: {
+    comment: 'Comment',
+    call: 'Call',
+    noCall:
+      'The call would be here. The local service makes no calls: this page is for trying things out.',
+  },
+  es: {
+    comment: 'Comentario',
+    call: 'Llamada',
+    noCall:
+      'Aquí estaría la llamada. El servicio local no hace llamadas: esta página es de prueba.',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const linkFromRow = (row: unknown) => row as BookingLink | undefined
+
+const linkBySlug = (db: DatabaseSync, slug: string) =>
+  linkFromRow(db.prepare('SELECT * FROM booking_links WHERE slug = ?').get(slug))
+
+/** The link as owner and guest read it. Its times are those of the owner's clock. */
+function viewOf({db, options}: Tools, {userId, description, ...link}: BookingLink) {
+  return {
+    ...link,
+    ...(description !== null && {description}),
+    publicUrl: `${options.webOrigin ?? options.origin}/book/${link.slug}`,
+    timezone: settingsOf(db, userId).timezone,
+  }
+}
+
+interface Span {
+  start: number
+  end: number
+}
+
+/** What the owner has to be at. Whole days, such as a birthday, leave the hours free. */
+function busyTimes(owner: Tools, {start, end}: Span): Span[] {
+  const isTheirs = ({userId, attendees}: Fields) =>
+    userId === owner.userId || (Array.isArray(attendees) && attendees.includes(owner.userId))
+  return [
+    ...listEvents(owner, start - DAY, end),
+    ...listOccurrences(owner, 'event', {from: start - DAY, to: end}),
+  ].flatMap(event =>
+    event.allDay || !isTheirs(event)
+      ? []
+      : [{start: Date.parse(textOf(event.start)), end: Date.parse(textOf(event.end))}],
+  )
+}
+
+/** A day's working hours as wall times, without the break. */
+function workingHours(settings: Fields, day: string): Span[] {
+  const days = settings.workingDays as readonly string[]
+  if (!days.includes(WEEKDAYS[new Date(day).getUTCDay()]!)) return []
+  const midnight = Date.parse(day)
+  const span = (from: unknown, to: unknown): Span => {
+    const [start, end] = [clockTime(from) ?? 0, clockTime(to) ?? 0]
+    return {start: midnight + start, end: midnight + end + (end <= start ? DAY : 0)}
+  }
+  const work = span(settings.workTimeStart, settings.workTimeEnd)
+  if (!settings.breakEnabled) return [work]
+  const rest = span(settings.breakTimeStart, settings.breakTimeEnd)
+  return [
+    {start: work.start, end: Math.min(work.end, rest.start)},
+    {start: Math.max(work.start, rest.end), end: work.end},
+  ]
+}
+
+/** When a meeting may begin, from `start` on and before `end`. */
+function freeStarts(owner: Tools, {durationMinutes}: BookingLink, {start, end}: Span): number[] {
+  const {db, now, timeZone, userId} = owner
+  const settings = settingsOf(db, userId)
+  const length = durationMinutes * MINUTE
+  const busy = busyTimes(owner, {start, end: end + length})
+  const starts: number[] = []
+  // Work that goes on after midnight belongs to the day before.
+  let day = addDays(localDay(timeZone, start), -1)
+  for (; instantOf(timeZone, Date.parse(day)) < end; day = addDays(day, 1)) {
+    for (const hours of workingHours(settings, day)) {
+      const step = Math.min(length, LONGEST_STEP)
+      for (let wallTime = hours.start; wallTime + length <= hours.end; wallTime += step) {
+        const begins = instantOf(timeZone, wallTime)
+        const isFree = busy.every(other => other.end <= begins || other.start >= begins + length)
+        if (begins >= start && begins < end && begins > now() && isFree) starts.push(begins)
+      }
+    }
+  }
+  return [...new Set(starts)].toSorted((one, other) => one - other)
+}
+
+function openLink(context: Context) {
+  const link = linkBySlug(context.db, context.params.slug!)
+  if (link?.status !== 'active') throw refusal(context, 404, 'linkGone')
+  return link
+}
+
+function listFreeTimes(context: Context) {
+  const link = openLink(context)
+  const {from, to} = windowOf(context)
+  const start = Math.max(from, context.now())
+  const end = Math.min(to, start + LONGEST_WINDOW)
+  return {
+    slots: freeStarts(onBehalfOf(context, link.userId), link, {start, end}).map(begins => ({
+      startAt: isoOf(begins),
+      endAt: isoOf(begins + link.durationMinutes * MINUTE),
+    })),
+  }
+}
+
+function readGuest(context: Context) {
+  const guest = bodyOf(bodyOf(context.request.body).guest)
+  const text = (name: string, limit: number) => {
+    const value = textOf(guest[name]).trim()
+    if (value.length > limit) throw refusal(context, 400, 'invalid', name)
+    return value
+  }
+  const [name, email, comment] = [text('name', 120), text('email', 254), text('comment', 1000)]
+  if (!name) throw refusal(context, 400, 'invalid', 'name')
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw refusal(context, 400, 'invalid', 'email')
+  return {name, email, comment}
+}
+
+function confirmationOf({db}: Tools, bookingId: string, eventId: string) {
+  const {start, end, url} = findRecord(db, 'event', eventId)!.fields
+  return {bookingId, event: {id: eventId, startAt: start, endAt: end, joinUrl: url}}
+}
+
+/** The same guest may ask again for the same time: the first answer was lost on the way. */
+function findBooking({db}: Tools, link: BookingLink, startsAt: string, email: string) {
+  return db
+    .prepare(
+      `SELECT bookings.id, eventId FROM bookings JOIN records
+          ON records.kind = 'event' AND records.id = eventId AND deletedAt IS NULL
+        WHERE linkId = ? AND startsAt = ? AND guestEmail = ?`,
+    )
+    .get(link.id, startsAt, email.toLowerCase()) as {id: string; eventId: string} | undefined
+}
+
+function book(context: Context) {
+  const {db, newId, params, request} = context
+  const link = linkBySlug(db, params.slug!)
+  if (!link) throw refusal(context, 404, 'linkGone')
+  const {name, email, comment} = readGuest(context)
+  const begins = Date.parse(textOf(bodyOf(request.body).startsAt))
+  if (Number.isNaN(begins)) throw refusal(context, 400, 'invalid', 'startsAt')
+  const startsAt = isoOf(begins)
+
+  const known = findBooking(context, link, startsAt, email)
+  if (known) return confirmationOf(context, known.id, known.eventId)
+  openLink(context)
+  const owner = onBehalfOf(context, link.userId)
+  if (freeStarts(owner, link, {start: begins, end: begins + 1}).length === 0) {
+    throw refusal(context, 409, 'slotTaken')
+  }
+
+  const event = addEvent(owner, {
+    title: `${link.title}: ${name}`,
+    type: link.type,
+    date: startsAt,
+    start: startsAt,
+    end: isoOf(begins + link.durationMinutes * MINUTE),
+    description: [
+      `${name}, ${email}`,
+      ...(comment ? [`${copy[owner.locale].comment}: ${comment}`] : []),
+    ].join('\n'),
+    url: link.type === 'call' ? `${originFor(context)}/calls/${newId()}` : null,
+  })
+  const id = newId()
+  db.prepare('INSERT INTO bookings VALUES (?, ?, ?, ?, ?)').run(
+    id,
+    link.id,
+    event.id,
+    startsAt,
+    email.toLowerCase(),
+  )
+  if (link.mode === 'one_time') {
+    db.prepare("UPDATE booking_links SET status = 'booked' WHERE id = ?").run(link.id)
+  }
+  return {status: 201, body: confirmationOf(context, id, event.id)}
+}
+
+function createLink(context: Context) {
+  const {db, newId, now, randomBytes, request, userId} = context
+  const body = bodyOf(request.body)
+  const oneOf = (name: string, values: readonly unknown[]) => {
+    if (!values.includes(body[name])) throw refusal(context, 400, 'invalid', name)
+    return body[name] as string
+  }
+  const title = textOf(body.title).trim()
+  if (!title) throw refusal(context, 400, 'titleMissing')
+  if (title.length > 120) throw refusal(context, 400, 'invalid', 'title')
+  const link = db
+    .prepare(
+      `INSERT INTO booking_links
+          (id, userId, slug, mode, type, title, description, durationMinutes, status, createdAt)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?, 'active', ?) RETURNING *`,
+    )
+    .get(
+      newId(),
+      userId,
+      // Whoever knows it may book.
+      Buffer.from(randomBytes(12)).toString('base64url'),
+      oneOf('mode', ['reusable', 'one_time']),
+      oneOf('type', ['event', 'call']),
+      title,
+      textOf(body.description).trim().slice(0, 500) || null,
+      oneOf('durationMinutes', [15, 30, 45, 60]),
+      now(),
+    )
+  return {status: 201, body: viewOf(context, linkFromRow(link)!)}
+}
+
+function changeLink(context: Context) {
+  const {db, params, request, userId} = context
+  if (bodyOf(request.body).status !== 'inactive') throw refusal(context, 400, 'invalid', 'status')
+  const link = db
+    .prepare("UPDATE booking_links SET status = 'inactive' WHERE id = ? AND userId = ? RETURNING *")
+    .get(params.id!, userId)
+  if (!link) throw refusal(context, 404, 'linkGone')
+  return viewOf(context, linkFromRow(link)!)
+}
+
+export const booking: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS booking_links (
+      id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      slug TEXT NOT NULL UNIQUE, mode TEXT NOT NULL, type TEXT NOT NULL, title TEXT NOT NULL,
+      description TEXT, durationMinutes INTEGER NOT NULL, status TEXT NOT NULL,
+      createdAt INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS booking_links_by_user ON booking_links (userId);
+    CREATE TABLE IF NOT EXISTS bookings (
+      id TEXT PRIMARY KEY, linkId TEXT NOT NULL REFERENCES booking_links (id) ON DELETE CASCADE,
+      eventId TEXT NOT NULL, startsAt TEXT NOT NULL, guestEmail TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS bookings_by_link ON bookings (linkId, startsAt);
+  `,
+  routes: [
+    {
+      method: 'GET',
+      path: '/booking-links',
+      handle: context =>
+        context.db
+          .prepare(
+            'SELECT * FROM booking_links WHERE userId = ? ORDER BY createdAt DESC, rowid DESC',
+          )
+          .all(context.userId)
+          .map(row => viewOf(context, linkFromRow(row)!)),
+    },
+    {method: 'POST', path: '/booking-links', handle: createLink},
+    {method: 'PATCH', path: '/booking-links/:id', handle: changeLink},
+    {
+      method: 'GET',
+      path: '/booking-links/:slug',
+      isPublic: true,
+      handle(context) {
+        const link = linkBySlug(context.db, context.params.slug!)
+        if (!link) throw refusal(context, 404, 'linkGone')
+        return viewOf(context, link)
+      },
+    },
+    {
+      method: 'GET',
+      path: '/booking-links/:slug/availability',
+      isPublic: true,
+      handle: listFreeTimes,
+    },
+    {method: 'POST', path: '/booking-links/:slug/bookings', isPublic: true, handle: book},
+    {
+      method: 'GET',
+      path: '/calls/:id',
+      isPublic: true,
+      handle({request}) {
+        const locale = localeOfBrowser(request)
+        const {call, noCall} = copy[locale]
+        return page(locale, call, `<h1>${call}</h1><p>${noCall}</p>`)
+      },
+    },
+  ],
+}

@@ -1,0 +1,82 @@
+/** What to know before a call. There is no AI here: it tells what stands in the account, and says so. */
+import type {Context, Family, ServiceLocale} from '../types'
+import {textOf} from '../wire'
+import {readable, requireAiConsent} from './access'
+import type {Fields} from './table'
+import {listTasks} from './tasks'
+import {personOf} from './views'
+
+const TASKS_NAMED = 3
+
+const copy = {
+  ru: {
+    sample: (title: string) =>
+      `Это пример подготовки к звонку «${title}»: локальный сервис не обращается к ИИ.`,
+    people: (names: string) => `Участвуют: ${names}.`,
+    goal: 'Чего каждый ждёт от этого звонка',
+    task: (title: string) => `Как идёт задача «${title}»`,
+    questions: ['Что изменилось с прошлого разговора?', 'Что мешает двигаться дальше?'],
+    decisions: ['Кто и что делает дальше', 'Когда созвониться в следующий раз'],
+  },
+  en: {
+    sample: (title: string) =>
+      `This is a sample preparation for “${title}”: the local service has no AI behind it.`,
+    people: (names: string) => `Taking part: ${names}.`,
+    goal: 'What everybody expects of this call',
+    task: (title: string) => `How “${title}” is going`,
+    questions: ['What has changed since the last talk?', 'What is in the way?'],
+    decisions: ['Who does what next', 'When to talk again'],
+  },
+  es: {
+    sample: (title: string) =>
+      `Es una preparación de ejemplo para «${title}»: el servicio local no usa IA.`,
+    people: (names: string) => `Participan: ${names}.`,
+    goal: 'Qué espera cada uno de esta llamada',
+    task: (title: string) => `Cómo va la tarea «${title}»`,
+    questions: ['¿Qué ha cambiado desde la última conversación?', '¿Qué impide avanzar?'],
+    decisions: ['Quién hace qué a continuación', 'Cuándo volver a hablar'],
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+/** An occurrence without a record of its own is what its series says. */
+function callOf(context: Context): Fields {
+  const id = context.params.id!
+  const seriesId = /^virtual:([^:]+):/.exec(id)?.[1]
+  const record = seriesId
+    ? readable(context, 'eventSeries', seriesId)
+    : readable(context, 'event', id)
+  return {...record.fields, workspaceId: record.workspaceId}
+}
+
+function prepareCall(context: Context) {
+  requireAiConsent(context)
+  const {title, description, attendees, workspaceId} = callOf(context)
+  const texts = copy[context.locale]
+  const names = (Array.isArray(attendees) ? attendees : []).flatMap(
+    userId => personOf(context.db, userId as string)?.name ?? [],
+  )
+  const tasks = workspaceId
+    ? listTasks(context).filter(
+        task => task.workspaceId === workspaceId && task.status !== 'completed' && !task.parentId,
+      )
+    : []
+  return {
+    brief: [
+      texts.sample(textOf(title)),
+      textOf(description).trim(),
+      names.length > 0 ? texts.people(names.join(', ')) : '',
+    ]
+      .filter(Boolean)
+      .join('\n'),
+    discussionPoints: [
+      texts.goal,
+      ...tasks.slice(0, TASKS_NAMED).map(task => texts.task(textOf(task.title))),
+    ],
+    questions: texts.questions,
+    expectedDecisions: texts.decisions,
+  }
+}
+
+export const callPreparation: Family = {
+  routes: [{method: 'POST', path: '/calendar/events/:id/prepare', handle: prepareCall}],
+}

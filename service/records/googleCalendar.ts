@@ -1,0 +1,167 @@
+/**
+ * A connected Google Calendar. Google itself is out of reach on this machine: a page of our own asks for
+ * the permission, and what is read from there are samples that say so.
+ */
+import {failure} from '../failure'
+import {escapeHtml, page} from '../page'
+import {keepStart, keptStart, returnToApp, withParameter} from '../providers'
+import {localeOfBrowser, originFor} from '../surroundings'
+import type {Context, Family, ServiceLocale, Tools} from '../types'
+import {bodyOf, textOf} from '../wire'
+import {addEvent} from './events'
+import {listDeleted, listRecords} from './table'
+import {addDays, isoOf, localDay} from './time'
+
+const copy = {
+  ru: {
+    title: 'Доступ к Google Календарю',
+    note: 'Это страница для проверки: она заменяет настоящий Google и не просит пароля.',
+    email: 'Электронная почта',
+    allow: 'Разрешить',
+    deny: 'Отмена',
+    denied: 'Доступ к Google Календарю не разрешён',
+    samples: ['Пример из Google: обед с коллегами', 'Пример из Google: встреча с командой'],
+  },
+  en: {
+    title: 'Access to Google Calendar',
+    note: 'This page is for trying things out: it stands in for the real Google and asks for no password.',
+    email: 'Email',
+    allow: 'Allow',
+    deny: 'Cancel',
+    denied: 'Access to Google Calendar was not allowed',
+    samples: ['Sample from Google: lunch with colleagues', 'Sample from Google: team meeting'],
+  },
+  es: {
+    title: 'Acceso a Google Calendar',
+    note: 'Esta página es de prueba: sustituye al Google real y no pide contraseña.',
+    email: 'Correo electrónico',
+    allow: 'Permitir',
+    deny: 'Cancelar',
+    denied: 'No se permitió el acceso a Google Calendar',
+    samples: ['Ejemplo de Google: comida con colegas', 'Ejemplo de Google: reunión del equipo'],
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const HOURS = [
+  ['13:00', '14:00'],
+  ['16:00', '16:45'],
+]
+
+const externalIdOf = (place: number) => `sample-${place}`
+
+/** How an event says that it is the calendar's: the first, the second and so on. */
+export const importedFields = (place: number, accountEmail: string) => ({
+  source: 'google',
+  externalId: externalIdOf(place),
+  externalCalendarId: 'primary',
+  externalSource: {provider: 'google', accountEmail},
+})
+
+const connectionOf = ({db, userId}: Tools) =>
+  db.prepare('SELECT * FROM google_calendars WHERE userId = ?').get(userId)
+
+function statusOf(context: Context) {
+  const connection = connectionOf(context)
+  if (!connection) return {connected: false, needsReconnect: false}
+  const {googleEmail, connectedAt, lastSyncedAt} = connection
+  return {
+    connected: true,
+    needsReconnect: false,
+    googleEmail,
+    connectedAt: isoOf(connectedAt as number),
+    ...(lastSyncedAt !== null && {lastSyncedAt: isoOf(lastSyncedAt as number)}),
+  }
+}
+
+/** What was read once stays as the user has left it, deleted too. */
+function readCalendar(context: Context) {
+  const {db, locale, now, timeZone, userId} = context
+  const connection = connectionOf(context)
+  if (!connection) return
+  const known = new Set(
+    [...listRecords(db, userId, 'event'), ...listDeleted(db, userId, 'event')].map(
+      ({fields}) => fields.externalId,
+    ),
+  )
+  const tomorrow = addDays(localDay(timeZone, now()), 1)
+  for (const [index, title] of copy[locale].samples.entries()) {
+    if (known.has(externalIdOf(index))) continue
+    const [start, end] = HOURS[index]!
+    addEvent(context, {
+      title,
+      date: addDays(tomorrow, index),
+      start,
+      end,
+      ...importedFields(index, connection.googleEmail as string),
+    })
+  }
+  db.prepare('UPDATE google_calendars SET lastSyncedAt = ? WHERE userId = ?').run(now(), userId)
+}
+
+export function connectCalendar({db, now}: Tools, userId: string, googleEmail: string) {
+  db.prepare('INSERT OR REPLACE INTO google_calendars VALUES (?, ?, ?, NULL)').run(
+    userId,
+    googleEmail,
+    now(),
+  )
+}
+
+function askForAccess({request}: Context) {
+  const locale = localeOfBrowser(request)
+  const {title, note, email, allow, deny} = copy[locale]
+  const state = escapeHtml(request.query.get('state') ?? '')
+  return page(
+    locale,
+    title,
+    `<h1>${title}</h1>
+<p>${note}</p>
+<form method="post">
+  <input type="hidden" name="state" value="${state}">
+  <label>${email} <input name="email" type="email" required autofocus></label>
+  <button name="choice" value="allow">${allow}</button>
+  <button name="choice" value="deny" formnovalidate>${deny}</button>
+</form>`,
+  )
+}
+
+function takeAnswer(context: Context) {
+  const {choice, email, state} = bodyOf(context.request.body)
+  const {linkTo, locale, redirectUri} = keptStart(context, textOf(state))
+  if (linkTo === undefined) throw failure(400, 'The connection can’t be continued')
+  const googleEmail = textOf(email).trim()
+  const isAllowed = choice === 'allow' && googleEmail !== ''
+  if (isAllowed) connectCalendar(context, linkTo, googleEmail)
+  return returnToApp(
+    isAllowed ? redirectUri : withParameter(redirectUri, 'error', copy[locale].denied),
+    locale,
+    context.options,
+  )
+}
+
+export const googleCalendar: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS google_calendars (
+      userId TEXT PRIMARY KEY REFERENCES users (id) ON DELETE CASCADE,
+      googleEmail TEXT NOT NULL, connectedAt INTEGER NOT NULL, lastSyncedAt INTEGER
+    );
+  `,
+  routes: [
+    {method: 'GET', path: '/google-calendar/status', handle: statusOf},
+    {
+      method: 'GET',
+      path: '/google-calendar/auth-url',
+      handle: context => ({
+        url: `${originFor(context)}/google-calendar/access?state=${keepStart(context)}`,
+      }),
+    },
+    {method: 'GET', path: '/google-calendar/access', isPublic: true, handle: askForAccess},
+    {method: 'POST', path: '/google-calendar/access', isPublic: true, handle: takeAnswer},
+    {method: 'POST', path: '/google-calendar/sync', handle: readCalendar},
+    {
+      method: 'DELETE',
+      path: '/google-calendar/disconnect',
+      handle: ({db, userId}) =>
+        void db.prepare('DELETE FROM google_calendars WHERE userId = ?').run(userId),
+    },
+  ],
+}
