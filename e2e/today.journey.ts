@@ -133,6 +133,24 @@ test('an event gets one note, however often it is asked for', async () => {
   await heading('По времени: 4').waitFor()
 })
 
+test('a plan that can’t be deleted stays, and says why', async () => {
+  const date = (await instant('12:00')).slice(0, 10)
+  add('POST', '/ai-plan', {date, headline: 'Спокойный день', tasks: {primaryTasks: []}})
+  await page.reload()
+  const card = page.getByRole('button', {name: /^План дня/})
+  const remove = dialog().getByRole('button', {name: 'Удалить план'})
+  world.service.control!.intercept({method: 'DELETE', path: '/ai-plan/*', status: 503})
+  await card.click()
+  await remove.click()
+  await page.getByText('Не удалось удалить план').waitFor()
+  await page.getByRole('button', {name: 'OK'}).click()
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({state: 'detached'})
+  await card.click()
+  await remove.click()
+  await card.waitFor({state: 'detached'})
+})
+
 test('left open over midnight the day turns', async () => {
   addTask({title: 'Завтрашнее', scheduledAt: await instant('00:00', 1)})
   await press('Предстоящее')
