@@ -1,4 +1,5 @@
 import {accounts} from './accounts'
+import {media} from './media'
 import {notifications} from './notifications'
 import {onboarding} from './onboarding'
 import {providerSignIn} from './providers'
@@ -15,5 +16,6 @@ export const families: readonly Family[] = [
   onboarding,
   notifications,
   speech,
+  media,
   ...recordFamilies,
 ]

@@ -26,6 +26,8 @@ function isOwnPage(origin: string) {
   )
 }
 
+const NOTE_PAGE_PATH = /^\/(notes\/image|media\/[^/]+)$/
+
 const MEGABYTE = 1024 * 1024
 
 const atMost = (maxSize: number) =>
@@ -74,7 +76,9 @@ export function createHttpApp(service: Service) {
   const app = new Hono<{Bindings: HttpBindings}>()
   app.use(
     cors({
-      origin: origin => (isOwnPage(origin) ? origin : null),
+      // The page that a note is written in has no origin. It sends its image with a token, and no cookies.
+      origin: (origin, {req}) =>
+        isOwnPage(origin) || (origin === 'null' && NOTE_PAGE_PATH.test(req.path)) ? origin : null,
       allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
       // Headers that are asked for are allowed.
       exposeHeaders: ['x-access-token', 'x-correlation-id', 'x-request-id'],

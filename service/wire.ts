@@ -1,9 +1,10 @@
 /** What crosses the wire between a client and the service, before anybody has checked it. */
 import type {ServiceReply} from './types'
 
-/** A reply's content as it goes out: a page as it is, everything else as JSON. */
+/** A reply's content as it goes out: a page or a file as it is, everything else as JSON. */
 export const contentOf = ({body, headers}: Pick<ServiceReply, 'body' | 'headers'>) => {
   if (body === undefined) return null
+  if (body instanceof Uint8Array) return body as Uint8Array<ArrayBuffer>
   return headers?.['content-type'] && typeof body === 'string' ? body : JSON.stringify(body)
 }
 

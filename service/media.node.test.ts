@@ -1,0 +1,43 @@
+import {createHttpApp} from './http'
+import {createTestService} from './testing'
+
+function setUp() {
+  const {service, accessToken, fingerprint} = createTestService()
+  const app = createHttpApp(service)
+  const ask = (path: string, init: RequestInit = {}) =>
+    Promise.resolve(app.fetch(new Request(`http://service.test${path}`, init)))
+  const upload = (path: string, type: string, headers: Record<string, string> = {}) => {
+    const body = new FormData()
+    body.append('file', new File(['0123456789'], 'a', {type}))
+    const own = {authorization: `Bearer ${accessToken}`, 'x-fingerprint': fingerprint}
+    return ask(path, {method: 'POST', body, headers: {...own, ...headers}})
+  }
+  return {ask, upload}
+}
+
+test('a file is handed out whole or in pieces to whoever knows its address', async () => {
+  const {ask, upload} = setUp()
+  const {audioUrl} = (await (await upload('/notes/audio', 'audio/mpeg')).json()) as {
+    audioUrl: string
+  }
+  const get = (range?: string) => ask(audioUrl, {headers: range ? {range} : {}})
+  expect((await get()).headers.get('content-type')).toBe('audio/mpeg')
+  const pieces = [undefined, 'bytes=2-4', 'bytes=-3', 'bytes=8-'].map(async range =>
+    (await get(range)).text(),
+  )
+  expect(await Promise.all(pieces)).toEqual(['0123456789', '234', '789', '89'])
+  expect((await get('bytes=2-4')).headers.get('content-range')).toBe('bytes 2-4/10')
+  expect((await get('bytes=10-')).status).toBe(416)
+})
+
+test('the page that a note is written in may send an image, and do nothing else', async () => {
+  const {ask, upload} = setUp()
+  const origin = 'null'
+  const allowed = (reply: Response) => reply.headers.get('access-control-allow-origin')
+  expect(allowed(await upload('/notes/image', 'image/png', {origin}))).toBe('null')
+  expect(allowed(await ask('/notes', {headers: {origin}}))).toBeNull()
+})
+
+test.each(['text/html', 'image/svg+xml', 'audio/mpeg'])('"%s" is no image', async type => {
+  expect((await setUp().upload('/notes/image', type)).status).toBe(415)
+})
