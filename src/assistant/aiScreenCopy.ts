@@ -107,7 +107,7 @@ export const aiScreenCopy = localizedCopy({
     emptyText:
       'El asistente de IA ve las tareas, las notas, el calendario y los proyectos. Puede encontrar información, aclarar una situación o planificar tu trabajo.',
     placeholder: 'Pregunta sobre tu trabajo…',
-    chatTitle: 'Chat con el asistente de IA',
+    chatTitle: 'Chat con la IA',
     voiceTitle: 'Entrada por voz',
     voiceFailed: 'No se pudo procesar la entrada por voz.',
     voiceStartFailed: 'No se pudo iniciar la grabación.',
