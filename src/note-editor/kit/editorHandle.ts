@@ -33,6 +33,10 @@ export function createEditorHandle() {
   const state = createStore(noEditor)
   const readings = new Map<number, Reading>()
   let count = 0
+  /** The last question that was asked before the last change. */
+  let lastBeforeChange = 0
+  let lastAnswered = 0
+  let isChanged = false
   let early: string[] = []
   let post: ((text: string) => void) | undefined
 
@@ -55,6 +59,7 @@ export function createEditorHandle() {
   const handle: EditorHandle = {
     getJSON: () => read('json') as Promise<NoteContent>,
     getText: () => read('text') as Promise<string>,
+    isBehind: () => isChanged && lastAnswered <= lastBeforeChange,
     getState: state.get,
     subscribe: state.subscribe,
     setContent: content => send('set-content', content),
@@ -97,12 +102,19 @@ export function createEditorHandle() {
       post = undefined
       early = []
       state.set(noEditor)
+      isChanged = false
       for (const {reject} of readings.values()) reject(new Error('The editor has gone'))
       readings.clear()
     },
     setState: state.set,
+    /** The page says that its document has changed. */
+    noteChange() {
+      isChanged = true
+      lastBeforeChange = count
+    },
     answer({requestId, value}: NoteEditorMessages['document-read']) {
       readings.get(requestId)?.resolve(value)
+      lastAnswered = Math.max(lastAnswered, requestId)
       readings.delete(requestId)
     },
   }

@@ -137,3 +137,23 @@ test.each([['no json'], ['null'], ['"text"'], ['{"payload":1}'], ['[]']])(
     expect(heard).toEqual([])
   },
 )
+
+test('it is known whether the page has something that nobody has read yet', async () => {
+  const {editor, commands, say, run} = openPage()
+  run()
+  expect(editor.handle.isBehind()).toBe(false)
+  const early = editor.handle.getText()
+  say({type: 'content-update'})
+  const late = editor.handle.getText()
+  const answer = (index: number) =>
+    say({
+      type: 'document-read',
+      payload: {requestId: (commands[index]!.payload as {requestId: number}).requestId, value: ''},
+    })
+  answer(0)
+  await early
+  expect(editor.handle.isBehind()).toBe(true)
+  answer(1)
+  await late
+  expect(editor.handle.isBehind()).toBe(false)
+})

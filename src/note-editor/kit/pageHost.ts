@@ -181,6 +181,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
         case 'document-read':
           return editor.answer(message.payload)
         case 'content-update':
+          editor.noteChange()
           return planReport()
         case 'tandeo-collaboration-status':
         case 'tandeo-collaboration-presence':

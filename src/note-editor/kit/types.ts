@@ -14,6 +14,8 @@ export interface EditorHandle {
   /** Rejects when the page is gone; waits while it doesn't answer. */
   getJSON: () => Promise<NoteContent>
   getText: () => Promise<string>
+  /** Something was typed that no answer has brought yet: waiting for one is worth it. */
+  isBehind: () => boolean
   /** What the page told last. */
   getState: () => EditorState
   /** Called after every change of the state. Returns how to stop. */

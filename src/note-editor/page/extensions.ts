@@ -21,9 +21,12 @@ export const noteExtensions = ({callSummaryLabel = ''} = {}): Extensions => [
       HTMLAttributes: {target: null, rel: null},
       isAllowedUri: (address, {defaultValidate}) => defaultValidate(address) && canOpen(address),
     },
-    // Each page brings its own, and nothing is added to a note that is only looked at.
+    // Each page brings its own.
     undoRedo: false,
-    trailingNode: false,
+    // After what the cursor can't enter there is a line to write in.
+    trailingNode: {
+      notAfter: ['heading', 'bulletList', 'orderedList', 'taskList', 'blockquote', 'codeBlock'],
+    },
     dropcursor: false,
   }),
   TaskList,

@@ -60,6 +60,8 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
       created.setEditable(false, false)
     },
   })
+  // What the editor adds by itself is there before anything is reported or typed.
+  if (canEdit && more.length === 0) created.view.dispatch(created.state.tr)
   created.on('transaction', ({transaction}) => planReport(transaction.docChanged))
   created.on('focus', () => planReport(false))
   created.on('blur', () => planReport(false))
@@ -79,7 +81,9 @@ function report() {
 }
 
 function planReport(isChange: boolean) {
-  hasChanged ||= isChange
+  // The first change at once: whoever closes the note right after it must know that there is something to read.
+  if (isChange && reportTimer === undefined) post('content-update')
+  else hasChanged ||= isChange
   reportTimer ??= setTimeout(report, REPORT_MS)
 }
 

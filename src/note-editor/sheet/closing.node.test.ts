@@ -56,6 +56,7 @@ function open(
     return value
   }
   writer.connect({
+    isBehind: () => false,
     getJSON: () => read(textToContent(page)),
     getText: () => read(page),
     setContent: () => {},

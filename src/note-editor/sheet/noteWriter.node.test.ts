@@ -14,6 +14,7 @@ const textOf = ({content}: NoteContent) =>
 function createPage(first: NoteContent) {
   let content = first
   const editor = {
+    isBehind: () => false,
     getJSON: async () => content,
     getText: async () => textOf(content),
     setContent: (next: NoteContent) => void (content = next),

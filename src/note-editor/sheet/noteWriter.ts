@@ -18,6 +18,8 @@ import {createOwnTexts, isSameDocument} from './ownTexts'
 export const AUTOSAVE_MS = 900
 /** A page that takes longer to answer has to do with what it reported last. */
 export const PAGE_PATIENCE_MS = 450
+/** What was typed last is only there: a long note on a slow phone gets the time that it needs. */
+const NEWS_PATIENCE_MS = 10_000
 const LONGEST_RETRY_MS = 60_000
 
 export interface WrittenNote extends NoteCopy {
@@ -208,7 +210,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     return new Promise((resolve, reject) => {
       const patience = clock.setTimeout(
         () => reject(new Error('Editor snapshot timeout')),
-        PAGE_PATIENCE_MS,
+        editor?.isBehind() ? NEWS_PATIENCE_MS : PAGE_PATIENCE_MS,
       )
       Promise.all([getJSON(), getText()])
         .then(([content, text]) => resolve({content, text}), reject)
