@@ -1,5 +1,13 @@
+import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {
+  recordRealtimeDiagnosticEvent,
+  updateRealtimeDiagnostic,
+} from '@/data/sync/realtimeDiagnostics'
 import {createStore} from '@/platform/createStore'
+import type {AppStateSource, Clock} from '@/platform/types'
+import {idsOf, mergeNotifications} from './mergeNotifications'
+import {areTaskRunNotificationsSemanticDuplicates} from './payloads'
 import type {NotificationList, NotificationRecord} from './types'
 
 type ListState = Omit<
@@ -7,98 +15,313 @@ type ListState = Omit<
   'ensureLoaded' | 'loadMore' | 'refresh' | 'markAsRead' | 'markAllAsRead'
 >
 
-const PAGE_SIZE = 20
-/** A list this old is loaded again when somebody looks at it. */
-const STALE_MS = 30_000
-
-const isRecord = (value: unknown): value is NotificationRecord => {
-  const {id, title, timestamp} = (value ?? {}) as Partial<NotificationRecord>
-  return typeof id === 'string' && typeof title === 'string' && typeof timestamp === 'string'
+export interface NotificationListSurroundings {
+  apiFetch: ApiFetch
+  subscribeRealtime: (event: string, handler: (...args: unknown[]) => void) => () => void
+  /** Where the realtime connection leads, for whoever looks for its faults. */
+  socketUrl: string
+  appState: AppStateSource
+  clock: Pick<Clock, 'now'>
 }
 
-/** The account's newest notifications. Loads when it is looked at; the service doesn't call yet. */
-export function createNotificationList(apiFetch: ApiFetch, now: () => number) {
-  const {get, set, subscribe} = createStore<ListState>({
-    notifications: [],
-    unreadCount: 0,
-    isLoading: false,
-    isLoadingMore: false,
-    hasMore: false,
-    hasError: false,
-    hasLoaded: false,
-    isRealtimeConnected: false,
-    realtimeArrival: null,
-  })
+const PAGE_SIZE = 20
+/** A list this old is loaded again when nobody tells of news meanwhile. */
+const STALE_MS = 30_000
+
+const empty: ListState = {
+  notifications: [],
+  unreadCount: 0,
+  isLoading: false,
+  isLoadingMore: false,
+  hasMore: false,
+  hasError: false,
+  hasLoaded: false,
+  isRealtimeConnected: false,
+  realtimeArrival: null,
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const numberOr = (value: unknown, otherwise: number) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise
+
+/** Only without an id it is none; whatever else is missing just isn't shown. */
+function readNotification(value: unknown): NotificationRecord | undefined {
+  if (!isRecord(value) || !text(value.id)) return undefined
+  return {
+    id: text(value.id),
+    type: text(value.type),
+    title: text(value.title),
+    message: text(value.message),
+    timestamp: text(value.timestamp),
+    isRead: value.isRead === true,
+    sourceType: text(value.sourceType) || null,
+    sourceId: text(value.sourceId) || null,
+    data: isRecord(value.data) ? value.data : null,
+  }
+}
+
+const countUnread = (records: readonly NotificationRecord[]) =>
+  records.filter(({isRead}) => !isRead).length
+
+/** One signed-in user's notifications, from `start` to its end. */
+export function createNotificationList({
+  apiFetch,
+  subscribeRealtime,
+  socketUrl,
+  appState,
+  clock,
+}: NotificationListSurroundings) {
+  const {get, set, subscribe} = createStore(empty)
+  /** How many the service has, and the last page of them that was read. */
+  let total = 0
+  let page = 0
   let loadedAt = 0
-  let loading: Promise<void> | undefined
-  /** Rises with every read mark: a page that was on its way meanwhile is out of date. */
+  let arrivals = 0
+  let arrivalsShown = 0
+  const knownIds = new Set<string>()
+  const beingRead = new Set<string>()
+  let isReadingAll = false
+  /** Rises with every read mark that begins or ends: a page that was on its way is out of date. */
   let marks = 0
+  /** Rises with every count from the service, which holds over what was counted here. */
+  let counts = 0
+  let refreshing: Promise<void> | undefined
 
-  const change = (patch: Partial<ListState>) => set({...get(), ...patch})
+  const change = (patch: Partial<ListState>) => {
+    const next = {...get(), ...patch}
+    set({...next, hasMore: next.notifications.length < total})
+  }
+  const takeCount = (unreadCount: number) => {
+    counts += 1
+    change({unreadCount: Math.max(0, unreadCount)})
+  }
+  const isMarking = () => isReadingAll || beingRead.size > 0
 
-  async function load() {
-    const marksBefore = marks
-    const query = `page=1&limit=${PAGE_SIZE}&currentDate=${encodeURIComponent(new Date(now()).toISOString())}`
+  // Pages
+
+  /** Resolves with whether the page was still wanted. */
+  async function loadPage(wanted: number): Promise<boolean> {
+    const before = {arrivals, marks, isMarking: isMarking()}
+    const isOutdated = () => before.isMarking || isMarking() || marks !== before.marks
+    const currentDate = encodeURIComponent(new Date(clock.now()).toISOString())
+    let reply: unknown
     try {
-      const reply = (await apiFetch(`/notifications?${query}`)) as Partial<ListState> | undefined
-      if (!Array.isArray(reply?.notifications)) throw new Error('The reply holds no notifications')
-      loadedAt = now()
-      if (marks === marksBefore) {
-        const notifications = reply.notifications.filter(isRecord)
-        const unreadCount =
-          reply.unreadCount ?? notifications.filter(notification => !notification.isRead).length
-        change({notifications, unreadCount})
-      }
+      reply = await apiFetch(
+        `/notifications?page=${wanted}&limit=${PAGE_SIZE}&currentDate=${currentDate}`,
+      )
+    } catch (error) {
+      if (isOutdated()) return false
+      throw error
+    }
+    if (isOutdated() || !isRecord(reply) || !Array.isArray(reply.notifications)) return false
+
+    const received = reply.notifications.flatMap(value => readNotification(value) ?? [])
+    const collapsed = mergeNotifications([], received)
+    for (const {id} of received) knownIds.add(id)
+    page = Math.max(page, numberOr(reply.page, wanted))
+    const notifications = mergeNotifications(get().notifications, collapsed)
+    const hiddenUnread = countUnread(received) - countUnread(collapsed)
+    // An empty page is the last one, however many the service has counted.
+    total =
+      received.length === 0
+        ? notifications.length
+        : Math.max(
+            total,
+            numberOr(reply.total, notifications.length) -
+              (received.length - collapsed.length) +
+              (arrivals - before.arrivals),
+          )
+    change({notifications})
+    takeCount(numberOr(reply.unreadCount, countUnread(notifications)) - hiddenUnread)
+    return true
+  }
+
+  async function loadFirstPage() {
+    try {
+      if (!(await loadPage(1))) return
+      loadedAt = clock.now()
       change({hasLoaded: true, hasError: false})
     } catch {
       change({hasError: true})
     }
   }
 
-  async function refresh(showLoading: boolean) {
+  async function refresh(showLoading = false) {
     if (showLoading) change({isLoading: true})
-    loading ??= load().finally(() => {
-      loading = undefined
+    refreshing ??= loadFirstPage().finally(() => {
+      refreshing = undefined
     })
-    await loading
+    await refreshing
     if (showLoading) change({isLoading: false})
   }
 
-  /** Marks at once and takes the mark back when the service refuses it. */
-  async function mark(path: string, marked: readonly NotificationRecord[], markedCount: number) {
-    const ids = new Set(marked.map(({id}) => id))
-    const setRead = (isRead: boolean) =>
-      change({
-        notifications: get().notifications.map(one => (ids.has(one.id) ? {...one, isRead} : one)),
-        unreadCount: get().unreadCount + (isRead ? -markedCount : markedCount),
-      })
-    marks++
-    setRead(true)
-    try {
-      await apiFetch(path, {method: 'POST'})
-    } catch {
-      setRead(false)
-    }
-    marks++
+  async function ensureLoaded(showLoading = true) {
+    const {hasLoaded, isRealtimeConnected} = get()
+    const isStale = !isRealtimeConnected && clock.now() - loadedAt > STALE_MS
+    if (!hasLoaded || isStale) await refresh(showLoading)
   }
-  const unread = () => get().notifications.filter(({isRead}) => !isRead)
+
+  async function loadMore() {
+    const {hasLoaded, isLoadingMore, hasMore} = get()
+    if (!hasLoaded || isLoadingMore || !hasMore) return
+    change({isLoadingMore: true})
+    // The end of the list is still there, and asks for the same page again.
+    await loadPage(page + 1).catch(() => {})
+    change({isLoadingMore: false})
+  }
+
+  async function refreshWhenIdle() {
+    if (isMarking()) return
+    await refreshing
+    if (!isMarking()) await refresh()
+  }
+
+  // Read marks
+
+  const setRead = (ids: ReadonlySet<string>, isRead: boolean) =>
+    get().notifications.map(record => (ids.has(record.id) ? {...record, isRead} : record))
+
+  /** Marks at once, and takes the marks back when the service refuses them. */
+  async function mark(
+    marked: readonly NotificationRecord[],
+    unreadCount: number,
+    countBack: (now: number) => number,
+    send: () => Promise<unknown>,
+    end: () => void,
+  ) {
+    const ids = new Set(marked.map(({id}) => id))
+    const countsBefore = counts
+    marks += 1
+    change({notifications: setRead(ids, true), unreadCount})
+    try {
+      await send()
+    } catch {
+      const now = get().unreadCount
+      change({
+        notifications: setRead(ids, false),
+        unreadCount: counts === countsBefore ? countBack(now) : now,
+      })
+    }
+    end()
+    marks += 1
+    await refreshWhenIdle()
+  }
+
+  async function markAsRead(id: string) {
+    const record = get().notifications.find(one => one.id === id)
+    if (!record || record.isRead || isReadingAll || beingRead.has(id)) return
+    beingRead.add(id)
+    await mark(
+      [record],
+      Math.max(0, get().unreadCount - 1),
+      now => now + 1,
+      () =>
+        Promise.all(
+          idsOf(record).map(each =>
+            apiFetch(`/notifications/read/${encodeURIComponent(each)}`, {method: 'POST'}),
+          ),
+        ),
+      () => beingRead.delete(id),
+    )
+  }
+
+  async function markAllAsRead() {
+    if (isMarking()) return
+    isReadingAll = true
+    const {notifications, unreadCount} = get()
+    await mark(
+      notifications.filter(({isRead}) => !isRead),
+      0,
+      now => Math.max(now, unreadCount),
+      () => apiFetch('/notifications/read-all', {method: 'POST'}),
+      () => (isReadingAll = false),
+    )
+  }
+
+  // What the service tells by itself
+
+  function receive({notification, unreadCount}: Record<string, unknown>) {
+    const record = readNotification(notification)
+    if (!record || knownIds.has(record.id)) return
+    knownIds.add(record.id)
+    const {notifications} = get()
+    const merged = mergeNotifications(notifications, [record])
+    const duplicate = notifications.find(other =>
+      areTaskRunNotificationsSemanticDuplicates(record, other),
+    )
+    if (duplicate) {
+      const isNews = duplicate.isRead && !record.isRead
+      change({notifications: merged, unreadCount: get().unreadCount + Number(isNews)})
+      return
+    }
+    arrivals += 1
+    total += 1
+    change({notifications: merged})
+    if (typeof unreadCount === 'number') takeCount(unreadCount)
+    if (appState.get() !== 'active') return
+    arrivalsShown += 1
+    change({realtimeArrival: {notificationId: record.id, sequence: arrivalsShown}})
+  }
+
+  const events: Record<string, (payload: Record<string, unknown>) => void> = {
+    'notifications:new': receive,
+    'notifications:unread-count': ({unreadCount}) => {
+      if (typeof unreadCount === 'number') takeCount(unreadCount)
+    },
+    'notifications:read': ({notificationId, unreadCount}) => {
+      if (typeof notificationId !== 'string') return
+      change({notifications: setRead(new Set([notificationId]), true)})
+      if (typeof unreadCount === 'number') takeCount(unreadCount)
+    },
+    'notifications:read-all': ({unreadCount}) => {
+      change({notifications: get().notifications.map(record => ({...record, isRead: true}))})
+      takeCount(numberOr(unreadCount, 0))
+    },
+  }
+
+  /** Loads the list and follows the connection. Returns how to stop. */
+  function start() {
+    let connections = 0
+    const report = (patch: Parameters<typeof updateRealtimeDiagnostic>[1]) =>
+      updateRealtimeDiagnostic('notifications', {url: socketUrl, ...patch})
+    report({status: 'connecting', lastEvent: null, error: null})
+    void refresh()
+    const subscriptions = [
+      ...Object.entries(events).map(([event, handle]) =>
+        subscribeRealtime(event, payload => {
+          recordRealtimeDiagnosticEvent('notifications', event)
+          if (isRecord(payload)) handle(payload)
+          else handle({})
+        }),
+      ),
+      subscribeRealtime('connect', () => {
+        report({status: 'connected'})
+        recordRealtimeDiagnosticEvent('notifications', 'connect')
+        change({isRealtimeConnected: true})
+        connections += 1
+        // Nobody told what happened while the connection was gone.
+        if (connections > 1) void refresh()
+      }),
+      subscribeRealtime('disconnect', () => {
+        report({status: 'disconnected', lastEvent: 'disconnect'})
+        change({isRealtimeConnected: false})
+      }),
+      subscribeRealtime('connect_error', error => {
+        const reason = error instanceof Error ? error.message : String(error)
+        report({status: 'error', lastEvent: 'connect_error', error: reason})
+        change({isRealtimeConnected: false})
+      }),
+    ]
+    return () => {
+      subscriptions.forEach(stop => stop())
+      report({status: 'idle', url: null, lastEvent: null, error: null})
+    }
+  }
 
   return {
     get,
     subscribe,
-    operations: {
-      refresh,
-      ensureLoaded: async (showLoading = true) => {
-        if (!get().hasLoaded || now() - loadedAt > STALE_MS) await refresh(showLoading)
-      },
-      loadMore: async () => {},
-      markAsRead: async (id: string) => {
-        const marked = unread().filter(one => one.id === id)
-        if (marked.length === 0) return
-        const path = `/notifications/read/${encodeURIComponent(id)}`
-        await mark(path, marked, Math.min(1, get().unreadCount))
-      },
-      markAllAsRead: () => mark('/notifications/read-all', unread(), get().unreadCount),
-    },
+    start,
+    operations: {ensureLoaded, loadMore, refresh, markAsRead, markAllAsRead},
   }
 }

@@ -1,7 +1,7 @@
 const LOCAL_HOSTS = ['localhost', '127.0.0.1', '0.0.0.0']
 
 /** Whether the address leads to this machine; null when it is none. */
-function isLocal(url: string): boolean | null {
+export function isLocal(url: string): boolean | null {
   try {
     return LOCAL_HOSTS.includes(new URL(url).hostname)
   } catch {
@@ -9,7 +9,7 @@ function isLocal(url: string): boolean | null {
   }
 }
 
-const withoutSlashes = (url: string) => url.replace(/\/+$/, '')
+export const withoutSlashes = (url: string) => url.replace(/\/+$/, '')
 
 /**
  * The realtime connection's address: the first one given that lies where the service lies, this machine

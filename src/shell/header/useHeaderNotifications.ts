@@ -1,7 +1,6 @@
 import {usePathname, useRouter} from 'expo-router'
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {useDataSelector} from '@/data/context'
-import {useReadWhenConnected} from '@/data/useReadWhenConnected'
 import type {NotificationRecord} from '@/notifications/types'
 import {useNotifications} from '@/notifications/useNotifications'
 import {systemClock} from '@/platform/clock'
@@ -29,17 +28,17 @@ export function useHeaderNotifications() {
   useEffect(() => surfaces.dispose, [surfaces])
   useEffect(() => surfaces.closeAll(), [surfaces, path])
 
-  const {ensureLoaded, realtimeArrival} = list
+  const {ensureLoaded, isRealtimeConnected, realtimeArrival} = list
   useEffect(() => {
     if (realtimeArrival) surfaces.arrive(realtimeArrival)
   }, [surfaces, realtimeArrival])
 
   const isPopoverOpen = shown.popover !== 'closed'
-  // The list decides itself whether it is fresh enough. It never rejects: it keeps the failure.
-  useReadWhenConnected(ensureLoaded)
+  // The list decides itself whether it is fresh enough, and keeps its failures for the two surfaces.
+  // After a start without a connection it comes with the first one.
   useEffect(() => {
-    if (isPopoverOpen || shown.centerVisible) void ensureLoaded()
-  }, [ensureLoaded, isPopoverOpen, shown.centerVisible])
+    void ensureLoaded()
+  }, [ensureLoaded, isRealtimeConnected, isPopoverOpen, shown.centerVisible])
 
   const routeOf = (notification: NotificationRecord) => getNotificationRoute(notification, known)
   return {

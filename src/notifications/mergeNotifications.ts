@@ -1,0 +1,46 @@
+import {areTaskRunNotificationsSemanticDuplicates} from './payloads'
+import type {NotificationRecord} from './types'
+
+const timeOf = ({timestamp}: NotificationRecord) => Date.parse(timestamp) || 0
+
+export const newestFirst = (one: NotificationRecord, other: NotificationRecord) =>
+  timeOf(other) - timeOf(one)
+
+/** Every id under which the service knows what the record tells. */
+export const idsOf = ({id, standsFor = []}: NotificationRecord): string[] => [id, ...standsFor]
+
+function standingFor(kept: NotificationRecord, other: NotificationRecord): NotificationRecord {
+  const others = new Set([...idsOf(kept), ...idsOf(other)])
+  others.delete(kept.id)
+  return others.size > 0 ? {...kept, standsFor: [...others]} : kept
+}
+
+/**
+ * The incoming records take the place of those with the same id. Of two that tell the same news of an
+ * agent's run, the later one stays and stands for both.
+ */
+export function mergeNotifications(
+  existing: readonly NotificationRecord[],
+  incoming: readonly NotificationRecord[],
+): NotificationRecord[] {
+  const merged = new Map(existing.map(record => [record.id, record]))
+  for (const record of incoming) {
+    const known = merged.get(record.id)
+    const fresh = known ? standingFor(record, known) : record
+    const duplicate = [...merged.values()].find(
+      other => other.id !== record.id && areTaskRunNotificationsSemanticDuplicates(record, other),
+    )
+    if (!duplicate) {
+      merged.set(fresh.id, fresh)
+      continue
+    }
+    const isLater = Date.parse(fresh.timestamp) >= Date.parse(duplicate.timestamp)
+    const [kept, dropped] = isLater ? [fresh, duplicate] : [duplicate, fresh]
+    merged.delete(duplicate.id)
+    merged.set(kept.id, {
+      ...standingFor(kept, dropped),
+      isRead: fresh.isRead && duplicate.isRead,
+    })
+  }
+  return [...merged.values()].toSorted(newestFirst)
+}

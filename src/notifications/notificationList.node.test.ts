@@ -1,0 +1,207 @@
+import {createStoreWorld} from '../../testing/dataStore'
+import {settle} from '../../testing/virtualClock'
+import type {ApiFetch} from '@/auth/types'
+import {createNotificationList} from './notificationList'
+import type {NotificationRecord} from './types'
+
+const news = (id: string, fields: Partial<NotificationRecord> = {}) => ({
+  id,
+  type: 'reminder',
+  title: id,
+  message: '',
+  timestamp: '2025-03-10T08:00:00.000Z',
+  isRead: false,
+  ...fields,
+})
+
+const runNews = (id: string, second: number, fields: Partial<NotificationRecord> = {}) =>
+  news(id, {
+    timestamp: `2025-03-10T08:00:${String(second).padStart(2, '0')}.000Z`,
+    data: {taskId: 'task', runId: 'run', status: 'COMPLETED'},
+    ...fields,
+  })
+
+const failed = {taskId: 'task', runId: 'run', status: 'FAILED'}
+
+// Against the local service
+
+async function openWorld() {
+  const world = createStoreWorld()
+  const {control, email: account} = world
+  async function openDevice(seed: number) {
+    const device = world.addDevice(undefined, seed)
+    await device.start()
+    let isInFront = true
+    const requests: string[] = []
+    const apiFetch: ApiFetch = (path, options) => {
+      requests.push(path.split('?')[0]!)
+      return device.facts.apiFetch(path, options)
+    }
+    const list = createNotificationList({
+      apiFetch,
+      subscribeRealtime: device.data.subscribeRealtime,
+      socketUrl: '',
+      appState: {get: () => (isInFront ? 'active' : 'background'), subscribe: () => () => {}},
+      clock: world.clock,
+    })
+    list.start()
+    await settle()
+    return {
+      ...device,
+      ...list.operations,
+      requests,
+      see: list.get,
+      unread: () =>
+        list
+          .get()
+          .notifications.filter(({isRead}) => !isRead)
+          .map(({title}) => title),
+      putAway: () => void (isInFront = false),
+    }
+  }
+  const tell = async (title: string, data?: Record<string, unknown>) => {
+    await world.clock.advance(1000)
+    control.notify({account, type: 'reminder', title, message: '', data})
+    await settle()
+  }
+  return {...world, account, tell, openDevice}
+}
+
+test('what is read on one device is read on the other, and both are current after a pause', async () => {
+  const world = await openWorld()
+  await world.tell('Milk')
+  const [phone, tablet] = [await world.openDevice(1), await world.openDevice(2)]
+  await world.tell('Bread')
+  expect(phone.unread()).toEqual(['Bread', 'Milk'])
+  expect(phone.see().realtimeArrival?.sequence).toBe(1)
+
+  await phone.markAsRead(phone.see().notifications[0]!.id)
+  expect([tablet.unread(), tablet.see().unreadCount]).toEqual([['Milk'], 1])
+
+  tablet.setOnline(false)
+  await settle()
+  await world.tell('Butter')
+  await phone.markAllAsRead()
+  expect(tablet.unread()).toEqual(['Milk'])
+  tablet.setOnline(true)
+  await world.clock.advance(60_000)
+  expect([tablet.unread(), tablet.see().unreadCount]).toEqual([[], 0])
+  expect(tablet.see().notifications).toHaveLength(3)
+})
+
+test('older pages come one after the other, each once, and end', async () => {
+  const world = await openWorld()
+  for (let count = 0; count < 45; count += 1) await world.tell(`News ${count}`)
+  const phone = await world.openDevice(1)
+  phone.requests.length = 0
+  await Promise.all([phone.loadMore(), phone.loadMore()])
+  expect([phone.see().notifications.length, phone.requests.length]).toEqual([40, 1])
+  await phone.loadMore()
+  await phone.loadMore()
+  expect(phone.see()).toMatchObject({hasMore: false, notifications: {length: 45}})
+  expect(phone.requests).toHaveLength(2)
+})
+
+test('a list that the service keeps current is not asked for again', async () => {
+  const world = await openWorld()
+  const phone = await world.openDevice(1)
+  phone.requests.length = 0
+  await world.clock.advance(60_000)
+  await phone.ensureLoaded()
+  expect(phone.requests).toEqual([])
+  phone.setOnline(false)
+  await settle()
+  await phone.ensureLoaded()
+  expect(phone.see().hasError).toBe(true)
+  phone.setOnline(true)
+  await world.clock.advance(60_000)
+  expect(phone.see().hasError).toBe(false)
+})
+
+test('news that come while the app is put away are listed, but not shown by themselves', async () => {
+  const world = await openWorld()
+  const phone = await world.openDevice(1)
+  phone.putAway()
+  await world.tell('Milk')
+  expect(phone.see()).toMatchObject({unreadCount: 1, realtimeArrival: null})
+})
+
+test('reading news that came twice reads both', async () => {
+  const world = await openWorld()
+  const run = {taskId: 'task', runId: 'run', status: 'COMPLETED'}
+  await world.tell('Ready', run)
+  const phone = await world.openDevice(1)
+  await world.tell('Ready again', run)
+  expect([phone.unread(), phone.see().unreadCount]).toEqual([['Ready again'], 1])
+
+  await phone.markAsRead(phone.see().notifications[0]!.id)
+  await phone.refresh()
+  expect([phone.unread(), phone.see().unreadCount]).toEqual([[], 0])
+  expect(world.request('GET', '/notifications')).toMatchObject({unreadCount: 0})
+})
+
+test('a refused mark is taken back, unless the service has counted anew meanwhile', async () => {
+  const world = await openWorld()
+  await world.tell('Milk')
+  const phone = await world.openDevice(1)
+  const {id} = phone.see().notifications[0]!
+  const path = `/notifications/read/${id}`
+  world.control.intercept({method: 'POST', path, status: 500, delayMs: 1000})
+  world.control.intercept({method: 'GET', path: '/notifications', status: 500, times: 9})
+  const marking = phone.markAsRead(id)
+  expect(phone.see().unreadCount).toBe(0)
+  world.control.pushEvent({
+    account: world.account,
+    event: 'notifications:unread-count',
+    payload: {unreadCount: 7},
+  })
+  await world.clock.advance(1000)
+  await marking
+  expect([phone.unread(), phone.see().unreadCount]).toEqual([['Milk'], 7])
+})
+
+// Against replies that the local service doesn't give
+
+function openList(reply: Record<string, unknown>) {
+  const handlers = new Map<string, (payload?: unknown) => void>()
+  const list = createNotificationList({
+    apiFetch: async () => reply,
+    subscribeRealtime: (event, handler) => {
+      handlers.set(event, handler)
+      return () => {}
+    },
+    socketUrl: '',
+    appState: {get: () => 'active', subscribe: () => () => {}},
+    clock: {now: () => 0},
+  })
+  list.start()
+  return {...list, push: (event: string, payload?: unknown) => handlers.get(event)!(payload)}
+}
+
+test.each([
+  ['10 s apart they are one', [runNews('one', 0), runNews('two', 10)], ['two'], 29],
+  ['20 s apart they stay two', [runNews('one', 0), runNews('two', 20)], ['two', 'one'], 30],
+  ['one was read', [runNews('one', 0, {isRead: true}), runNews('two', 5)], ['two'], 30],
+  ['another status', [runNews('one', 0), runNews('two', 0, {data: failed})], ['one', 'two'], 30],
+])('news of an agent’s run that came twice: %s', async (_case, notifications, ids, unread) => {
+  const list = openList({notifications, unreadCount: 30, total: 50, page: 1})
+  await settle()
+  expect(list.get().notifications.map(({id}) => id)).toEqual(ids)
+  expect(list.get()).toMatchObject({unreadCount: unread, hasMore: true})
+})
+
+test('a notification is shown with what it has, and one without an id not at all', async () => {
+  const list = openList({notifications: [{id: 'bare'}, {title: 'No id'}, null], unreadCount: 1})
+  await settle()
+  expect(list.get().notifications).toMatchObject([{id: 'bare', title: '', timestamp: ''}])
+})
+
+test('events with half a payload change nothing more than they say', async () => {
+  const list = openList({notifications: [news('milk')], unreadCount: 1, total: 1, page: 1})
+  await settle()
+  for (const event of ['new', 'unread-count', 'read']) list.push(`notifications:${event}`)
+  list.push('notifications:new', {notification: news('milk'), unreadCount: 9})
+  expect(list.get()).toMatchObject({unreadCount: 1, notifications: [{isRead: false}]})
+  list.push('notifications:read-all')
+  expect(list.get()).toMatchObject({unreadCount: 0, notifications: [{isRead: true}]})
+})
