@@ -73,6 +73,8 @@ export const workspacesCopy = localizedCopy({
     },
     detail: {
       back: 'Проекты',
+      share: 'Поделиться проектом',
+      more: 'Действия с проектом',
       edit: 'Изменить',
       delete: 'Удалить',
       projectType: 'Тип проекта',
@@ -236,6 +238,8 @@ export const workspacesCopy = localizedCopy({
     },
     detail: {
       back: 'Projects',
+      share: 'Share project',
+      more: 'Project actions',
       edit: 'Edit',
       delete: 'Delete',
       projectType: 'Project type',
@@ -399,6 +403,8 @@ export const workspacesCopy = localizedCopy({
     },
     detail: {
       back: 'Proyectos',
+      share: 'Compartir el proyecto',
+      more: 'Acciones del proyecto',
       edit: 'Editar',
       delete: 'Eliminar',
       projectType: 'Tipo de proyecto',

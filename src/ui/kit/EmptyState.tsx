@@ -1,5 +1,6 @@
 import Calendar from 'lucide-react-native/icons/calendar'
 import CircleCheckBig from 'lucide-react-native/icons/circle-check-big'
+import MapIcon from 'lucide-react-native/icons/map'
 import NotebookText from 'lucide-react-native/icons/notebook-text'
 import Search from 'lucide-react-native/icons/search'
 import Sparkle from 'lucide-react-native/icons/sparkle'
@@ -16,6 +17,7 @@ const ICONS = {
   'calendar-blank-outline': Calendar,
   'checkbox-marked-circle-outline': CircleCheckBig,
   magnify: Search,
+  'map-outline': MapIcon,
   'note-text-outline': NotebookText,
   'wifi-off': WifiOff,
 }

@@ -1,0 +1,153 @@
+import ArrowLeft from 'lucide-react-native/icons/arrow-left'
+import Calendar from 'lucide-react-native/icons/calendar'
+import CircleCheck from 'lucide-react-native/icons/circle-check'
+import Ellipsis from 'lucide-react-native/icons/ellipsis'
+import FileText from 'lucide-react-native/icons/file-text'
+import Pencil from 'lucide-react-native/icons/pencil'
+import Route from 'lucide-react-native/icons/route'
+import Share2 from 'lucide-react-native/icons/share-2'
+import Trash2 from 'lucide-react-native/icons/trash-2'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AnimatedWorkspaceTabs} from '../AnimatedWorkspaceTabs'
+import {getWorkspaceCardTone} from '../cardTone'
+import {workspacesCopy} from '../workspacesCopy'
+import {WORKSPACE_DETAIL_TABS, type WorkspaceDetailTab} from './detailRows'
+import {MenuRow, useDropDown} from './DropDown'
+import {ProjectTypeMenu} from './ProjectTypeMenu'
+import type {WorkspaceDetailModel} from './useWorkspaceDetail'
+
+interface DetailHeaderProps {
+  model: WorkspaceDetailModel
+  tab: WorkspaceDetailTab
+  onSelectTab: (tab: WorkspaceDetailTab) => void
+  onBack: () => void
+  onDelete: () => void
+}
+
+const TAB_ICONS = {roadmap: Route, tasks: CircleCheck, calendar: Calendar, notes: FileText}
+
+/** What stands above the tabs of a project. */
+export function DetailHeader({model, tab, onSelectTab, onBack, onDelete}: DetailHeaderProps) {
+  const {workspace} = model
+  const themed = useThemedStyles(headerStyles)
+  const {colors, mode} = useTheme()
+  const tone = getWorkspaceCardTone(workspace, colors, mode === 'dark')
+  return (
+    <View style={styles.top}>
+      <View style={styles.row}>
+        <Pressable
+          accessibilityRole="button"
+          hitSlop={8}
+          onPress={onBack}
+          style={({pressed}) => [styles.back, pressed && styles.pressed]}
+        >
+          <ArrowLeft size={20} color={colors.ink} />
+          <Text style={themed.backLabel}>{workspacesCopy.detail.back}</Text>
+        </Pressable>
+        <IconButton Icon={Share2} label={workspacesCopy.detail.share} onPress={model.openSharing} />
+        <MoreMenu onEdit={model.openEdit} onDelete={onDelete} />
+      </View>
+      <View style={[styles.card, {backgroundColor: tone.background, borderColor: tone.border}]}>
+        <Text
+          accessibilityRole="header"
+          numberOfLines={2}
+          style={[styles.name, {color: tone.text}]}
+        >
+          {workspace.name}
+        </Text>
+        {workspace.goal ? (
+          <Text numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
+            {workspace.goal}
+          </Text>
+        ) : null}
+      </View>
+      <ProjectTypeMenu type={workspace.type} onChoose={model.setType} />
+      <AnimatedWorkspaceTabs
+        value={tab}
+        options={WORKSPACE_DETAIL_TABS.map(value => ({
+          value,
+          label: workspacesCopy.tabs[value],
+          icon: TAB_ICONS[value],
+        }))}
+        onChange={onSelectTab}
+      />
+    </View>
+  )
+}
+
+interface MoreMenuProps {
+  onEdit: () => void
+  onDelete: () => void
+}
+
+function MoreMenu({onEdit, onDelete}: MoreMenuProps) {
+  const {rose} = useColors()
+  const {more, edit, delete: remove} = workspacesCopy.detail
+  const menu = useDropDown(more)
+  return (
+    <>
+      <IconButton Icon={Ellipsis} label={more} ref={menu.trigger} onPress={menu.open} />
+      {menu.show(
+        <>
+          <MenuRow Icon={Pencil} label={edit} onPress={menu.closeAnd(onEdit)} />
+          <MenuRow Icon={Trash2} label={remove} color={rose} onPress={menu.closeAnd(onDelete)} />
+        </>,
+      )}
+    </>
+  )
+}
+
+interface IconButtonProps {
+  ref?: ReturnType<typeof useDropDown>['trigger']
+  Icon: typeof Share2
+  label: string
+  onPress: () => void
+}
+
+function IconButton({ref, Icon, label, onPress}: IconButtonProps) {
+  const themed = useThemedStyles(headerStyles)
+  const {ink} = useColors()
+  return (
+    <Pressable
+      ref={ref}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+      style={({pressed}) => [themed.iconButton, pressed && styles.pressed]}
+    >
+      <Icon size={18} color={ink} />
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  top: {paddingTop: 6, paddingBottom: 14, gap: 12, zIndex: 1},
+  row: {flexDirection: 'row', alignItems: 'center', gap: 8},
+  back: {flex: 1, minHeight: 40, flexDirection: 'row', alignItems: 'center', gap: 8},
+  card: {paddingHorizontal: 16, paddingVertical: 14, borderRadius: 18, borderWidth: 1},
+  name: {fontSize: 22, lineHeight: 28, fontWeight: '600'},
+  goal: {marginTop: 4, fontSize: 14, lineHeight: 20},
+  pressed: {opacity: 0.72},
+})
+
+const headerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    backLabel: {
+      fontSize: 13,
+      fontWeight: '600',
+      letterSpacing: 0.3,
+      textTransform: 'uppercase',
+      color: colors.ink,
+    },
+    iconButton: {
+      width: 40,
+      height: 40,
+      borderRadius: 20,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+  })

@@ -1,0 +1,143 @@
+import {useDataSelector} from '@/data/context'
+import type {Workspace} from '@/data/types'
+import {EventEditorSheet, TaskEditorSheet} from '@/editors/sheets'
+import {whenNeeded} from '@/ui/whenNeeded'
+import {PhaseDetailSheet} from '../phases/PhaseDetailSheet'
+import {getDerivedPhasePlannedStart, isPhaseCompletable} from '../phaseSchedule'
+import type {WorkspaceDetailModel} from './useWorkspaceDetail'
+
+const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
+const NoteEditorSheet = whenNeeded(() => import('@/note-editor/NoteEditorSheet'), 'NoteEditorSheet')
+const PhaseEditorSheet = whenNeeded(() => import('../phases/PhaseEditorSheet'), 'PhaseEditorSheet')
+const WorkspaceEditSheet = whenNeeded(
+  () => import('../edit/WorkspaceEditSheet'),
+  'WorkspaceEditSheet',
+)
+const WorkspaceSharingSheet = whenNeeded(
+  () => import('@/note-editor/sharing/WorkspaceSharingSheet'),
+  'WorkspaceSharingSheet',
+)
+
+/** Nobody sees the day of a closed editor. */
+const anyDay = new Date(0)
+
+/** Everything that opens over a project. */
+export function WorkspaceDetailSheets({model}: {model: WorkspaceDetailModel}) {
+  const {workspace, layer, close, taskEdits} = model
+  const workspaces = useDataSelector(data => data.workspaces)
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const task = layer?.kind === 'task' ? layer.task : null
+  const event = layer?.kind === 'event' ? layer.event : null
+  return (
+    <>
+      <WorkspaceEditSheet
+        visible={layer?.kind === 'edit'}
+        workspace={workspace}
+        onClose={() => close('edit')}
+      />
+      <WorkspaceSharingSheet
+        visible={layer?.kind === 'share'}
+        workspace={workspace}
+        onClose={() => close('share')}
+        onAccessChanged={() => void refreshAll()}
+      />
+      <PhaseSheets model={model} />
+      <TaskEditorSheet
+        visible={task !== null}
+        task={task}
+        workspaces={workspaces}
+        onClose={() => close('task')}
+        onSubmit={model.submitTask}
+        onSubmitSeries={model.submitTaskSeries}
+        onDelete={({id}) => taskEdits.deleteTask(id)}
+        onComplete={taskEdits.toggleTaskDone}
+      />
+      <HelpTaskSheet
+        visible={layer?.kind === 'help'}
+        task={layer?.kind === 'help' ? layer.task : null}
+        onClose={() => close('help')}
+      />
+      <EventEditorSheet
+        visible={event !== null}
+        event={event}
+        selectedDate={anyDay}
+        workspaces={workspaces}
+        onClose={() => close('event')}
+        onSubmit={model.submitEvent}
+        onSubmitSeries={model.submitEventSeries}
+        onDelete={({id}) => model.deleteEvent(id)}
+      />
+      <OpenNote model={model} workspaces={workspaces} />
+    </>
+  )
+}
+
+function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
+  const {workspace, phases, layer, close} = model
+  if (layer?.kind === 'phase') {
+    // It may have been edited or completed elsewhere since it was tapped.
+    const place = phases.findIndex(({id}) => id === layer.phase.id)
+    const phase = phases[place] ?? layer.phase
+    return (
+      <PhaseDetailSheet
+        visible
+        phase={phase}
+        plannedStart={getDerivedPhasePlannedStart(phases, place, workspace.createdAt)}
+        onClose={() => close('phase')}
+        onToggleCompletion={
+          isPhaseCompletable(phases, phase.id) ? () => model.completePhase(phase) : undefined
+        }
+        onEdit={() => model.openPhaseEditor(phase)}
+      />
+    )
+  }
+  if (layer?.kind === 'newPhase') {
+    return (
+      <PhaseEditorSheet
+        phase={null}
+        index={phases.length}
+        onSave={fields => void model.addPhase(fields)}
+        onClose={() => close('newPhase')}
+      />
+    )
+  }
+  if (layer?.kind === 'editPhase') {
+    const {phase} = layer
+    return (
+      <PhaseEditorSheet
+        phase={phase}
+        index={phases.findIndex(({id}) => id === phase.id)}
+        onSave={fields => void model.changePhase(phase, fields)}
+        onClose={() => close('editPhase')}
+      />
+    )
+  }
+  return null
+}
+
+interface OpenNoteProps {
+  model: WorkspaceDetailModel
+  workspaces: readonly Workspace[]
+}
+
+function OpenNote({model, workspaces}: OpenNoteProps) {
+  const updateNote = useDataSelector(data => data.updateNote)
+  const deleteNote = useDataSelector(data => data.deleteNote)
+  const {layer} = model
+  if (layer?.kind !== 'note') return null
+  const {note} = layer
+  const workspaceId = note.workspaceId ?? note.workspace?.id
+  return (
+    <NoteEditorSheet
+      key={note.id}
+      visible
+      note={note}
+      workspace={workspaces.find(({id}) => id === workspaceId) ?? null}
+      updateNote={updateNote}
+      deleteNote={deleteNote}
+      onClose={() => model.close('note')}
+      onNoteUpdated={model.updateOpenNote}
+      onDeleted={model.closeNote}
+    />
+  )
+}

@@ -1,0 +1,165 @@
+import {useMemo, useState} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
+import {useDataSelector} from '@/data/context'
+import type {Workspace} from '@/data/types'
+import {NoteListCard} from '@/notes/card/NoteListCard'
+import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {TaskListCard} from '@/tasks/card/TaskListCard'
+import {EmptyState} from '@/ui/kit/EmptyState'
+import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {TabList} from '@/ui/listTools/TabList'
+import {useAfterPaint} from '@/ui/useAfterPaint'
+import {PhaseAddRow, PhaseRoadmap} from '../phases/PhaseRoadmap'
+import {workspacesCopy} from '../workspacesCopy'
+import {DetailHeader} from './DetailHeader'
+import {buildDetailRows, type DetailRow, type WorkspaceDetailTab} from './detailRows'
+import {useWorkspaceDetail, type WorkspaceDetailModel} from './useWorkspaceDetail'
+import {WorkspaceDetailSheets} from './WorkspaceDetailSheets'
+
+interface WorkspaceDetailViewProps {
+  workspace: Workspace
+  pullRefresh: ReturnType<typeof usePullRefresh>
+  onBack: () => void
+  /** Asks before. */
+  onDeleteWorkspace: (workspace: Workspace) => void
+}
+
+/** One project with its plan, tasks, events and notes. */
+export function WorkspaceDetailView({
+  workspace,
+  pullRefresh,
+  onBack,
+  onDeleteWorkspace,
+}: WorkspaceDetailViewProps) {
+  const model = useWorkspaceDetail(workspace)
+  const [tab, setTab] = useState<WorkspaceDetailTab>('roadmap')
+  // The tab that was pressed shows at once, its list right after it.
+  const shownTab = useAfterPaint(tab)
+  const {rows, workspaces} = useRows(shownTab, workspace)
+  return (
+    <>
+      <TaskCardHost>
+        <TabList
+          rows={rows}
+          typeOf={({kind}) => kind}
+          renderRow={row => <Row row={row} model={model} workspaces={workspaces} />}
+          header={
+            <DetailHeader
+              model={model}
+              tab={tab}
+              onSelectTab={setTab}
+              onBack={onBack}
+              onDelete={() => onDeleteWorkspace(workspace)}
+            />
+          }
+          placeholder={<EmptyTab tab={shownTab} />}
+          pullRefresh={pullRefresh}
+        />
+      </TaskCardHost>
+      <WorkspaceDetailSheets model={model} />
+    </>
+  )
+}
+
+function useRows(tab: WorkspaceDetailTab, workspace: Workspace) {
+  const tasks = useDataSelector(data => data.tasks)
+  const events = useDataSelector(data => data.events)
+  const notes = useDataSelector(data => data.notes)
+  const workspaces = useDataSelector(data => data.workspaces)
+  const rows = useMemo(
+    () => buildDetailRows(tab, workspace.id, {tasks, events, notes, workspaces}),
+    [tab, workspace.id, tasks, events, notes, workspaces],
+  )
+  return {rows, workspaces}
+}
+
+interface RowProps {
+  row: DetailRow
+  model: WorkspaceDetailModel
+  workspaces: readonly Workspace[]
+}
+
+const EVENT_HEIGHT = 58
+
+function Row({row, model, workspaces}: RowProps) {
+  switch (row.kind) {
+    case 'roadmap':
+      return <Roadmap model={model} />
+    case 'task':
+      return (
+        <View style={styles.row}>
+          <TaskListCard task={row.task} workspaces={workspaces} {...model.taskActions} />
+        </View>
+      )
+    case 'event':
+      return (
+        <View style={styles.row}>
+          <CalendarTimelineCard
+            item={row.item}
+            height={EVENT_HEIGHT}
+            onToggleTask={model.taskActions.onToggleTask}
+            {...model.eventActions}
+          />
+        </View>
+      )
+    case 'note':
+      return (
+        <View style={styles.row}>
+          <NoteListCard note={row.note} workspaces={workspaces} {...model.noteActions} />
+        </View>
+      )
+  }
+}
+
+function Roadmap({model}: {model: WorkspaceDetailModel}) {
+  const {workspace, phases} = model
+  const {roadmapEmptyTitle, roadmapEmptyText} = workspacesCopy.detail
+  return (
+    <>
+      {phases.length === 0 && (
+        <EmptyState icon="map-outline" title={roadmapEmptyTitle} text={roadmapEmptyText} />
+      )}
+      <PhaseRoadmap
+        phases={phases}
+        workspace={workspace}
+        withAddSlot={<PhaseAddRow onPress={model.openNewPhase} />}
+        onOpenPhaseDetails={model.openPhase}
+      />
+    </>
+  )
+}
+
+function EmptyTab({tab}: {tab: WorkspaceDetailTab}) {
+  const texts = workspacesCopy.detail
+  switch (tab) {
+    case 'tasks':
+      return (
+        <EmptyState
+          icon="checkbox-marked-circle-outline"
+          title={texts.tasksEmptyTitle}
+          text={texts.tasksEmptyText}
+        />
+      )
+    case 'calendar':
+      return (
+        <EmptyState
+          icon="calendar-blank-outline"
+          title={texts.eventsEmptyTitle}
+          text={texts.eventsEmptyText}
+        />
+      )
+    case 'notes':
+      return (
+        <EmptyState
+          icon="note-text-outline"
+          title={texts.notesEmptyTitle}
+          text={texts.notesEmptyText}
+        />
+      )
+    case 'roadmap':
+      return null
+  }
+}
+
+const styles = StyleSheet.create({row: {paddingBottom: 10}})

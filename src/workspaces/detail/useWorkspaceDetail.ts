@@ -1,0 +1,122 @@
+import {useState} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useEventEdits} from '@/calendar/useEventEdits'
+import {useDataSelector} from '@/data/context'
+import type {
+  CalendarEvent,
+  Note,
+  Task,
+  Workspace,
+  WorkspacePhase,
+  WorkspaceType,
+} from '@/data/types'
+import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
+import {useNoteEdits} from '@/notes/useNoteEdits'
+import {useTaskEdits} from '@/tasks/useTaskEdits'
+import {addPhase, changePhase, type PhaseFields} from '../phases/phaseChanges'
+import {completePhaseLifecycle} from '../phaseSchedule'
+import {workspacesCopy} from '../workspacesCopy'
+
+/** What lies over the project: one thing at a time. */
+type Layer =
+  | {kind: 'edit' | 'share' | 'newPhase'}
+  | {kind: 'phase' | 'editPhase'; phase: WorkspacePhase}
+  | {kind: 'task' | 'help'; task: Task}
+  | {kind: 'event'; event: CalendarEvent}
+  | {kind: 'note'; note: Note}
+
+export type WorkspaceDetailModel = ReturnType<typeof useWorkspaceDetail>
+
+/** All that is done in an open project. */
+export function useWorkspaceDetail(workspace: Workspace) {
+  const [layer, setLayer] = useState<Layer | null>(null)
+  // A sheet may say that it has closed when the next one is open already.
+  const close = (kind: Layer['kind']) => setLayer(open => (open?.kind === kind ? null : open))
+  const taskEdits = useTaskEdits()
+  const eventEdits = useEventEdits()
+  const noteEdits = useNoteEdits()
+  const updateWorkspace = useDataSelector(data => data.updateWorkspace)
+
+  type Texts = typeof workspacesCopy.detail
+  /** Sends only what it changes, and says whether that went well. */
+  const update = async (
+    change: Partial<Workspace>,
+    failed: 'addPhaseFailed' | 'updatePhaseFailed' | 'updateTypeFailed',
+  ): Promise<boolean> => {
+    try {
+      await updateWorkspace({id: workspace.id, ...change})
+      return true
+    } catch (error) {
+      const texts: Texts = workspacesCopy.detail
+      tellFailure(texts[failed], error, texts.tryAgain)
+      return false
+    }
+  }
+  const phases = workspace.phases ?? []
+  const editedTask = layer?.kind === 'task' ? layer.task : null
+  const editedEvent = layer?.kind === 'event' ? layer.event : null
+  const updateOpenNote = (note: Note) =>
+    setLayer(open => (open?.kind === 'note' && open.note.id === note.id ? {...open, note} : open))
+  const closeNote = (noteId: string) =>
+    setLayer(open => (open?.kind === 'note' && open.note.id === noteId ? null : open))
+  return {
+    workspace,
+    phases,
+    layer,
+    close,
+    openEdit: () => setLayer({kind: 'edit'}),
+    openSharing: () => setLayer({kind: 'share'}),
+    setType: (type: WorkspaceType) => update({type}, 'updateTypeFailed'),
+
+    openPhase: (phase: WorkspacePhase) => setLayer({kind: 'phase', phase}),
+    openNewPhase: () => setLayer({kind: 'newPhase'}),
+    openPhaseEditor: (phase: WorkspacePhase) => setLayer({kind: 'editPhase', phase}),
+    addPhase: async (fields: PhaseFields) => {
+      if (await update({phases: addPhase(phases, fields)}, 'addPhaseFailed')) close('newPhase')
+    },
+    changePhase: async (phase: WorkspacePhase, fields: PhaseFields) => {
+      const changed = changePhase(phases, phase, fields)
+      if (await update({phases: changed}, 'updatePhaseFailed')) close('editPhase')
+    },
+    completePhase: ({id}: WorkspacePhase) =>
+      void update({phases: completePhaseLifecycle(phases, id)}, 'updatePhaseFailed'),
+
+    submitTask: (payload: TaskEditorPayload) => taskEdits.save(editedTask, payload),
+    submitTaskSeries: (payload: TaskEditorPayload) => taskEdits.saveSeries(editedTask, payload),
+    taskEdits,
+    taskActions: {
+      onHelpTask: (task: Task) => setLayer({kind: 'help', task}),
+      onOpenTask: (task: Task) => setLayer({kind: 'task', task}),
+      onToggleTask: taskEdits.toggle,
+      onDeleteTask: taskEdits.remove,
+      onUpdateTaskAssignee: taskEdits.setAssignee,
+      onUpdateTaskDate: taskEdits.setDate,
+      onUpdateTaskWorkspace: taskEdits.setWorkspace,
+      onUpdateTaskPriority: taskEdits.setPriority,
+    },
+
+    submitEvent: (payload: EventEditorPayload) => eventEdits.save(editedEvent, payload),
+    submitEventSeries: (payload: EventEditorPayload) => eventEdits.saveSeries(editedEvent, payload),
+    deleteEvent: eventEdits.deleteEvent,
+    eventActions: {
+      onEdit: (event: CalendarEvent) => setLayer({kind: 'event', event}),
+      onDeleteEvent: eventEdits.remove,
+    },
+
+    updateOpenNote,
+    closeNote,
+    noteActions: {
+      onOpenNote: (note: Note) => setLayer({kind: 'note', note}),
+      onPinNote: (note: Note) =>
+        void noteEdits.togglePinned(note).then(pinned => {
+          if (pinned) updateOpenNote(pinned)
+        }),
+      onMoveNoteToWorkspace: async (note: Note, target: Workspace | null) =>
+        updateOpenNote(await noteEdits.move(note, target)),
+      onDeleteNote: (note: Note) => {
+        noteEdits.remove(note)
+        closeNote(note.id)
+      },
+    },
+  }
+}

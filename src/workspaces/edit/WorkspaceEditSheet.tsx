@@ -1,0 +1,293 @@
+import RefreshCw from 'lucide-react-native/icons/refresh-cw'
+import X from 'lucide-react-native/icons/x'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import type {Workspace} from '@/data/types'
+import {Sheet} from '@/ui/Sheet'
+import {Text, TextInput} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {getWorkspaceCardTone, hexToRgb} from '../cardTone'
+import {workspacesCopy} from '../workspacesCopy'
+import {type ProjectFormModel, useProjectForm} from './useProjectForm'
+
+interface WorkspaceEditSheetProps {
+  visible: boolean
+  workspace: Workspace
+  onClose: () => void
+}
+
+/** A project's name, goal and colours. */
+export function WorkspaceEditSheet({visible, workspace, onClose}: WorkspaceEditSheetProps) {
+  const model = useProjectForm(visible, workspace, onClose)
+  return (
+    <Sheet
+      visible={visible}
+      title={workspacesCopy.edit.title}
+      showHeader={false}
+      onClose={model.leave}
+      header={<EditHeader model={model} />}
+      footer={<EditFooter model={model} />}
+    >
+      <EditFields model={model} />
+    </Sheet>
+  )
+}
+
+/** Shows the card as it is going to look. */
+function EditHeader({model}: {model: ProjectFormModel}) {
+  const {colors, mode} = useTheme()
+  const themed = useThemedStyles(editStyles)
+  const tone = getWorkspaceCardTone(model.form, colors, mode === 'dark')
+  return (
+    <View style={[styles.header, {backgroundColor: tone.background, borderColor: tone.border}]}>
+      <View style={styles.grows}>
+        <Text style={[themed.caption, {color: tone.muted}]}>{workspacesCopy.edit.title}</Text>
+        <Text
+          accessibilityRole="header"
+          numberOfLines={1}
+          style={[styles.name, {color: tone.text}]}
+        >
+          {model.form.name.trim() || workspacesCopy.defaults.untitled}
+        </Text>
+      </View>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={workspacesCopy.edit.closeEdit}
+        hitSlop={10}
+        onPress={model.leave}
+      >
+        <X size={20} color={tone.text} />
+      </Pressable>
+    </View>
+  )
+}
+
+function EditFields({model: {form, change, error, showNextPalette}}: {model: ProjectFormModel}) {
+  const themed = useThemedStyles(editStyles)
+  const colors = useColors()
+  const texts = workspacesCopy.edit
+  return (
+    <View style={styles.fields}>
+      <View style={styles.field}>
+        <Text style={themed.label}>{texts.nameField}</Text>
+        <TextInput
+          accessibilityLabel={workspacesCopy.defaults.projectName}
+          value={form.name}
+          onChangeText={name => change({name})}
+          placeholder={workspacesCopy.defaults.projectName}
+          placeholderTextColor={colors.faint}
+          style={themed.input}
+        />
+      </View>
+      <View style={styles.field}>
+        <Text style={themed.label}>{texts.goalField}</Text>
+        <TextInput
+          accessibilityLabel={texts.goalLabel}
+          value={form.goal}
+          onChangeText={goal => change({goal})}
+          placeholder={texts.goalPlaceholder}
+          placeholderTextColor={colors.faint}
+          multiline
+          style={[themed.input, styles.goal]}
+        />
+      </View>
+      <View style={themed.panel}>
+        <Text style={themed.label}>{texts.cardStyle}</Text>
+        <Text style={themed.caption}>{texts.cardStyleHint}</Text>
+        <View style={styles.colorFields}>
+          <ColorField
+            label={texts.background}
+            spoken={texts.backgroundLabel}
+            placeholder="#F7F2EA"
+            value={form.bgColor}
+            empty={colors.cream}
+            onChange={bgColor => change({bgColor})}
+          />
+          <ColorField
+            label={texts.border}
+            spoken={texts.borderLabel}
+            placeholder="#E6DED1"
+            value={form.borderColor}
+            empty={colors.border}
+            onChange={borderColor => change({borderColor})}
+          />
+        </View>
+        <Pressable
+          accessibilityRole="button"
+          onPress={showNextPalette}
+          style={({pressed}) => [themed.button, pressed && styles.pressed]}
+        >
+          <RefreshCw size={16} color={colors.ink} />
+          <Text style={themed.buttonLabel}>{texts.otherPalette}</Text>
+        </Pressable>
+      </View>
+      {error !== '' && (
+        <Text role="alert" style={themed.error}>
+          {error}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+interface ColorFieldProps {
+  label: string
+  spoken: string
+  placeholder: string
+  value: string
+  /** The swatch of a field that holds no colour. */
+  empty: string
+  onChange: (typed: string) => void
+}
+
+function ColorField({label, spoken, placeholder, value, empty, onChange}: ColorFieldProps) {
+  const themed = useThemedStyles(editStyles)
+  const {faint} = useColors()
+  const rgb = hexToRgb(value)
+  return (
+    <View style={styles.colorField}>
+      <Text style={themed.caption}>{label}</Text>
+      <View style={themed.colorInput}>
+        <View
+          style={[
+            themed.swatch,
+            {backgroundColor: rgb ? `rgb(${rgb.r}, ${rgb.g}, ${rgb.b})` : empty},
+          ]}
+        />
+        <TextInput
+          accessibilityLabel={spoken}
+          value={value}
+          onChangeText={onChange}
+          placeholder={placeholder}
+          placeholderTextColor={faint}
+          autoCapitalize="characters"
+          autoCorrect={false}
+          style={themed.colorText}
+        />
+      </View>
+    </View>
+  )
+}
+
+function EditFooter({model: {isSaving, canSave, cancel, save}}: {model: ProjectFormModel}) {
+  const themed = useThemedStyles(editStyles)
+  const {selectedInk} = useColors()
+  return (
+    <View style={styles.footer}>
+      <Pressable
+        accessibilityRole="button"
+        disabled={isSaving}
+        onPress={cancel}
+        style={({pressed}) => [
+          themed.button,
+          styles.grows,
+          isSaving && styles.disabled,
+          pressed && styles.pressed,
+        ]}
+      >
+        <Text style={themed.buttonLabel}>{workspacesCopy.edit.cancel}</Text>
+      </Pressable>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={workspacesCopy.edit.save}
+        aria-busy={isSaving}
+        disabled={!canSave}
+        onPress={() => void save()}
+        style={({pressed}) => [
+          themed.button,
+          themed.save,
+          styles.grows,
+          !canSave && styles.disabled,
+          pressed && styles.pressed,
+        ]}
+      >
+        {isSaving ? (
+          <ActivityIndicator size="small" color={selectedInk} />
+        ) : (
+          <Text style={[themed.buttonLabel, {color: selectedInk}]}>{workspacesCopy.edit.save}</Text>
+        )}
+      </Pressable>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  header: {
+    marginBottom: 16,
+    padding: 14,
+    borderRadius: 18,
+    borderWidth: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+  },
+  grows: {flex: 1, minWidth: 0},
+  name: {marginTop: 2, fontSize: 19, lineHeight: 25, fontWeight: '600'},
+  fields: {gap: 16},
+  field: {gap: 7},
+  goal: {minHeight: 110, paddingTop: 13, textAlignVertical: 'top'},
+  colorFields: {flexDirection: 'row', gap: 10},
+  colorField: {flex: 1, minWidth: 0, gap: 5},
+  footer: {paddingTop: 12, flexDirection: 'row', gap: 10},
+  disabled: {opacity: 0.6},
+  pressed: {opacity: 0.78},
+})
+
+const editStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    caption: {fontSize: 12, lineHeight: 17, color: colors.muted},
+    label: {fontSize: 13, lineHeight: 18, fontWeight: '600', color: colors.ink},
+    input: {
+      minHeight: 48,
+      paddingHorizontal: 14,
+      borderRadius: 14,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      fontSize: 15,
+      lineHeight: 21,
+      color: colors.ink,
+    },
+    panel: {
+      padding: 14,
+      gap: 10,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    colorInput: {
+      minHeight: 44,
+      paddingLeft: 8,
+      borderRadius: 12,
+      borderWidth: 1,
+      borderColor: colors.border,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 8,
+    },
+    swatch: {width: 26, height: 26, borderRadius: 8, borderWidth: 1, borderColor: colors.border},
+    colorText: {flex: 1, minWidth: 0, minHeight: 42, fontSize: 13, color: colors.ink},
+    error: {
+      padding: 12,
+      borderRadius: 12,
+      borderWidth: 1,
+      borderColor: colors.rose,
+      fontSize: 14,
+      lineHeight: 20,
+      color: colors.rose,
+    },
+    button: {
+      minHeight: 48,
+      paddingHorizontal: 12,
+      borderRadius: 14,
+      borderWidth: 1,
+      borderColor: colors.border,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 8,
+    },
+    save: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
+    buttonLabel: {fontSize: 14, fontWeight: '600', textAlign: 'center', color: colors.ink},
+  })

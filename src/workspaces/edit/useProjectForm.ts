@@ -1,0 +1,94 @@
+import {useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useDataSelector} from '@/data/context'
+import type {Workspace} from '@/data/types'
+import {askToDiscard} from '@/editors/askToDiscard'
+import {hexToRgb} from '../cardTone'
+import {getNextWorkspacePalette} from '../palette'
+import {workspacesCopy} from '../workspacesCopy'
+
+const FIELDS = ['name', 'goal', 'color', 'bgColor', 'borderColor'] as const
+type ProjectForm = Record<(typeof FIELDS)[number], string>
+
+const fillForm = (workspace: Workspace): ProjectForm => ({
+  name: workspace.name,
+  goal: workspace.goal ?? '',
+  color: workspace.color ?? '',
+  bgColor: workspace.bgColor ?? '',
+  borderColor: workspace.borderColor ?? '',
+})
+
+/** What was edited and nothing else: somebody may have changed the rest since. */
+export const getProjectChanges = (
+  filled: ProjectForm,
+  {name, ...form}: ProjectForm,
+): Partial<ProjectForm> => {
+  const edited: ProjectForm = {name: name.trim(), ...form}
+  return Object.fromEntries(
+    FIELDS.filter(field => edited[field] !== filled[field]).map(field => [field, edited[field]]),
+  )
+}
+
+export type ProjectFormModel = ReturnType<typeof useProjectForm>
+
+export function useProjectForm(visible: boolean, workspace: Workspace, onClose: () => void) {
+  const begin = () => ({visible, filled: fillForm(workspace), variant: 0, error: ''})
+  const [opening, setOpening] = useState(begin)
+  const [form, setForm] = useState(opening.filled)
+  // Filled when it opens, and never by what arrives meanwhile.
+  if (opening.visible !== visible) {
+    const next = visible ? begin() : {...opening, visible}
+    setOpening(next)
+    if (visible) setForm(next.filled)
+  }
+  const {filled, variant, error} = opening
+  const setError = (text: string) => setOpening(now => ({...now, error: text}))
+  const [isSaving, setSaving] = useState(false)
+  const updateWorkspace = useDataSelector(data => data.updateWorkspace)
+  const workspaces = useDataSelector(data => data.workspaces)
+  const changes = getProjectChanges(filled, form)
+  const hasChanges = Object.keys(changes).length > 0
+
+  return {
+    form,
+    error,
+    isSaving,
+    canSave: form.name.trim() !== '' && !isSaving,
+    change: (next: Partial<ProjectForm>) => {
+      if (next.name !== undefined && error) setError('')
+      setForm(now => ({...now, ...next}))
+    },
+    leave: () => {
+      if (isSaving) return
+      if (hasChanges) askToDiscard(onClose)
+      else onClose()
+    },
+    cancel: onClose,
+    showNextPalette: () => {
+      const occupiedColors = workspaces.flatMap(({id, color}) =>
+        id !== workspace.id && color ? color : [],
+      )
+      const seed = form.name || 'workspace'
+      setOpening(now => ({...now, variant: variant + 1}))
+      setForm(now => ({
+        ...now,
+        ...getNextWorkspacePalette({seed, variant: variant + 1, occupiedColors, current: now}),
+      }))
+    },
+    save: async () => {
+      if (!hexToRgb(form.bgColor) || !hexToRgb(form.borderColor)) {
+        return setError(workspacesCopy.edit.colorFormat)
+      }
+      setError('')
+      if (!hasChanges) return onClose()
+      setSaving(true)
+      try {
+        await updateWorkspace({id: workspace.id, ...changes})
+        onClose()
+      } catch (failure) {
+        setError(failureText(failure, workspacesCopy.edit.saveFailed))
+      }
+      setSaving(false)
+    },
+  }
+}

@@ -1,0 +1,212 @@
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import X from 'lucide-react-native/icons/x'
+import {type ReactNode, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import type {PhaseType, WorkspacePhase} from '@/data/types'
+import {askToDiscard} from '@/editors/askToDiscard'
+import {BottomSheet} from '@/ui/BottomSheet'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {chosenButton} from '@/ui/chosenButton'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {workspacesCopy} from '../workspacesCopy'
+import type {PhaseFields} from './phaseChanges'
+import {
+  fillPhaseForm,
+  isPhaseComplete,
+  type PhaseForm,
+  readAmount,
+  toPhaseFields,
+} from './phaseForm'
+import {PhasePlannedEndField} from './PhasePlannedEndField'
+
+interface PhaseEditorSheetProps {
+  /** None for a new one. */
+  phase: WorkspacePhase | null
+  /** Its place, or that which a new one will have. */
+  index: number
+  /** The owner closes the sheet once that is done. */
+  onSave: (fields: PhaseFields) => void
+  onClose: () => void
+}
+
+const SNAP_POINTS = ['92%']
+const UNITS: readonly PhaseType[] = ['day', 'week', 'month']
+
+/** Mounted for each opening, so that nothing which arrives meanwhile changes what was typed. */
+export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorSheetProps) {
+  const themed = useThemedStyles(formStyles)
+  const colors = useColors()
+  const {bottom} = useSafeAreaInsets()
+  const [filled] = useState(() => fillPhaseForm(phase, index))
+  const [form, setForm] = useState(filled)
+  const change = (next: Partial<PhaseForm>) => setForm(now => ({...now, ...next}))
+  const hasChanges = (Object.keys(filled) as (keyof PhaseForm)[]).some(
+    name => form[name] !== filled[name],
+  )
+  const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
+  const texts = workspacesCopy.phaseSheet
+  const title = phase ? texts.editTitle : texts.title
+  return (
+    <BottomSheet
+      visible
+      title={title}
+      snapPoints={SNAP_POINTS}
+      backdropOpacity={0.35}
+      onClose={onClose}
+      onCloseRequest={hasChanges ? leave : undefined}
+    >
+      <View style={styles.header}>
+        <Text accessibilityRole="header" style={themed.title}>
+          {title}
+        </Text>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={texts.close}
+          onPress={leave}
+          style={({pressed}) => [themed.close, pressed && styles.pressed]}
+        >
+          <X size={18} color={colors.ink} />
+        </Pressable>
+      </View>
+      <BottomSheetScrollView
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.content, {paddingBottom: Math.max(bottom, 16) + 8}]}
+      >
+        <Field label={workspacesCopy.edit.nameField}>
+          <BottomSheetTextInput
+            accessibilityLabel={workspacesCopy.edit.nameField}
+            value={form.title}
+            onChangeText={text => change({title: text})}
+            placeholder={texts.namePlaceholder}
+            placeholderTextColor={colors.faint}
+            style={themed.input}
+          />
+        </Field>
+        <Field label={texts.duration}>
+          <View style={styles.duration}>
+            <BottomSheetTextInput
+              accessibilityLabel={texts.duration}
+              value={form.amount}
+              onChangeText={typed => change({amount: readAmount(typed)})}
+              placeholder={String(index + 1)}
+              placeholderTextColor={colors.faint}
+              keyboardType="number-pad"
+              style={[themed.input, styles.amount]}
+            />
+            <View style={themed.units}>
+              {UNITS.map(unit => (
+                <Pressable
+                  key={unit}
+                  accessibilityRole="button"
+                  {...chosenButton(unit === form.unit)}
+                  onPress={() => change({unit})}
+                  style={[themed.unit, unit === form.unit && themed.chosenUnit]}
+                >
+                  <Text style={[themed.unitText, unit === form.unit && themed.chosenUnitText]}>
+                    {unit}s
+                  </Text>
+                </Pressable>
+              ))}
+            </View>
+          </View>
+        </Field>
+        <PhasePlannedEndField
+          plannedEnd={form.plannedEnd}
+          onChange={plannedEnd => change({plannedEnd})}
+        />
+        <Field label={texts.result}>
+          <BottomSheetTextInput
+            accessibilityLabel={texts.result}
+            value={form.result}
+            onChangeText={result => change({result})}
+            placeholder={texts.resultPlaceholder}
+            placeholderTextColor={colors.faint}
+            multiline
+            style={[themed.input, styles.result]}
+          />
+        </Field>
+        <PrimaryButton
+          label={phase ? texts.save : texts.submit}
+          disabled={!isPhaseComplete(form)}
+          onPress={() => onSave(toPhaseFields(form))}
+        />
+      </BottomSheetScrollView>
+    </BottomSheet>
+  )
+}
+
+function Field({label, children}: {label: string; children: ReactNode}) {
+  const themed = useThemedStyles(formStyles)
+  return (
+    <View style={styles.field}>
+      <Text style={themed.label}>{label}</Text>
+      {children}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  header: {
+    paddingHorizontal: 20,
+    paddingBottom: 12,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+  },
+  pressed: {opacity: 0.72},
+  content: {paddingHorizontal: 20, gap: 18},
+  field: {gap: 7},
+  duration: {flexDirection: 'row', gap: 10},
+  amount: {width: 72, textAlign: 'center'},
+  result: {minHeight: 110, paddingTop: 13, textAlignVertical: 'top'},
+})
+
+const formStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {flex: 1, fontSize: 20, lineHeight: 26, fontWeight: '600', color: colors.ink},
+    close: {
+      width: 36,
+      height: 36,
+      borderRadius: 18,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    label: {fontSize: 13, lineHeight: 18, fontWeight: '600', color: colors.ink},
+    input: {
+      minHeight: 50,
+      paddingHorizontal: 14,
+      borderRadius: 14,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      fontSize: 15,
+      lineHeight: 21,
+      color: colors.ink,
+    },
+    units: {
+      flex: 1,
+      padding: 4,
+      gap: 4,
+      borderRadius: 14,
+      backgroundColor: colors.cream,
+      flexDirection: 'row',
+    },
+    unit: {
+      flex: 1,
+      minHeight: 42,
+      paddingHorizontal: 4,
+      borderRadius: 11,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    chosenUnit: {backgroundColor: colors.selectedFill},
+    unitText: {fontSize: 12, fontWeight: '600', textTransform: 'uppercase', color: colors.text},
+    chosenUnitText: {color: colors.selectedInk},
+  })

@@ -1,0 +1,38 @@
+import type {PhaseType, WorkspacePhase} from '@/data/types'
+import {getEffectivePhasePlannedEnd} from '../phaseSchedule'
+import type {PhaseFields} from './phaseChanges'
+
+export interface PhaseForm {
+  title: string
+  result: string
+  /** As the service sent it, until a unit is chosen. */
+  unit: PhaseType
+  /** Digits. */
+  amount: string
+  plannedEnd: string | null
+}
+
+/** `index` is the phase's place, or that which a new one will have. */
+export const fillPhaseForm = (phase: WorkspacePhase | null, index: number): PhaseForm => ({
+  title: phase?.title ?? '',
+  result: phase?.result ?? '',
+  unit: phase?.dateType ?? 'week',
+  amount: String(Math.max(1, phase?.datePhase ?? index + 1)),
+  plannedEnd: phase && getEffectivePhasePlannedEnd(phase),
+})
+
+export const readAmount = (typed: string): string => typed.replace(/\D/g, '').slice(0, 2)
+
+export const isPhaseComplete = ({title, amount}: PhaseForm): boolean =>
+  title.trim() !== '' && Number(amount) > 0
+
+export function toPhaseFields({title, result, unit, amount, plannedEnd}: PhaseForm): PhaseFields {
+  const trimmedResult = result.trim()
+  return {
+    title: title.trim(),
+    ...(trimmedResult && {result: trimmedResult}),
+    dateType: unit,
+    datePhase: Math.max(1, Number(amount)),
+    plannedEnd,
+  }
+}
