@@ -125,6 +125,9 @@ export interface Clipboard {
   setText(text: string): Promise<void>
 }
 
+/** Opens the system's menu of apps that a text can be sent with, and resolves when it is gone. */
+export type ShareText = (content: {title: string; message: string}) => Promise<void>
+
 export interface AlertButton {
   text: string
   style?: 'default' | 'cancel' | 'destructive'

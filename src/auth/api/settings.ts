@@ -30,6 +30,9 @@ export const AUTH_ORIGIN = process.env.EXPO_PUBLIC_AUTH_ORIGIN || ''
 /** Where the public legal pages stand, without a trailing "/". */
 export const LEGAL_ORIGIN = process.env.EXPO_PUBLIC_LEGAL_ORIGIN || 'https://tandeo.example'
 
+/** The app's public web site, under which booking links stand that come without their address. */
+export const WEB_URL = process.env.EXPO_PUBLIC_WEB_URL || 'https://tandeo.example'
+
 /** The realtime socket's address; "" means "/ws" under the service's origin. */
 export const REALTIME_URL = process.env.EXPO_PUBLIC_REALTIME_URL || ''
 

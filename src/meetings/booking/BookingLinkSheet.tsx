@@ -1,6 +1,173 @@
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import Link2 from 'lucide-react-native/icons/link-2'
+import RefreshCw from 'lucide-react-native/icons/refresh-cw'
+import type {ReactNode} from 'react'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {BottomSheet} from '@/ui/BottomSheet'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {BookingLinkForm} from './BookingLinkForm'
+import {BookingLinkRow} from './BookingLinkRow'
+import {bookingCopy} from './copy'
+import {StatusBanner} from './StatusBanner'
+import {type BookingLinksModel, useBookingLinks} from './useBookingLinks'
+
 export interface BookingLinkSheetProps {
   visible: boolean
+  /** The sheet has gone, whoever closed it. */
   onClose: () => void
 }
 
-export const BookingLinkSheet = (_props: BookingLinkSheetProps) => null
+const SNAP_POINTS = ['92%']
+
+/** Where links are made, under which others book a time in the user's calendar. */
+export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
+  const model = useBookingLinks(visible)
+  const {bottom} = useSafeAreaInsets()
+  const {errorText, noticeText} = model
+  return (
+    <BottomSheet
+      visible={visible}
+      title={bookingCopy.title}
+      snapPoints={SNAP_POINTS}
+      backdropOpacity={0.2}
+      onClose={onClose}
+      // One that was opened again while it left stays open.
+      onDismissed={() => {
+        if (!visible) onClose()
+      }}
+    >
+      <BottomSheetScrollView
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.content, {paddingBottom: bottom + 24}]}
+      >
+        <SheetHeader isLoading={model.isLoading} onRefresh={() => void model.load()} />
+        <BookingLinkForm model={model} />
+        {errorText !== null && <StatusBanner tone="error" text={errorText} />}
+        {noticeText !== null && <StatusBanner tone="notice" text={noticeText} />}
+        <LinkList model={model} />
+      </BottomSheetScrollView>
+    </BottomSheet>
+  )
+}
+
+function SheetHeader({isLoading, onRefresh}: {isLoading: boolean; onRefresh: () => void}) {
+  const themed = useThemedStyles(sheetStyles)
+  const {ink} = useColors()
+  return (
+    <View style={styles.header}>
+      <View style={styles.words}>
+        <Text accessibilityRole="header" style={themed.title}>
+          {bookingCopy.title}
+        </Text>
+        <Text style={themed.subtitle}>{bookingCopy.subtitle}</Text>
+      </View>
+      <Pressable
+        role="button"
+        accessibilityLabel={bookingCopy.refresh}
+        aria-busy={isLoading}
+        onPress={onRefresh}
+        style={({pressed}) => [themed.refresh, pressed && styles.pressed]}
+      >
+        {isLoading ? (
+          <ActivityIndicator size="small" color={ink} />
+        ) : (
+          <RefreshCw size={18} color={ink} />
+        )}
+      </Pressable>
+    </View>
+  )
+}
+
+function LinkList({model}: {model: BookingLinksModel}) {
+  const themed = useThemedStyles(sheetStyles)
+  const {muted} = useColors()
+  const {links, isLoading, disablingId, errorText} = model
+  return (
+    <>
+      <View style={styles.listHeader}>
+        <Text accessibilityRole="header" style={themed.heading}>
+          {bookingCopy.yourLinks}
+        </Text>
+        <View style={themed.badge}>
+          <Text style={themed.count}>{links.length}</Text>
+        </View>
+      </View>
+      {links.length === 0 && isLoading && (
+        <EmptyCard
+          picture={<ActivityIndicator size="small" color={muted} />}
+          text={bookingCopy.loadingLinks}
+        />
+      )}
+      {links.length === 0 && !isLoading && errorText === null && (
+        <EmptyCard picture={<Link2 size={20} color={muted} />} text={bookingCopy.emptyLinks} />
+      )}
+      {links.map(link => (
+        <BookingLinkRow
+          key={link.id}
+          link={link}
+          deactivating={disablingId === link.id}
+          onCopy={() => void model.copy(link)}
+          onShare={() => void model.share(link)}
+          onDeactivate={() => void model.deactivate(link)}
+        />
+      ))}
+    </>
+  )
+}
+
+function EmptyCard({picture, text}: {picture: ReactNode; text: string}) {
+  const themed = useThemedStyles(sheetStyles)
+  return (
+    <View style={themed.empty}>
+      {picture}
+      <Text style={themed.subtitle}>{text}</Text>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  content: {paddingHorizontal: 16, paddingTop: 4, gap: 14},
+  header: {flexDirection: 'row', alignItems: 'center', gap: 12},
+  words: {flex: 1, minWidth: 0, gap: 2},
+  listHeader: {marginTop: 6, flexDirection: 'row', alignItems: 'center', gap: 8},
+  pressed: {opacity: 0.72},
+})
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {fontSize: 22, lineHeight: 28, fontWeight: '600', color: colors.ink},
+    subtitle: {fontSize: 14, lineHeight: 19, color: colors.muted},
+    refresh: {
+      width: 44,
+      height: 44,
+      borderRadius: 22,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    heading: {fontSize: 17, lineHeight: 22, fontWeight: '600', color: colors.ink},
+    badge: {
+      minWidth: 24,
+      height: 24,
+      paddingHorizontal: 7,
+      borderRadius: radii.round,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.cream,
+    },
+    count: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.muted},
+    empty: {
+      paddingVertical: 24,
+      paddingHorizontal: 16,
+      alignItems: 'center',
+      gap: 8,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderStyle: 'dashed',
+      borderColor: colors.border,
+    },
+  })

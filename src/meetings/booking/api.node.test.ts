@@ -1,0 +1,75 @@
+import {ApiError} from '@/auth/api/errors'
+import {i18n} from '@/i18n/i18n'
+import {
+  createPublicBooking,
+  getBookingErrorMessage,
+  getBookingLinkPublicUrl,
+  normalizeBookingLinkList,
+  normalizeBookingSlots,
+  normalizePublicBookingConfirmation,
+} from './api'
+
+const EARLY = '2026-12-18T09:00:00.000Z'
+const LATE = '2026-12-18T10:00:00.000Z'
+
+test.each([
+  [[{id: 'a'}], 1],
+  [{items: [{id: 'a'}]}, 1],
+  [{}, 0],
+  ['text', 0],
+  [undefined, 0],
+])('the reply %j lists links: %i', (reply, count) => {
+  expect(normalizeBookingLinkList(reply)).toHaveLength(count)
+})
+
+test('free times come once each, in order, in whatever form they were sent', () => {
+  const availability = [LATE, {start: EARLY, endAt: 5}, '  ', {date: ''}, LATE]
+  expect(normalizeBookingSlots({slots: 'none', availability})).toEqual([
+    {startAt: EARLY, endAt: null},
+    {startAt: LATE},
+  ])
+  expect(normalizeBookingSlots({slots: {}})).toEqual([])
+})
+
+test('a confirmation is read from its event, or from the reply itself', () => {
+  const event = {id: 'e', startsAt: EARLY, joinUrl: 'ftp://a.example'}
+  const read = {id: 'e', startAt: EARLY, endAt: null, joinUrl: null}
+  expect(normalizePublicBookingConfirmation({bookingId: ' b ', event})).toEqual({
+    bookingId: 'b',
+    event: read,
+  })
+  expect(normalizePublicBookingConfirmation({id: 'e', startAt: EARLY})).toEqual({
+    bookingId: 'e',
+    event: read,
+  })
+})
+
+test.each([[{}], [{event: {}}], [[]], [undefined]])('%j confirms nothing', reply => {
+  i18n.setLanguage('en')
+  expect(() => normalizePublicBookingConfirmation(reply)).toThrow(
+    'The server returned an incomplete booking confirmation.',
+  )
+})
+
+test('a link without an address of its own gets one', () => {
+  const addressOf = (publicUrl: string) => getBookingLinkPublicUrl({publicUrl, slug: 'a b/c'})
+  expect(addressOf(' https://a.example/x/ ')).toBe('https://a.example/x/')
+  expect(addressOf(' ')).toMatch(/^https:\/\/[^/]+\/book\/a%20b%2Fc$/)
+})
+
+test('nothing is sent where no service is set', async () => {
+  i18n.setLanguage('en')
+  const booking = createPublicBooking(' ', 's', {startsAt: EARLY, guest: {name: 'a', email: 'b'}})
+  await expect(booking).rejects.toThrow('The server address is not configured.')
+})
+
+test.each([
+  [new ApiError(404, 'Nothing'), 'This link is no longer available.'],
+  [new ApiError(409, 'Conflict'), 'This slot has been taken. Choose another time.'],
+  [new ApiError(400, '', {message: 'Enter a shorter name'}), 'Enter a shorter name'],
+  [new TypeError('Failed to fetch'), 'Not now'],
+  [undefined, 'Not now'],
+])('what is told of a failure: %s', (error, text) => {
+  i18n.setLanguage('en')
+  expect(getBookingErrorMessage(error, 'Not now')).toBe(text)
+})

@@ -1,0 +1,231 @@
+import {
+  ApiError,
+  failureText,
+  isRecord,
+  normalizeApiUrl,
+  parseApiResponse,
+  WordedError,
+} from '@/auth/api/errors'
+import {parseUrl} from '@/auth/api/origin'
+import {request} from '@/auth/api/request'
+import {WEB_URL} from '@/auth/api/settings'
+import type {ApiFetch} from '@/auth/types'
+import {systemCopy} from '@/i18n/systemCopy'
+
+/** In the order in which they are offered. */
+export const BOOKING_LINK_MODES = ['reusable', 'one_time'] as const
+export const BOOKING_LINK_TYPES = ['event', 'call'] as const
+/** In minutes. */
+export const BOOKING_LINK_DURATIONS = [15, 30, 45, 60] as const
+
+export type BookingLinkMode = (typeof BOOKING_LINK_MODES)[number]
+export type BookingLinkType = (typeof BOOKING_LINK_TYPES)[number]
+export type BookingLinkDuration = (typeof BOOKING_LINK_DURATIONS)[number]
+
+/** An address under which a guest without an account books a time in the owner's calendar. */
+export interface BookingLink {
+  id: string
+  slug: string
+  publicUrl?: string
+  title: string
+  description?: string
+  mode: BookingLinkMode
+  type: BookingLinkType
+  durationMinutes: number
+  /** "booked" is a one-time link that has been used. Only an active one takes bookings. */
+  status: 'active' | 'booked' | 'inactive'
+  /** Where the owner is: days and times are shown as clocks there show them. */
+  timezone?: string
+}
+
+export interface BookingLinkCreateRequest {
+  mode: BookingLinkMode
+  type: BookingLinkType
+  durationMinutes: BookingLinkDuration
+  title: string
+  description?: string
+}
+
+export interface BookingSlot {
+  /** An instant as the service wrote it; no two slots of a list share it. */
+  startAt: string
+  endAt?: string | null
+}
+
+export interface PublicBookingRequest {
+  startsAt: string
+  guest: {name: string; email: string; comment?: string}
+}
+
+export interface BookingConfirmation {
+  bookingId: string | null
+  event: {
+    id: string | null
+    startAt: string | null
+    endAt: string | null
+    /** Only an http or https address. */
+    joinUrl: string | null
+  }
+}
+
+type Fields = Record<string, unknown>
+
+/** A page of some proxy, for example, is a reply without being a link. */
+function asLink(reply: unknown): BookingLink {
+  if (!isRecord(reply)) throw new WordedError(systemCopy.bookingApi.genericError)
+  return reply as unknown as BookingLink
+}
+
+// The owner
+
+export const listBookingLinks = async (apiFetch: ApiFetch): Promise<BookingLink[]> =>
+  normalizeBookingLinkList(await apiFetch('/booking-links'))
+
+export async function createBookingLink(
+  apiFetch: ApiFetch,
+  {mode, type, durationMinutes, title, description}: BookingLinkCreateRequest,
+): Promise<BookingLink> {
+  const told = description?.trim()
+  const body = {
+    mode,
+    type,
+    durationMinutes,
+    title: title.trim(),
+    ...(told && {description: told}),
+  }
+  return asLink(await apiFetch('/booking-links', {method: 'POST', body: JSON.stringify(body)}))
+}
+
+export const deactivateBookingLink = async (apiFetch: ApiFetch, id: string): Promise<BookingLink> =>
+  asLink(
+    await apiFetch(`/booking-links/${encodeURIComponent(id)}`, {
+      method: 'PATCH',
+      body: JSON.stringify({status: 'inactive'}),
+    }),
+  )
+
+// The guest, who sends no credentials even when signed in
+
+function publicEndpoint(apiUrl: string, path: string): string {
+  const origin = normalizeApiUrl(apiUrl)
+  if (!origin) throw new WordedError(systemCopy.bookingApi.noServerUrl)
+  return `${origin}/${path.replace(/^\/+/, '')}`
+}
+
+interface PublicOptions {
+  method?: string
+  headers?: Record<string, string>
+  body?: string
+}
+
+async function publicFetch(apiUrl: string, path: string, options?: PublicOptions) {
+  const response = await request(publicEndpoint(apiUrl, path), {
+    ...options,
+    credentials: 'omit',
+    headers: {Accept: 'application/json', ...options?.headers},
+  })
+  return parseApiResponse(response)
+}
+
+const pathOf = (slug: string) => `/booking-links/${encodeURIComponent(slug)}`
+
+export const getPublicBookingLink = async (apiUrl: string, slug: string): Promise<BookingLink> =>
+  asLink(await publicFetch(apiUrl, pathOf(slug)))
+
+/** The free times from the instant `from` on and before `to`. */
+export async function getPublicBookingAvailability(
+  apiUrl: string,
+  slug: string,
+  from: string,
+  to: string,
+): Promise<BookingSlot[]> {
+  const range = new URLSearchParams({from, to}).toString()
+  return normalizeBookingSlots(await publicFetch(apiUrl, `${pathOf(slug)}/availability?${range}`))
+}
+
+export async function createPublicBooking(
+  apiUrl: string,
+  slug: string,
+  {startsAt, guest: {name, email, comment}}: PublicBookingRequest,
+): Promise<BookingConfirmation> {
+  const reply = await publicFetch(apiUrl, `${pathOf(slug)}/bookings`, {
+    method: 'POST',
+    headers: {'Content-Type': 'application/json'},
+    body: JSON.stringify({startsAt, guest: {name, email, ...(comment && {comment})}}),
+  })
+  return normalizePublicBookingConfirmation(reply)
+}
+
+/** The address to hand to guests. */
+export function getBookingLinkPublicUrl({
+  publicUrl,
+  slug,
+}: Pick<BookingLink, 'publicUrl' | 'slug'>): string {
+  return publicUrl?.trim() || `${normalizeApiUrl(WEB_URL)}/book/${encodeURIComponent(slug)}`
+}
+
+// What comes back
+
+export function normalizeBookingLinkList(reply: unknown): BookingLink[] {
+  const list = isRecord(reply) ? reply.items : reply
+  return Array.isArray(list) ? (list as BookingLink[]) : []
+}
+
+function readSlot(entry: unknown): BookingSlot | null {
+  if (typeof entry === 'string') return entry.trim() ? {startAt: entry} : null
+  if (!isRecord(entry)) return null
+  const startAt = [entry.startAt, entry.start, entry.date].find(value => typeof value === 'string')
+  if (!startAt) return null
+  return {startAt, endAt: typeof entry.endAt === 'string' ? entry.endAt : null}
+}
+
+export function normalizeBookingSlots(reply: unknown): BookingSlot[] {
+  const lists = isRecord(reply) ? [reply.slots, reply.items, reply.availability] : [reply]
+  const entries: unknown[] = lists.find(Array.isArray) ?? []
+  const slots = new Map<string, BookingSlot>()
+  for (const entry of entries) {
+    const slot = readSlot(entry)
+    if (slot) slots.set(slot.startAt, slot)
+  }
+  return [...slots.values()].sort((one, other) => one.startAt.localeCompare(other.startAt))
+}
+
+const readText = (value: unknown): string | null =>
+  (typeof value === 'string' && value.trim()) || null
+
+function readHttpUrl(value: unknown): string | null {
+  const text = readText(value)
+  return text && /^https?:$/.test(parseUrl(text)?.protocol ?? '') ? text : null
+}
+
+export function normalizePublicBookingConfirmation(reply: unknown): BookingConfirmation {
+  const outer: Fields = isRecord(reply) ? reply : {}
+  const event = isRecord(outer.event) ? outer.event : outer
+  if (Object.keys(event).length === 0) {
+    throw new WordedError(systemCopy.bookingApi.incompleteConfirmation)
+  }
+  return {
+    bookingId: readText(outer.bookingId) ?? readText(outer.id),
+    event: {
+      id: readText(event.id),
+      startAt: readText(event.startAt) ?? readText(event.startsAt),
+      endAt: readText(event.endAt),
+      joinUrl: readHttpUrl(event.joinUrl),
+    },
+  }
+}
+
+// What goes wrong
+
+/** Somebody else was quicker. */
+export const isBookingConflict = (error: unknown): boolean =>
+  error instanceof ApiError && error.status === 409
+
+export function getBookingErrorMessage(
+  error: unknown,
+  fallback = systemCopy.bookingApi.genericError,
+): string {
+  if (error instanceof ApiError && error.status === 404) return systemCopy.bookingApi.linkGone
+  if (isBookingConflict(error)) return systemCopy.bookingApi.slotTaken
+  return failureText(error, fallback)
+}

@@ -1,0 +1,78 @@
+import {wallTimeIn} from '@/data/recurrence/zones'
+import {relativeDayLabel} from '@/i18n/dates'
+import {getDateTimeLocale} from '@/i18n/locale'
+
+/**
+ * A booking page shows days and times as the owner's clocks do, wherever the guest is. A day is written
+ * "YYYY-MM-DD".
+ */
+
+const DAYS_OFFERED = 7
+
+/** The zone, or UTC where the device doesn't know it. */
+export const getTimeZone = (zone: string | null | undefined): string =>
+  zone && wallTimeIn(zone, new Date(0)) !== null ? zone : 'UTC'
+
+/** Noon keeps clear of every change of the clocks. */
+const noonOf = (day: string) => new Date(`${day}T12:00:00Z`)
+
+export function addDaysToKey(day: string, count: number): string {
+  const date = noonOf(day)
+  date.setUTCDate(date.getUTCDate() + count)
+  return date.toISOString().slice(0, 10)
+}
+
+/** Today in the zone, and the days after it. */
+export function getDateOptions(zone: string, now = new Date()): string[] {
+  const today = (wallTimeIn(zone, now) ?? now.toISOString()).slice(0, 10)
+  return Array.from({length: DAYS_OFFERED}, (_, place) => addDaysToKey(today, place))
+}
+
+/** How far the zone's clocks are ahead of UTC, in milliseconds. */
+export function getTimeZoneOffset(instant: Date, zone: string): number {
+  const shown = wallTimeIn(zone, instant)
+  return shown === null ? 0 : Date.parse(`${shown.slice(0, 16)}:00Z`) - instant.getTime()
+}
+
+/** When that day begins in the zone. The first guess may lie on the other side of a change of the clocks. */
+export function zonedDateTimeToUtc(day: string, time: '00:00', zone: string): Date {
+  const guess = Date.parse(`${day}T${time}:00Z`)
+  const first = new Date(guess - getTimeZoneOffset(new Date(guess), zone))
+  return new Date(guess - getTimeZoneOffset(first, zone))
+}
+
+/** The day from its beginning to that of the next one, as instants. */
+export const rangeOfDay = (day: string, zone: string) => ({
+  from: zonedDateTimeToUtc(day, '00:00', zone).toISOString(),
+  to: zonedDateTimeToUtc(addDaysToKey(day, 1), '00:00', zone).toISOString(),
+})
+
+const format = (date: Date, parts: Intl.DateTimeFormatOptions) =>
+  new Intl.DateTimeFormat(getDateTimeLocale(), parts).format(date)
+
+/** "15:30" in the zone; on the device's clock where the link names no zone or an unknown one. */
+export function formatSlotTime(text: string, zone: string | null | undefined): string {
+  const instant = new Date(text)
+  if (Number.isNaN(instant.getTime())) return text
+  const parts = {hour: '2-digit', minute: '2-digit', hourCycle: 'h23'} as const
+  try {
+    return format(instant, {...parts, timeZone: zone || undefined})
+  } catch {
+    return format(instant, parts)
+  }
+}
+
+/** What stands on the button of a day: `place` is the one that it has in the list. */
+export function dayLabels(day: string, place: number): {primary: string; secondary: string} {
+  const date = noonOf(day)
+  const weekday = () => format(date, {timeZone: 'UTC', weekday: 'short'}).replace('.', '')
+  return {
+    primary:
+      place === 0
+        ? relativeDayLabel('today')
+        : place === 1
+          ? relativeDayLabel('tomorrow')
+          : weekday(),
+    secondary: format(date, {timeZone: 'UTC', day: 'numeric', month: 'short'}),
+  }
+}

@@ -1,0 +1,168 @@
+import {useEffect, useEffectEvent, useRef, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {analytics} from '@/platform/analytics/analytics'
+import {clipboard} from '@/platform/clipboard'
+import {shareText} from '@/platform/share'
+import {
+  type BookingLink,
+  type BookingLinkDuration,
+  type BookingLinkMode,
+  type BookingLinkType,
+  createBookingLink,
+  deactivateBookingLink,
+  getBookingErrorMessage,
+  getBookingLinkPublicUrl,
+  listBookingLinks,
+} from './api'
+import {bookingCopy} from './copy'
+
+export interface BookingLinkForm {
+  title: string
+  description: string
+  mode: BookingLinkMode
+  type: BookingLinkType
+  duration: BookingLinkDuration
+}
+
+const EMPTY_FORM: BookingLinkForm = {
+  title: '',
+  description: '',
+  mode: 'reusable',
+  type: 'event',
+  duration: 30,
+}
+
+const factsOf = ({mode, type}: Pick<BookingLink, 'mode' | 'type'>) => ({mode, type})
+
+/** The owner's links and what can be done with them, for as long as the sheet's owner is there. */
+export function useBookingLinks(visible: boolean) {
+  const {apiFetch} = useAuth()
+  const [links, setLinks] = useState<readonly BookingLink[]>([])
+  const [isLoading, setLoading] = useState(false)
+  const [isCreating, setCreating] = useState(false)
+  const [disablingId, setDisablingId] = useState<string | null>(null)
+  const [errorText, setErrorText] = useState<string | null>(null)
+  const [noticeText, setNoticeText] = useState<string | null>(null)
+  const [form, setForm] = useState(EMPTY_FORM)
+  const latestLoad = useRef(0)
+  const changeCount = useRef(0)
+
+  const clearTexts = () => {
+    setErrorText(null)
+    setNoticeText(null)
+  }
+
+  async function load() {
+    const number = ++latestLoad.current
+    const isLatest = () => number === latestLoad.current
+    const changesBefore = changeCount.current
+    setLoading(true)
+    setErrorText(null)
+    try {
+      const loaded = await listBookingLinks(apiFetch)
+      if (!isLatest()) return
+      // The list may be older than a link that was made or disabled meanwhile.
+      if (changesBefore === changeCount.current) setLinks(loaded)
+      else void load()
+    } catch (error) {
+      if (isLatest()) setErrorText(getBookingErrorMessage(error, bookingCopy.loadFailed))
+    } finally {
+      if (isLatest()) setLoading(false)
+    }
+  }
+
+  function change(next: (links: readonly BookingLink[]) => BookingLink[]) {
+    changeCount.current += 1
+    setLinks(next)
+  }
+
+  const open = useEffectEvent(() => void load())
+  useEffect(() => {
+    if (visible) open()
+  }, [visible, apiFetch])
+
+  async function create() {
+    if (!form.title.trim()) {
+      setErrorText(bookingCopy.titleRequired)
+      return
+    }
+    const {duration: durationMinutes, ...fields} = form
+    const facts = {...factsOf(form), duration_minutes: durationMinutes}
+    setCreating(true)
+    clearTexts()
+    analytics.capture('booking link creation started', facts)
+    try {
+      const link = await createBookingLink(apiFetch, {...fields, durationMinutes})
+      change(known => [link, ...known.filter(({id}) => id !== link.id)])
+      setForm(EMPTY_FORM)
+      setNoticeText(bookingCopy.created)
+      analytics.capture('booking link created', {
+        ...factsOf(link),
+        duration_minutes: link.durationMinutes,
+      })
+    } catch (error) {
+      analytics.capture('booking link creation failed', facts)
+      setErrorText(getBookingErrorMessage(error, bookingCopy.createFailed))
+    } finally {
+      setCreating(false)
+    }
+  }
+
+  async function deactivate(link: BookingLink) {
+    setDisablingId(link.id)
+    clearTexts()
+    try {
+      const disabled = await deactivateBookingLink(apiFetch, link.id)
+      change(known => known.map(other => (other.id === link.id ? disabled : other)))
+      setNoticeText(bookingCopy.deactivated)
+      analytics.capture('booking link deactivated', factsOf(link))
+    } catch (error) {
+      analytics.capture('booking link deactivation failed', factsOf(link))
+      setErrorText(getBookingErrorMessage(error, bookingCopy.deactivateFailed))
+    } finally {
+      setDisablingId(id => (id === link.id ? null : id))
+    }
+  }
+
+  async function copy(link: BookingLink) {
+    clearTexts()
+    try {
+      await clipboard.setText(getBookingLinkPublicUrl(link))
+      setNoticeText(bookingCopy.copied)
+      analytics.capture('booking link copied', factsOf(link))
+    } catch (error) {
+      setErrorText(getBookingErrorMessage(error, bookingCopy.copyFailed))
+    }
+  }
+
+  async function share(link: BookingLink) {
+    clearTexts()
+    try {
+      await shareText({title: link.title, message: getBookingLinkPublicUrl(link)})
+      setNoticeText(bookingCopy.shareOpened)
+      analytics.capture('booking link shared', factsOf(link))
+    } catch (error) {
+      // The user has closed the menu.
+      if (error instanceof Error && /cancel|dismiss/i.test(error.message)) return
+      setErrorText(getBookingErrorMessage(error, bookingCopy.shareFailed))
+    }
+  }
+
+  return {
+    links,
+    isLoading,
+    isCreating,
+    disablingId,
+    errorText,
+    noticeText,
+    form,
+    edit: (changes: Partial<BookingLinkForm>) => setForm(known => ({...known, ...changes})),
+    load,
+    create,
+    deactivate,
+    copy,
+    share,
+  }
+}
+
+export type BookingLinksModel = ReturnType<typeof useBookingLinks>
