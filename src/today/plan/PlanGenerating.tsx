@@ -13,12 +13,14 @@ export const PLAN_STEP_INTERVAL_MS = 700
 /** Nobody knows how far the service is; the last line waits for it. */
 function useProgress(lineCount: number) {
   const [line, setLine] = useState(0)
-  const isLast = line >= lineCount - 1
+  const last = lineCount - 1
+  const isLast = line >= last
   useEffect(() => {
     if (isLast) return
-    const timer = setInterval(() => setLine(current => current + 1), PLAN_STEP_INTERVAL_MS)
+    const goOn = () => setLine(current => Math.min(last, current + 1))
+    const timer = setInterval(goOn, PLAN_STEP_INTERVAL_MS)
     return () => clearInterval(timer)
-  }, [isLast])
+  }, [last, isLast])
   return line
 }
 
