@@ -1,0 +1,189 @@
+import {useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {analytics} from '@/platform/analytics/analytics'
+import {
+  type BookingConfirmation,
+  type BookingLink,
+  type BookingSlot,
+  createPublicBooking,
+  getBookingErrorMessage,
+  getPublicBookingAvailability,
+  getPublicBookingLink,
+  isBookingConflict,
+} from './api'
+import {getDateOptions, getTimeZone, rangeOfDay} from './bookingTime'
+import {bookingCopy} from './copy'
+
+export interface BookingGuest {
+  name: string
+  email: string
+  comment: string
+}
+
+interface FreeTimes {
+  /** Their day, which may no longer be the chosen one while the next are on their way. */
+  day: string
+  slots: readonly BookingSlot[]
+}
+
+interface Booked {
+  slot: BookingSlot
+  confirmation: BookingConfirmation
+}
+
+function useLink(apiUrl: string, slug: string | undefined) {
+  const [link, setLink] = useState<BookingLink | null>(null)
+  const [isLoading, setLoading] = useState(true)
+  const [error, setError] = useState<string | null>(null)
+  const latest = useRef(0)
+
+  async function load() {
+    const number = ++latest.current
+    const isLatest = () => number === latest.current
+    setLoading(Boolean(slug))
+    setError(slug ? null : bookingCopy.linkMissing)
+    if (!slug) return
+    try {
+      const loaded = await getPublicBookingLink(apiUrl, slug)
+      if (isLatest()) setLink(loaded)
+    } catch (failure) {
+      if (!isLatest()) return
+      setLink(null)
+      setError(getBookingErrorMessage(failure, bookingCopy.openFailed))
+    } finally {
+      if (isLatest()) setLoading(false)
+    }
+  }
+  const open = useEffectEvent(() => void load())
+  useEffect(() => open(), [apiUrl, slug])
+  return {link, isLoading, error, load}
+}
+
+function useFreeTimes(apiUrl: string, slug: string | undefined, zone: string, day: string) {
+  const [times, setTimes] = useState<FreeTimes>({day: '', slots: []})
+  const [isLoading, setLoading] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const latest = useRef(0)
+
+  /** What comes for a day that has been left meanwhile changes nothing. */
+  async function load() {
+    if (!slug) return
+    const number = ++latest.current
+    const isLatest = () => number === latest.current
+    setLoading(true)
+    setError(null)
+    try {
+      const {from, to} = rangeOfDay(day, zone)
+      const slots = await getPublicBookingAvailability(apiUrl, slug, from, to)
+      if (isLatest()) setTimes({day, slots})
+    } catch (failure) {
+      if (!isLatest()) return
+      setTimes({day, slots: []})
+      setError(getBookingErrorMessage(failure, bookingCopy.slotsLoadFailed))
+    } finally {
+      if (isLatest()) setLoading(false)
+    }
+  }
+  return {slots: times.slots, isOfDay: times.day === day, isLoading, error, load}
+}
+
+/** The text for the first thing that keeps a booking from being sent. */
+function problemOf({name, email}: BookingGuest): string | null {
+  if (!name) return bookingCopy.guestNameRequired
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return bookingCopy.guestEmailInvalid
+  return null
+}
+
+/** What the page under a booking link shows and does. Nobody has to be signed in. */
+export function usePublicBooking(slug: string | undefined) {
+  const {apiUrl} = useAuth()
+  const {link, ...linkLoad} = useLink(apiUrl, slug)
+  const zone = getTimeZone(link?.timezone)
+  const days = useMemo(() => getDateOptions(zone), [zone])
+  const [chosenDay, setChosenDay] = useState(() => new Date().toISOString().slice(0, 10))
+  const day = days.includes(chosenDay) ? chosenDay : days[0]!
+  const {load: loadTimes, ...times} = useFreeTimes(apiUrl, slug, zone, day)
+
+  const [slot, setSlot] = useState<BookingSlot | null>(null)
+  const [guest, setGuest] = useState<BookingGuest>({name: '', email: '', comment: ''})
+  const [message, setMessage] = useState<string | null>(null)
+  const [isSubmitting, setSubmitting] = useState(false)
+  const [booked, setBooked] = useState<Booked | null>(null)
+
+  const beginDay = useEffectEvent(() => {
+    setSlot(null)
+    setBooked(null)
+    if (link?.status === 'active') void loadTimes()
+  })
+  useEffect(() => beginDay(), [link, day, apiUrl, slug])
+
+  const facts = {booking_type: link?.type ?? 'unknown'}
+
+  async function submit() {
+    const {name, email, comment} = {
+      name: guest.name.trim(),
+      email: guest.email.trim(),
+      comment: guest.comment.trim(),
+    }
+    if (!slot) return setMessage(bookingCopy.pickSlotFirst)
+    if (!slug) return setMessage(bookingCopy.linkUnavailable)
+    const problem = problemOf({name, email, comment})
+    if (problem) return setMessage(problem)
+
+    setSubmitting(true)
+    setMessage(null)
+    analytics.capture('booking confirmation started', facts)
+    try {
+      const confirmation = await createPublicBooking(apiUrl, slug, {
+        startsAt: slot.startAt,
+        guest: {name, email, ...(comment && {comment})},
+      })
+      setBooked({slot, confirmation})
+      analytics.capture('booking confirmed', facts)
+    } catch (failure) {
+      const isTaken = isBookingConflict(failure)
+      if (isTaken) {
+        setSlot(null)
+        setMessage(bookingCopy.slotTaken)
+        await loadTimes()
+      } else setMessage(getBookingErrorMessage(failure, bookingCopy.confirmFailed))
+      analytics.capture('booking confirmation failed', {
+        ...facts,
+        reason: isTaken ? 'slot_conflict' : 'request_error',
+      })
+    } finally {
+      setSubmitting(false)
+    }
+  }
+
+  return {
+    link,
+    linkLoad,
+    days,
+    day,
+    times,
+    slot,
+    guest,
+    message,
+    isSubmitting,
+    booked,
+    loadTimes: () => void loadTimes(),
+    chooseDay: (next: string) => {
+      setChosenDay(next)
+      setMessage(null)
+    },
+    chooseSlot: (next: BookingSlot) => {
+      setSlot(next)
+      setMessage(null)
+      setBooked(null)
+      analytics.capture('booking slot selected', facts)
+    },
+    editGuest: (changes: Partial<BookingGuest>) => {
+      setGuest(known => ({...known, ...changes}))
+      setMessage(null)
+    },
+    submit: () => void submit(),
+  }
+}
+
+export type PublicBookingModel = ReturnType<typeof usePublicBooking>

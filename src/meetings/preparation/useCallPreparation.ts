@@ -1,0 +1,52 @@
+import {useEffect, useEffectEvent, useRef, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {systemCopy} from '@/i18n/systemCopy'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {type CallPreparation, normalizeCallPreparation} from './callPreparation'
+
+type PreparationState =
+  | {status: 'loading'}
+  | {status: 'ready'; preparation: CallPreparation}
+  | {status: 'error'; message: string}
+
+/** Prepares each event anew when its sheet opens; an answer for a closed one changes nothing. */
+export function useCallPreparation(visible: boolean, eventId: string) {
+  const {apiFetch} = useAuth()
+  const {requestAiConsent} = useAiConsent()
+  const [state, setState] = useState<PreparationState>({status: 'loading'})
+  const [isExpanded, setExpanded] = useState(false)
+  const latest = useRef(0)
+
+  async function load() {
+    const number = ++latest.current
+    const show = (next: PreparationState) => {
+      if (number === latest.current) setState(next)
+    }
+    const copy = systemCopy.eventPrep
+    setState({status: 'loading'})
+    setExpanded(false)
+    try {
+      if (!(await requestAiConsent({dataLabel: 'выбранного текста и контекста'}))) {
+        show({status: 'error', message: copy.consentRequired})
+        return
+      }
+      const path = `/calendar/events/${encodeURIComponent(eventId)}/prepare`
+      const reply = await apiFetch(path, {method: 'POST'})
+      show({status: 'ready', preparation: normalizeCallPreparation(reply)})
+    } catch (error) {
+      show({status: 'error', message: failureText(error, copy.failed)})
+    }
+  }
+
+  const begin = useEffectEvent(() => void load())
+  useEffect(() => {
+    if (!visible) return
+    begin()
+    return () => void (latest.current += 1)
+  }, [visible, eventId])
+
+  useKeepAwake('tandeo-call-preparation', visible && state.status === 'loading')
+  return {state, isExpanded, setExpanded, retry: () => void load()}
+}
