@@ -1,13 +1,23 @@
+import {useEffect, useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
-import Animated, {FadeInUp, FadeOutUp} from 'react-native-reanimated'
+import Animated, {
+  ReduceMotion,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+import {scheduleOnRN} from 'react-native-worklets'
 import {systemCopy} from '@/i18n/systemCopy'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
-import {NotificationText} from './NotificationRow'
+import {NotificationsStack, STACK_CARD_HEIGHT} from './NotificationsStack'
 import type {NotificationRecord, RealtimeArrival} from './types'
+import {useNotificationClock} from './useNotificationClock'
 
 export interface NotificationsPopoverProps {
   visible: boolean
@@ -23,8 +33,9 @@ export interface NotificationsPopoverProps {
   onClose?: () => void
 }
 
-const SHOWN = 3
 const MAX_WIDTH = 280
+const SPRING = {damping: 20, stiffness: 300, mass: 0.68, overshootClamping: true}
+const EXIT_MS = 200
 
 /** The newest notifications under the bell; a press anywhere on them opens the center. */
 export function NotificationsPopover({
@@ -34,8 +45,10 @@ export function NotificationsPopover({
   ...content
 }: NotificationsPopoverProps) {
   const {width, height} = useWindowDimensions()
+  const {isPresent, motion} = usePopoverMotion(visible)
   const canClose = visible && onClose !== undefined
   useBackKey(canClose, () => onClose?.())
+  if (!isPresent) return null
   return (
     <View style={[layerStyles.layer, {top}]}>
       {canClose && (
@@ -49,20 +62,56 @@ export function NotificationsPopover({
           <WindowBackdrop onPress={onClose} />
         </View>
       )}
-      {visible && (
-        <Animated.View
-          entering={FadeInUp.duration(180)}
-          exiting={FadeOutUp.duration(200)}
-          style={{width: Math.min(MAX_WIDTH, Math.max(width - 24, 0))}}
-        >
-          <PopoverCard {...content} />
-        </Animated.View>
-      )}
+      <Animated.View style={[{width: Math.min(MAX_WIDTH, Math.max(width - 24, 0))}, motion]}>
+        <PopoverContent {...content} />
+      </Animated.View>
     </View>
   )
 }
 
-function PopoverCard({
+/** It drops in from above, and stays until it has left again. */
+function usePopoverMotion(visible: boolean) {
+  const [isPresent, setPresent] = useState(visible)
+  if (visible && !isPresent) setPresent(true)
+  const isCalm = useReducedMotion()
+  const presence = useSharedValue(0)
+  const offset = useSharedValue(0)
+  const scale = useSharedValue(1)
+
+  useEffect(() => {
+    // Fading is what remains where less motion is wanted.
+    const fade = (duration: number) => ({
+      duration: isCalm ? 140 : duration,
+      reduceMotion: ReduceMotion.Never,
+    })
+    if (visible) {
+      presence.set(0)
+      offset.set(isCalm ? 0 : -12)
+      scale.set(isCalm ? 1 : 0.98)
+      presence.set(withTiming(1, fade(180)))
+      offset.set(withSpring(0, SPRING))
+      scale.set(withSpring(1, SPRING))
+      return
+    }
+    if (!isPresent) return
+    const leave = () => setPresent(false)
+    offset.set(withTiming(isCalm ? 0 : -16, {duration: EXIT_MS}))
+    scale.set(withTiming(isCalm ? 1 : 0.985, {duration: EXIT_MS}))
+    presence.set(
+      withTiming(0, fade(EXIT_MS), finished => {
+        if (finished) scheduleOnRN(leave)
+      }),
+    )
+  }, [visible, isPresent, isCalm, presence, offset, scale])
+
+  const motion = useAnimatedStyle(() => ({
+    opacity: presence.get(),
+    transform: [{translateY: offset.get()}, {scale: scale.get()}],
+  }))
+  return {isPresent, motion}
+}
+
+function PopoverContent({
   notifications,
   isLoading,
   hasError,
@@ -70,10 +119,20 @@ function PopoverCard({
   realtimeArrival,
   onOpenCenter,
 }: Omit<NotificationsPopoverProps, 'visible' | 'top' | 'onClose'>) {
-  const colors = useColors()
+  const {muted} = useColors()
   const styles = useThemedStyles(cardStyles)
+  const now = useNotificationClock(notifications)
+  if (notifications.length > 0) {
+    return (
+      <NotificationsStack
+        notifications={notifications}
+        now={now}
+        arrival={realtimeArrival}
+        onPress={onOpenCenter}
+      />
+    )
+  }
   const copy = systemCopy.notificationsPopover
-  const shown = notifications.slice(0, SHOWN)
   const state = isLoading
     ? copy.loading
     : hasError
@@ -84,30 +143,13 @@ function PopoverCard({
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={
-        shown.length > 0 ? copy.openStackLabel(shown.length, notifications.length) : state
-      }
-      accessibilityHint={shown.length > 0 ? copy.openStackHint : copy.openHint}
+      accessibilityLabel={state}
+      accessibilityHint={copy.openHint}
       onPress={onOpenCenter}
-      style={styles.card}
+      style={styles.state}
     >
-      {shown.map(notification => (
-        <View
-          key={notification.id}
-          style={[
-            styles.item,
-            notification.id === realtimeArrival?.notificationId && styles.arrival,
-          ]}
-        >
-          <NotificationText notification={notification} />
-        </View>
-      ))}
-      {shown.length === 0 && (
-        <View style={styles.state}>
-          {isLoading && <ActivityIndicator size="small" color={colors.muted} />}
-          <Text style={styles.stateText}>{state}</Text>
-        </View>
-      )}
+      {isLoading && <ActivityIndicator size="small" color={muted} />}
+      <Text style={styles.stateText}>{state}</Text>
     </Pressable>
   )
 }
@@ -127,24 +169,18 @@ const layerStyles = StyleSheet.create({
 
 const cardStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    card: {
-      minHeight: 84,
-      justifyContent: 'center',
-      overflow: 'hidden',
-      borderRadius: radii.lg,
-      borderWidth: 1,
-      borderColor: colors.cream,
-      backgroundColor: colors.surface,
-      boxShadow: '0 8px 24px rgba(17,24,39,0.12)',
-    },
-    item: {paddingHorizontal: 14, paddingVertical: 10},
-    arrival: {backgroundColor: colors.amberSoft},
     state: {
+      minHeight: STACK_CARD_HEIGHT,
       flexDirection: 'row',
       alignItems: 'center',
       justifyContent: 'center',
       gap: 8,
       padding: 14,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.cream,
+      backgroundColor: colors.surface,
+      boxShadow: '0 8px 24px rgba(17, 24, 39, 0.12)',
     },
     stateText: {flexShrink: 1, fontSize: 13, lineHeight: 18, color: colors.muted},
   })

@@ -152,6 +152,7 @@ export const en: CopyShape<typeof ru> = {
     openHint: 'Opens the full notification center',
     openStackHint: 'Opens the full notification list',
     openStackLabel: (shown, total) => `Open the notification center. Showing ${shown} of ${total}`,
+    more: count => `${count} more`,
     justNow: 'now',
     yesterdayAt: time => `yesterday, ${time}`,
   },

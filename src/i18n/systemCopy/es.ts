@@ -158,6 +158,7 @@ export const es: CopyShape<typeof ru> = {
     openStackHint: 'Abre la lista completa de notificaciones',
     openStackLabel: (shown, total) =>
       `Abrir el centro de notificaciones. Se muestran ${shown} de ${total}`,
+    more: count => `${count} más`,
     justNow: 'ahora',
     yesterdayAt: time => `ayer, ${time}`,
   },

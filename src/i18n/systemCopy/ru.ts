@@ -162,6 +162,7 @@ export const ru = {
     openStackHint: 'Открывает полный список уведомлений',
     openStackLabel: (shown: number, total: number) =>
       `Открыть центр уведомлений. Показано ${shown} из ${total}`,
+    more: (count: number) => `Ещё ${count}`,
     justNow: 'сейчас',
     yesterdayAt: (time: string) => `вчера, ${time}`,
   },

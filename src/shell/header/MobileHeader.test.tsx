@@ -14,7 +14,14 @@ jest.mock('expo-router', () => ({
   useRouter: () => ({push: (route: string) => mockPushed.push(route)}),
   router: {},
 }))
-jest.mock('@gorhom/bottom-sheet', () => jest.requireActual('@gorhom/bottom-sheet/mock'))
+jest.mock('@gorhom/bottom-sheet', () => ({
+  ...jest.requireActual('@gorhom/bottom-sheet/mock'),
+  useBottomSheetScrollableCreator: () => undefined,
+}))
+// Nothing has a size here, so a windowed list would draw no row.
+jest.mock('@/ui/WindowedList', () => ({
+  WindowedList: jest.requireActual('react-native').FlatList,
+}))
 jest.mock('@/ui/BottomSheet', () => ({
   BottomSheet: ({visible, children}: {visible: boolean; children: ReactNode}) =>
     visible && children,
@@ -44,11 +51,20 @@ test('a notification is read, and takes along whoever can follow it', async () =
   const posted: string[] = []
   const apiFetch: AuthContextValue['apiFetch'] = async (path, options) => {
     if (options?.method === 'POST') posted.push(path)
-    return path.startsWith('/notifications?')
-      ? {notifications: [notificationAbout('milk'), notificationAbout('gone')], unreadCount: 2}
-      : undefined
+    if (!path.startsWith('/notifications?')) return undefined
+    const notifications = ['milk', 'gone'].map(sourceId => ({
+      ...notificationAbout(sourceId),
+      isRead: posted.includes(`/notifications/read/about%20${sourceId}`),
+    }))
+    return {notifications, unreadCount: 2 - posted.length}
   }
-  const session = {apiFetch, isAuthenticated: true, isBootstrapping: false, user: null}
+  const session = {
+    apiFetch,
+    apiUrl: 'http://localhost',
+    isAuthenticated: true,
+    isBootstrapping: false,
+    user: null,
+  }
   await render(
     <ScreenFrame>
       <AuthContext value={session as Partial<AuthContextValue> as AuthContextValue}>

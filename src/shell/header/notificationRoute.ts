@@ -1,4 +1,4 @@
-import {i18n} from '@/i18n/i18n'
+import {isMorningDigest} from '@/notifications/openable'
 import {
   encodeQueryValue,
   getTaskHelpNotificationRoute,
@@ -23,7 +23,7 @@ export function getNotificationRoute(
     getTaskHelpNotificationRoute(notification) ?? getTaskRunNotificationRoute(notification)
   if (runRoute) return runRoute
 
-  const {data, sourceType, sourceId, title} = notification
+  const {data, sourceType, sourceId} = notification
   if (data?.kind === 'pm-project-update') {
     return isPmProjectUpdateNotificationData(data)
       ? `/ai?pmProjectId=${encodeQueryValue(data.workspaceId as string)}`
@@ -32,7 +32,7 @@ export function getNotificationRoute(
   if (data?.kind === 'daily-report') {
     return `/ai?tab=report&reportDate=${encodeQueryValue(reportDateOf(notification))}&from=push`
   }
-  if (sourceType === 'ai' || isMorningDigest(title)) return '/ai?tab=report&from=push'
+  if (sourceType === 'ai' || isMorningDigest(notification)) return '/ai?tab=report&from=push'
 
   if (!sourceId) return undefined
   const id = encodeQueryValue(sourceId)
@@ -41,10 +41,6 @@ export function getNotificationRoute(
   if (sourceType === 'note' && known.noteIds.has(sourceId)) return `/notes?openNoteId=${id}`
   return undefined
 }
-
-/** The service marks a digest only by its title, in the user's language. */
-const isMorningDigest = (title: string) =>
-  title.trim().toLowerCase() === i18n.t('notificationsHeader.morningDigestReady').toLowerCase()
 
 function reportDateOf({data, sourceId}: NotificationRecord): string {
   if (typeof data?.reportDate === 'string') return data.reportDate

@@ -1,0 +1,129 @@
+import {useBottomSheetScrollableCreator} from '@gorhom/bottom-sheet'
+import type {ReactElement} from 'react'
+import {type NativeScrollEvent, type NativeSyntheticEvent, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {relativeDayLabel} from '@/i18n/dates'
+import {ListCell} from '@/ui/ListCell'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {WindowedList} from '@/ui/WindowedList'
+import {buildCenterRows, type CenterRow} from './centerRows'
+import {NotificationItem, type NotificationItemProps} from './NotificationItem'
+import type {NotificationDayGroup} from './notificationGroups'
+
+interface CenterListProps extends Omit<NotificationItemProps, 'notification'> {
+  groups: readonly NotificationDayGroup[]
+  /** Below the last row. */
+  footer?: ReactElement
+  /** The last rows are nearly in view. */
+  onNearEnd: () => void
+}
+
+const NEAR_END = 140
+
+/** The days with their notifications, as far down as anybody has scrolled. */
+export function CenterList({groups, footer, onNearEnd, ...item}: CenterListProps) {
+  const styles = useThemedStyles(listStyles)
+  const insets = useSafeAreaInsets()
+  const renderScrollView = useBottomSheetScrollableCreator()
+  const onScroll = ({nativeEvent}: NativeSyntheticEvent<NativeScrollEvent>) => {
+    const {contentSize, contentOffset, layoutMeasurement} = nativeEvent
+    if (contentSize.height - contentOffset.y - layoutMeasurement.height < NEAR_END) onNearEnd()
+  }
+  return (
+    <WindowedList
+      data={buildCenterRows(groups)}
+      keyExtractor={keyOf}
+      getItemType={typeOf}
+      renderItem={({item: row}) =>
+        row.kind === 'day' ? (
+          <DayHeading row={row} />
+        ) : (
+          <View
+            style={[
+              styles.block,
+              row.danger && styles.danger,
+              row.isFirst && styles.first,
+              row.isLast && styles.last,
+            ]}
+          >
+            <NotificationItem notification={row.notification} {...item} />
+          </View>
+        )
+      }
+      CellRendererComponent={ListCell}
+      renderScrollComponent={renderScrollView}
+      ListFooterComponent={footer}
+      contentContainerStyle={{paddingHorizontal: 16, paddingBottom: insets.bottom + 16}}
+      showsVerticalScrollIndicator={false}
+      // What has just come should be seen, not scrolled past.
+      maintainVisibleContentPosition={alwaysFromTheTop}
+      onScroll={onScroll}
+    />
+  )
+}
+
+const alwaysFromTheTop = {disabled: true}
+const keyOf = ({key}: CenterRow) => key
+const typeOf = ({kind}: CenterRow) => kind
+
+function DayHeading({row}: {row: CenterRow & {kind: 'day'}}) {
+  const styles = useThemedStyles(listStyles)
+  const label = relativeDayLabel(row.day)
+  return (
+    <View
+      accessible
+      accessibilityRole="header"
+      accessibilityLabel={`${label}: ${row.count}`}
+      style={styles.heading}
+    >
+      <Text style={styles.day}>{label.toUpperCase()}</Text>
+      <View style={styles.line} />
+      <View style={styles.count}>
+        <Text style={styles.countText}>{row.count}</Text>
+      </View>
+    </View>
+  )
+}
+
+const listStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    heading: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 10,
+      paddingTop: 16,
+      paddingBottom: 8,
+    },
+    day: {fontSize: 11, lineHeight: 15, fontWeight: '600', letterSpacing: 0.6, color: colors.muted},
+    line: {flex: 1, height: StyleSheet.hairlineWidth, backgroundColor: colors.border},
+    count: {
+      minWidth: 22,
+      height: 20,
+      paddingHorizontal: 7,
+      borderRadius: 10,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.amberSoft,
+    },
+    countText: {fontSize: 11, lineHeight: 15, fontWeight: '600', color: colors.amber},
+    block: {
+      overflow: 'hidden',
+      borderLeftWidth: 1,
+      borderRightWidth: 1,
+      borderBottomWidth: StyleSheet.hairlineWidth,
+      borderLeftColor: colors.cream,
+      borderRightColor: colors.cream,
+      borderTopColor: colors.cream,
+      borderBottomColor: colors.border,
+    },
+    danger: {borderColor: colors.roseSoft},
+    first: {borderTopWidth: 1, borderTopLeftRadius: 18, borderTopRightRadius: 18},
+    last: {
+      marginBottom: 10,
+      borderBottomWidth: 1,
+      borderBottomLeftRadius: 18,
+      borderBottomRightRadius: 18,
+    },
+  })

@@ -1,0 +1,56 @@
+import {StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {formatNotificationTime} from './dateTexts'
+import {NotificationTypeBadge} from './NotificationTypeBadge'
+import type {NotificationRecord} from './types'
+
+/** One without a title is named by its message. */
+export const nameOf = ({title, message}: NotificationRecord) => title.trim() || message
+
+interface NotificationTextProps {
+  notification: NotificationRecord
+  now: Date
+  /** Colours the time. */
+  urgent?: boolean
+}
+
+/** Kind, title, time and message, as the popover and the center show them. */
+export function NotificationText({notification, now, urgent = false}: NotificationTextProps) {
+  const styles = useThemedStyles(textStyles)
+  const {title, message, timestamp, isRead} = notification
+  return (
+    <View style={styles.row}>
+      <NotificationTypeBadge notification={notification} />
+      <View style={styles.texts}>
+        <View style={styles.head}>
+          <Text numberOfLines={1} style={[styles.title, isRead && styles.read]}>
+            {nameOf(notification)}
+          </Text>
+          <Text style={[styles.time, isRead && styles.faint, urgent && styles.urgent]}>
+            {formatNotificationTime(timestamp, now)}
+          </Text>
+        </View>
+        {title.trim() !== '' && message !== '' && (
+          <Text numberOfLines={2} style={[styles.message, isRead && styles.faint]}>
+            {message}
+          </Text>
+        )}
+      </View>
+    </View>
+  )
+}
+
+const textStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {flexDirection: 'row', alignItems: 'flex-start', gap: 12},
+    texts: {flex: 1, minWidth: 0},
+    head: {flexDirection: 'row', alignItems: 'baseline', gap: 8},
+    title: {flex: 1, fontSize: 14, lineHeight: 19, fontWeight: '600', color: colors.ink},
+    read: {fontWeight: '400', color: colors.muted},
+    time: {flexShrink: 0, fontSize: 11, lineHeight: 15, color: colors.muted},
+    message: {marginTop: 2, fontSize: 13, lineHeight: 18, color: colors.muted},
+    faint: {color: colors.faint},
+    urgent: {color: colors.rose},
+  })

@@ -1,0 +1,61 @@
+import type {LucideIcon} from 'lucide-react-native'
+import CalendarClock from 'lucide-react-native/icons/calendar-clock'
+import CircleAlert from 'lucide-react-native/icons/circle-alert'
+import Clock from 'lucide-react-native/icons/clock'
+import Info from 'lucide-react-native/icons/info'
+import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
+import {StyleSheet, View} from 'react-native'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {isDangerNotification} from './notificationGroups'
+import type {NotificationRecord} from './types'
+
+interface TypeBadge {
+  icon: LucideIcon
+  tone: keyof ThemePalette
+  background: keyof ThemePalette
+}
+
+const badges: Partial<Record<string, TypeBadge>> = {
+  upcoming: {icon: Clock, tone: 'amber', background: 'amberSoft'},
+  reminder: {icon: CalendarClock, tone: 'blue', background: 'blueSoft'},
+  conflict: {icon: TriangleAlert, tone: 'rose', background: 'roseSoft'},
+  overdue: {icon: CircleAlert, tone: 'rose', background: 'roseSoft'},
+}
+const plain: TypeBadge = {icon: Info, tone: 'muted', background: 'amberSoft'}
+
+/** Says by its picture what kind of news it is, and by a dot that it is unread. */
+export function NotificationTypeBadge({notification}: {notification: NotificationRecord}) {
+  const colors = useColors()
+  const {type, isRead} = notification
+  const {icon: Icon, tone, background} = badges[type] ?? plain
+  const dot = isDangerNotification(notification) ? colors.rose : colors.amber
+  return (
+    <View style={[styles.box, type !== 'ai' && {backgroundColor: colors[background]}]}>
+      {type === 'ai' ? (
+        <AIIcon size={28} />
+      ) : (
+        <Icon size={14} strokeWidth={2} color={colors[tone]} />
+      )}
+      {!isRead && (
+        <View style={[styles.dot, {backgroundColor: dot, borderColor: colors.surface}]} />
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  box: {width: 28, height: 28, borderRadius: 10, alignItems: 'center', justifyContent: 'center'},
+  // The ring lies around the 8 points of the dot itself.
+  dot: {
+    position: 'absolute',
+    top: -9,
+    left: -9,
+    width: 12,
+    height: 12,
+    borderRadius: 6,
+    borderWidth: 2,
+    pointerEvents: 'none',
+  },
+})

@@ -1,0 +1,164 @@
+import {useEffect, useRef} from 'react'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import Animated, {
+  ReduceMotion,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withDelay,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+import {systemCopy} from '@/i18n/systemCopy'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {newestFirst} from './mergeNotifications'
+import {isDangerNotification} from './notificationGroups'
+import {NotificationText} from './NotificationText'
+import type {NotificationRecord, RealtimeArrival} from './types'
+
+const SHOWN_AT_MOST = 3
+export const STACK_CARD_HEIGHT = 84
+/** How much of each card shows below the one in front. */
+const STEP = 14
+const SCALE_STEP = 0.025
+/** Between one card's moving back and the next one's. */
+const STAGGER_MS = 45
+const SPRING = {damping: 18, stiffness: 260, mass: 0.72, overshootClamping: true}
+
+const unreadFirst = (one: NotificationRecord, other: NotificationRecord) =>
+  Number(one.isRead) - Number(other.isRead) || newestFirst(one, other)
+
+interface NotificationsStackProps {
+  notifications: readonly NotificationRecord[]
+  now: Date
+  /** The one that has just come and is to be seen coming. */
+  arrival: RealtimeArrival | null
+  onPress: () => void
+}
+
+/** The most important notifications as cards one behind the other, and how many there are besides. */
+export function NotificationsStack({
+  notifications,
+  now,
+  arrival,
+  onPress,
+}: NotificationsStackProps) {
+  const styles = useThemedStyles(stackStyles)
+  const {fontScale} = useWindowDimensions()
+  const copy = systemCopy.notificationsPopover
+  const shown = notifications.toSorted(unreadFirst).slice(0, SHOWN_AT_MOST)
+  const others = notifications.length - shown.length
+  const cardHeight = STACK_CARD_HEIGHT * Math.max(1, fontScale)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={copy.openStackLabel(shown.length, notifications.length)}
+      accessibilityHint={copy.openStackHint}
+      onPress={onPress}
+    >
+      <View style={{height: cardHeight + (shown.length - 1) * STEP}}>
+        {shown.map((notification, index) => (
+          <StackCard
+            key={notification.id}
+            notification={notification}
+            index={index}
+            now={now}
+            arrival={arrival}
+            height={cardHeight}
+          />
+        ))}
+      </View>
+      {others > 0 && (
+        <View aria-hidden importantForAccessibility="no-hide-descendants" style={styles.more}>
+          <Text style={styles.moreText}>{copy.more(others)}</Text>
+        </View>
+      )}
+    </Pressable>
+  )
+}
+
+interface StackCardProps extends Omit<NotificationsStackProps, 'notifications' | 'onPress'> {
+  notification: NotificationRecord
+  /** 0 in front. */
+  index: number
+  height: number
+}
+
+function StackCard({notification, index, now, arrival, height}: StackCardProps) {
+  const styles = useThemedStyles(stackStyles)
+  const {isRead} = notification
+  const isArriving = index === 0 && arrival?.notificationId === notification.id
+  const motion = useCardMotion(index, arrival, isArriving)
+  return (
+    <Animated.View
+      testID={isArriving ? 'notification-realtime-arrival' : undefined}
+      style={[
+        styles.card,
+        {minHeight: height, zIndex: SHOWN_AT_MOST - index},
+        !isRead && styles.unread,
+        !isRead && isDangerNotification(notification) && styles.danger,
+        motion,
+      ]}
+    >
+      <NotificationText notification={notification} now={now} />
+    </Animated.View>
+  )
+}
+
+/** An arriving card comes in from above; the others spring to their places, one after the other. */
+function useCardMotion(index: number, arrival: RealtimeArrival | null, isArriving: boolean) {
+  const isCalm = useReducedMotion()
+  const comesFromAbove = isArriving && !isCalm
+  const offset = useSharedValue(comesFromAbove ? -32 : index * STEP)
+  const scale = useSharedValue(comesFromAbove ? 0.94 : 1 - index * SCALE_STEP)
+  const opacity = useSharedValue(comesFromAbove ? 0 : 1)
+  const lastArrival = useRef(0)
+
+  useEffect(() => {
+    if (!isArriving) {
+      const delay = arrival ? index * STAGGER_MS : 0
+      offset.set(withDelay(delay, withSpring(index * STEP, SPRING)))
+      scale.set(withDelay(delay, withSpring(1 - index * SCALE_STEP, SPRING)))
+      return
+    }
+    if (!arrival || arrival.sequence === lastArrival.current) return
+    lastArrival.current = arrival.sequence
+    offset.set(isCalm ? 0 : -32)
+    scale.set(isCalm ? 1 : 0.94)
+    opacity.set(0)
+    offset.set(withSpring(0, SPRING))
+    scale.set(withSpring(1, SPRING))
+    // Fading is what remains where less motion is wanted.
+    opacity.set(withTiming(1, {duration: isCalm ? 140 : 180, reduceMotion: ReduceMotion.Never}))
+  }, [arrival, index, isArriving, isCalm, offset, scale, opacity])
+
+  return useAnimatedStyle(() => ({
+    opacity: opacity.get(),
+    transform: [{translateY: offset.get()}, {scale: scale.get()}],
+  }))
+}
+
+const stackStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      position: 'absolute',
+      top: 0,
+      left: 0,
+      right: 0,
+      justifyContent: 'center',
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.cream,
+      backgroundColor: colors.background,
+      boxShadow: '0 8px 24px rgba(17, 24, 39, 0.12)',
+      pointerEvents: 'none',
+    },
+    unread: {backgroundColor: colors.surface},
+    danger: {backgroundColor: colors.roseSoft, borderColor: colors.roseSoft},
+    more: {alignItems: 'center', paddingTop: 6},
+    moreText: {fontSize: 12, lineHeight: 16, color: colors.muted},
+  })

@@ -1,0 +1,21 @@
+import {i18n} from '@/i18n/i18n'
+import {isPmProjectUpdateNotificationData} from './payloads'
+import type {NotificationRecord} from './types'
+
+/** The service marks a digest only by its title, in the user's language. */
+export const isMorningDigest = ({title}: NotificationRecord) =>
+  title.trim().toLowerCase() === i18n.t('notificationsHeader.morningDigestReady').toLowerCase()
+
+/** `hasScreen` knows whether the record that the notification is about is there. */
+export function isOpenable(
+  notification: NotificationRecord,
+  hasScreen: (notification: NotificationRecord) => boolean = () => true,
+): boolean {
+  const {data, sourceType, sourceId} = notification
+  if (data?.kind === 'pm-project-update') return isPmProjectUpdateNotificationData(data)
+  if (data?.kind === 'daily-report' || sourceType === 'ai' || isMorningDigest(notification)) {
+    return true
+  }
+  const isAboutRecord = sourceType === 'task' || sourceType === 'event' || sourceType === 'note'
+  return isAboutRecord && Boolean(sourceId) && hasScreen(notification)
+}
