@@ -1,15 +1,16 @@
 import CircleAlert from 'lucide-react-native/icons/circle-alert'
 import CircleCheck from 'lucide-react-native/icons/circle-check'
 import {StyleSheet, View} from 'react-native'
-import {Text} from '@/ui/Text'
-import {radii} from '@/ui/theme/palettes'
-import {useColors} from '@/ui/theme/ThemeProvider'
+import {Text} from '../Text'
+import {radii} from '../theme/palettes'
+import {useColors} from '../theme/ThemeProvider'
 
 interface StatusBannerProps {
   tone: 'error' | 'notice'
   text: string
 }
 
+/** What came of the last step in a form or sheet. */
 export function StatusBanner({tone, text}: StatusBannerProps) {
   const colors = useColors()
   const isError = tone === 'error'
