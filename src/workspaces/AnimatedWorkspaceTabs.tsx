@@ -100,6 +100,7 @@ function Tab<Value extends string>({
     return {color: interpolateColor(distance, [0, 1], [background, text])}
   })
   const showsLabel = !Icon || !iconOnly
+  const both = Icon && showsLabel
   return (
     <Pressable
       accessibilityRole="tab"
@@ -107,7 +108,7 @@ function Tab<Value extends string>({
       aria-selected={active}
       onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
       onPress={() => onSelect(value)}
-      style={[themed.tab, showsLabel ? themed.wideTab : themed.iconTab]}
+      style={[themed.tab, showsLabel ? themed.wideTab : themed.iconTab, both && themed.fullTab]}
     >
       {Icon && (
         <Animated.View style={presence}>
@@ -115,7 +116,10 @@ function Tab<Value extends string>({
         </Animated.View>
       )}
       {showsLabel && (
-        <AnimatedText numberOfLines={1} style={[themed.label, presence, color]}>
+        <AnimatedText
+          numberOfLines={1}
+          style={[themed.label, both && themed.smallLabel, presence, color]}
+        >
           {label}
         </AnimatedText>
       )}
@@ -144,6 +148,9 @@ const tabStyles = (colors: ThemePalette) =>
       gap: 4,
     },
     wideTab: {flexGrow: 1, flexShrink: 0, paddingHorizontal: 6},
+    // Four of these fit on a narrow phone in every language.
+    fullTab: {paddingHorizontal: 3},
     iconTab: {width: 48},
     label: {fontSize: 13, fontWeight: '500'},
+    smallLabel: {fontSize: 12},
   })

@@ -1,6 +1,7 @@
+import ChevronDown from 'lucide-react-native/icons/chevron-down'
+import ChevronUp from 'lucide-react-native/icons/chevron-up'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {WorkspaceType} from '@/data/types'
-import {AnimatedChevron} from '@/ui/small/AnimatedChevron'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -25,6 +26,7 @@ export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
   const {muted} = useColors()
   const {projectType} = workspacesCopy.detail
   const menu = useDropDown(projectType)
+  const Chevron = menu.isOpen ? ChevronUp : ChevronDown
   const current = type === WorkspaceType.Work ? OPTIONS[1] : OPTIONS[0]
   return (
     <>
@@ -42,7 +44,7 @@ export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
             {workspacesCopy.types[current.text].label}
           </Text>
         </View>
-        <AnimatedChevron expanded={menu.isOpen} color={muted} size={18} />
+        <Chevron size={18} color={muted} />
       </Pressable>
       {menu.show(
         <View role="radiogroup" aria-label={projectType}>
