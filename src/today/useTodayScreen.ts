@@ -9,6 +9,7 @@ import {useTaskCardNow} from '@/i18n/minuteClock'
 import {useToday} from '@/i18n/useToday'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {useAfterPaint} from '@/ui/useAfterPaint'
 import {todayCopy} from './copy'
 import type {FirstToday} from './firstToday'
 import {buildBuckets, getEventDay} from './timeline'
@@ -122,24 +123,32 @@ const holdsNothing = ({tasks, events, workspaces, todayOverview}: DataValues) =>
     ...Object.values(todayOverview.events),
   ].every(list => !list?.length)
 
-/** The day's rows and what its cards need. */
-function useDay(today: Date, hasPlan: boolean) {
+/** This screen is always there: a tick on another tab is painted first. */
+function useRecords() {
+  const first = useOpening('today') as FirstToday | null
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
-  const storedWorkspaces = useDataSelector(data => data.workspaces)
+  const workspaces = useDataSelector(data => data.workspaces)
   const todayOverview = useDataSelector(data => data.todayOverview)
   const isEmptyStart = useDataSelector(data => data.isLoading && holdsNothing(data))
+  const records = useMemo(
+    () => ({first, tasks, events, workspaces, todayOverview, isEmptyStart}),
+    [first, tasks, events, workspaces, todayOverview, isEmptyStart],
+  )
+  return useAfterPaint(records)
+}
+
+/** The day's rows and what its cards need. */
+function useDay(today: Date, hasPlan: boolean) {
+  const account = useRecords()
+  const {first, isEmptyStart} = account
   const isFirstFrame = useInitialTabLoading()
-  const first = useOpening('today') as FirstToday | null
   const now = useTaskCardNow()
   const [revealed, setRevealed] = useState<ReadonlySet<FoldedPart>>(new Set())
 
-  const workspaces = first?.workspaces ?? storedWorkspaces
+  const workspaces = first?.workspaces ?? account.workspaces
   // Each step remembers for itself: a minute that passes doesn't go through thousands of tasks.
-  const records = useMemo(
-    () => first ?? getDayRecords({tasks, events, todayOverview}, today),
-    [first, tasks, events, todayOverview, today],
-  )
+  const records = useMemo(() => account.first ?? getDayRecords(account, today), [account, today])
   const eventItems = useMemo(() => getEventItems(records.events, workspaces), [records, workspaces])
   const rows = useMemo(() => {
     const at = new Date(now)
@@ -152,9 +161,9 @@ function useDay(today: Date, hasPlan: boolean) {
     eventItems,
     workspaces,
     reveal: (part: FoldedPart) => setRevealed(parts => new Set([...parts, part])),
-    hasProjects: first?.hasProjects ?? storedWorkspaces.length > 0,
-    canBuildPlan: first?.canBuildPlan ?? canPlanDay({tasks, events}, today),
-    hasNextStepsInput: first?.hasNextStepsInput ?? canTakeNextStep({tasks, events}),
+    hasProjects: first?.hasProjects ?? workspaces.length > 0,
+    canBuildPlan: first?.canBuildPlan ?? canPlanDay(account, today),
+    hasNextStepsInput: first?.hasNextStepsInput ?? canTakeNextStep(account),
   }
 }
 
