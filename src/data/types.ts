@@ -350,6 +350,8 @@ export interface Workspace extends SyncedRecord {
   autoMode?: boolean
   userId?: string
   members?: WorkspaceMember[] | null
+  /** What the user may do here; the service may leave it out. */
+  capabilities?: {canManageMembers?: boolean} | null
 }
 
 // The queue of changes

@@ -1,17 +1,20 @@
 import type {Workspace} from '@/data/types'
-import type {ShareAccess} from './shareAccess'
+import {AccessShareSheet, type AccessShareSheetProps} from './AccessShareSheet'
 
-export interface WorkspaceSharingSheetProps {
-  visible: boolean
+export interface WorkspaceSharingSheetProps extends Omit<
+  AccessShareSheetProps,
+  'kind' | 'resourceId' | 'resourceTitle' | 'ownerId' | 'canManage'
+> {
   workspace: Workspace
-  /** The sheet has gone. */
-  onClose: () => void
-  /** Called with all that is read, also after a change. */
-  onAccessLoaded?: (access: ShareAccess) => void
-  /** Who has access was changed here. */
-  onAccessChanged?: (access: ShareAccess) => void
-  onAccessFailed?: (error: unknown) => void
 }
 
-/** Projects can't be shared in the app yet. */
-export const WorkspaceSharingSheet = (_props: WorkspaceSharingSheetProps) => null
+export const WorkspaceSharingSheet = ({workspace, ...rest}: WorkspaceSharingSheetProps) => (
+  <AccessShareSheet
+    {...rest}
+    kind="workspace"
+    resourceId={workspace.id}
+    resourceTitle={workspace.name}
+    ownerId={workspace.userId}
+    canManage={workspace.capabilities?.canManageMembers === true}
+  />
+)

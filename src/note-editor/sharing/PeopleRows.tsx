@@ -1,0 +1,188 @@
+import Crown from 'lucide-react-native/icons/crown'
+import Mail from 'lucide-react-native/icons/mail'
+import Trash2 from 'lucide-react-native/icons/trash-2'
+import type {ReactNode} from 'react'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {getInitials} from '@/agents/taskAssignee'
+import {Text} from '@/ui/Text'
+import {readHexColor} from '@/ui/theme/hexColors'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {sharingCopy} from './copy'
+import type {ShareAccessInvite, ShareMember, ShareRole} from './shareAccess'
+import type {AccessSharingModel} from './useAccessSharing'
+
+const getRoleLabel = (role: ShareRole) => sharingCopy.roles[role]
+
+interface MemberRowProps {
+  member: ShareMember
+  model: AccessSharingModel
+}
+
+export function MemberRow({member, model}: MemberRowProps) {
+  const colors = useColors()
+  const {userId, name, email, color} = member
+  const isBusy = model.state.busyId === member.id
+  const ownColor = readHexColor(color) && color
+  return (
+    <Row
+      isBusy={isBusy}
+      picture={
+        <View style={[styles.disc, {backgroundColor: ownColor || colors.ink}]}>
+          <Text style={[styles.initials, {color: ownColor ? '#ffffff' : colors.background}]}>
+            {getInitials(name || email || '?')}
+          </Text>
+        </View>
+      }
+      title={userId === model.userId ? sharingCopy.you : name}
+      detail={email ?? sharingCopy.member}
+    >
+      <MemberRights member={member} model={model} isBusy={isBusy} />
+    </Row>
+  )
+}
+
+function MemberRights({member, model, isBusy}: MemberRowProps & {isBusy: boolean}) {
+  const themed = useThemedStyles(rowStyles)
+  const {amber, rose} = useColors()
+  const {sharing, canManage} = model
+  const label = getRoleLabel(member.role)
+  if (member.role === 'owner') {
+    return (
+      <View style={themed.owner}>
+        <Crown size={13} color={amber} />
+        <Text style={themed.ownerText}>{label}</Text>
+      </View>
+    )
+  }
+  if (!canManage) return <Text style={themed.detail}>{label}</Text>
+  return (
+    <>
+      <Pressable
+        role="button"
+        disabled={isBusy}
+        hitSlop={{top: 5, bottom: 5}}
+        onPress={() => void sharing.switchRole(member)}
+        style={({pressed}) => [themed.pill, pressed && styles.pressed]}
+      >
+        <Text style={themed.pillText}>{label}</Text>
+      </Pressable>
+      <Pressable
+        role="button"
+        accessibilityLabel={sharingCopy.removeMember(member.name)}
+        disabled={isBusy}
+        hitSlop={4}
+        onPress={() => void sharing.remove(member)}
+        style={({pressed}) => [styles.remove, pressed && styles.pressed]}
+      >
+        {isBusy ? (
+          <ActivityIndicator size="small" color={rose} />
+        ) : (
+          <Trash2 size={17} color={rose} />
+        )}
+      </Pressable>
+    </>
+  )
+}
+
+interface InvitationRowProps {
+  invite: ShareAccessInvite
+  model: AccessSharingModel
+}
+
+/** An invitation that nobody has accepted yet. */
+export function InvitationRow({invite, model}: InvitationRowProps) {
+  const themed = useThemedStyles(rowStyles)
+  const {muted, rose} = useColors()
+  const isBusy = model.state.busyId === invite.id
+  return (
+    <Row
+      isBusy={isBusy}
+      picture={
+        <View style={[styles.disc, themed.mail]}>
+          <Mail size={17} color={muted} />
+        </View>
+      }
+      title={invite.email ?? sharingCopy.inviteLink}
+      detail={getRoleLabel(invite.role)}
+    >
+      {model.canManage && (
+        <Pressable
+          role="button"
+          accessibilityLabel={sharingCopy.revokeInvite}
+          disabled={isBusy}
+          hitSlop={{top: 5, bottom: 5}}
+          onPress={() => void model.sharing.revoke(invite)}
+          style={({pressed}) => [themed.pill, pressed && styles.pressed]}
+        >
+          {isBusy && <ActivityIndicator size="small" color={rose} />}
+          <Text style={[themed.pillText, {color: rose}]}>{sharingCopy.revoke}</Text>
+        </Pressable>
+      )}
+    </Row>
+  )
+}
+
+interface RowProps {
+  isBusy: boolean
+  picture: ReactNode
+  title: string
+  detail: string
+  children: ReactNode
+}
+
+function Row({isBusy, picture, title, detail, children}: RowProps) {
+  const themed = useThemedStyles(rowStyles)
+  return (
+    <View style={[styles.row, isBusy && styles.busy]}>
+      {picture}
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={themed.name}>
+          {title}
+        </Text>
+        <Text numberOfLines={1} style={themed.detail}>
+          {detail}
+        </Text>
+      </View>
+      {children}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: {minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10},
+  busy: {opacity: 0.55},
+  pressed: {opacity: 0.72},
+  disc: {width: 38, height: 38, borderRadius: 19, alignItems: 'center', justifyContent: 'center'},
+  initials: {fontSize: 13, fontWeight: '600'},
+  words: {flex: 1, minWidth: 0, gap: 1},
+  remove: {width: 36, height: 36, alignItems: 'center', justifyContent: 'center'},
+})
+
+const rowStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    mail: {backgroundColor: colors.cream},
+    name: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
+    detail: {fontSize: 13, lineHeight: 18, color: colors.muted},
+    owner: {
+      minHeight: 26,
+      paddingHorizontal: 10,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 5,
+      borderRadius: radii.round,
+      backgroundColor: colors.amberSoft,
+    },
+    ownerText: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.amber},
+    pill: {
+      minHeight: 34,
+      paddingHorizontal: 12,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 6,
+      borderRadius: radii.round,
+      borderWidth: 1,
+      borderColor: colors.border,
+    },
+    pillText: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.text},
+  })

@@ -1,0 +1,186 @@
+import {ApiError} from '@/auth/api/errors'
+import {createStore} from '@/platform/createStore'
+import {sharingCopy} from './copy'
+import type {ShareAccess, ShareAccessInvite, ShareMember} from './shareAccess'
+import {getErrorMessage, type InvitedRole, isEmail, type ShareApi, shareInviteUrl} from './shareApi'
+
+export interface AccessSharingState {
+  role: InvitedRole
+  email: string
+  access: ShareAccess | null
+  /** The latest one made here, for its link. */
+  invite: ShareAccessInvite | null
+  isLoading: boolean
+  isCreating: boolean
+  /** The member or invitation that is being changed. */
+  busyId: string | null
+  notice: string | null
+  error: string | null
+}
+
+/** Who holds the sheet, and what is known of their rights before the service has answered. */
+export interface SharingOwner {
+  userId?: string
+  ownerId?: string
+  canManage?: boolean
+  onAccessLoaded?: (access: ShareAccess) => void
+  onAccessChanged?: (access: ShareAccess) => void
+  onAccessFailed?: (error: unknown) => void
+}
+
+/** What the service says counts more than what the note or project says of itself. */
+export function mayManage(access: ShareAccess | null, owner: SharingOwner): boolean {
+  const {userId, ownerId, canManage} = owner
+  const told = access?.capabilities.canManageMembers
+  if (told !== undefined) return told
+  if (canManage) return true
+  if (!userId) return false
+  return (
+    ownerId === userId ||
+    access?.members.some(member => member.userId === userId && member.role === 'owner') === true
+  )
+}
+
+const emptyForm = {role: 'editor', email: '', invite: null, notice: null, error: null} as const
+
+/**
+ * The sharing of one note or project, as one user changes it. Nothing is changed here ahead of the
+ * service: each change is followed by reading the access again.
+ */
+export function createAccessSharing(api: ShareApi, getOwner: () => SharingOwner) {
+  const {get, set, subscribe} = createStore<AccessSharingState>({
+    ...emptyForm,
+    access: null,
+    isLoading: false,
+    isCreating: false,
+    busyId: null,
+  })
+  const update = (changes: Partial<AccessSharingState>) => set({...get(), ...changes})
+  const canManage = () => mayManage(get().access, getOwner())
+
+  let isOpen = false
+  /** What was begun before the sheet was closed says nothing in the next opening. */
+  let opening = 0
+  let latestLoad = 0
+
+  async function load(): Promise<ShareAccess | null> {
+    if (!isOpen) return null
+    const number = ++latestLoad
+    const counts = () => isOpen && number === latestLoad
+    update({isLoading: true, error: null})
+    try {
+      const access = await api.load()
+      if (!counts()) return null
+      update({access, isLoading: false})
+      getOwner().onAccessLoaded?.(access)
+      return access
+    } catch (error) {
+      if (!counts()) return null
+      update({isLoading: false, error: getErrorMessage(error)})
+      getOwner().onAccessFailed?.(error)
+      return null
+    }
+  }
+
+  /** Runs a step and tells how it went; `step` gives the words for its success. */
+  async function attempt(step: (isCurrent: () => boolean) => Promise<string>) {
+    const begunIn = opening
+    const isCurrent = () => isOpen && begunIn === opening
+    update({error: null})
+    try {
+      const notice = await step(isCurrent)
+      if (isCurrent()) update({notice})
+    } catch (error) {
+      if (!isCurrent()) return
+      if (error instanceof ApiError && error.status === 403) {
+        void load()
+        // After the load has begun, which clears the last text.
+        update({error: sharingCopy.accessChanged})
+      } else {
+        update({error: getErrorMessage(error)})
+      }
+    }
+  }
+
+  async function reloadAfterChange() {
+    const access = await load()
+    if (access) getOwner().onAccessChanged?.(access)
+  }
+
+  async function change(id: string, request: () => Promise<unknown>, getNotice: () => string) {
+    update({busyId: id})
+    await attempt(async () => {
+      await request()
+      await reloadAfterChange()
+      return getNotice()
+    })
+    update({busyId: null})
+  }
+
+  async function invite() {
+    if (!canManage() || get().isCreating) return
+    const {role, email: typed} = get()
+    const email = typed.trim()
+    if (email && !isEmail(email)) return update({error: sharingCopy.checkEmail})
+    update({isCreating: true, notice: null})
+    await attempt(async isCurrent => {
+      const created = await api.invite(role, email)
+      if (isCurrent()) {
+        // What was typed meanwhile is for the next invitation.
+        update({invite: created, ...(get().email === typed && {email: ''})})
+      }
+      await reloadAfterChange()
+      return email ? sharingCopy.inviteSent : sharingCopy.linkCreated
+    })
+    update({isCreating: false})
+  }
+
+  return {
+    get,
+    subscribe,
+    open() {
+      isOpen = true
+      opening += 1
+      update(emptyForm)
+      void load()
+    },
+    close() {
+      isOpen = false
+    },
+    setRole: (role: InvitedRole) => update({role}),
+    typeEmail: (email: string) => update({email}),
+    invite,
+    async shareLink() {
+      const url = get().invite?.inviteUrl
+      if (url) await attempt(() => shareInviteUrl(url))
+    },
+    /** Editors become viewers, all others editors. */
+    async switchRole(member: ShareMember) {
+      if (!canManage() || member.role === 'owner') return
+      const role = member.role === 'editor' ? 'viewer' : 'editor'
+      await change(
+        member.id,
+        () => api.setRole(member, role),
+        () => sharingCopy.roleUpdated,
+      )
+    },
+    async remove(member: ShareMember) {
+      if (!canManage() || member.role === 'owner') return
+      await change(
+        member.id,
+        () => api.remove(member),
+        () => sharingCopy.accessRevoked,
+      )
+    },
+    async revoke(pending: ShareAccessInvite) {
+      if (!canManage()) return
+      await change(
+        pending.id,
+        () => api.revoke(pending),
+        () => sharingCopy.inviteRevoked,
+      )
+    },
+  }
+}
+
+export type AccessSharing = ReturnType<typeof createAccessSharing>

@@ -1,0 +1,55 @@
+import {failureText} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {shareText} from '@/platform/share'
+import {sharingCopy} from './copy'
+import {
+  normalizeShareAccess,
+  normalizeShareInvite,
+  type ShareAccessInvite,
+  type ShareMember,
+  type ShareRole,
+} from './shareAccess'
+
+export type ShareKind = 'note' | 'workspace'
+
+export type InvitedRole = Extract<ShareRole, 'editor' | 'viewer'>
+
+/** The service calls who shares a note a collaborator, and who shares a project a member. */
+const PEOPLE = {note: 'collaborators', workspace: 'members'}
+
+export const normalizeAccess = (reply: unknown) => normalizeShareAccess(reply, sharingCopy.member)
+
+export const getErrorMessage = (error: unknown): string => failureText(error, sharingCopy.tryAgain)
+
+export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+
+export async function shareInviteUrl(url: string): Promise<string> {
+  await shareText({title: sharingCopy.inviteLink, message: url})
+  return sharingCopy.linkReady
+}
+
+/** The requests about who may use one note or project. */
+export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: string) {
+  const access = `/${kind}-sharing/access/${encodeURIComponent(resourceId)}`
+  const person = ({userId}: ShareMember) =>
+    `${access}/${PEOPLE[kind]}/${encodeURIComponent(userId)}`
+  return {
+    load: async () =>
+      normalizeAccess(await apiFetch(access, {preserveSessionOnUnauthorized: true})),
+    /** Without an e-mail the invitation is a link for whoever holds it. */
+    invite: async (role: InvitedRole, email: string): Promise<ShareAccessInvite | null> =>
+      normalizeShareInvite(
+        await apiFetch(`${access}/invites`, {
+          method: 'POST',
+          body: JSON.stringify({role, email: email || undefined}),
+        }),
+      ),
+    setRole: (member: ShareMember, role: InvitedRole) =>
+      apiFetch(person(member), {method: 'PATCH', body: JSON.stringify({role})}),
+    remove: (member: ShareMember) => apiFetch(person(member), {method: 'DELETE'}),
+    revoke: ({id}: ShareAccessInvite) =>
+      apiFetch(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'}),
+  }
+}
+
+export type ShareApi = ReturnType<typeof createShareApi>

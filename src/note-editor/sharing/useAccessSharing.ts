@@ -1,0 +1,33 @@
+import {useEffect, useMemo, useSyncExternalStore} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {createAccessSharing, mayManage, type SharingOwner} from './accessSharing'
+import {createShareApi, type ShareKind} from './shareApi'
+
+interface SharedResource extends Omit<SharingOwner, 'userId'> {
+  visible: boolean
+  kind: ShareKind
+  resourceId: string
+}
+
+/** Reads who has access each time the sheet opens; another resource or user begins anew. */
+export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedResource) {
+  const {apiFetch, user} = useAuth()
+  const userId = user?.id
+  const owner = {...rest, userId}
+  const getOwner = useLatestCallback(() => owner)
+  // The request function changes with the user.
+  const sharing = useMemo(
+    () => createAccessSharing(createShareApi(apiFetch, kind, resourceId), getOwner),
+    [apiFetch, kind, resourceId, getOwner],
+  )
+  useEffect(() => {
+    if (!visible) return undefined
+    sharing.open()
+    return sharing.close
+  }, [visible, sharing])
+  const state = useSyncExternalStore(sharing.subscribe, sharing.get, sharing.get)
+  return {state, sharing, userId, canManage: mayManage(state.access, owner)}
+}
+
+export type AccessSharingModel = ReturnType<typeof useAccessSharing>
