@@ -24,7 +24,7 @@ export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedRes
   useEffect(() => {
     if (!visible) return undefined
     sharing.open()
-    return sharing.close
+    return () => sharing.close()
   }, [visible, sharing])
   const state = useSyncExternalStore(sharing.subscribe, sharing.get, sharing.get)
   return {state, sharing, userId, canManage: mayManage(state.access, owner)}

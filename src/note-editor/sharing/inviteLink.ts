@@ -1,0 +1,92 @@
+import {isRecord} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {safeDate} from '@/i18n/dates'
+import type {ShareKind} from './shareApi'
+
+/** What an invitation link leads to. */
+export interface ShareInvite {
+  token: string
+  status: 'pending' | 'accepted' | 'revoked' | 'expired' | 'unknown'
+  role: 'editor' | 'viewer' | 'commenter' | null
+  resource: {id: string | null; kind: ShareKind | null; title: string | null}
+}
+
+type Fields = Record<string, unknown>
+
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+const firstText = (...values: unknown[]): string | null =>
+  values.map(value => (typeof value === 'string' ? value.trim() : '')).find(Boolean) ?? null
+
+const oneOf = <Value extends string>(value: unknown, known: readonly Value[]): Value | null =>
+  known.find(one => one === value) ?? null
+
+function statusOf({status, expiresAt}: Fields, now: number): ShareInvite['status'] {
+  const end = oneOf(status, ['accepted', 'revoked', 'expired'])
+  if (end) return end
+  const expiry = typeof expiresAt === 'string' ? safeDate(expiresAt) : null
+  if (expiry && expiry.getTime() < now) return 'expired'
+  return status === 'pending' ? 'pending' : 'unknown'
+}
+
+/** Replies differ in how deep the invitation lies in them. */
+export function normalizeShareInvite(
+  value: unknown,
+  token: string,
+  kind: ShareKind,
+  now = Date.now(),
+): ShareInvite {
+  const reply = fieldsOf(value)
+  const data = fieldsOf(reply.data)
+  const inner = [data.invite, reply.invite].map(fieldsOf).find(one => Object.keys(one).length > 0)
+  const invite: Fields = {...reply, ...data, ...inner}
+  const resource = fieldsOf(invite.resource)
+  const named = fieldsOf(invite[kind])
+  return {
+    token,
+    status: statusOf(invite, now),
+    role: oneOf(invite.role, ['editor', 'viewer', 'commenter']),
+    resource: {
+      id: firstText(resource.id, named.id, invite[`${kind}Id`], invite.resourceId),
+      kind,
+      title: firstText(
+        resource.title,
+        resource.name,
+        named.title,
+        named.name,
+        invite.resourceTitle,
+      ),
+    },
+  }
+}
+
+const invitePath = (kind: ShareKind, token: string) =>
+  `/${kind}-sharing/invites/${encodeURIComponent(token)}`
+
+/** A link doesn't say what it is for, so the service is asked about a project and then about a note. */
+export async function getShareInvite(apiFetch: ApiFetch, token: string): Promise<ShareInvite> {
+  const read = async (kind: ShareKind) => {
+    const reply = await apiFetch(invitePath(kind, token), {preserveSessionOnUnauthorized: true})
+    return normalizeShareInvite(reply, token, kind)
+  }
+  try {
+    return await read('workspace')
+  } catch {
+    return read('note')
+  }
+}
+
+export async function acceptShareInvite(
+  apiFetch: ApiFetch,
+  {token, resource: {kind}}: ShareInvite,
+): Promise<ShareInvite> {
+  if (!kind) throw new Error('Invitation resource type is missing')
+  const reply = await apiFetch(`${invitePath(kind, token)}/accept`, {
+    method: 'POST',
+    preserveSessionOnUnauthorized: true,
+  })
+  return normalizeShareInvite(reply, token, kind)
+}
+
+export const resourceRoute = ({resource}: ShareInvite) =>
+  resource.kind === 'note' ? '/notes' : '/workspaces'

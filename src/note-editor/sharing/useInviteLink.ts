@@ -1,0 +1,105 @@
+import {useLocalSearchParams, usePathname, useRouter} from 'expo-router'
+import {useEffect, useEffectEvent, useRef, useState} from 'react'
+import {ApiError} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {rememberPostAuthRedirect} from '@/auth/postAuthRedirect'
+import {useDataSelector} from '@/data/context'
+import {firstValue} from '@/platform/routeParameter'
+import {sharingCopy} from './copy'
+import {acceptShareInvite, getShareInvite, resourceRoute, type ShareInvite} from './inviteLink'
+
+type Phase = 'idle' | 'loading' | 'ready' | 'error'
+
+const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : null)
+
+const isGone = (error: unknown) => [404, 410].includes(statusOf(error) ?? 0)
+
+function getLoadError(error: unknown): string {
+  const {unavailable, signInRequired, loadFailed} = sharingCopy.inviteScreen
+  if (isGone(error)) return unavailable
+  return statusOf(error) === 401 ? signInRequired : loadFailed
+}
+
+/** The invitation in the address, and what its reader can do with it. */
+export function useInviteLink() {
+  const token = firstValue(useLocalSearchParams().token)?.trim() ?? ''
+  const path = usePathname()
+  const router = useRouter()
+  const {apiFetch, isAuthenticated, isBootstrapping} = useAuth()
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const [phase, setPhase] = useState<Phase>('idle')
+  const [invite, setInvite] = useState<ShareInvite | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [isAccepting, setAccepting] = useState(false)
+  const latestLoad = useRef(0)
+
+  async function load() {
+    const number = ++latestLoad.current
+    const isLatest = () => number === latestLoad.current
+    if (!token) return
+    setPhase('loading')
+    setError(null)
+    try {
+      const found = await getShareInvite(apiFetch, token)
+      if (!isLatest()) return
+      setInvite(found)
+      setPhase('ready')
+    } catch (failure) {
+      if (!isLatest()) return
+      setError(getLoadError(failure))
+      setPhase('error')
+    }
+  }
+  const start = useEffectEvent(() => void load())
+  // The request function changes with the user: a sign-in on the open screen asks again.
+  useEffect(() => start(), [token, apiFetch])
+
+  async function openResource(accepted: ShareInvite) {
+    await refreshAll()
+    router.replace(resourceRoute(accepted))
+  }
+
+  async function accept() {
+    if (!token || isAccepting) return
+    setAccepting(true)
+    setError(null)
+    try {
+      if (!invite) throw new Error('There is no invitation to accept')
+      const accepted: ShareInvite = {
+        ...(await acceptShareInvite(apiFetch, invite)),
+        status: 'accepted',
+      }
+      setInvite(accepted)
+      await openResource(accepted)
+    } catch (failure) {
+      // Accepted before, perhaps on another device.
+      if (invite && statusOf(failure) === 409) await openResource(invite)
+      else {
+        const {unavailable, acceptFailed} = sharingCopy.inviteScreen
+        setError(isGone(failure) ? unavailable : acceptFailed)
+      }
+    } finally {
+      setAccepting(false)
+    }
+  }
+
+  return {
+    token,
+    phase,
+    invite,
+    error,
+    isAccepting,
+    isBusy: isBootstrapping || (token !== '' && phase === 'loading'),
+    isSignedIn: isAuthenticated,
+    load,
+    accept,
+    async signIn() {
+      await rememberPostAuthRedirect(path || `/invite/${encodeURIComponent(token)}`)
+      router.push('/auth')
+    },
+    open: () => router.replace(invite ? resourceRoute(invite) : '/workspaces'),
+    leave: () => router.replace('/'),
+  }
+}
+
+export type InviteLinkModel = ReturnType<typeof useInviteLink>
