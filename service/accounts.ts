@@ -90,11 +90,11 @@ function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
   }
 }
 
+/** Whether to get notifications at all is left out until somebody has chosen. */
 const defaultSettings = {
   botStatus: 'none',
   lang: 'ru',
   timezone: 'UTC',
-  notificationsEnabled: false,
   deadlineNotificationsEnabled: true,
   calendarNotificationsEnabled: true,
   systemNotificationsEnabled: true,

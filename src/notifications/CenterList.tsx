@@ -43,9 +43,9 @@ export function CenterList({groups, footer, onNearEnd, ...item}: CenterListProps
           <View
             style={[
               styles.block,
-              row.danger && styles.danger,
               row.isFirst && styles.first,
               row.isLast && styles.last,
+              row.danger && styles.danger,
             ]}
           >
             <NotificationItem notification={row.notification} {...item} />
@@ -113,17 +113,23 @@ const listStyles = (colors: ThemePalette) =>
       borderLeftWidth: 1,
       borderRightWidth: 1,
       borderBottomWidth: StyleSheet.hairlineWidth,
+      borderTopColor: colors.cream,
       borderLeftColor: colors.cream,
       borderRightColor: colors.cream,
-      borderTopColor: colors.cream,
       borderBottomColor: colors.border,
     },
-    danger: {borderColor: colors.roseSoft},
     first: {borderTopWidth: 1, borderTopLeftRadius: 18, borderTopRightRadius: 18},
     last: {
       marginBottom: 10,
       borderBottomWidth: 1,
+      borderBottomColor: colors.cream,
       borderBottomLeftRadius: 18,
       borderBottomRightRadius: 18,
+    },
+    danger: {
+      borderTopColor: colors.roseSoft,
+      borderLeftColor: colors.roseSoft,
+      borderRightColor: colors.roseSoft,
+      borderBottomColor: colors.roseSoft,
     },
   })

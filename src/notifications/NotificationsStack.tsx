@@ -159,6 +159,15 @@ const stackStyles = (colors: ThemePalette) =>
     },
     unread: {backgroundColor: colors.surface},
     danger: {backgroundColor: colors.roseSoft, borderColor: colors.roseSoft},
-    more: {alignItems: 'center', paddingTop: 6},
+    // It stands over whatever the screen shows there.
+    more: {
+      alignSelf: 'center',
+      marginTop: 6,
+      paddingHorizontal: 10,
+      paddingVertical: 3,
+      borderRadius: radii.round,
+      backgroundColor: colors.surface,
+      boxShadow: '0 2px 8px rgba(17, 24, 39, 0.12)',
+    },
     moreText: {fontSize: 12, lineHeight: 16, color: colors.muted},
   })

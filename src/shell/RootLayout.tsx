@@ -10,9 +10,10 @@ import {DataProvider} from '@/data/DataProvider'
 import '@/i18n/i18n'
 import {I18nProvider} from '@/i18n/I18nProvider'
 import {CallRecordingCoordinator} from '@/meetings/CallRecordingCoordinator'
-import {NotificationDeviceSync} from '@/notifications/NotificationDeviceSync'
-import {NotificationPermissionGate} from '@/notifications/NotificationPermissionGate'
-import {TaskRunPushCoordinator} from '@/notifications/TaskRunPushCoordinator'
+import {NotificationDeviceSync} from '@/notifications/push/NotificationDeviceSync'
+import {NotificationPermissionGate} from '@/notifications/push/NotificationPermissionGate'
+import {unregisterCurrentPushDevice} from '@/notifications/push/pushRegistration'
+import {TaskRunPushCoordinator} from '@/notifications/push/TaskRunPushCoordinator'
 import {CreateFlowsProvider} from '@/onboarding/CreateFlowsProvider'
 import {FirstEntryPermissionFlowProvider} from '@/onboarding/FirstEntryPermissionFlowProvider'
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
@@ -48,7 +49,7 @@ export function RootLayout() {
           <SafeAreaProvider>
             <ThemeProvider>
               <I18nProvider>
-                <AuthProvider>
+                <AuthProvider endPushNotifications={unregisterCurrentPushDevice}>
                   <AnalyticsIdentitySync />
                   <AnalyticsScreenTracker />
                   <AiConsentProvider>

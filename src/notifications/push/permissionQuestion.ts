@@ -1,0 +1,65 @@
+import {isRecord} from '@/auth/api/errors'
+import {isAuthRoute, isPublicRoute} from '@/auth/postAuthRedirect'
+import type {ApiFetch, DeviceLockState} from '@/auth/types'
+import {keyValueStore} from '@/platform/keyValue'
+import {getNotifications} from '../presentation'
+
+export interface GateFacts extends Pick<
+  DeviceLockState,
+  | 'biometricAvailability'
+  | 'biometricEnabled'
+  | 'biometricPromptDismissed'
+  | 'biometricSetupPromptVisible'
+  | 'biometricUnlockRequired'
+  | 'isBiometricAuthenticating'
+> {
+  isSignedIn: boolean
+  isBootstrapping: boolean
+  isFirstEntryActive: boolean
+  /** The tutorial runs. */
+  shouldSuppressPrompts: boolean
+  isAwaitingAiConsent: boolean
+  isSettingsOpen: boolean
+  path: string
+}
+
+/**
+ * "away": the question goes and may come again after the next sign-in or unlock; "withdrawn": other
+ * first questions take its place; "waiting": not now, but one that is there stays; "free": it may come.
+ */
+export type GateState = 'away' | 'withdrawn' | 'waiting' | 'free'
+
+export function gateState(facts: GateFacts): GateState {
+  if (!facts.isSignedIn) return 'away'
+  if (facts.isFirstEntryActive || facts.shouldSuppressPrompts || facts.isAwaitingAiConsent) {
+    return 'withdrawn'
+  }
+  const isBiometricQuestionSettled =
+    facts.biometricEnabled ||
+    facts.biometricPromptDismissed ||
+    facts.biometricAvailability === 'unavailable'
+  const isBusy =
+    facts.isBootstrapping ||
+    facts.biometricSetupPromptVisible ||
+    facts.biometricUnlockRequired ||
+    facts.isBiometricAuthenticating ||
+    facts.isSettingsOpen
+  const isElsewhere = isAuthRoute(facts.path) || isPublicRoute(facts.path)
+  return isBusy || !isBiometricQuestionSettled || isElsewhere ? 'waiting' : 'free'
+}
+
+const answeredKey = (userId: string) => `tandeo.mobile.push.prompt_dismissed.${userId}`
+
+/** Each user is asked once on this device, here or at the first entry. */
+export const rememberPushAnswer = (userId: string) =>
+  keyValueStore.setItem(answeredKey(userId), 'true')
+
+/** Whether there is something to ask: push is possible, not decided, and no phone has it yet. */
+export async function isPushQuestionOpen(apiFetch: ApiFetch, userId: string): Promise<boolean> {
+  if ((await keyValueStore.getItem(answeredKey(userId))) === 'true') return false
+  if (!(await getNotifications())) return false
+  const settings = await apiFetch('/user-settings')
+  const {notificationsEnabled, pwaSettings} = isRecord(settings) ? settings : {}
+  const phone = isRecord(pwaSettings) ? pwaSettings.mobile : undefined
+  return notificationsEnabled !== false && !(isRecord(phone) && phone.enabled)
+}

@@ -1,0 +1,118 @@
+import {createTestService} from '../../../service/testing'
+import type {ApiFetch} from '@/auth/types'
+import {i18n} from '@/i18n/i18n'
+import type {NotificationPermission} from '@/platform/types'
+import {
+  describePushRegistrationFailure,
+  registerCurrentDeviceForPush,
+  unregisterCurrentPushDevice,
+} from './pushRegistration'
+
+const mockPhone = {
+  permission: 'granted' as NotificationPermission,
+  answer: 'granted' as NotificationPermission,
+  token: 'token' as string | null,
+  asked: 0,
+}
+
+jest.mock('@/platform/notifications', () => ({
+  loadNotifications: async () => ({
+    setPresentation() {},
+    setChannel: async () => {},
+    getPermission: async () => mockPhone.permission,
+    async requestPermission() {
+      mockPhone.asked += 1
+      return mockPhone.answer
+    },
+    getPushToken: async () => mockPhone.token,
+  }),
+}))
+
+beforeEach(() => {
+  Object.assign(mockPhone, {permission: 'granted', answer: 'granted', token: 'token', asked: 0})
+})
+
+function openAccount(settings: Record<string, unknown> = {}) {
+  const {request} = createTestService()
+  request('PATCH', '/user-settings', settings)
+  const writes: unknown[] = []
+  const apiFetch: ApiFetch = async (path, {method = 'GET', body} = {}) => {
+    const change = body ? (JSON.parse(body as string) as unknown) : undefined
+    if (change) writes.push(change)
+    return request(method, path, change)
+  }
+  const register = (requestPermission = false) =>
+    registerCurrentDeviceForPush({apiFetch, fingerprint: 'phone', requestPermission})
+  return {register, writes, apiFetch, read: () => request('GET', '/user-settings')}
+}
+
+test.each([
+  ['never decided, not asking', {permission: 'undetermined'}, false, 'permission-not-requested', 0],
+  ['denied, not asking', {permission: 'denied'}, false, 'permission-denied', 0],
+  ['denied again', {permission: 'denied', answer: 'denied'}, true, 'permission-denied', 1],
+  ['no push project', {permission: 'denied', token: null}, true, 'missing-project-id', 1],
+])('nothing is sent when push can’t be: %s', async (_case, phone, mayAsk, status, asked) => {
+  Object.assign(mockPhone, phone)
+  const {register, writes} = openAccount()
+  expect(await register(mayAsk)).toMatchObject({status})
+  expect([writes, mockPhone.asked]).toEqual([[], asked])
+})
+
+test('a phone’s entry takes its place beside those of other clients', async () => {
+  const {register, read} = openAccount({pwaSettings: {tasks: {enabled: 'true'}, desktop: {a: 1}}})
+  expect(await register()).toEqual({status: 'registered', provider: 'expo', platform: 'android'})
+  expect(read()).toMatchObject({
+    notificationsEnabled: true,
+    pwaNotificationsEnabled: true,
+    pwaSettings: {
+      workspace: null,
+      tasks: {enabled: 'true'},
+      desktop: {a: 1},
+      mobile: {deviceId: 'phone', enabled: true, token: 'token'},
+    },
+  })
+})
+
+const browser = {workspace: {enabled: true}}
+
+test.each([
+  ['others have push', {pwaSettings: browser}, {notificationsEnabled: true}, true],
+  ['nobody else has push', {notificationsEnabled: true}, {notificationsEnabled: true}, false],
+  [
+    'notifications were switched off',
+    {notificationsEnabled: false, pwaSettings: browser},
+    {notificationsEnabled: false},
+    true,
+  ],
+])('a phone leaves: %s', async (_case, settings, expected, pwaNotificationsEnabled) => {
+  const {apiFetch, read} = openAccount(settings)
+  await unregisterCurrentPushDevice(apiFetch)
+  expect(read()).toMatchObject({...expected, pwaNotificationsEnabled})
+  expect((read().pwaSettings as {mobile: object}).mobile).toEqual({
+    enabled: false,
+    updatedAt: expect.any(String),
+  })
+})
+
+test('a registration that is still under way doesn’t bring a leaving phone back', async () => {
+  const {register, apiFetch, read} = openAccount()
+  await Promise.all([register(), unregisterCurrentPushDevice(apiFetch)])
+  expect(read()).toMatchObject({
+    pwaNotificationsEnabled: false,
+    pwaSettings: {mobile: {enabled: false}},
+  })
+})
+
+test('two changes at once both last', async () => {
+  const {register, apiFetch, read} = openAccount()
+  await Promise.all([unregisterCurrentPushDevice(apiFetch), register()])
+  expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: true}}})
+})
+
+test('each outcome has its words', () => {
+  i18n.setLanguage('en')
+  const describe = (status: string) => describePushRegistrationFailure({status})
+  expect(describe('registered')).toBe('')
+  expect(describe('unsupported')).toBe('Push notifications are unavailable in this environment.')
+  expect(describe('on fire')).toBe('Could not enable push notifications.')
+})

@@ -1,0 +1,135 @@
+import {isRecord} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import {getNotifications} from '../presentation'
+
+export type PushRegistrationStatus =
+  | 'registered'
+  | 'permission-not-requested'
+  | 'permission-denied'
+  | 'missing-project-id'
+  | 'missing-vapid-key'
+  | 'missing-service-worker'
+  | 'unsupported'
+
+export interface PushRegistrationResult {
+  status: PushRegistrationStatus
+  provider: 'expo'
+  platform: 'android'
+}
+
+type DeviceStep = {status: 'ready'; token: string} | {status: PushRegistrationStatus}
+
+const CHANNEL = {
+  id: 'default',
+  name: 'default',
+  vibration: [0, 250, 250, 250],
+  lightColor: '#D97824',
+}
+
+const DEVICE = {provider: 'expo', platform: 'android'} as const
+
+async function preparePush(mayAsk: boolean): Promise<DeviceStep> {
+  const notifications = await getNotifications()
+  if (!notifications) return {status: 'unsupported'}
+  await notifications.setChannel(CHANNEL)
+  let permission = await notifications.getPermission()
+  if (permission !== 'granted') {
+    if (!mayAsk) {
+      const isDenied = permission === 'denied'
+      return {status: isDenied ? 'permission-denied' : 'permission-not-requested'}
+    }
+    permission = await notifications.requestPermission()
+  }
+  if (permission !== 'granted') return {status: 'permission-denied'}
+  const token = await notifications.getPushToken()
+  return token === null ? {status: 'missing-project-id'} : {status: 'ready', token}
+}
+
+type PushEntry = Record<string, unknown> & {enabled: boolean; updatedAt: string}
+
+/** Other kinds of clients of the service, which are always named. */
+const noEntries = {workspace: null, calendar: null, notes: null, tasks: null}
+
+const isEnabled = (entry: unknown) => isRecord(entry) && entry.enabled === true
+
+let lastWrite: Promise<unknown> = Promise.resolve()
+/** A registration that was under way when push was withdrawn no longer counts. */
+let withdrawals = 0
+
+/**
+ * The entries are read and written back whole, so one write waits for the other. All phones of an
+ * account share one entry: push reaches the one that registered last.
+ */
+function writePhoneEntry(apiFetch: ApiFetch, entry: PushEntry, isWanted: () => boolean) {
+  const write = lastWrite.then(async () => {
+    if (!isWanted()) return
+    const settings = await apiFetch('/user-settings')
+    const {pwaSettings, notificationsEnabled} = isRecord(settings) ? settings : {}
+    const entries = {...noEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
+    const pwaNotificationsEnabled = Object.values(entries).some(isEnabled)
+    // Another client's entry doesn't switch notifications back on when a phone leaves.
+    const staysOff = !entry.enabled && notificationsEnabled === false
+    if (!isWanted()) return
+    await apiFetch('/user-settings', {
+      method: 'PATCH',
+      body: JSON.stringify({
+        ...(pwaNotificationsEnabled && !staysOff && {notificationsEnabled: true}),
+        pwaNotificationsEnabled,
+        pwaSettings: entries,
+      }),
+    })
+  })
+  lastWrite = write.catch(() => {})
+  return write
+}
+
+interface PushRegistration {
+  apiFetch: ApiFetch
+  /** This installation, as the session names it. */
+  fingerprint: string
+  /** Whether the user may be asked for the system's permission now. */
+  requestPermission: boolean
+}
+
+/** Lets the service reach this phone. Rejects only when the device or the service fails. */
+export async function registerCurrentDeviceForPush({
+  apiFetch,
+  fingerprint,
+  requestPermission,
+}: PushRegistration): Promise<PushRegistrationResult> {
+  const withdrawalsBefore = withdrawals
+  const device = await preparePush(requestPermission)
+  if (device.status !== 'ready') return {status: device.status, ...DEVICE}
+  const entry = {
+    deviceId: fingerprint,
+    enabled: true,
+    platform: DEVICE.platform,
+    provider: DEVICE.provider,
+    token: device.token,
+    updatedAt: new Date().toISOString(),
+  }
+  await writePhoneEntry(apiFetch, entry, () => withdrawals === withdrawalsBefore)
+  return {status: 'registered', ...DEVICE}
+}
+
+export async function unregisterCurrentPushDevice(apiFetch: ApiFetch): Promise<void> {
+  withdrawals += 1
+  const entry = {enabled: false, updatedAt: new Date().toISOString()}
+  await writePhoneEntry(apiFetch, entry, () => true)
+}
+
+/** What to tell the user; nothing when it worked. */
+export function describePushRegistrationFailure({status}: {status: string}): string {
+  const {push} = systemCopy
+  const texts: Partial<Record<string, string>> = {
+    registered: '',
+    'permission-denied': push.noSystemPermission,
+    'permission-not-requested': push.notRequested,
+    'missing-project-id': push.noProjectId,
+    'missing-vapid-key': push.noVapidKey,
+    'missing-service-worker': push.noServiceWorker,
+    unsupported: push.unavailable,
+  }
+  return texts[status] ?? push.enableFailed
+}
