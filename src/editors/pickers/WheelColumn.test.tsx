@@ -85,3 +85,13 @@ test('a value that the wheel lacks stays until the wheel is moved', async () => 
   await step('increment')
   expect(chosen.mock.calls).toEqual([[5]])
 })
+
+test('a wheel that has gone chooses nothing more', async () => {
+  const {unmount} = await render(<Wheel first={10} />)
+  await pass(0)
+  const {onScroll} = roller().props as {onScroll: (event: object) => void}
+  await unmount()
+  onScroll(scrollEvent(0))
+  await pass(500)
+  expect(chosen).not.toHaveBeenCalled()
+})

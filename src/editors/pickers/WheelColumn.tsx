@@ -46,7 +46,15 @@ export function WheelColumn({
   /** Steps that follow each other faster than the owner draws add up. */
   const latest = useRef(selected)
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(pause.current), [])
+  // A browser still reports the end of a wheel that has gone, and at its very top.
+  const isThere = useRef(false)
+  useEffect(() => {
+    isThere.current = true
+    return () => {
+      isThere.current = false
+      clearTimeout(pause.current)
+    }
+  }, [])
 
   const selectedRow = values.indexOf(selected)
   useLayoutEffect(() => {
@@ -70,6 +78,7 @@ export function WheelColumn({
     onChange(value)
   }
   const settle = useLatestCallback((offset: number) => {
+    if (!isThere.current) return
     // Also the wheel's own way to a row ends here, and must not choose that row a second time.
     if (Math.abs(offset - row.current * ROW_HEIGHT) >= 1) moveTo(Math.round(offset / ROW_HEIGHT))
   })
