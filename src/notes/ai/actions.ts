@@ -1,0 +1,9 @@
+/** What AI can do with an open note. */
+export const NoteAIAction = {
+  Organize: 'organize',
+  ExtractTasks: 'extractTasks',
+  Research: 'research',
+  Chat: 'chat',
+} as const
+
+export type NoteAIAction = (typeof NoteAIAction)[keyof typeof NoteAIAction]

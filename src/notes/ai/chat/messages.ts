@@ -1,0 +1,124 @@
+import {isRecord, WordedError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {noteAiCopy} from '../copy'
+import {type Fields, fieldsOf, makeMessageId, pickList, pickText} from '../reading'
+
+export type ChatRole = 'user' | 'assistant'
+
+export interface NoteAIChatMessage {
+  id: string
+  sessionId: string
+  role: ChatRole
+  content: string
+  createdAt: string
+  suggestedReplies: unknown
+}
+
+export interface ChatHistory {
+  messages: NoteAIChatMessage[]
+  /** Ties the messages of one conversation together. */
+  sessionId: string | null
+}
+
+/** Ids are texts, but a service with other ideas of them shall not lose its conversation. */
+const idOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value || '') : ''
+
+const isText = (value: unknown): value is string => typeof value === 'string'
+
+const isRole = (value: unknown): value is ChatRole => value === 'user' || value === 'assistant'
+
+export function normalizeNoteAIChatMessage(
+  raw: unknown,
+  expectedRole: ChatRole,
+  sessionId: string,
+): NoteAIChatMessage {
+  if (typeof raw !== 'object' || raw === null) {
+    throw new WordedError(noteAiCopy.errors.chatMalformed)
+  }
+  const fields = fieldsOf(raw)
+  const content = [fields.content, fields.text].find(isText)
+  if (!content?.trim()) throw new WordedError(noteAiCopy.errors.chatEmpty)
+  return {
+    id: idOf(fields.id) || makeMessageId(sessionId, expectedRole),
+    sessionId: idOf(fields.sessionId) || sessionId,
+    role: isRole(fields.role) ? fields.role : expectedRole,
+    content,
+    createdAt: idOf(fields.createdAt) || new Date().toISOString(),
+    suggestedReplies: fields.suggestedReplies ?? null,
+  }
+}
+
+const defaultSession = (noteId: string) => `note:${noteId}`
+
+function readHistoryEntry(entry: unknown, sessionId: string): NoteAIChatMessage | null {
+  if (!isRecord(entry)) return null
+  try {
+    return normalizeNoteAIChatMessage(
+      entry,
+      entry.role === 'user' ? 'user' : 'assistant',
+      sessionId,
+    )
+  } catch {
+    return null
+  }
+}
+
+/** What can't be read of a conversation is left out, and nothing stands in it twice. */
+export function readChatHistory(reply: unknown, noteId: string): ChatHistory {
+  const top = fieldsOf(reply)
+  const container: Fields = [top.result, top.data].find(isRecord) ?? top
+  const entries = Array.isArray(reply)
+    ? reply
+    : pickList(container, 'messages', 'items', 'history', 'chatMessages')
+  const found =
+    pickText(top, 'sessionId', 'chatSessionId') ?? pickText(container, 'sessionId', 'chatSessionId')
+  const messages = new Map<string, NoteAIChatMessage>()
+  for (const entry of entries ?? []) {
+    const message = readHistoryEntry(entry, found ?? defaultSession(noteId))
+    if (message && !messages.has(message.id)) messages.set(message.id, message)
+  }
+  const list = [...messages.values()]
+  return {messages: list, sessionId: found ?? list[0]?.sessionId ?? null}
+}
+
+const chatPath = (noteId: string) => `/notes/${encodeURIComponent(noteId)}/chat`
+
+export async function loadNoteAIChatHistory(apiFetch: ApiFetch, noteId: string): Promise<unknown> {
+  try {
+    return await apiFetch(chatPath(noteId))
+  } catch {
+    return apiFetch(`${chatPath(noteId)}/history`)
+  }
+}
+
+/** The question as it was stored, with its answer. */
+export async function askAboutNote(
+  apiFetch: ApiFetch,
+  noteId: string,
+  message: string,
+  sessionId: string | null,
+): Promise<{messages: NoteAIChatMessage[]; sessionId: string}> {
+  const reply = await apiFetch(chatPath(noteId), {
+    method: 'POST',
+    body: JSON.stringify({
+      message,
+      language: 'ru',
+      maxContextChunks: 6,
+      ...(sessionId && {sessionId}),
+    }),
+  })
+  if (!isRecord(reply)) throw new WordedError(noteAiCopy.errors.chatEmptyResponse)
+  const {userMessage, aiMessage} = reply
+  const named = [fieldsOf(userMessage), fieldsOf(aiMessage), reply]
+    .map(fields => fields.sessionId)
+    .find(Boolean)
+  const session = (isText(named) && named.trim()) || (sessionId ?? defaultSession(noteId))
+  return {
+    messages: [
+      normalizeNoteAIChatMessage(userMessage, 'user', session),
+      normalizeNoteAIChatMessage(aiMessage, 'assistant', session),
+    ],
+    sessionId: session,
+  }
+}

@@ -1,0 +1,31 @@
+import {isRecord, WordedError} from '@/auth/api/errors'
+import type {NoteContent} from '@/data/types'
+import {noteAiCopy} from './copy'
+import {pickText, readEnvelope} from './reading'
+
+export interface NoteOrganizeResult {
+  noteId: string
+  title: string
+  summary: string | null
+  content: NoteContent
+}
+
+const isDocument = (value: unknown): value is NoteContent =>
+  isRecord(value) && value.type === 'doc' && Array.isArray(value.content)
+
+export function normalizeOrganizeResult(
+  payload: unknown,
+  noteId: string,
+  fallbackTitle: string,
+): NoteOrganizeResult {
+  if (!isRecord(payload)) throw new WordedError(noteAiCopy.errors.organizeEmpty)
+  const result = readEnvelope(payload)
+  const {content} = result
+  if (!isDocument(content)) throw new WordedError(noteAiCopy.errors.organizeNoContent)
+  return {
+    noteId: pickText(result, 'noteId', 'id') ?? noteId,
+    title: pickText(result, 'title') ?? (fallbackTitle || noteAiCopy.untitled),
+    summary: pickText(result, 'summary'),
+    content,
+  }
+}
