@@ -7,6 +7,7 @@ import {useDataSelector} from '@/data/context'
 import {UndoDeleteToast} from '@/data/ops/UndoDeleteToast'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {whenNeeded} from '@/ui/whenNeeded'
 import {HandOverPanel} from './access/HandOverPanel'
 import {noteEditorCopy} from './copy'
 import {EditorWebView} from './kit/EditorWebView'
@@ -23,6 +24,8 @@ import {NoteBlocksToolbar, TOOLBAR_HEIGHT} from './toolbar/NoteBlocksToolbar'
 
 export type {NoteEditorSheetProps} from './sheetProps'
 
+const NoteSharingSheet = whenNeeded(() => import('./sharing/NoteSharingSheet'), 'NoteSharingSheet')
+
 /** The sheet in which one note is read and written. */
 export const NoteEditorSheet = (props: NoteEditorSheetProps) => (
   <RestoredNote key={props.note.id} {...props} />
@@ -37,6 +40,32 @@ const SNAP_POINTS = ['52%', '100%']
 
 function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote}) {
   const model = useOpenNote(props, opened)
+  const {accept, reject} = model.access
+  const [isSharing, setSharing] = useState(false)
+  return (
+    <>
+      <NoteSheet model={model} workspace={props.workspace} onShare={() => setSharing(true)} />
+      {!model.isDraft && (
+        <NoteSharingSheet
+          visible={isSharing}
+          note={model.note}
+          onClose={() => setSharing(false)}
+          onAccessLoaded={accept}
+          onAccessChanged={accept}
+          onAccessFailed={reject}
+        />
+      )}
+    </>
+  )
+}
+
+interface NoteSheetProps {
+  model: OpenNoteModel
+  workspace: NoteEditorSheetProps['workspace']
+  onShare: () => void
+}
+
+function NoteSheet({model, workspace, onShare}: NoteSheetProps) {
   const {menu, closeMenu, deleteAudio, removed, undoDelete} = model.media
   const bottomInset = Math.max(useSafeAreaInsets().bottom, 6)
   const [body, setBody] = useState<LayoutRectangle | null>(null)
@@ -60,7 +89,7 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
         onLayout={({nativeEvent}) => setBody(nativeEvent.layout)}
         style={[styles.body, {paddingBottom: bottomInset}]}
       >
-        <Rows model={model} workspace={props.workspace} />
+        <Rows model={model} workspace={workspace} onShare={onShare} />
         <View
           onLayout={({nativeEvent}) => setFrame(nativeEvent.layout)}
           style={[styles.page, model.canEdit && {marginBottom: TOOLBAR_HEIGHT + obstruction}]}
@@ -95,13 +124,8 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
   )
 }
 
-interface RowsProps {
-  model: OpenNoteModel
-  workspace: NoteEditorSheetProps['workspace']
-}
-
 /** All that stands above the text. */
-function Rows({model, workspace}: RowsProps) {
+function Rows({model, workspace, onShare}: NoteSheetProps) {
   const {note, access, page, written, canEdit} = model
   const {amber} = useColors()
   const userId = useAuth().user?.id
@@ -122,7 +146,7 @@ function Rows({model, workspace}: RowsProps) {
         members={members}
         onlineUserIds={page.onlineUserIds}
         onBack={model.close}
-        onShare={() => {}}
+        onShare={onShare}
         onPin={model.togglePinned}
         onCreate={model.create}
         onDelete={model.remove}
