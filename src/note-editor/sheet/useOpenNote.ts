@@ -154,7 +154,10 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     page,
     media,
     sheet,
+    writer,
     close,
+    /** True once the sheet has gone; false when the user stays. */
+    closeFirst: () => closing.close(),
     create: () => void closing.createFromDraft(),
     remove: () => void closing.deleteNote(),
     rename: (title: string) => {
