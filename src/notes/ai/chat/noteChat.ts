@@ -1,0 +1,73 @@
+import {failureText} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {createStore} from '@/platform/createStore'
+import {noteAiCopy} from '../copy'
+import {askAboutNote, type ChatHistory, loadNoteAIChatHistory, readChatHistory} from './messages'
+
+interface NoteChatState extends ChatHistory {
+  input: string
+  isLoading: boolean
+  isSending: boolean
+  errorText: string
+}
+
+const emptyChat: NoteChatState = {
+  messages: [],
+  sessionId: null,
+  input: '',
+  isLoading: false,
+  isSending: false,
+  errorText: '',
+}
+
+/** The conversation about one note, which the service keeps: each opening reads it anew. */
+export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
+  const {get, set, subscribe} = createStore(emptyChat)
+  const update = (changes: Partial<NoteChatState>) => set({...get(), ...changes})
+  /** Answers to an earlier opening no longer count. */
+  let opening = 0
+
+  return {
+    get,
+    subscribe,
+    type: (input: string) => update({input}),
+    async open() {
+      const number = ++opening
+      set({...emptyChat, isLoading: true})
+      try {
+        const reply = await loadNoteAIChatHistory(apiFetch, noteId)
+        if (number === opening) update({...readChatHistory(reply, noteId), isLoading: false})
+      } catch (error) {
+        if (number !== opening) return
+        console.warn('The conversation about the note could not be loaded', error)
+        update({errorText: noteAiCopy.errors.historyLoad, isLoading: false})
+      }
+    },
+    close() {
+      opening += 1
+    },
+    async send() {
+      const {input, isLoading, isSending, sessionId} = get()
+      const question = input.trim()
+      if (!question || isLoading || isSending) return
+      const number = opening
+      update({isSending: true, errorText: ''})
+      try {
+        const answered = await askAboutNote(apiFetch, noteId, question, sessionId)
+        if (number !== opening) return
+        update({
+          messages: [...get().messages, ...answered.messages],
+          sessionId: answered.sessionId,
+          input: '',
+          isSending: false,
+        })
+      } catch (error) {
+        if (number !== opening) return
+        console.warn('The question about the note could not be sent', error)
+        update({errorText: failureText(error, noteAiCopy.errors.sendFailed), isSending: false})
+      }
+    },
+  }
+}
+
+export type NoteChat = ReturnType<typeof createNoteChat>

@@ -1,0 +1,174 @@
+import Check from 'lucide-react-native/icons/check'
+import ExternalLink from 'lucide-react-native/icons/external-link'
+import Plus from 'lucide-react-native/icons/plus'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {isSafeForeignAddress, openForeignAddress} from '@/platform/foreignAddress'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {noteAiCopy} from '../copy'
+import {EmptyState} from '../panels'
+import type {NoteAIResearchCard, NoteAIResearchLink} from './cards'
+
+export const linkKey = (card: NoteAIResearchCard, link: NoteAIResearchLink) =>
+  `${card.id}:${link.url}`
+
+interface ResearchSourcesListProps {
+  /** Cards by their id, links by `linkKey`. */
+  addedIds: ReadonlySet<string>
+  cards: readonly NoteAIResearchCard[]
+  errorText: string
+  onAddCard: (card: NoteAIResearchCard) => void
+  onAddLink: (card: NoteAIResearchCard, link: NoteAIResearchLink) => void
+  onFindMore: () => void
+}
+
+export function ResearchSourcesList({
+  addedIds,
+  cards,
+  errorText,
+  onAddCard,
+  onAddLink,
+  onFindMore,
+}: ResearchSourcesListProps) {
+  if (cards.length === 0) {
+    return (
+      <View style={styles.list}>
+        <EmptyState
+          title={noteAiCopy.noSourcesTitle}
+          description={errorText || noteAiCopy.noSourcesDescription}
+        />
+        <FindMoreButton onPress={onFindMore} />
+      </View>
+    )
+  }
+  return (
+    <View style={styles.list}>
+      <FindMoreButton onPress={onFindMore} />
+      {cards.map(card => (
+        <SourceCard
+          key={card.id}
+          card={card}
+          addedIds={addedIds}
+          onAddCard={() => onAddCard(card)}
+          onAddLink={link => onAddLink(card, link)}
+        />
+      ))}
+    </View>
+  )
+}
+
+function FindMoreButton({onPress}: {onPress: () => void}) {
+  const themed = useThemedStyles(listStyles)
+  const {amber} = useColors()
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({pressed}) => [styles.more, pressed && styles.pressed]}
+    >
+      <Plus size={17} color={amber} />
+      <Text style={themed.moreText}>{noteAiCopy.findMore}</Text>
+    </Pressable>
+  )
+}
+
+interface SourceCardProps {
+  card: NoteAIResearchCard
+  addedIds: ReadonlySet<string>
+  onAddCard: () => void
+  onAddLink: (link: NoteAIResearchLink) => void
+}
+
+function SourceCard({card, addedIds, onAddCard, onAddLink}: SourceCardProps) {
+  const themed = useThemedStyles(listStyles)
+  const {blue} = useColors()
+  const link = card.links[0]
+  return (
+    <View style={themed.card}>
+      <Text style={themed.title}>{card.title}</Text>
+      <Text style={themed.reason}>{card.reason}</Text>
+      {link && (
+        <Pressable
+          role="link"
+          disabled={!isSafeForeignAddress(link.url)}
+          hitSlop={{top: 6, bottom: 6}}
+          onPress={() => openForeignAddress(link.url)}
+          style={({pressed}) => [styles.link, pressed && styles.pressed]}
+        >
+          <ExternalLink size={15} color={blue} />
+          <Text numberOfLines={1} style={themed.address}>
+            {link.url}
+          </Text>
+        </Pressable>
+      )}
+      <View style={styles.buttons}>
+        <AddButton label={noteAiCopy.addCard} isAdded={addedIds.has(card.id)} onPress={onAddCard} />
+        {link && (
+          <AddButton
+            label={noteAiCopy.addLink}
+            isAdded={addedIds.has(linkKey(card, link))}
+            onPress={() => onAddLink(link)}
+          />
+        )}
+      </View>
+    </View>
+  )
+}
+
+interface AddButtonProps {
+  label: string
+  isAdded: boolean
+  onPress: () => void
+}
+
+/** Pressed again, it puts the same in once more. */
+function AddButton({label, isAdded, onPress}: AddButtonProps) {
+  const themed = useThemedStyles(listStyles)
+  const {ink, green} = useColors()
+  const Icon = isAdded ? Check : Plus
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({pressed}) => [themed.add, pressed && styles.pressed]}
+    >
+      <Icon size={15} color={isAdded ? green : ink} />
+      <Text style={themed.addText}>{isAdded ? noteAiCopy.added : label}</Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  list: {gap: 12},
+  more: {minHeight: 44, alignSelf: 'center', flexDirection: 'row', alignItems: 'center', gap: 6},
+  link: {minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: 8},
+  buttons: {marginTop: 4, flexDirection: 'row', flexWrap: 'wrap', gap: 8},
+  pressed: {opacity: 0.72},
+})
+
+const listStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    moreText: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.amber},
+    card: {
+      padding: 14,
+      gap: 6,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    title: {fontSize: 15, lineHeight: 20, fontWeight: '700', color: colors.ink},
+    reason: {fontSize: 14, lineHeight: 19, color: colors.muted},
+    address: {flex: 1, fontSize: 13, lineHeight: 18, color: colors.blue},
+    add: {
+      minHeight: 40,
+      paddingHorizontal: 12,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 6,
+      borderRadius: radii.md,
+      backgroundColor: colors.cream,
+    },
+    addText: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.ink},
+  })

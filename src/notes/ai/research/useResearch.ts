@@ -1,0 +1,60 @@
+import {useRef, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {noteAiCopy} from '../copy'
+import {useRunToken} from '../useRunToken'
+import {buildResearchCardsFromSourcesPayload, type NoteAIResearchCard} from './cards'
+
+const CANCELLED = /FetchRequestCanceledException|fetch request has been canceled/i
+
+const isCancelled = (error: unknown) =>
+  error instanceof Error && (error.name === 'AbortError' || CANCELLED.test(error.message))
+
+interface ResearchOptions {
+  noteId: string
+  visible: boolean
+  runToken?: number
+}
+
+/** Material about a note, searched for at each opening. */
+export function useResearch({noteId, visible, runToken}: ResearchOptions) {
+  const {apiFetch} = useAuth()
+  const [isSearching, setSearching] = useState(false)
+  const [cards, setCards] = useState<readonly NoteAIResearchCard[]>([])
+  const [errorText, setErrorText] = useState('')
+  const latest = useRef(0)
+
+  async function search() {
+    const number = ++latest.current
+    const isLatest = () => number === latest.current
+    setSearching(true)
+    setErrorText('')
+    try {
+      const reply = await apiFetch('/notes/research', {
+        method: 'POST',
+        body: JSON.stringify({noteId}),
+      })
+      if (!isLatest()) return
+      const found = buildResearchCardsFromSourcesPayload(reply)
+      const {noSourcesFound, backendNoCards} = noteAiCopy
+      setCards(found.cards)
+      if (found.cards.length === 0) {
+        setErrorText(found.hasSourcesPayload ? noSourcesFound : backendNoCards)
+      }
+    } catch (error) {
+      if (!isLatest()) return
+      console.warn('No material could be searched for', error)
+      const {searchInterrupted, researchFailed} = noteAiCopy
+      setCards([])
+      setErrorText(isCancelled(error) ? searchInterrupted : failureText(error, researchFailed))
+    } finally {
+      if (isLatest()) setSearching(false)
+    }
+  }
+
+  const isDue = useRunToken(visible, runToken, () => void search())
+  const isRunning = isSearching || isDue
+  useKeepAwake('tandeo-note-research', visible && isRunning)
+  return {isRunning, cards, errorText, search}
+}
