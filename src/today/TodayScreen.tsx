@@ -72,9 +72,7 @@ function Day({model}: {model: TodayScreenModel}) {
             <Header mode={model.mode} toggleMode={model.toggleMode} />
             <Checklist />
             {error && <ErrorBanner text={error} />}
-            {!isLoading && plan.summary && (
-              <ActivePlanStatus summary={plan.summary} onPress={openPlan} />
-            )}
+            {plan.summary && <ActivePlanStatus summary={plan.summary} onPress={openPlan} />}
           </View>
         }
         placeholder={

@@ -42,7 +42,7 @@ export function useTodayScreen() {
   usePlanRequests(openPlan)
 
   const plan = useDayPlan(today)
-  const day = useDay(today, plan.summary !== null)
+  const day = useDay(today)
   const taskEdits = useTaskEdits()
   const eventEdits = useEventEdits()
   const openEventNote = useEventNote(todayCopy.errors.eventNoteCreateFailed)
@@ -139,7 +139,7 @@ function useRecords() {
 }
 
 /** The day's rows and what its cards need. */
-function useDay(today: Date, hasPlan: boolean) {
+function useDay(today: Date) {
   const account = useRecords()
   const {first, isEmptyStart} = account
   const isFirstFrame = useInitialTabLoading()
@@ -156,7 +156,7 @@ function useDay(today: Date, hasPlan: boolean) {
     return buildTodayRows(buckets, {now: at, revealed, counts: first?.counts})
   }, [records, first, now, revealed])
   return {
-    isLoading: !first && (isFirstFrame || (isEmptyStart && !hasPlan)),
+    isLoading: !first && (isFirstFrame || isEmptyStart),
     rows,
     eventItems,
     workspaces,

@@ -22,12 +22,12 @@ const EVENT_HEIGHT = 52
 export function DayCard({row: {record, mark}, cards}: {row: CardRow; cards: DayCards}) {
   return (
     <View style={[styles.row, mark && styles.marked]}>
+      {mark && <TodayStatusPill status={mark} />}
       {record.kind === 'task' ? (
         <TaskListCard task={record.raw} workspaces={cards.workspaces} {...cards.taskActions} />
       ) : (
         <EventCard item={cards.eventItems.get(record.id)} cards={cards} />
       )}
-      {mark && <TodayStatusPill status={mark} />}
     </View>
   )
 }
