@@ -1,5 +1,6 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
+import {noteKeys} from '../model/noteKeys'
 import type {Task} from '../types'
 import {createWriteChain, getAccountCacheKey} from './persist'
 
@@ -65,9 +66,14 @@ test('records with ids of an earlier version get new ones and are queued, parent
 test('deleting the data leaves no document behind, whatever was still being written', async () => {
   const {device, read} = await startWith({})
   void device.data.createTask({title: 'Milk'})
+  const {id} = await device.data.createNote({text: 'Boat'})
+  const {userId} = device.store.core
+  const typed = [noteKeys.draft(userId!), noteKeys.copy(userId!, id)]
+  for (const key of typed) await device.storage.setItem(key, '{}')
   await device.data.resetAccountData()
   await settle()
   expect(read()).toBeNull()
+  for (const key of typed) expect(device.storage.values.has(key)).toBe(false)
   expect(device.data).toMatchObject({tasks: [], isLoading: true})
 
   device.data.resumeAccountDataSync()

@@ -1,5 +1,6 @@
 import {isObject} from '../model/changes'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
+import {listNoteKeys} from '../model/noteKeys'
 import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
 import {buildLocalTodayOverview} from '../model/overview'
 import {COLLECTIONS} from '../model/records'
@@ -266,9 +267,12 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     async resetAccountData() {
       core.advanceGeneration()
       isLoaded = false
+      const typedKeys = listNoteKeys(core.userId ?? '', core.get().notes)
       core.resetState()
       await chain.add(async () => {
-        await core.deps.storage.removeItem(getOpeningKey(key))
+        for (const name of [getOpeningKey(key), ...typedKeys]) {
+          await core.deps.storage.removeItem(name)
+        }
         await document.remove()
         written = -1
       })

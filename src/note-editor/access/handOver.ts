@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {noteKeys} from '@/data/model/noteKeys'
 import {createStore} from '@/platform/createStore'
 import type {KeyValueStore} from '@/platform/types'
 import type {NoteCopy} from '../kit/messages'
@@ -9,9 +10,6 @@ import type {NoteCopy} from '../kit/messages'
  */
 
 export type JoinState = 'idle' | 'preparing' | 'ready' | 'error'
-
-const keyOf = (userId: string, noteId: string) =>
-  `tandeo.note-collaboration-copy.${userId}.${noteId}`
 
 const isCopy = (value: unknown): value is NoteCopy =>
   isRecord(value) &&
@@ -39,7 +37,7 @@ export function createHandOver(
   needs: HandOverNeeds,
 ) {
   const {storage} = needs
-  const key = keyOf(userId, noteId)
+  const key = noteKeys.copy(userId, noteId)
   const state = createStore<{joinState: JoinState; copy: NoteCopy | null}>({
     joinState: 'idle',
     copy: null,

@@ -1,9 +1,8 @@
 import {isRecord} from '@/auth/api/errors'
+import {noteKeys} from '@/data/model/noteKeys'
 import {keyValueStore} from '@/platform/keyValue'
 import type {KeyValueStore} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
-
-const keyOf = (userId: string) => `tandeo.note-unsent-edits.${userId}`
 
 /** Edits of shared notes that the service doesn't have yet, kept on the device for each user. */
 export function createUnsentEditsStore(storage: KeyValueStore) {
@@ -11,7 +10,7 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
   let last: Promise<unknown> = Promise.resolve()
 
   async function readAll(userId: string): Promise<Record<string, UnsentEdits>> {
-    const text = await storage.getItem(keyOf(userId))
+    const text = await storage.getItem(noteKeys.unsentEdits(userId))
     try {
       const edits: unknown = JSON.parse(text ?? '{}')
       return isRecord(edits) ? (edits as Record<string, UnsentEdits>) : {}
@@ -31,8 +30,9 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
   async function write(userId: string, noteId: string, edits: UnsentEdits | null) {
     const {[noteId]: _earlier, ...others} = await readAll(userId)
     const next = edits ? {...others, [noteId]: edits} : others
-    if (Object.keys(next).length > 0) await storage.setItem(keyOf(userId), JSON.stringify(next))
-    else await storage.removeItem(keyOf(userId))
+    if (Object.keys(next).length > 0)
+      await storage.setItem(noteKeys.unsentEdits(userId), JSON.stringify(next))
+    else await storage.removeItem(noteKeys.unsentEdits(userId))
   }
 
   return {

@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {noteKeys} from '@/data/model/noteKeys'
 import type {Note} from '@/data/types'
 import {keyValueStore} from '@/platform/keyValue'
 import type {KeyValueStore} from '@/platform/types'
@@ -9,8 +10,6 @@ import type {NoteChange} from './noteWriter'
  * and the last words of a saved one.
  */
 export type KeptKind = 'draft' | 'typing'
-
-const keyOf = (kind: KeptKind, userId: string) => `tandeo.note-${kind}.${userId}`
 
 export function createKeptTyping(storage: KeyValueStore) {
   const waiting = new Map<string, Partial<Note> | null>()
@@ -32,13 +31,13 @@ export function createKeptTyping(storage: KeyValueStore) {
 
   return {
     keep(kind: KeptKind, userId: string, note: Partial<Note> | null) {
-      waiting.set(keyOf(kind, userId), note)
+      waiting.set(noteKeys[kind](userId), note)
       writing ??= write()
     },
     async read(kind: KeptKind, userId: string): Promise<Partial<Note> | null> {
       await writing
       try {
-        const kept: unknown = JSON.parse((await storage.getItem(keyOf(kind, userId))) ?? 'null')
+        const kept: unknown = JSON.parse((await storage.getItem(noteKeys[kind](userId))) ?? 'null')
         return isRecord(kept) ? kept : null
       } catch {
         return null
