@@ -91,13 +91,14 @@ for (const title of Object.keys(notes))
     await page.keyboard.type('Дописано')
     await page.keyboard.press('Escape')
     await page.locator('iframe').waitFor({state: 'detached'})
-    await world.settled()
+    const isSaved = () => JSON.stringify(ask('GET', title).content).includes('Дописано')
+    for (let tries = 0; tries < 300 && !isSaved(); tries += 1) await page.waitForTimeout(100)
     const after = ask('GET', title).content
     deepEqual(
       after.content.slice(0, before.content.length).map(typesIn),
       before.content.map(typesIn),
     )
-    equal(JSON.stringify(after).includes('Дописано'), true)
+    equal(isSaved(), true)
   })
 
 /** What a block consists of; the editor may add attributes that were left out. */

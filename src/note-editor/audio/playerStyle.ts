@@ -21,7 +21,7 @@ export const buildNoteAudioThemeCss = (palette: ThemePalette): string => `:root 
 export const NOTE_AUDIO_RUNTIME_CSS = `
 .tandeo-audio-block { box-sizing: border-box; width: 100%; margin: 24px 0; padding: 0; border: 0; background: none; color: var(--tandeo-audio-ink); font: 400 14px/1.4 Rubik, system-ui, sans-serif; overflow: visible; user-select: none; -webkit-user-select: none; }
 /* Its menu reaches over what follows. */
-.ProseMirror > .tandeo-audio-block { content-visibility: visible; }
+.ProseMirror > .tandeo-audio-block { contain: none; }
 .tandeo-audio-block button { display: flex; align-items: center; justify-content: center; margin: 0; padding: 0; border: 0; background: none; color: inherit; font: inherit; cursor: pointer; }
 .tandeo-audio-block button:focus-visible { outline: 2px solid var(--tandeo-audio-cursor); outline-offset: 2px; }
 .tandeo-audio-block svg { display: block; fill: none; stroke: currentColor; stroke-width: 2; stroke-linecap: round; stroke-linejoin: round; }

@@ -4,8 +4,8 @@ html, body, #root { width: 100%; height: 100%; margin: 0; }
 body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-text-size-adjust: none; }
 #root > * { height: 100%; }
 .ProseMirror { box-sizing: border-box; overflow: hidden auto; padding: 4px 20px 48px; outline: none; overflow-wrap: anywhere; overscroll-behavior: contain; -webkit-tap-highlight-color: transparent; }
-/* What isn't seen isn't laid out: in a long note that is most of the work of every key. A peer's name may stand above its line. */
-.ProseMirror > * { content-visibility: auto; contain-intrinsic-size: auto 32px; overflow-clip-margin: 32px; }
+/* Halves the layout work of every key. Leaving out what isn't seen would do more, but the cursor then jumps over it. */
+.ProseMirror > * { contain: layout style; }
 .ProseMirror > :first-child { margin-top: 0; }
 .ProseMirror.tandeo-collaborating { padding-top: 20px; }
 .ProseMirror p { margin: 0 0 8px; }

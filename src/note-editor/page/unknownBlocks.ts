@@ -13,6 +13,8 @@ export const UnknownBlock = Node.create({
   name: UNKNOWN_BLOCK,
   group: 'block',
   atom: true,
+  // Typing would replace it.
+  selectable: false,
   addAttributes: () => ({json: {default: '{}'}}),
   parseHTML: () => [{tag: 'div[data-type="unknown-block"]'}],
   renderHTML: ({node, HTMLAttributes}) => [
