@@ -1,4 +1,5 @@
 import {accounts} from './accounts'
+import {activity} from './activity'
 import {media} from './media'
 import {notifications} from './notifications'
 import {onboarding} from './onboarding'
@@ -15,6 +16,7 @@ export const families: readonly Family[] = [
   providerSignIn,
   onboarding,
   notifications,
+  activity,
   speech,
   media,
   ...recordFamilies,

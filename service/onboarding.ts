@@ -1,18 +1,41 @@
 /** The tutorial's steps and the choices of the first entry. The latter belong to a device, but for the training. */
 import type {DatabaseSync} from 'node:sqlite'
+import {logActivity} from './activity'
 import {failure} from './failure'
 import {fingerprintOf} from './surroundings'
-import type {Family} from './types'
+import type {Family, ServiceLocale} from './types'
 import {bodyOf} from './wire'
 
-const TUTORIAL = [
-  'smart_capture',
-  'manual_task',
-  'calendar_event',
-  'note',
-  'ai_project',
-  'ai_day_plan',
-]
+/** The steps in their order, as the activity names them. */
+const tutorial: Record<string, Record<ServiceLocale, string>> = {
+  smart_capture: {
+    ru: 'Создать что-нибудь голосом',
+    en: 'Create something by voice',
+    es: 'Crea algo por voz',
+  },
+  manual_task: {
+    ru: 'Создать задачу вручную',
+    en: 'Create a task manually',
+    es: 'Crea una tarea a mano',
+  },
+  calendar_event: {
+    ru: 'Добавить событие в календарь',
+    en: 'Add an event to the calendar',
+    es: 'Añade un evento al calendario',
+  },
+  note: {ru: 'Создать заметку', en: 'Create a note', es: 'Crea una nota'},
+  ai_project: {
+    ru: 'Создать первый проект с ИИ',
+    en: 'Create your first project with AI',
+    es: 'Crea tu primer proyecto con la IA',
+  },
+  ai_day_plan: {
+    ru: 'Собрать план дня с ИИ',
+    en: 'Build a day plan with AI',
+    es: 'Prepara tu día con la IA',
+  },
+}
+const TUTORIAL = Object.keys(tutorial)
 
 const choices: Record<string, readonly string[]> = {
   notifications: ['enabled', 'skipped', 'denied', 'unavailable'],
@@ -77,11 +100,25 @@ export const onboarding: Family = {
     {
       method: 'PATCH',
       path: '/onboarding/steps/:key',
-      handle({db, now, userId, params}) {
-        if (!TUTORIAL.includes(params.key!)) throw failure(404, 'The tutorial has no such step')
-        db.prepare(
-          'INSERT OR IGNORE INTO onboarding_steps (userId, step, completedAt) VALUES (?, ?, ?)',
-        ).run(userId, params.key!, new Date(now()).toISOString())
+      handle(context) {
+        const {db, now, userId, params, locale} = context
+        const step = params.key!
+        if (!TUTORIAL.includes(step)) throw failure(404, 'The tutorial has no such step')
+        const {changes} = db
+          .prepare(
+            'INSERT OR IGNORE INTO onboarding_steps (userId, step, completedAt) VALUES (?, ?, ?)',
+          )
+          .run(userId, step, new Date(now()).toISOString())
+        if (changes > 0) {
+          logActivity(context, {
+            ownerId: userId,
+            workspaceId: null,
+            entityType: 'onboardingStep',
+            entityId: step,
+            eventType: 'onboardingStep.completed',
+            payload: {title: tutorial[step]![locale]},
+          })
+        }
         return tutorialOf(db, userId)
       },
     },

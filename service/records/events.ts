@@ -112,7 +112,8 @@ function moveRepeatingEvent(tools: Tools, event: StoredRecord) {
   if (!nextDay) return event
   const times = eventTimes({date: nextDay}, event.fields, recurrence.timezone, tools.now())
   const {reminders: given, ...fields} = event.fields
-  return updateRecord(tools, event, {
+  // Time did this, and nobody's activity should say otherwise.
+  return updateRecord({...tools, userId: ''}, event, {
     fields: withReminders(
       {...tools, timeZone: recurrence.timezone},
       {

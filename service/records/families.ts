@@ -6,6 +6,7 @@ import {callPreparation} from './callPreparation'
 import {changesSchema} from './changes'
 import {chats} from './chats'
 import {dayPlan} from './dayPlan'
+import {dueReminders} from './dueReminders'
 import {events} from './events'
 import {googleCalendar} from './googleCalendar'
 import {members} from './members'
@@ -33,6 +34,7 @@ export const recordFamilies: readonly Family[] = [
   events,
   series,
   remindersFamily,
+  dueReminders,
   booking,
   callPreparation,
   googleCalendar,

@@ -50,7 +50,12 @@ function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, da
 function completed(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
   const begins = beginningOf(tools, record)
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
-  const remindAt = given.remindAt ?? (begins === undefined ? undefined : isoOf(begins + shift))
+  // One that counts from the beginning moves along with it.
+  const isRelative = given.kind !== 'absolute' && typeof given.offsetMinutes === 'number'
+  const remindAt =
+    begins !== undefined && (isRelative || given.remindAt === undefined)
+      ? isoOf(begins + shift)
+      : given.remindAt
   return {
     ...given,
     id: typeof given.id === 'string' ? given.id : tools.newId(),

@@ -164,7 +164,7 @@ function dropStrayOccurrences(tools: Tools, series: StoredRecord) {
   for (const record of occurrencesOf(tools.db, series.id)) {
     const at = record.occurrenceAt!
     if (at > now && !record.fields.completedAt && !isOccurrence(ruleOf(series), at)) {
-      deleteRecord(tools, record)
+      deleteRecord({...tools, userId: ''}, record)
     }
   }
 }

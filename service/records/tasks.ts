@@ -156,25 +156,29 @@ function repeatTask(tools: Tools, task: StoredRecord, timeZone: string) {
     reminders: given,
     ...fields
   } = task.fields
-  createRecord(tools, {
-    kind: 'task',
-    id: tools.newId(),
-    ownerId: task.ownerId,
-    workspaceId: task.workspaceId,
-    parentId: task.parentId,
-    fields: {
-      ...fields,
-      completedAt: null,
-      scheduledAt: shifted(fields.scheduledAt),
-      deadline: shifted(fields.deadline),
-      reminders: ((given ?? []) as Fields[]).map(reminder => ({
-        ...reminder,
-        id: tools.newId(),
-        ...(reminder.remindAt !== undefined && {remindAt: shifted(reminder.remindAt)}),
-        ...(reminder.date !== undefined && {date: shifted(reminder.date)}),
-      })),
+  // Nobody made it.
+  createRecord(
+    {...tools, userId: ''},
+    {
+      kind: 'task',
+      id: tools.newId(),
+      ownerId: task.ownerId,
+      workspaceId: task.workspaceId,
+      parentId: task.parentId,
+      fields: {
+        ...fields,
+        completedAt: null,
+        scheduledAt: shifted(fields.scheduledAt),
+        deadline: shifted(fields.deadline),
+        reminders: ((given ?? []) as Fields[]).map(reminder => ({
+          ...reminder,
+          id: tools.newId(),
+          ...(reminder.remindAt !== undefined && {remindAt: shifted(reminder.remindAt)}),
+          ...(reminder.date !== undefined && {date: shifted(reminder.date)}),
+        })),
+      },
     },
-  })
+  )
   return updateRecord(tools, task, {fields: {...task.fields, simpleRecurrence: null}})
 }
 

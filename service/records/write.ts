@@ -1,14 +1,28 @@
-/** Every confirmed write goes through here: it's stored, entered in the log of changes and told to all devices. */
+/** Every confirmed write goes through here: it's stored, logged and told to all devices. */
+import {logRecordActivity} from '../activity'
 import type {Context, Tools} from '../types'
 import {belongsTo, canSee, requireEditableWorkspace, roleIn} from './access'
 import {announce, type ChangeVerb} from './changes'
 import {refusal} from './refusals'
+import {planReminders} from './reminderPlan'
 import {childrenOf, deletedAlongWith, findRecord, putRecord, type StoredRecord} from './table'
 import {isoOf} from './time'
 
 /** Later than the version before, even within one millisecond: the app tells versions apart by it. */
 const timeAfter = ({now}: Pick<Tools, 'now'>, previous?: string) =>
   isoOf(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
+
+function finishWrite(
+  tools: Tools,
+  record: StoredRecord,
+  verb: ChangeVerb,
+  previous?: StoredRecord,
+) {
+  putRecord(tools.db, record)
+  announce(tools, record, verb, previous)
+  logRecordActivity(tools, record, verb, previous)
+  planReminders(tools, record)
+}
 
 type NewRecord = Pick<StoredRecord, 'kind' | 'id' | 'fields'> & Partial<StoredRecord>
 
@@ -26,8 +40,7 @@ export function createRecord(tools: Tools, record: NewRecord): StoredRecord {
     deletedWith: null,
     ...record,
   }
-  putRecord(tools.db, created)
-  announce(tools, created, 'created')
+  finishWrite(tools, created, 'created')
   return created
 }
 
@@ -42,8 +55,7 @@ export function updateRecord(
     ...changes,
     updatedAt: timeAfter(tools, previous.updatedAt),
   }
-  putRecord(tools.db, updated)
-  announce(tools, updated, verb, previous)
+  finishWrite(tools, updated, verb, previous)
   return updated
 }
 

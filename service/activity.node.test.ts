@@ -1,0 +1,89 @@
+import {createVirtualClock} from '../testing/virtualClock'
+import {createTestService, type TestDevice} from './testing'
+
+interface Activity {
+  items: {
+    eventType: string
+    actorUserId: string
+    workspaceName: string | null
+    payload: {title?: string}
+  }[]
+  nextCursor: string | null
+}
+
+const read = (device: TestDevice, query = '') =>
+  device.request<Activity>('GET', `/activity${query}`)
+const eventsOf = (device: TestDevice) => read(device).items.map(({eventType}) => eventType)
+
+const DAY_MS = 86_400_000
+
+const task = {title: 'Milk', updatedAt: null}
+const TASK = '/tasks/11111111-1111-4111-8111-111111111111'
+const NOTE = '/notes/22222222-2222-4222-8222-222222222222'
+
+test('everything that somebody did is told, newest first', () => {
+  const anna = createTestService()
+  anna.request('PUT', TASK, task)
+  anna.request('PATCH', TASK, {completedAt: '2026-01-01T10:00:00.000Z'})
+  anna.request('PATCH', TASK, {completedAt: null, deadline: '2026-02-01T10:00:00.000Z'})
+  anna.request('DELETE', TASK)
+  expect(eventsOf(anna)).toEqual([
+    'task.deleted',
+    'task.deadline_changed',
+    'task.reopened',
+    'task.completed',
+    'task.created',
+  ])
+  expect(read(anna).items[0]).toMatchObject({actorUserId: anna.userId, payload: {title: 'Milk'}})
+})
+
+test('an hour of writing is one piece of work', async () => {
+  const clock = createVirtualClock()
+  const anna = createTestService({now: () => clock.now(), accessTokenLifetimeMs: DAY_MS})
+  let updatedAt: unknown = null
+  const write = (title: string) => {
+    updatedAt = anna.request('PUT', NOTE, {title, updatedAt}).updatedAt
+  }
+  for (const title of ['T', 'Tr', 'Trip']) write(title)
+  await clock.advance(2 * 60 * 60_000)
+  write('Trip to Spain')
+  expect(eventsOf(anna)).toEqual(['note.updated', 'note.updated', 'note.created'])
+})
+
+test('members see what was done in their project, and nobody else’s own things', () => {
+  const anna = createTestService()
+  const boris = anna.signIn('boris@example.com')
+  const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'House'})
+  const {inviteUrl} = anna.request<{inviteUrl: string}>(
+    'POST',
+    `/workspace-sharing/access/${id}/invites`,
+    {role: 'editor'},
+  )
+  boris.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+  anna.request('PUT', NOTE, {title: 'Diary', updatedAt: null})
+  boris.request('PUT', TASK, {...task, workspaceId: id})
+  expect(read(anna).items[0]).toMatchObject({actorUserId: boris.userId, workspaceName: 'House'})
+  expect(eventsOf(boris)).toEqual(['task.created'])
+})
+
+test('what goes along with a deleted project isn’t told one by one', () => {
+  const anna = createTestService()
+  const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'House'})
+  anna.request('PUT', TASK, {...task, workspaceId: id})
+  anna.request('DELETE', `/workspaces/${id}`)
+  expect(eventsOf(anna)).toEqual(['task.created'])
+})
+
+test('pages meet without a gap, also among things done at the same moment', () => {
+  const anna = createTestService({now: () => 1_700_000_000_000})
+  for (let count = 10; count < 20; count += 1) {
+    anna.request('PUT', TASK.replace(/1{12}$/, `1111111111${count}`), {...task, title: `${count}`})
+  }
+  const titles: unknown[] = []
+  for (let cursor: string | null = ''; cursor !== null;) {
+    const page = read(anna, `?limit=4&before=${encodeURIComponent(cursor)}`)
+    titles.push(...page.items.map(({payload}) => payload.title))
+    cursor = page.nextCursor
+  }
+  expect(titles).toEqual(['19', '18', '17', '16', '15', '14', '13', '12', '11', '10'])
+})

@@ -1,0 +1,166 @@
+/** What people did, one entry after the other: the log of changes keeps only what came of it. */
+import type {ChangeVerb} from './records/changes'
+import type {Fields, StoredRecord} from './records/table'
+import type {Context, Family, Tools} from './types'
+
+interface NewActivity {
+  /** Sees it alone, unless it happened in a project. */
+  ownerId: string
+  workspaceId: string | null
+  /** "task", "event", "note", "workspace", "onboardingStep", "callRecording". */
+  entityType: string
+  entityId: string
+  /** "task.completed" … */
+  eventType: string
+  payload: Fields
+}
+
+/** Saving a text again and again is one piece of work. */
+const ONE_PIECE_OF_WORK_MS = 60 * 60_000
+const PAGE_SIZE = 50
+const LARGEST_PAGE = 100
+
+export function logActivity({db, now, userId}: Tools, activity: NewActivity) {
+  const {ownerId, workspaceId, entityType, entityId, eventType, payload} = activity
+  if (eventType.endsWith('.updated')) {
+    db.prepare(
+      'DELETE FROM activity WHERE entityId = ? AND eventType = ? AND actorUserId = ? AND createdAt > ?',
+    ).run(entityId, eventType, userId, new Date(now() - ONE_PIECE_OF_WORK_MS).toISOString())
+  }
+  db.prepare(
+    `INSERT INTO activity
+      (ownerId, workspaceId, actorUserId, entityType, entityId, eventType, payload, createdAt)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    ownerId,
+    workspaceId,
+    userId,
+    entityType,
+    entityId,
+    eventType,
+    JSON.stringify(payload),
+    new Date(now()).toISOString(),
+  )
+}
+
+/** A repeating task is a task to whoever reads what was done. */
+const entityTypes: Record<StoredRecord['kind'], string> = {
+  task: 'task',
+  taskSeries: 'task',
+  event: 'event',
+  eventSeries: 'event',
+  note: 'note',
+  workspace: 'workspace',
+}
+
+function doneTo(record: StoredRecord, verb: ChangeVerb, previous: StoredRecord | undefined) {
+  const type = entityTypes[record.kind]
+  // What goes along with a project, a task or a series was not done by itself.
+  if (verb === 'restored' || record.deletedWith !== null) return []
+  if (type === 'workspace' && verb !== 'updated') return []
+  // An occurrence gets a record only so that it can be changed.
+  if (verb === 'created') return record.seriesId === null ? ['created'] : []
+  if (verb === 'deleted' || !previous) return [verb]
+
+  const {fields, workspaceId} = record
+  const isOther = (...names: string[]) =>
+    names.some(name => JSON.stringify(fields[name]) !== JSON.stringify(previous.fields[name]))
+  const events: Record<string, Record<string, boolean>> = {
+    task: {
+      completed: Boolean(fields.completedAt) && !previous.fields.completedAt,
+      reopened: !fields.completedAt && Boolean(previous.fields.completedAt),
+      assigned: Boolean(fields.assigneeId) && isOther('assigneeId'),
+      deadline_changed: isOther('deadline'),
+    },
+    event: {updated: isOther('title', 'description', 'location', 'url', 'date', 'start', 'end')},
+    note: {
+      updated: isOther('title', 'text', 'content', 'summary'),
+      moved: workspaceId !== previous.workspaceId,
+      pinned: Boolean(fields.pinned) && !previous.fields.pinned,
+    },
+    workspace: {updated: isOther(...Object.keys(fields))},
+  }
+  return Object.entries(events[type]!).flatMap(([name, happened]) => (happened ? [name] : []))
+}
+
+/** Enters what a write did. What the service does by itself nobody has done. */
+export function logRecordActivity(
+  tools: Tools,
+  record: StoredRecord,
+  verb: ChangeVerb,
+  previous?: StoredRecord,
+) {
+  if (tools.userId === '') return
+  const entityType = entityTypes[record.kind]
+  const {title, name, assigneeId = null, completedAt = null} = record.fields
+  for (const event of doneTo(record, verb, previous)) {
+    logActivity(tools, {
+      ownerId: record.ownerId,
+      workspaceId: record.workspaceId,
+      entityType,
+      entityId: record.id,
+      eventType: `${entityType}.${event}`,
+      payload: {title: title ?? name, assigneeId, completedAt},
+    })
+  }
+}
+
+/** Newest first, from where the last page ended. */
+function listActivity({db, userId, request}: Context, workspaceId?: string) {
+  const limit = Math.min(
+    Math.max(1, Math.trunc(Number(request.query.get('limit'))) || PAGE_SIZE),
+    LARGEST_PAGE,
+  )
+  const [, before = '9999', position = '0'] =
+    /^(.+)~(\d{1,15})$/.exec(request.query.get('before') ?? '') ?? []
+  const rows = db
+    .prepare(
+      `SELECT position, activity.workspaceId, json_extract(records.fields, '$.name') AS workspaceName,
+          actorUserId, entityType, entityId, eventType, payload, activity.createdAt FROM activity
+        LEFT JOIN records ON records.kind = 'workspace' AND records.id = activity.workspaceId
+        WHERE (activity.createdAt, position) < (:before, :position)
+          AND (:workspaceId IS NULL OR activity.workspaceId = :workspaceId)
+          AND ((activity.workspaceId IS NULL AND activity.ownerId = :userId) OR activity.workspaceId IN
+            (SELECT workspaceId FROM workspace_members WHERE userId = :userId))
+        ORDER BY activity.createdAt DESC, position DESC LIMIT :limit`,
+    )
+    .all({
+      before,
+      position: Number(position),
+      workspaceId: workspaceId ?? null,
+      userId,
+      limit: limit + 1,
+    })
+  const items = rows.slice(0, limit).map(({position: place, payload, ...row}) => ({
+    id: String(place),
+    ...row,
+    payload: JSON.parse(payload as string) as Fields,
+  }))
+  const last = rows[limit - 1]
+  return {
+    items,
+    nextCursor: rows.length > limit ? `${String(last?.createdAt)}~${String(last?.position)}` : null,
+  }
+}
+
+export const activity: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS activity (
+      position INTEGER PRIMARY KEY AUTOINCREMENT,
+      ownerId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      workspaceId TEXT, actorUserId TEXT NOT NULL,
+      entityType TEXT NOT NULL, entityId TEXT NOT NULL, eventType TEXT NOT NULL,
+      payload TEXT NOT NULL, createdAt TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS activity_by_time ON activity (createdAt, position);
+    CREATE INDEX IF NOT EXISTS activity_by_entity ON activity (entityId, eventType);
+  `,
+  routes: [
+    {method: 'GET', path: '/activity', handle: context => listActivity(context)},
+    {
+      method: 'GET',
+      path: '/workspaces/:id/activity',
+      handle: context => listActivity(context, context.params.id!),
+    },
+  ],
+}

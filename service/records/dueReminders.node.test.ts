@@ -1,0 +1,109 @@
+import {createVirtualClock} from '../../testing/virtualClock'
+import {createTestService} from '../testing'
+
+const MINUTE = 60_000
+const WEEK = 7 * 24 * 60 * MINUTE
+const before = (offsetMinutes: number) => ({kind: 'before', offsetMinutes})
+const TASK = '/tasks/11111111-1111-4111-8111-111111111111'
+
+/** Begins on Monday, 10 March 2025, at 10:00 in Berlin. */
+function openAccount() {
+  const clock = createVirtualClock()
+  const account = createTestService({now: () => clock.now(), accessTokenLifetimeMs: WEEK})
+  const headers = {'x-timezone': 'Europe/Berlin'}
+  account.request('PATCH', '/user-settings', {timezone: 'Europe/Berlin', lang: 'en'})
+  const told = () => {
+    account.service.tick()
+    const {notifications} = account.request<{notifications: {title: string; message: string}[]}>(
+      'GET',
+      '/notifications',
+    )
+    return notifications.map(({title, message}) => `${title}. ${message}`)
+  }
+  return {
+    clock,
+    told,
+    request: (method: string, path: string, body?: unknown) =>
+      account.request(method, path, body, headers),
+  }
+}
+
+const milk = {
+  title: 'Milk',
+  scheduledAt: '2025-03-10T10:00:00.000Z',
+  scheduledHasTime: true,
+  reminders: [before(30)],
+  updatedAt: null,
+}
+
+test('a reminder is told when it falls due, and once', async () => {
+  const {clock, request, told} = openAccount()
+  request('PUT', TASK, milk)
+  await clock.advance(29 * MINUTE)
+  expect(told()).toEqual([])
+  await clock.advance(MINUTE)
+  expect(told()).toEqual(['Milk. Task: Mar 10, 11:00'])
+  await clock.advance(MINUTE)
+  expect(told()).toHaveLength(1)
+})
+
+test.each([
+  ['moved away', 'PATCH', {scheduledAt: '2025-03-11T10:00:00.000Z'}],
+  ['done before', 'PATCH', {completedAt: '2025-03-10T09:10:00.000Z'}],
+  ['deleted', 'DELETE', undefined],
+])('no reminder comes for a task that was %s', async (_case, method, change) => {
+  const {clock, request, told} = openAccount()
+  request('PUT', TASK, milk)
+  request(method, TASK, change)
+  await clock.advance(31 * MINUTE)
+  expect(told()).toEqual([])
+})
+
+test('a service that slept for long keeps quiet about what is over', async () => {
+  const {clock, request, told} = openAccount()
+  request('PUT', TASK, milk)
+  await clock.advance(300 * MINUTE)
+  expect(told()).toEqual([])
+})
+
+test('a series reminds of each of its turns, but not of one that was done', async () => {
+  const {clock, request, told} = openAccount()
+  const {id} = request('POST', '/events/series', {
+    title: 'Swim',
+    start: '20:00',
+    end: '21:00',
+    reminders: [before(60)],
+    recurrence: {
+      rrule: 'FREQ=DAILY',
+      dtstart: '2025-03-10T20:00:00',
+      timezone: 'Europe/Berlin',
+      exDates: [],
+    },
+  })
+  const counts: number[] = []
+  for (let day = 0; day < 3; day += 1) {
+    if (day === 1) request('DELETE', `/events/${changeTurn(request, String(id), 11)}`)
+    await clock.advance(9 * 60 * MINUTE)
+    counts.push(told().length)
+    await clock.advance(15 * 60 * MINUTE)
+  }
+  expect(counts).toEqual([1, 1, 2])
+  expect(told()[0]).toBe('Swim. Event: Mar 12, 20:00')
+})
+
+const changeTurn = (
+  request: (method: string, path: string, body?: unknown) => Record<string, unknown>,
+  seriesId: string,
+  day: number,
+) => {
+  const instant = encodeURIComponent(`2025-03-${day}T19:00:00.000Z`)
+  return String(request('PATCH', `/events/series/${seriesId}/occurrences/${instant}`, {}).id)
+}
+
+test('whoever switched notifications off isn’t reminded', async () => {
+  const {clock, request, told} = openAccount()
+  request('PATCH', '/user-settings', {notificationsEnabled: false})
+  request('PUT', TASK, milk)
+  await clock.advance(31 * MINUTE)
+  expect(told()).toEqual([])
+})

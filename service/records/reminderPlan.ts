@@ -1,0 +1,54 @@
+/** When each record next reminds somebody, so that time only has to look at what is due. */
+import type {Tools} from '../types'
+import {occurrencesBetween} from './recurrence'
+import type {Fields, StoredRecord} from './table'
+import {DAY, MINUTE} from './time'
+import {ruleOf} from './views'
+
+export const reminderPlanSchema = `
+  CREATE TABLE IF NOT EXISTS planned_reminders (
+    dueAt INTEGER NOT NULL, kind TEXT NOT NULL, recordId TEXT NOT NULL,
+    /* The moment that a series reminds of. */
+    occurrence TEXT,
+    PRIMARY KEY (kind, recordId, dueAt)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS planned_reminders_by_time ON planned_reminders (dueAt);
+`
+
+interface Planned {
+  dueAt: number
+  occurrence: string | null
+}
+
+const remindersOf = ({fields}: StoredRecord) => (fields.reminders ?? []) as Fields[]
+
+/** A series plans only its next turn; when that has come, the one after it follows. */
+function nextTurns(series: StoredRecord, after: number): Planned[] {
+  return remindersOf(series).flatMap(({kind, offsetMinutes}) => {
+    const shift = (kind === 'after' ? 1 : -1) * Number(offsetMinutes ?? 0) * MINUTE
+    const from = after - shift + 1
+    const [next] = occurrencesBetween(ruleOf(series), from, from + 366 * DAY)
+    return next ? [{dueAt: Date.parse(next) + shift, occurrence: next}] : []
+  })
+}
+
+/** Takes the place of what was planned for the record. What is due already stays until it is told. */
+export function planReminders({db, now}: Pick<Tools, 'db' | 'now'>, record: StoredRecord) {
+  const {kind, id, deletedAt, fields} = record
+  const after = now()
+  db.prepare('DELETE FROM planned_reminders WHERE kind = ? AND recordId = ? AND dueAt > ?').run(
+    kind,
+    id,
+    after,
+  )
+  if (deletedAt !== null || fields.completedAt) return
+  const planned = kind.endsWith('Series')
+    ? nextTurns(record, after)
+    : remindersOf(record).map(({remindAt}) => ({
+        dueAt: Date.parse(String(remindAt)),
+        occurrence: null,
+      }))
+  const plan = db.prepare('INSERT OR IGNORE INTO planned_reminders VALUES (?, ?, ?, ?)')
+  for (const {dueAt, occurrence} of planned)
+    if (dueAt > after) plan.run(dueAt, kind, id, occurrence)
+}
