@@ -9,6 +9,8 @@ import {BottomSheet} from '@/ui/BottomSheet'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {HandOverPanel} from './access/HandOverPanel'
+import {NoteAI, NoteAIOrganizeLoader} from './ai/NoteAI'
+import {type NoteAIModel, useNoteAI} from './ai/useNoteAI'
 import {noteEditorCopy} from './copy'
 import {EditorWebView} from './kit/EditorWebView'
 import {noteHeaderParticipants} from './participants/participants'
@@ -42,9 +44,16 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
   const model = useOpenNote(props, opened)
   const {accept, reject} = model.access
   const [isSharing, setSharing] = useState(false)
+  const ai = useNoteAI(model, props.onOpenNotesAISearch)
   return (
     <>
-      <NoteSheet model={model} workspace={props.workspace} onShare={() => setSharing(true)} />
+      <NoteSheet
+        model={model}
+        ai={ai}
+        workspace={props.workspace}
+        onShare={() => setSharing(true)}
+      />
+      <NoteAI note={model.note} model={ai} />
       {!model.isDraft && (
         <NoteSharingSheet
           visible={isSharing}
@@ -59,13 +68,13 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
   )
 }
 
-interface NoteSheetProps {
+interface RowsProps {
   model: OpenNoteModel
   workspace: NoteEditorSheetProps['workspace']
   onShare: () => void
 }
 
-function NoteSheet({model, workspace, onShare}: NoteSheetProps) {
+function NoteSheet({model, ai, workspace, onShare}: RowsProps & {ai: NoteAIModel}) {
   const {menu, closeMenu, deleteAudio, removed, undoDelete} = model.media
   const bottomInset = Math.max(useSafeAreaInsets().bottom, 6)
   const [body, setBody] = useState<LayoutRectangle | null>(null)
@@ -102,6 +111,12 @@ function NoteSheet({model, workspace, onShare}: NoteSheetProps) {
               editor={model.page.editor}
               onObstructionHeightChange={setObstruction}
               onRequestImage={model.media.requestImage}
+              onOpenAI={() => {
+                closeMenu()
+                ai.toggleMenu()
+              }}
+              isAIOpen={ai.open !== null || ai.isOrganizing}
+              isAIBusy={ai.isOrganizing}
             />
           </View>
         )}
@@ -119,13 +134,14 @@ function NoteSheet({model, workspace, onShare}: NoteSheetProps) {
             onUndo={undoDelete}
           />
         )}
+        {ai.isOrganizing && <NoteAIOrganizeLoader />}
       </View>
     </BottomSheet>
   )
 }
 
 /** All that stands above the text. */
-function Rows({model, workspace, onShare}: NoteSheetProps) {
+function Rows({model, workspace, onShare}: RowsProps) {
   const {note, access, page, written, canEdit} = model
   const {amber} = useColors()
   const userId = useAuth().user?.id

@@ -12,8 +12,9 @@ interface NoteAIResearchSheetProps {
   visible: boolean
   runToken?: number
   onClose: () => void
-  onAddResearchCard: (card: NoteAIResearchCard) => void
-  onAddResearchLink: (card: NoteAIResearchCard, link: NoteAIResearchLink) => void
+  /** True once it stands in the note. */
+  onAddResearchCard: (card: NoteAIResearchCard) => Promise<boolean>
+  onAddResearchLink: (card: NoteAIResearchCard, link: NoteAIResearchLink) => Promise<boolean>
 }
 
 const SNAP_POINTS = ['72%']
@@ -29,7 +30,9 @@ export function NoteAIResearchSheet({
 }: NoteAIResearchSheetProps) {
   const {isRunning, cards, errorText, search} = useResearch({noteId: note.id, visible, runToken})
   const [addedIds, setAddedIds] = useState<ReadonlySet<string>>(new Set())
-  const mark = (key: string) => setAddedIds(known => new Set(known).add(key))
+  const add = async (key: string, added: Promise<boolean>) => {
+    if (await added) setAddedIds(known => new Set(known).add(key))
+  }
   return (
     <Sheet
       visible={visible}
@@ -46,14 +49,8 @@ export function NoteAIResearchSheet({
           cards={cards}
           errorText={errorText}
           onFindMore={() => void search()}
-          onAddCard={card => {
-            onAddResearchCard(card)
-            mark(card.id)
-          }}
-          onAddLink={(card, link) => {
-            onAddResearchLink(card, link)
-            mark(linkKey(card, link))
-          }}
+          onAddCard={card => void add(card.id, onAddResearchCard(card))}
+          onAddLink={(card, link) => void add(linkKey(card, link), onAddResearchLink(card, link))}
         />
       )}
     </Sheet>

@@ -1,0 +1,101 @@
+import {ActivityIndicator, StyleSheet, View} from 'react-native'
+import type {Note} from '@/data/types'
+import {NoteAIAction} from '@/notes/ai/actions'
+import {NoteAIPopover} from '@/notes/ai/NoteAIPopover'
+import {
+  createNoteAIResearchCardContent,
+  createNoteAIResearchLinkContent,
+} from '@/notes/ai/research/content'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {whenNeeded} from '@/ui/whenNeeded'
+import {noteEditorCopy} from '../copy'
+import type {NoteAIModel} from './useNoteAI'
+
+const NoteAITasksSheet = whenNeeded(
+  () => import('@/notes/ai/tasks/NoteAITasksSheet'),
+  'NoteAITasksSheet',
+)
+const NoteAIResearchSheet = whenNeeded(
+  () => import('@/notes/ai/research/NoteAIResearchSheet'),
+  'NoteAIResearchSheet',
+)
+const NoteAIChatSheet = whenNeeded(
+  () => import('@/notes/ai/chat/NoteAIChatSheet'),
+  'NoteAIChatSheet',
+)
+
+/** The AI menu of an open note and the sheets that it opens. */
+export function NoteAI({note, model}: {note: Note; model: NoteAIModel}) {
+  const {open, close, runs, append} = model
+  return (
+    <>
+      <NoteAIPopover
+        visible={open === 'menu'}
+        hasNoteContent={model.hasContent}
+        busyAction={model.isOrganizing ? NoteAIAction.Organize : null}
+        onClose={() => close('menu')}
+        onSelectAction={model.choose}
+        onOpenNotesAISearch={model.searchNotes}
+      />
+      <NoteAITasksSheet
+        visible={open === NoteAIAction.ExtractTasks}
+        note={note}
+        runToken={runs.extractTasks}
+        onClose={() => close(NoteAIAction.ExtractTasks)}
+      />
+      <NoteAIResearchSheet
+        visible={open === NoteAIAction.Research}
+        note={note}
+        runToken={runs.research}
+        onClose={() => close(NoteAIAction.Research)}
+        onAddResearchCard={card => append(createNoteAIResearchCardContent(card))}
+        onAddResearchLink={(card, link) => append(createNoteAIResearchLinkContent(card, link))}
+      />
+      <NoteAIChatSheet
+        visible={open === NoteAIAction.Chat}
+        note={note}
+        onClose={() => close(NoteAIAction.Chat)}
+      />
+    </>
+  )
+}
+
+/** Lies over the open note while AI rewrites it. */
+export function NoteAIOrganizeLoader() {
+  const themed = useThemedStyles(loaderStyles)
+  const {amber} = useColors()
+  return (
+    <View role="status" style={themed.cover}>
+      <View style={themed.card}>
+        <ActivityIndicator size="small" color={amber} />
+        <Text style={themed.text}>{noteEditorCopy.organizing}</Text>
+      </View>
+    </View>
+  )
+}
+
+const loaderStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    cover: {
+      ...StyleSheet.absoluteFill,
+      alignItems: 'center',
+      justifyContent: 'center',
+      padding: 24,
+      // Tints the text without hiding it.
+      backgroundColor: `${colors.background}b3`,
+    },
+    card: {
+      minHeight: 60,
+      paddingHorizontal: 20,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    text: {flexShrink: 1, fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
+  })

@@ -1,0 +1,28 @@
+import {type DataSource, findRecord} from '@/data/context'
+import type {Clock} from '@/platform/types'
+
+const PATIENCE_MS = 10_000
+
+/** Whether the service has the note as it stands in the store, after waiting a while for that. */
+export function hasNoteReachedService(
+  store: DataSource,
+  noteId: string,
+  clock: Clock,
+): Promise<boolean> {
+  const getStatus = () => findRecord(store.get(), 'note', noteId)?.sync?.status ?? 'synced'
+  return new Promise(resolve => {
+    const settle = (hasReached: boolean) => {
+      clock.clearTimeout(patience)
+      stop()
+      resolve(hasReached)
+    }
+    const patience = clock.setTimeout(() => settle(false), PATIENCE_MS)
+    const check = () => {
+      const status = getStatus()
+      if (status === 'synced') settle(true)
+      else if (status === 'conflict') settle(false)
+    }
+    const stop = store.subscribe(check)
+    check()
+  })
+}

@@ -1,0 +1,107 @@
+import {use, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {DataContext} from '@/data/context'
+import type {NoteNode} from '@/data/types'
+import {NoteAIAction} from '@/notes/ai/actions'
+import {showAlert} from '@/platform/alerts'
+import {systemClock} from '@/platform/clock'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {noteEditorCopy} from '../copy'
+import type {OpenNoteModel} from '../sheet/useOpenNote'
+import {hasNoteReachedService} from './noteReached'
+import {organizeNote, writeDocument} from './organizing'
+
+type AISheet = Exclude<NoteAIAction, 'organize'>
+
+const CONSENT = {dataLabel: 'выбранного текста и контекста'}
+/** The page sends what was typed in a shared note within a tenth of this. */
+const SHARED_TEXT_MS = 1000
+
+/** What AI does with the open note: the menu, what it opens, and how results enter the text. */
+export function useNoteAI(
+  model: OpenNoteModel,
+  onOpenNotesAISearch: ((query: string) => void) | undefined,
+) {
+  const {apiFetch} = useAuth()
+  const {requestAiConsent} = useAiConsent()
+  const store = use(DataContext)
+  const {writer, isDraft, isLive, canEdit, written} = model
+  const [open, setOpen] = useState<'menu' | AISheet | null>(null)
+  const [isOrganizing, setOrganizing] = useState(false)
+  /** Of each sheet, how often it was chosen: each time it begins anew. */
+  const [runs, setRuns] = useState({extractTasks: 0, research: 0, chat: 0})
+  useKeepAwake('tandeo-note-organize', isOrganizing && model.sheet.isShown)
+  const mayEdit = useLatestCallback(() => canEdit)
+  const isConnected = useLatestCallback(() => model.page.collaborationStatus === 'connected')
+  const close = (layer: typeof open) => setOpen(now => (now === layer ? null : now))
+
+  async function hasReachedService(): Promise<boolean> {
+    if (!isLive) return !store || hasNoteReachedService(store, writer.noteId, systemClock)
+    await new Promise(resolve => setTimeout(resolve, SHARED_TEXT_MS))
+    return isConnected()
+  }
+
+  async function organize() {
+    setOpen(null)
+    setOrganizing(true)
+    try {
+      const {rename} = model
+      await organizeNote({apiFetch, writer, canEdit: mayEdit, hasReachedService, rename})
+    } catch (error) {
+      console.warn('The note could not be organized', error)
+      showAlert(noteEditorCopy.organizeFailed, failureText(error, noteEditorCopy.tryAgain))
+    } finally {
+      setOrganizing(false)
+    }
+  }
+
+  async function choose(action: NoteAIAction) {
+    if (!canEdit || isOrganizing) return
+    if (isDraft) {
+      showAlert(noteEditorCopy.createNoteFirstTitle, noteEditorCopy.createNoteFirstBody)
+      return
+    }
+    if (!(await requestAiConsent(CONSENT)) || !mayEdit()) return
+    if (action === NoteAIAction.Organize) return organize()
+    setRuns(known => ({...known, [action]: known[action] + 1}))
+    setOpen(action)
+  }
+
+  /** True once the nodes stand at the end of the saved note. */
+  async function append(nodes: readonly NoteNode[]): Promise<boolean> {
+    if (!canEdit) return false
+    try {
+      const {content} = await writer.readPage()
+      return await writeDocument(writer, {
+        ...content,
+        content: [...(content.content ?? []), ...nodes],
+      })
+    } catch (error) {
+      console.warn('Material could not be put into the note', error)
+      showAlert(noteEditorCopy.saveFailed, noteEditorCopy.tryAgain)
+      return false
+    }
+  }
+
+  async function searchNotes() {
+    const title = written.title.trim() || model.note.title
+    if (await model.closeFirst()) onOpenNotesAISearch?.(title)
+  }
+
+  return {
+    open: canEdit ? open : null,
+    isOrganizing,
+    runs,
+    hasContent: (written.title + written.text).trim() !== '',
+    toggleMenu: () => setOpen(now => (now === 'menu' ? null : 'menu')),
+    close,
+    choose: (action: NoteAIAction) => void choose(action),
+    append,
+    searchNotes: onOpenNotesAISearch && (() => void searchNotes()),
+  }
+}
+
+export type NoteAIModel = ReturnType<typeof useNoteAI>
