@@ -119,9 +119,9 @@ export async function startWorld(options: WorldOptions = {}) {
       return page
     },
     /** Another device, which has nothing in common with the first but the service. */
-    async openElsewhere(path = '/'): Promise<Page> {
+    async openElsewhere(path = '/', options: {timezoneId?: string} = {}): Promise<Page> {
       otherBrowser ??= await chromium.launch(launchOptions)
-      const device = await prepare(await otherBrowser.newContext(screenOptions))
+      const device = await prepare(await otherBrowser.newContext({...screenOptions, ...options}))
       const page = await device.newPage()
       await page.goto(appOrigin + path)
       return page

@@ -109,11 +109,15 @@ test('a one-time link is used up by its booking, a disabled one takes none', () 
 
 test('a call is prepared with what is known of it, and says that it is a sample', () => {
   const anna = startAnna()
-  const {id} = anna.request<{id: string}>('POST', '/events', {title: 'Бюджет', type: 'call'})
+  const {id} = anna.request<{id: string}>('POST', '/events', {
+    title: 'Бюджет',
+    type: 'call',
+    description: 'Решить, на чём экономим',
+  })
   const prepare = () => anna.call('POST', `/calendar/events/${id}/prepare`)
   expect(prepare()).toMatchObject({status: 403, body: {code: 'AI_CONSENT_REQUIRED'}})
   anna.request('PATCH', '/users/me', {aiProcessingEnabled: true})
-  expect(prepare().body).toMatchObject({brief: expect.stringMatching(/пример.*«Бюджет»/)})
+  expect(prepare().body).toMatchObject({brief: expect.stringMatching(/пример.*\nРешить/)})
 })
 
 test('Google Calendar is connected on its own page and read once', () => {

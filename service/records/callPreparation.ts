@@ -10,8 +10,7 @@ const TASKS_NAMED = 3
 
 const copy = {
   ru: {
-    sample: (title: string) =>
-      `Это пример подготовки к звонку «${title}»: локальный сервис не обращается к ИИ.`,
+    sample: 'Это пример: локальный сервис готовит к звонку без ИИ, по вашим задачам и событиям.',
     people: (names: string) => `Участвуют: ${names}.`,
     goal: 'Чего каждый ждёт от этого звонка',
     task: (title: string) => `Как идёт задача «${title}»`,
@@ -19,8 +18,7 @@ const copy = {
     decisions: ['Кто и что делает дальше', 'Когда созвониться в следующий раз'],
   },
   en: {
-    sample: (title: string) =>
-      `This is a sample preparation for “${title}”: the local service has no AI behind it.`,
+    sample: 'This is a sample: the local service has no AI and goes by your tasks and events.',
     people: (names: string) => `Taking part: ${names}.`,
     goal: 'What everybody expects of this call',
     task: (title: string) => `How “${title}” is going`,
@@ -28,8 +26,7 @@ const copy = {
     decisions: ['Who does what next', 'When to talk again'],
   },
   es: {
-    sample: (title: string) =>
-      `Es una preparación de ejemplo para «${title}»: el servicio local no usa IA.`,
+    sample: 'Es un ejemplo: el servicio local no usa IA y se guía por tus tareas y eventos.',
     people: (names: string) => `Participan: ${names}.`,
     goal: 'Qué espera cada uno de esta llamada',
     task: (title: string) => `Cómo va la tarea «${title}»`,
@@ -50,7 +47,7 @@ function callOf(context: Context): Fields {
 
 function prepareCall(context: Context) {
   requireAiConsent(context)
-  const {title, description, attendees, workspaceId} = callOf(context)
+  const {description, attendees, workspaceId} = callOf(context)
   const texts = copy[context.locale]
   const names = (Array.isArray(attendees) ? attendees : []).flatMap(
     userId => personOf(context.db, userId as string)?.name ?? [],
@@ -62,7 +59,7 @@ function prepareCall(context: Context) {
     : []
   return {
     brief: [
-      texts.sample(textOf(title)),
+      texts.sample,
       textOf(description).trim(),
       names.length > 0 ? texts.people(names.join(', ')) : '',
     ]

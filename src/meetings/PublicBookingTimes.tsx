@@ -94,9 +94,10 @@ const timesStyles = (colors: ThemePalette) =>
     // The days run on under the card's edge, so that one sees that there are more.
     dayScroll: {marginHorizontal: -16, flexGrow: 0},
     days: {paddingHorizontal: 16, gap: 8},
+    // On a tablet all seven are in sight.
     day: {
-      minWidth: 76,
-      paddingHorizontal: 12,
+      minWidth: 60,
+      paddingHorizontal: 8,
       paddingVertical: 10,
       alignItems: 'center',
       gap: 2,
@@ -119,10 +120,11 @@ const timesStyles = (colors: ThemePalette) =>
     none: {paddingVertical: 8, fontSize: 14, lineHeight: 20, color: colors.muted},
     slots: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
     outdated: {opacity: 0.4},
+    // Four stand side by side on a narrow phone.
     slot: {
-      minWidth: 74,
+      minWidth: 67,
       minHeight: 44,
-      paddingHorizontal: 12,
+      paddingHorizontal: 8,
       alignItems: 'center',
       justifyContent: 'center',
       borderRadius: radii.md,

@@ -137,10 +137,11 @@ const formStyles = (colors: ThemePalette) =>
     },
     choice: {gap: 8},
     label: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.muted},
-    pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
+    // Four durations stand side by side on a narrow phone.
+    pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
     pill: {
       minHeight: 36,
-      paddingHorizontal: 14,
+      paddingHorizontal: 11,
       justifyContent: 'center',
       borderRadius: radii.round,
       borderWidth: 1,

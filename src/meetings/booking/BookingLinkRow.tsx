@@ -46,14 +46,16 @@ export function BookingLinkRow({
           <Icon size={18} color={colors.amber} />
         </View>
         <View style={styles.words}>
-          <Text numberOfLines={1} style={styles.title}>
-            {title}
-          </Text>
+          <View style={styles.titleRow}>
+            <Text numberOfLines={1} style={styles.title}>
+              {title}
+            </Text>
+            <Pill label={statusLabel(link)} tone={isActive ? 'green' : 'neutral'} />
+          </View>
           <Text style={styles.meta}>
             {bookingCopy.linkMeta(types[type], durationMinutes, modes[mode])}
           </Text>
         </View>
-        <Pill label={statusLabel(link)} tone={isActive ? 'green' : 'neutral'} />
       </View>
       <Text numberOfLines={1} style={styles.address}>
         {getBookingLinkPublicUrl(link)}
@@ -115,7 +117,7 @@ function LinkAction({icon: Icon, label, disabled, destructive = false, onPress}:
 const rowStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {
-      padding: 14,
+      padding: 16,
       gap: 10,
       borderRadius: radii.lg,
       borderWidth: 1,
@@ -133,7 +135,15 @@ const rowStyles = (colors: ThemePalette) =>
       backgroundColor: colors.amberSoft,
     },
     words: {flex: 1, minWidth: 0},
-    title: {fontSize: 16, lineHeight: 21, fontWeight: '600', color: colors.ink},
+    titleRow: {flexDirection: 'row', alignItems: 'center', gap: 8},
+    title: {
+      flex: 1,
+      minWidth: 0,
+      fontSize: 16,
+      lineHeight: 21,
+      fontWeight: '600',
+      color: colors.ink,
+    },
     meta: {fontSize: 13, lineHeight: 18, color: colors.muted},
     address: {fontSize: 13, lineHeight: 18, color: colors.muted},
     actions: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},

@@ -1,4 +1,5 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
+import {russianPlural} from '@/i18n/plurals'
 
 /** Of the owner's sheet and of the page that guests see. */
 export const bookingCopy = localizedCopy({
@@ -42,7 +43,8 @@ export const bookingCopy = localizedCopy({
 
     publicCall: 'Звонок',
     publicEvent: 'Встреча',
-    durationMinutesLong: (minutes: number) => `${minutes} мин`,
+    durationMinutesLong: (minutes: number) =>
+      `${minutes} ${russianPlural(minutes, 'минута', 'минуты', 'минут')}`,
     timezoneLabel: (timeZone: string) => `Время: ${timeZone}`,
     opening: 'Открываем страницу записи…',
     linkMissing: 'В адресе нет ссылки для записи.',
@@ -77,7 +79,7 @@ export const bookingCopy = localizedCopy({
     bookingDisclaimer: 'После подтверждения встреча появится в календаре организатора.',
     confirmed: 'Запись подтверждена',
     bookedFor: (title: string) => `Вы записались на «${title}»`,
-    atTime: (time: string) => ` в ${time}`,
+    atTime: (time: string) => ` в\u00a0${time}`,
     openCallLink: 'Открыть ссылку на звонок',
   },
   en: {

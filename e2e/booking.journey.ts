@@ -1,0 +1,127 @@
+import {deepEqual, equal, match} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+/** Of the page that a link leads to. */
+let path = ''
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/')
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await signIn(page)
+  await page.getByRole('tab', {name: 'Календарь', exact: true}).click()
+  await page.getByRole('button', {name: 'Ссылки для записи'}).click()
+})
+after(() => finish(world))
+
+const press = (name: string, on = page) => on.getByRole('button', {name, exact: true}).click()
+
+const bookings = () =>
+  (
+    world.service.control!.requestAs({account: demoAccount.email, method: 'GET', path: '/events'})
+      .body as {title: string; start: string}[]
+  ).filter(({title}) => title.startsWith('Знакомство: '))
+
+const timeButtons = (guest: Page) => guest.getByRole('button', {name: /^\d\d:\d\d$/})
+
+/** Goes to the first day after today on which the owner works, and chooses its last free time. */
+async function chooseTime(guest: Page) {
+  for (let place = 1; place < 7; place++) {
+    const answer = guest.waitForResponse(/availability/)
+    await guest.getByRole('radio').nth(place).click()
+    await answer
+    const last = timeButtons(guest).last()
+    if (
+      await last.waitFor({timeout: 1000}).then(
+        () => true,
+        () => false,
+      )
+    ) {
+      const time = await last.textContent()
+      await last.click()
+      return time!
+    }
+  }
+  throw new Error('Nobody works this week')
+}
+
+async function introduce(guest: Page, name: string) {
+  await guest.getByLabel('Имя').fill(name)
+  await guest.getByLabel('Email').fill('guest@example.com')
+}
+
+test('a link is made and copied', async () => {
+  await press('Создать ссылку')
+  await page.getByText('Добавьте название, чтобы создать ссылку.').waitFor()
+  await page.getByPlaceholder(/^Например, знакомство/).fill('Знакомство')
+  await press('Создать ссылку')
+  await press('Скопировать')
+  await page.getByText('Ссылка скопирована.').waitFor()
+  const url = new URL(await page.evaluate(() => navigator.clipboard.readText()))
+  equal(url.origin, world.appOrigin)
+  path = url.pathname
+})
+
+test('a guest in Tokyo books an hour of the owner’s clock, and a lost answer books it once', async () => {
+  const guest = await world.openElsewhere(path, {timezoneId: 'Asia/Tokyo'})
+  const time = await chooseTime(guest)
+  await introduce(guest, 'Кэндзи')
+  // The browser sends it again by itself, too.
+  world.service.control!.intercept({
+    path: '/booking-links/*/bookings',
+    loses: 'reply',
+    times: Infinity,
+  })
+  await press('Подтвердить запись', guest)
+  await guest.getByText('Не удалось подтвердить запись. Попробуйте ещё раз.').waitFor()
+  world.service.control!.reset()
+  await press('Подтвердить запись', guest)
+  await guest.getByText('Запись подтверждена').waitFor()
+
+  const clock = new Intl.DateTimeFormat('ru', {timeStyle: 'short', timeZone: 'Europe/Berlin'})
+  deepEqual(
+    bookings().map(({title, start}) => [title, clock.format(new Date(start))]),
+    [['Знакомство: Кэндзи', time]],
+  )
+})
+
+test('who comes too late is told so and finds the time gone', async () => {
+  const [slow, quick] = [await world.openElsewhere(path), await world.openElsewhere(path)]
+  const time = await chooseTime(slow)
+  equal(await chooseTime(quick), time)
+  await introduce(slow, 'Пётр')
+  await introduce(quick, 'Ольга')
+  await quick.getByLabel('Email').fill('olga@example.com')
+  await press('Подтвердить запись', quick)
+  await quick.getByText('Запись подтверждена').waitFor()
+  await press('Подтвердить запись', slow)
+  await slow.getByText(/^Пока вы выбирали, это время заняли/).waitFor()
+  equal(await slow.getByRole('button', {name: time, exact: true}).count(), 0)
+  equal(await slow.getByLabel('Имя').inputValue(), 'Пётр')
+  equal(bookings().length, 2)
+})
+
+test('free times of a day that was left meanwhile can’t be booked', async () => {
+  const guest = await world.openElsewhere(path)
+  await chooseTime(guest)
+  world.service.control!.intercept({path: '/booking-links/*/availability', delayMs: 1500})
+  await guest.getByRole('radio').nth(0).click()
+  equal(await timeButtons(guest).last().isDisabled(), true)
+  const chosen = await chooseTime(guest)
+  const before = await timeButtons(guest).allTextContents()
+  await guest.waitForTimeout(1800)
+  deepEqual(await timeButtons(guest).allTextContents(), before)
+  await guest.getByText(`${chosen} · 30 минут`).waitFor()
+})
+
+test('a disabled link takes no more guests', async () => {
+  await press('Отключить')
+  await page.getByText('Ссылка отключена. Записаться по ней больше нельзя.').waitFor()
+  equal(await page.getByRole('button', {name: 'Скопировать', exact: true}).isDisabled(), true)
+  const guest = await world.openElsewhere(path)
+  match(await guest.getByRole('heading').last().textContent().then(String), /больше не работает/)
+})
