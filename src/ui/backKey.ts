@@ -8,3 +8,6 @@ export const deviceBackKey: BackKeySource = onBack => {
   })
   return () => subscription.remove()
 }
+
+/** A page in the app can't press the phone's own key. */
+export const pressBackKey = (): boolean => false

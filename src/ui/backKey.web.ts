@@ -12,3 +12,6 @@ export const deviceBackKey: BackKeySource = onBack => {
   window.addEventListener('keyup', onKey)
   return keys.add(onBack)
 }
+
+/** For a frame, whose keys don't reach the app. False when nobody waits. */
+export const pressBackKey = (): boolean => keys.press()

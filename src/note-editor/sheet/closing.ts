@@ -67,6 +67,8 @@ export function createNoteClosing(needs: ClosingNeeds) {
       needs.tell(noteEditorCopy.saveFailed, noteEditorCopy.joinFailed)
       return false
     }
+    // From now on the copy stands for what could not be saved.
+    writer.discard()
     return leave()
   }
 

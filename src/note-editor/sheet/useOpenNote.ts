@@ -5,6 +5,7 @@ import {isNoteOwner, isSharedNote} from '@/data/model/noteProtection'
 import {showAlert} from '@/platform/alerts'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
+import {pressBackKey} from '@/ui/backKey'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {useHandOver} from '../access/useHandOver'
@@ -123,7 +124,10 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     start: written,
     keyboardHeight: useKeyboardHeight(isShown),
     onTitle: title => writer.takeTitle(title),
-    onEscape: close,
+    // First of all a menu that is open closes.
+    onEscape: () => {
+      if (!pressBackKey()) close()
+    },
     onMessage: message => mediaMessage.current?.(message),
     onEditsRefused: handOver.keep,
   })
