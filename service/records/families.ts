@@ -11,6 +11,7 @@ import {events} from './events'
 import {googleCalendar} from './googleCalendar'
 import {members} from './members'
 import {nextSteps} from './nextSteps'
+import {noteAi} from './noteAi'
 import {noteCollaboration} from './noteCollaboration'
 import {notes} from './notes'
 import {noteSharing} from './noteSharing'
@@ -41,6 +42,7 @@ export const recordFamilies: readonly Family[] = [
   notes,
   noteSharing,
   noteCollaboration,
+  noteAi,
   workspaces,
   members,
   overview,

@@ -13,7 +13,7 @@ const stemOf = (word: string) => (word.length > 5 ? word.slice(0, -2) : word)
 const normalized = (text: unknown) =>
   typeof text === 'string' ? text.toLowerCase().replaceAll('ё', 'е') : ''
 
-function wordsOf(query: unknown) {
+export function wordsOf(query: unknown) {
   return (normalized(query).match(/[\p{L}\p{N}]+/gu) ?? []).slice(0, 20).map(stemOf)
 }
 

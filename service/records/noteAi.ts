@@ -1,0 +1,95 @@
+/** What AI does with one note: it puts it in order, finds tasks and sources, and answers questions. */
+import type {NoteContent} from '../../src/data/types'
+import type {Context, Family} from '../types'
+import {bodyOf, textOf} from '../wire'
+import {noteRole, readable, requireAiConsent} from './access'
+import {answerFrom, findSources, findTasks, isDocument, organize} from './noteAiSample'
+import {bringNoteUpToDate} from './noteCollaboration'
+import {refusal} from './refusals'
+import {addDays, isoOf, localDay, startOfDay} from './time'
+
+function openNote(context: Context, noteId: string) {
+  requireAiConsent(context)
+  bringNoteUpToDate(context, noteId)
+  const note = readable(context, 'note', noteId)
+  const {content, title} = note.fields
+  const document: NoteContent = isDocument(content) ? content : {type: 'doc', content: []}
+  return {note, title: textOf(title), document}
+}
+
+const askedNote = (context: Context) =>
+  openNote(context, textOf(bodyOf(context.request.body).noteId))
+
+function organizeNote(context: Context) {
+  const {note, title, document} = askedNote(context)
+  if (noteRole(context.db, note, context.userId) === 'viewer') {
+    throw refusal(context, 403, 'viewOnly')
+  }
+  return {noteId: note.id, title, summary: null, content: organize(document, context.locale)}
+}
+
+function extractTasks(context: Context) {
+  const {now, timeZone, locale, params} = context
+  const {document} = openNote(context, params.id!)
+  const tomorrow = isoOf(startOfDay(timeZone, addDays(localDay(timeZone, now()), 1)))
+  return {taskDrafts: findTasks(document, locale, tomorrow)}
+}
+
+function research(context: Context) {
+  const {title, document} = askedNote(context)
+  return {researchCards: findSources(title, document, context.locale), webSources: []}
+}
+
+function listMessages(context: Context) {
+  const {db, userId, params} = context
+  const note = readable(context, 'note', params.id!)
+  return {
+    messages: db
+      .prepare(
+        `SELECT id, role, text AS content, createdAt FROM note_chat_messages
+          WHERE noteId = ? AND userId = ? ORDER BY position`,
+      )
+      .all(note.id, userId),
+    sessionId: `note:${note.id}`,
+  }
+}
+
+function ask(context: Context) {
+  const {db, userId, params, newId, now, locale} = context
+  const {note, document} = openNote(context, params.id!)
+  const question = textOf(bodyOf(context.request.body).message).trim()
+  if (!question) throw refusal(context, 400, 'invalid', 'message')
+  const keep = (role: 'user' | 'assistant', content: string) => {
+    const message = {id: newId(), role, content, createdAt: isoOf(now())}
+    db.prepare(
+      `INSERT INTO note_chat_messages (id, noteId, userId, role, text, createdAt)
+        VALUES (?, ?, ?, ?, ?, ?)`,
+    ).run(message.id, note.id, userId, role, content, message.createdAt)
+    return message
+  }
+  return {
+    userMessage: keep('user', question),
+    aiMessage: keep('assistant', answerFrom(document, question, locale)),
+    sessionId: `note:${note.id}`,
+  }
+}
+
+export const noteAi: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS note_chat_messages (
+      position INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, noteId TEXT NOT NULL,
+      userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      role TEXT NOT NULL, text TEXT NOT NULL, createdAt TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS note_chat_messages_by_note
+      ON note_chat_messages (noteId, userId, position);
+  `,
+  routes: [
+    {method: 'POST', path: '/notes/organize', handle: organizeNote},
+    {method: 'POST', path: '/notes/research', handle: research},
+    {method: 'POST', path: '/tandeo/notes/:id/extract-tasks', handle: extractTasks},
+    {method: 'GET', path: '/notes/:id/chat', handle: listMessages},
+    {method: 'GET', path: '/notes/:id/chat/history', handle: listMessages},
+    {method: 'POST', path: '/notes/:id/chat', handle: ask},
+  ],
+}
