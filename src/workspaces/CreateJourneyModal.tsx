@@ -1,3 +1,9 @@
+import {useState} from 'react'
+import {askToDiscard} from '@/editors/askToDiscard'
+import {BottomSheet} from '@/ui/BottomSheet'
+import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
+import {workspacesCopy} from './workspacesCopy'
+
 export interface CreateJourneyModalProps {
   open: boolean
   onAiComplete: () => void
@@ -5,5 +11,22 @@ export interface CreateJourneyModalProps {
   onComplete: () => void
 }
 
-/** Projects can't be created in the app yet; nothing offers to open this. */
-export const CreateJourneyModal = (_properties: CreateJourneyModalProps) => null
+const SNAP_POINTS = ['96%']
+
+/** Where a project is made. */
+export function CreateJourneyModal({open, onOpenChange, onComplete}: CreateJourneyModalProps) {
+  const [hasWork, setHasWork] = useState(false)
+  const close = () => onOpenChange(false)
+  return (
+    <BottomSheet
+      visible={open}
+      title={workspacesCopy.card.createProject}
+      snapPoints={SNAP_POINTS}
+      backdropOpacity={0.35}
+      onClose={close}
+      onCloseRequest={() => (hasWork ? askToDiscard(close) : close())}
+    >
+      <ManualJourneyBuilder onCancel={close} onClose={onComplete} onWork={setHasWork} />
+    </BottomSheet>
+  )
+}

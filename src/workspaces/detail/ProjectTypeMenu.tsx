@@ -1,20 +1,15 @@
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import ChevronUp from 'lucide-react-native/icons/chevron-up'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {WorkspaceType} from '@/data/types'
+import type {WorkspaceType} from '@/data/types'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {getProjectTypeTexts, ProjectTypeOptions} from '../ProjectTypeOptions'
 import {workspacesCopy} from '../workspacesCopy'
 import {useDropDown} from './DropDown'
 
-const OPTIONS = [
-  {type: WorkspaceType.Personal, text: 'personal'},
-  {type: WorkspaceType.Work, text: 'work'},
-] as const
-
 interface ProjectTypeMenuProps {
-  /** Any other than work counts as personal. */
   type: WorkspaceType | undefined
   /** True once it has been changed. */
   onChoose: (type: WorkspaceType) => Promise<boolean>
@@ -27,13 +22,15 @@ export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
   const {projectType} = workspacesCopy.detail
   const menu = useDropDown(projectType)
   const Chevron = menu.isOpen ? ChevronUp : ChevronDown
-  const current = type === WorkspaceType.Work ? OPTIONS[1] : OPTIONS[0]
+  const choose = async (next: WorkspaceType) => {
+    if (await onChoose(next)) menu.close()
+  }
   return (
     <>
       <Pressable
         ref={menu.trigger}
         accessibilityRole="button"
-        accessibilityLabel={projectType}
+        accessibilityLabel={`${projectType}: ${getProjectTypeTexts(type).label}`}
         aria-expanded={menu.isOpen}
         onPress={menu.open}
         style={({pressed}) => [themed.trigger, pressed && styles.pressed]}
@@ -41,39 +38,13 @@ export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
         <View style={styles.words}>
           <Text style={themed.caption}>{projectType}</Text>
           <Text numberOfLines={1} style={themed.label}>
-            {workspacesCopy.types[current.text].label}
+            {getProjectTypeTexts(type).label}
           </Text>
         </View>
         <Chevron size={18} color={muted} />
       </Pressable>
       {menu.show(
-        <View role="radiogroup" aria-label={projectType}>
-          {OPTIONS.map(option => {
-            const isCurrent = option === current
-            const {label, description} = workspacesCopy.types[option.text]
-            return (
-              <Pressable
-                key={option.type}
-                role="radio"
-                aria-checked={isCurrent}
-                onPress={() =>
-                  void onChoose(option.type).then(isChanged => isChanged && menu.close())
-                }
-                style={({pressed}) => [
-                  themed.option,
-                  isCurrent && themed.current,
-                  pressed && styles.pressed,
-                ]}
-              >
-                <View style={styles.words}>
-                  <Text style={themed.label}>{label}</Text>
-                  <Text style={themed.caption}>{description}</Text>
-                </View>
-                <View style={themed.radio}>{isCurrent && <View style={themed.dot} />}</View>
-              </Pressable>
-            )
-          })}
-        </View>,
+        <ProjectTypeOptions label={projectType} type={type} onChoose={next => void choose(next)} />,
       )}
     </>
   )
@@ -100,23 +71,4 @@ const menuStyles = (colors: ThemePalette) =>
     },
     caption: {fontSize: 12, lineHeight: 16, color: colors.muted},
     label: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
-    option: {
-      paddingHorizontal: 10,
-      paddingVertical: 10,
-      borderRadius: 14,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 10,
-    },
-    current: {backgroundColor: colors.cream},
-    radio: {
-      width: 20,
-      height: 20,
-      borderRadius: 10,
-      borderWidth: 1.5,
-      borderColor: colors.ink,
-      alignItems: 'center',
-      justifyContent: 'center',
-    },
-    dot: {width: 10, height: 10, borderRadius: 5, backgroundColor: colors.ink},
   })

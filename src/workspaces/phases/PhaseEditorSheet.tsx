@@ -57,7 +57,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
       snapPoints={SNAP_POINTS}
       backdropOpacity={0.35}
       onClose={onClose}
-      onCloseRequest={hasChanges ? leave : undefined}
+      onCloseRequest={leave}
     >
       <View style={styles.header}>
         <Text accessibilityRole="header" style={themed.title}>

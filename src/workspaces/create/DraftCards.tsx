@@ -1,0 +1,98 @@
+import Trash2 from 'lucide-react-native/icons/trash-2'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
+import {buildCalendarItems} from '@/calendar/items'
+import type {CalendarEvent, Task, Workspace} from '@/data/types'
+import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {TaskListCard} from '@/tasks/card/TaskListCard'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {workspacesCopy} from '../workspacesCopy'
+import {getWorkspaceDraftCardWorkspace, toEventCard, toTaskCard} from './draft'
+
+/** The parts of a project that is still to be made; they can only be taken out. */
+
+const ignore = () => {}
+
+interface DraftTaskCardsProps {
+  tasks: readonly Partial<Task>[]
+  workspace: Partial<Workspace>
+  /** By its place in the list. */
+  onDelete: (index: number) => void
+}
+
+export function DraftTaskCards({tasks, workspace, onDelete}: DraftTaskCardsProps) {
+  const preview = getWorkspaceDraftCardWorkspace(workspace)
+  return (
+    <TaskCardHost>
+      {tasks.map((task, index) => (
+        <TaskListCard
+          key={task?.id ?? `${task?.title}-${index}`}
+          task={toTaskCard(task, index, preview)}
+          workspaces={[preview]}
+          deleteOnly
+          variant="aiSuggestion"
+          showWorkspace={false}
+          onToggleTask={ignore}
+          onDeleteTask={() => onDelete(index)}
+          onUpdateTaskDate={ignore}
+          onUpdateTaskWorkspace={ignore}
+          onUpdateTaskPriority={ignore}
+        />
+      ))}
+    </TaskCardHost>
+  )
+}
+
+interface WorkspaceDraftEventCardProps {
+  event: Partial<CalendarEvent>
+  index: number
+  workspace: Partial<Workspace>
+  onDelete: () => void
+}
+
+const EVENT_HEIGHT = 58
+
+export function WorkspaceDraftEventCard({
+  event,
+  index,
+  workspace,
+  onDelete,
+}: WorkspaceDraftEventCardProps) {
+  const {rose} = useColors()
+  const preview = getWorkspaceDraftCardWorkspace(workspace)
+  const [item] = buildCalendarItems({
+    events: [toEventCard(event, index, preview)],
+    tasks: [],
+    workspaces: [preview],
+  })
+  if (!item) return null
+  return (
+    <View style={styles.event}>
+      <View style={styles.card}>
+        <CalendarTimelineCard
+          item={item}
+          height={EVENT_HEIGHT}
+          readOnly
+          onEdit={ignore}
+          onToggleTask={ignore}
+        />
+      </View>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={workspacesCopy.proposal.deleteEvent}
+        hitSlop={8}
+        onPress={onDelete}
+        style={({pressed}) => [styles.delete, pressed && styles.pressed]}
+      >
+        <Trash2 size={18} color={rose} />
+      </Pressable>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  event: {flexDirection: 'row', alignItems: 'center', gap: 6},
+  card: {flex: 1, minWidth: 0},
+  delete: {width: 38, height: 38, alignItems: 'center', justifyContent: 'center'},
+  pressed: {opacity: 0.7},
+})

@@ -1,0 +1,141 @@
+import X from 'lucide-react-native/icons/x'
+import {useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {PhaseType} from '@/data/types'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {chosenButton} from '@/ui/chosenButton'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import type {PhaseFields} from '../phases/phaseChanges'
+import {
+  fillPhaseForm,
+  isPhaseComplete,
+  type PhaseForm,
+  readAmount,
+  toPhaseFields,
+} from '../phases/phaseForm'
+import {PhasePlannedEndField} from '../phases/PhasePlannedEndField'
+import {workspacesCopy} from '../workspacesCopy'
+
+interface InlinePhaseEditorProps {
+  /** The place that the phase will have. */
+  index: number
+  onCancel: () => void
+  onSave: (fields: PhaseFields) => void
+}
+
+/** A new phase, filled in where it is going to stand. */
+export function InlinePhaseEditor({index, onCancel, onSave}: InlinePhaseEditorProps) {
+  const themed = useThemedStyles(editorStyles)
+  const colors = useColors()
+  const [form, setForm] = useState(() => fillPhaseForm(null, index))
+  const change = (next: Partial<PhaseForm>) => setForm(now => ({...now, ...next}))
+  const {inlineNamePlaceholder, inlineResultPlaceholder, duration, save, close} =
+    workspacesCopy.phaseSheet
+  return (
+    <View style={styles.editor}>
+      <View style={styles.row}>
+        <BottomSheetTextInput
+          accessibilityLabel={duration}
+          value={form.amount}
+          onChangeText={typed => change({amount: readAmount(typed)})}
+          placeholder={String(index + 1)}
+          placeholderTextColor={colors.faint}
+          keyboardType="number-pad"
+          style={[themed.input, styles.amount]}
+        />
+        {Object.values(PhaseType).map(unit => (
+          <Pressable
+            key={unit}
+            accessibilityRole="button"
+            accessibilityLabel={unit}
+            {...chosenButton(unit === form.unit)}
+            hitSlop={6}
+            onPress={() => change({unit})}
+            style={styles.unit}
+          >
+            <Text style={[themed.unit, unit === form.unit && themed.chosenUnit]}>
+              {unit[0]!.toUpperCase()}
+            </Text>
+          </Pressable>
+        ))}
+        <Text style={themed.number}>{String(index + 1).padStart(2, '0')}</Text>
+      </View>
+      <BottomSheetTextInput
+        accessibilityLabel={inlineNamePlaceholder}
+        value={form.title}
+        onChangeText={title => change({title})}
+        placeholder={inlineNamePlaceholder}
+        placeholderTextColor={colors.faint}
+        style={themed.input}
+      />
+      <BottomSheetTextInput
+        accessibilityLabel={inlineResultPlaceholder}
+        value={form.result}
+        onChangeText={result => change({result})}
+        placeholder={inlineResultPlaceholder}
+        placeholderTextColor={colors.faint}
+        multiline
+        style={[themed.input, styles.result]}
+      />
+      <PhasePlannedEndField
+        plannedEnd={form.plannedEnd}
+        onChange={plannedEnd => change({plannedEnd})}
+      />
+      <View style={styles.row}>
+        <PrimaryButton
+          small
+          icon="checkmark"
+          label={save}
+          disabled={!isPhaseComplete(form)}
+          onPress={() => onSave(toPhaseFields(form))}
+        />
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={close}
+          hitSlop={8}
+          onPress={onCancel}
+          style={({pressed}) => [styles.cancel, pressed && styles.pressed]}
+        >
+          <X size={18} color={colors.muted} />
+        </Pressable>
+      </View>
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  editor: {padding: 14, gap: 10},
+  row: {flexDirection: 'row', alignItems: 'center', gap: 10},
+  amount: {width: 58, textAlign: 'center'},
+  unit: {minWidth: 28, minHeight: 36, alignItems: 'center', justifyContent: 'center'},
+  result: {minHeight: 72, paddingTop: 12, textAlignVertical: 'top'},
+  cancel: {width: 34, height: 34, alignItems: 'center', justifyContent: 'center'},
+  pressed: {opacity: 0.7},
+})
+
+const editorStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    input: {
+      minHeight: 46,
+      paddingHorizontal: 13,
+      borderRadius: 13,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.background,
+      fontSize: 15,
+      lineHeight: 21,
+      color: colors.ink,
+    },
+    unit: {fontSize: 15, fontWeight: '600', color: colors.faint},
+    chosenUnit: {color: colors.ink},
+    number: {
+      flex: 1,
+      fontSize: 24,
+      fontWeight: '600',
+      textAlign: 'right',
+      color: colors.muted,
+    },
+  })

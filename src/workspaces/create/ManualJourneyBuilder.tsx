@@ -1,0 +1,189 @@
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import Clock from 'lucide-react-native/icons/clock'
+import ListTodo from 'lucide-react-native/icons/list-todo'
+import Route from 'lucide-react-native/icons/route'
+import {useEffect} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {EventEditorSheet, TaskEditorSheet} from '@/editors/sheets'
+import {useToday} from '@/i18n/useToday'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {PhaseAddRow, PhaseRoadmap} from '../phases/PhaseRoadmap'
+import {ProjectTypeOptions} from '../ProjectTypeOptions'
+import {workspacesCopy} from '../workspacesCopy'
+import {BuilderFooter} from './BuilderFooter'
+import {CollapsibleSection} from './CollapsibleSection'
+import {DraftTaskCards, WorkspaceDraftEventCard} from './DraftCards'
+import {InlinePhaseEditor} from './InlinePhaseEditor'
+import {WorkspaceColorRefreshButton, WorkspaceTitleChip} from './ProjectHead'
+import {type ManualProject, useManualProject} from './useManualProject'
+
+interface ManualJourneyBuilderProps {
+  /** Back to the AI. */
+  onCancel: () => void
+  /** The project is there. */
+  onClose: () => void
+  /** Whether closing now would lose something. */
+  onWork: (hasWork: boolean) => void
+}
+
+/** A project made by hand. */
+export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyBuilderProps) {
+  const project = useManualProject(onClose)
+  const {hasWork, workspace, change} = project
+  useEffect(() => onWork(hasWork), [onWork, hasWork])
+  const themed = useThemedStyles(builderStyles)
+  const {faint} = useColors()
+  const texts = workspacesCopy.proposal
+  return (
+    <>
+      <BottomSheetScrollView
+        style={styles.scroll}
+        contentContainerStyle={styles.content}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+      >
+        <View style={styles.head}>
+          <WorkspaceTitleChip
+            workspace={withName(workspace)}
+            onChangeName={name => change({name})}
+          />
+          <WorkspaceColorRefreshButton onPress={project.showNextPalette} />
+        </View>
+        <BottomSheetTextInput
+          accessibilityLabel={texts.goalPlaceholder}
+          value={workspace.goal ?? ''}
+          onChangeText={goal => change({goal})}
+          placeholder={texts.goalPlaceholder}
+          placeholderTextColor={faint}
+          multiline
+          style={themed.goal}
+        />
+        <View style={styles.type}>
+          <Text style={themed.label}>{texts.typeLabel}</Text>
+          <Text style={themed.hint}>{texts.typeDescription}</Text>
+          <ProjectTypeOptions
+            label={texts.typeLabel}
+            type={workspace.type}
+            onChoose={type => change({type})}
+          />
+        </View>
+        <Sections project={project} />
+      </BottomSheetScrollView>
+      <BuilderFooter
+        backLabel={texts.back}
+        canCreate={project.canCreate}
+        isSaving={project.isSaving}
+        onBack={onCancel}
+        onCreate={() => void project.create()}
+      />
+      <Editors project={project} />
+    </>
+  )
+}
+
+const withName = ({name = '', ...colors}: ManualProject['workspace']) => ({name, ...colors})
+
+function Sections({project}: {project: ManualProject}) {
+  const {workspace, phases, tasks, events, editor, open} = project
+  const texts = workspacesCopy.proposal
+  return (
+    <>
+      <CollapsibleSection title={texts.roadmapSection} Icon={Route}>
+        <PhaseRoadmap
+          phases={phases}
+          workspace={workspace}
+          withAddSlot={
+            editor === 'phase' ? (
+              <InlinePhaseEditor
+                index={phases.length}
+                onCancel={project.closeEditor}
+                onSave={project.addPhase}
+              />
+            ) : (
+              <PhaseAddRow onPress={() => open('phase')} />
+            )
+          }
+        />
+      </CollapsibleSection>
+      <CollapsibleSection title={texts.tasksSection} Icon={ListTodo}>
+        <DraftTaskCards tasks={tasks} workspace={workspace} onDelete={project.removeTask} />
+        <PrimaryButton
+          variant="soft"
+          icon="add"
+          label={texts.addTask}
+          onPress={() => open('task')}
+        />
+      </CollapsibleSection>
+      <CollapsibleSection title={texts.eventsSection} Icon={Clock}>
+        {events.map((event, index) => (
+          <WorkspaceDraftEventCard
+            key={event.id}
+            event={event}
+            index={index}
+            workspace={workspace}
+            onDelete={() => project.removeEvent(index)}
+          />
+        ))}
+        <PrimaryButton
+          variant="soft"
+          icon="add"
+          label={texts.addEvent}
+          onPress={() => open('event')}
+        />
+      </CollapsibleSection>
+    </>
+  )
+}
+
+function Editors({project: {editor, closeEditor, keepTask, keepEvent}}: {project: ManualProject}) {
+  const today = useToday()
+  return (
+    <>
+      <TaskEditorSheet
+        visible={editor === 'task'}
+        task={null}
+        workspaces={[]}
+        onClose={closeEditor}
+        onSubmit={keepTask}
+      />
+      <EventEditorSheet
+        visible={editor === 'event'}
+        selectedDate={today}
+        workspaces={[]}
+        onClose={closeEditor}
+        onSubmit={keepEvent}
+      />
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  scroll: {flex: 1},
+  content: {paddingHorizontal: 16, paddingTop: 4, paddingBottom: 20, gap: 16},
+  head: {flexDirection: 'row', alignItems: 'center', gap: 10},
+  type: {gap: 4},
+})
+
+const builderStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    goal: {
+      minHeight: 72,
+      paddingHorizontal: 14,
+      paddingTop: 13,
+      paddingBottom: 12,
+      borderRadius: 16,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      fontSize: 15,
+      lineHeight: 21,
+      textAlignVertical: 'top',
+      color: colors.ink,
+    },
+    label: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
+    hint: {marginBottom: 6, fontSize: 13, lineHeight: 18, color: colors.muted},
+  })

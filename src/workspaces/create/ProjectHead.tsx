@@ -1,0 +1,101 @@
+import RefreshCw from 'lucide-react-native/icons/refresh-cw'
+import {Pressable, StyleSheet, View} from 'react-native'
+import type {Workspace} from '@/data/types'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {hexToRgb} from '../cardTone'
+import {workspacesCopy} from '../workspacesCopy'
+
+interface WorkspaceTitleChipProps {
+  workspace: Pick<Workspace, 'name' | 'color' | 'bgColor' | 'borderColor'>
+  /** Without it the name is only read. */
+  onChangeName?: (name: string) => void
+}
+
+/** A project's name in its own colours. */
+export function WorkspaceTitleChip({workspace, onChangeName}: WorkspaceTitleChipProps) {
+  const colors = useColors()
+  const {name, color, bgColor, borderColor} = workspace
+  const paint = (own: string | undefined, otherwise: string) => (hexToRgb(own) ? own : otherwise)
+  const textStyle = [styles.name, {color: paint(color, colors.ink)}]
+  const {projectName} = workspacesCopy.defaults
+  return (
+    <View
+      style={[
+        styles.chip,
+        {
+          backgroundColor: paint(bgColor, colors.cream),
+          borderColor: paint(borderColor, colors.border),
+        },
+      ]}
+    >
+      {onChangeName ? (
+        <BottomSheetTextInput
+          accessibilityLabel={projectName}
+          value={name}
+          onChangeText={onChangeName}
+          placeholder={projectName}
+          placeholderTextColor={colors.faint}
+          style={[textStyle, styles.field]}
+        />
+      ) : (
+        <Text
+          numberOfLines={1}
+          accessibilityLabel={workspacesCopy.card.nameLabel(name || projectName)}
+          style={textStyle}
+        >
+          {name || projectName}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+export function WorkspaceColorRefreshButton({onPress}: {onPress: () => void}) {
+  const themed = useThemedStyles(buttonStyles)
+  const {muted} = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={workspacesCopy.card.generateColor}
+      accessibilityHint={workspacesCopy.card.generateColorHint}
+      hitSlop={4}
+      onPress={onPress}
+      style={({pressed}) => [themed.button, pressed && styles.pressed]}
+    >
+      <RefreshCw size={18} color={muted} />
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  chip: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    paddingHorizontal: 16,
+    borderRadius: 22,
+    borderWidth: 1,
+    justifyContent: 'center',
+    overflow: 'hidden',
+  },
+  name: {fontSize: 18, fontWeight: '700'},
+  field: {minHeight: 42, marginHorizontal: -16, paddingHorizontal: 16, borderRadius: 21},
+  pressed: {opacity: 0.78},
+})
+
+const buttonStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    button: {
+      width: 44,
+      height: 44,
+      borderRadius: 22,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.background,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+  })

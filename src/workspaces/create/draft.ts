@@ -1,0 +1,98 @@
+import {
+  type CalendarEvent,
+  EventType,
+  type Note,
+  type ProductivityStrategy,
+  type Task,
+  TaskPriority,
+  TaskStatus,
+  type Workspace,
+  type WorkspacePhase,
+  WorkspaceType,
+} from '@/data/types'
+import {computePillColors, type WorkspacePalette} from '../palette'
+import {workspacesCopy} from '../workspacesCopy'
+
+/** A project that has not been made yet, and how its parts are shown on their usual cards. */
+
+export interface WorkspaceDraft extends WorkspacePalette {
+  name: string
+  goal: string
+  icon: string
+  type: WorkspaceType
+  visibility: 'Private' | 'Shared'
+  phases: WorkspacePhase[]
+  initialTasks: Partial<Task>[]
+  calendarEvents: Partial<CalendarEvent>[]
+  notes: Partial<Note>[]
+  productivityStrategy: ProductivityStrategy | null
+}
+
+export const getOccupiedWorkspaceColors = (workspaces: readonly Workspace[]): string[] =>
+  workspaces.flatMap(({color}) => (typeof color === 'string' && color ? color : []))
+
+const DEFAULT_WORKSPACE_PALETTE = computePillColors('workspace')
+
+/** The project as the cards of its parts name it. */
+export const getWorkspaceDraftCardWorkspace = (source: Partial<Workspace>): Workspace => ({
+  ...source,
+  id: source.id ?? 'workspace-draft-preview',
+  name: source.name || workspacesCopy.defaults.newProject,
+  goal: source.goal ?? '',
+  icon: source.icon || 'Folder',
+  color: source.color || DEFAULT_WORKSPACE_PALETTE.color,
+  bgColor: source.bgColor || DEFAULT_WORKSPACE_PALETTE.bgColor,
+  borderColor: source.borderColor || DEFAULT_WORKSPACE_PALETTE.borderColor,
+  type: source.type === WorkspaceType.Work ? WorkspaceType.Work : WorkspaceType.Personal,
+  visibility: source.visibility === 'Shared' ? 'Shared' : 'Private',
+  phases: source.phases ?? [],
+})
+
+/** A model wrote them: an element may be missing, or its texts may be none. */
+const textOr = (text: unknown, otherwise: string): string =>
+  (typeof text === 'string' && text.trim()) || otherwise
+
+export const toTaskCard = (
+  task: Partial<Task> | null,
+  index: number,
+  workspace: Workspace,
+): Task => ({
+  ...task,
+  id: textOr(task?.id, `workspace-draft-task-${index}`),
+  title: textOr(task?.title, workspacesCopy.defaults.newTask),
+  status: task?.status ?? TaskStatus.Today,
+  priority: task?.priority ?? TaskPriority.None,
+  workspaceId: workspace.id,
+  workspace,
+})
+
+export const toEventCard = (
+  event: Partial<CalendarEvent> | null,
+  index: number,
+  workspace: Workspace,
+): CalendarEvent => ({
+  ...event,
+  id: textOr(event?.id, `workspace-draft-event-${index}`),
+  title: textOr(event?.title, workspacesCopy.defaults.newEvent),
+  date: event?.date ?? new Date().toISOString(),
+  start: event?.start ?? (event?.allDay ? '--:--' : '09:00'),
+  end: event?.end ?? (event?.allDay ? '--:--' : '10:00'),
+  type: event?.type ?? EventType.Event,
+  workspaceId: event?.workspaceId ?? workspace.id,
+  workspace: event?.workspace ?? workspace,
+  allDay: Boolean(event?.allDay),
+})
+
+export const toNoteCard = (
+  note: Partial<Note> | null,
+  index: number,
+  workspace: Workspace,
+): Note => ({
+  ...note,
+  id: textOr(note?.id, `workspace-draft-note-${index}`),
+  title: textOr(note?.title, workspacesCopy.defaults.note),
+  text: note?.text ?? note?.summary ?? '',
+  content: note?.content ?? {type: 'doc', content: []},
+  workspaceId: note?.workspaceId ?? workspace.id,
+  workspace: note?.workspace ?? workspace,
+})

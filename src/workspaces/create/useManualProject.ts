@@ -1,0 +1,114 @@
+import {useState} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useDataSelector} from '@/data/context'
+import {
+  type CalendarEvent,
+  type Task,
+  TaskPriority,
+  TaskStatus,
+  type Workspace,
+  WorkspaceType,
+} from '@/data/types'
+import {toEventChange} from '@/editors/event/eventChange'
+import {toTaskChange} from '@/editors/task/taskChange'
+import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
+import {computePillColors, getNextWorkspacePalette} from '../palette'
+import {addPhase, type PhaseFields} from '../phases/phaseChanges'
+import {workspacesCopy} from '../workspacesCopy'
+import {getOccupiedWorkspaceColors} from './draft'
+import {createProjectStoring} from './storeProject'
+
+type EditorName = 'phase' | 'task' | 'event'
+
+export type ManualProject = ReturnType<typeof useManualProject>
+
+const withoutPlace = <Item>(items: readonly Item[], place: number) =>
+  items.filter((_item, index) => index !== place)
+
+/** A project that the user puts together, and that is stored all at once. */
+export function useManualProject(onDone: () => void) {
+  const workspaces = useDataSelector(data => data.workspaces)
+  const getOccupied = () => getOccupiedWorkspaceColors(workspaces)
+  const [workspace, setWorkspace] = useState<Partial<Workspace>>(() => ({
+    name: '',
+    goal: '',
+    icon: 'Folder',
+    ...computePillColors('workspace', 0, getOccupied()),
+    type: WorkspaceType.Personal,
+    visibility: 'Private',
+    phases: [],
+  }))
+  const change = (next: Partial<Workspace>) => setWorkspace(now => ({...now, ...next}))
+  const [tasks, setTasks] = useState<readonly Partial<Task>[]>([])
+  const [events, setEvents] = useState<readonly Partial<CalendarEvent>[]>([])
+  const [variant, setVariant] = useState(0)
+  const [draftCount, setDraftCount] = useState(0)
+  const [editor, setEditor] = useState<EditorName | null>(null)
+  const createDraftId = () => {
+    setDraftCount(draftCount + 1)
+    return `draft-${draftCount}`
+  }
+
+  const createWorkspace = useDataSelector(data => data.createWorkspace)
+  const updateWorkspace = useDataSelector(data => data.updateWorkspace)
+  const createTask = useDataSelector(data => data.createTask)
+  const createEvent = useDataSelector(data => data.createEvent)
+  // Remembers what a try that failed has stored already.
+  const [store] = useState(() =>
+    createProjectStoring({createWorkspace, updateWorkspace, createTask, createEvent}),
+  )
+  const [isSaving, setSaving] = useState(false)
+  const phases = workspace.phases ?? []
+  const canCreate = Boolean(workspace.name?.trim()) && !isSaving
+  return {
+    workspace,
+    change,
+    phases,
+    tasks,
+    events,
+    editor,
+    open: (name: EditorName) => setEditor(name),
+    closeEditor: () => setEditor(null),
+    isSaving,
+    canCreate,
+    /** Something that would be missed. */
+    hasWork: Boolean(
+      workspace.name || workspace.goal || phases.length || tasks.length || events.length,
+    ),
+    showNextPalette: () => {
+      setVariant(variant + 1)
+      change(
+        getNextWorkspacePalette({
+          seed: workspace.name || 'workspace',
+          variant: variant + 1,
+          occupiedColors: getOccupied(),
+          current: workspace,
+        }),
+      )
+    },
+    addPhase: (fields: PhaseFields) => {
+      change({phases: addPhase(phases, fields)})
+      setEditor(null)
+    },
+    keepTask: async (payload: TaskEditorPayload) => {
+      const task = toTaskChange(payload)
+      const {status = TaskStatus.Today, priority = TaskPriority.None} = task
+      setTasks([...tasks, {...task, id: createDraftId(), status, priority}])
+    },
+    removeTask: (place: number) => setTasks(withoutPlace(tasks, place)),
+    keepEvent: async (payload: EventEditorPayload) =>
+      setEvents([...events, {...toEventChange(payload), id: createDraftId()}]),
+    removeEvent: (place: number) => setEvents(withoutPlace(events, place)),
+    create: async () => {
+      if (!canCreate) return
+      setSaving(true)
+      try {
+        await store({workspace, tasks, events})
+        onDone()
+      } catch (error) {
+        tellFailure(workspacesCopy.ai.createFailed, error, workspacesCopy.detail.tryAgain)
+      }
+      setSaving(false)
+    },
+  }
+}
