@@ -15,9 +15,12 @@ const AnimatedText = Animated.createAnimatedComponent(Text)
 export interface ListTab<Value extends string> {
   value: Value
   label: string
-  count: number
+  /** What a screen reader says in place of the label. */
+  accessibilityLabel?: string
+  count?: number
   /** How much of the room that the labels leave. */
   share: number
+  testID?: string
   /** Stands in the label's and the number's place; `color` is that of a label there. */
   icon?: (tab: {active: boolean; color: string}) => ReactNode
 }
@@ -26,6 +29,9 @@ interface ListTabsProps<Value extends string> {
   tabs: readonly ListTab<Value>[]
   currentTab: Value
   onSelectTab: (tab: Value) => void
+  /** How the labels of the others stand back. */
+  restStyle?: 'text' | 'muted'
+  labelSize?: number
 }
 
 /** A dark pill springs to the chosen tab and stretches a little on its way. */
@@ -33,6 +39,8 @@ export function ListTabs<Value extends string>({
   tabs,
   currentTab,
   onSelectTab,
+  restStyle = 'text',
+  labelSize,
 }: ListTabsProps<Value>) {
   const themed = useThemedStyles(tabStyles)
   const values = tabs.map(({value}) => value)
@@ -54,6 +62,8 @@ export function ListTabs<Value extends string>({
             index={index}
             active={tab.value === currentTab}
             tabProgress={tabProgress}
+            restStyle={restStyle}
+            labelSize={labelSize}
             onLayout={measure}
             onSelect={onSelectTab}
           />
@@ -63,7 +73,10 @@ export function ListTabs<Value extends string>({
   )
 }
 
-interface TabProps<Value extends string> {
+interface TabProps<Value extends string> extends Pick<
+  ListTabsProps<Value>,
+  'restStyle' | 'labelSize'
+> {
   tab: ListTab<Value>
   index: number
   active: boolean
@@ -74,19 +87,21 @@ interface TabProps<Value extends string> {
 }
 
 function Tab<Value extends string>({
-  tab: {value, label, count, share, icon},
+  tab: {value, label, accessibilityLabel, count, share, testID, icon},
   index,
   active,
   tabProgress,
+  restStyle = 'text',
+  labelSize,
   onLayout,
   onSelect,
 }: TabProps<Value>) {
   const themed = useThemedStyles(tabStyles)
-  const {background, text} = useColors()
+  const {background, [restStyle]: rest} = useColors()
   const labelStyle = useAnimatedStyle(() => {
     const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
     return {
-      color: interpolateColor(distance, [0, 1], [background, text]),
+      color: interpolateColor(distance, [0, 1], [background, rest]),
       opacity: 1 - 0.22 * distance,
       transform: [{scale: 0.985 + 0.03 * (1 - distance)}],
     }
@@ -94,20 +109,26 @@ function Tab<Value extends string>({
   return (
     <Pressable
       accessibilityRole="tab"
-      accessibilityLabel={`${label}: ${count}`}
+      accessibilityLabel={
+        accessibilityLabel ?? (count === undefined ? label : `${label}: ${count}`)
+      }
+      testID={testID}
       aria-selected={active}
       onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
       onPress={() => onSelect(value)}
       style={[themed.tab, {flexGrow: share}]}
     >
       {icon ? (
-        icon({active, color: active ? background : text})
+        icon({active, color: active ? background : rest})
       ) : (
         <>
-          <AnimatedText numberOfLines={1} style={[themed.label, labelStyle]}>
+          <AnimatedText
+            numberOfLines={1}
+            style={[themed.label, labelSize !== undefined && {fontSize: labelSize}, labelStyle]}
+          >
             {label}
           </AnimatedText>
-          {count > 0 && (
+          {count !== undefined && count > 0 && (
             <View style={[themed.count, active && themed.activeCount]}>
               <Text style={[themed.countText, active && themed.activeCountText]}>{count}</Text>
             </View>

@@ -1,0 +1,127 @@
+import {isRecord} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {firstTextIn, listIn, textIn} from '../looseReplies'
+
+/** One entry of the service's log of what people did. */
+export interface ActivityItem {
+  id: string
+  workspaceId: string | null
+  workspaceName: string | null
+  /** Empty when it isn't known. */
+  actorUserId: string
+  entityType: string
+  entityId: string
+  eventType: string
+  payload: Record<string, unknown> & {
+    title?: string
+    assigneeId: string | null
+    completedAt: string | null
+  }
+  createdAt: string
+}
+
+const LISTS = ['activities', 'items', 'results']
+
+function entriesOf(reply: unknown): unknown[] {
+  if (Array.isArray(reply)) return reply
+  const data = isRecord(reply) ? reply.data : undefined
+  return listIn(reply, [...LISTS, 'data']) ?? listIn(data, LISTS) ?? []
+}
+
+function normalizeActivity(entry: unknown, workspaceId: string | null): ActivityItem | undefined {
+  if (!isRecord(entry)) return undefined
+  const [id, entityId, eventType, createdAt] = ['id', 'entityId', 'eventType', 'createdAt'].map(
+    name => textIn(entry, name),
+  )
+  if (!id || !entityId || !eventType || !createdAt) return undefined
+  const payload = isRecord(entry.payload) ? entry.payload : {}
+  return {
+    id,
+    workspaceId: textIn(entry, 'workspaceId') ?? workspaceId,
+    workspaceName: textIn(entry, 'workspaceName') ?? null,
+    actorUserId: textIn(entry, 'actorUserId') ?? '',
+    entityType: textIn(entry, 'entityType') ?? '',
+    entityId,
+    eventType,
+    payload: {
+      ...payload,
+      title: textIn(payload, 'title'),
+      assigneeId: textIn(payload, 'assigneeId') ?? null,
+      completedAt: textIn(payload, 'completedAt') ?? null,
+    },
+    createdAt,
+  }
+}
+
+const activitiesIn = (reply: unknown, workspaceId: string | null = null) =>
+  entriesOf(reply).flatMap(entry => normalizeActivity(entry, workspaceId) ?? [])
+
+export interface ActivityPage {
+  items: ActivityItem[]
+  /** Where the next page begins; null after the last one. */
+  nextCursor: string | null
+}
+
+export async function getUserActivity(
+  apiFetch: ApiFetch,
+  {limit = 50, before, signal}: {limit?: number; before?: string; signal?: AbortSignal} = {},
+): Promise<ActivityPage> {
+  const cursor = before ? `&before=${encodeURIComponent(before)}` : ''
+  const reply = await apiFetch(`/activity?limit=${limit}${cursor}`, signal && {signal})
+  const nextCursor = (isRecord(reply) && textIn(reply, 'nextCursor')) || null
+  return {items: activitiesIn(reply), nextCursor}
+}
+
+export async function getWorkspaceActivity(
+  apiFetch: ApiFetch,
+  workspaceId: string,
+  signal?: AbortSignal,
+): Promise<ActivityItem[]> {
+  const path = `/workspaces/${encodeURIComponent(workspaceId)}/activity`
+  return activitiesIn(await apiFetch(path, signal && {signal}), workspaceId)
+}
+
+// Who somebody is
+
+/** What a person is called, as far as the record says. */
+export function displayNameOf(person: Record<string, unknown>): string | undefined {
+  const names = [textIn(person, 'firstName'), textIn(person, 'lastName')].filter(Boolean)
+  return (
+    firstTextIn(person, 'name', 'displayName', 'fullName') ??
+    (names.join(' ') || textIn(person, 'email'))
+  )
+}
+
+const MEMBER_LISTS = ['members', 'collaborators', 'users']
+
+/** The names of a project's members by their ids, in whichever way the service lists them. */
+export function getWorkspaceMemberNames(reply: unknown): Map<string, string> {
+  const names = new Map<string, string>()
+  if (!isRecord(reply)) return names
+  const sources = [reply, reply.data, reply.access].filter(isRecord)
+  const collections = sources.flatMap((source): unknown[] => {
+    const lists = MEMBER_LISTS.filter(name => name in source)
+    return lists.length > 0 ? lists.map(name => source[name]) : [source]
+  })
+  for (const collection of collections) {
+    if (typeof collection !== 'object' || collection === null) continue
+    const isList = Array.isArray(collection)
+    for (const [key, member] of Object.entries(collection)) {
+      if (!isRecord(member)) continue
+      const user = isRecord(member.user) ? member.user : {}
+      const id = firstTextIn(member, 'userId', 'id') ?? textIn(user, 'id') ?? (isList ? '' : key)
+      const name = displayNameOf(member) ?? displayNameOf(user)
+      if (id && name) names.set(id, name)
+    }
+  }
+  return names
+}
+
+export async function getWorkspaceMemberNamesForAccess(
+  apiFetch: ApiFetch,
+  workspaceId: string,
+  signal?: AbortSignal,
+): Promise<Map<string, string>> {
+  const path = `/workspace-sharing/access/${encodeURIComponent(workspaceId)}`
+  return getWorkspaceMemberNames(await apiFetch(path, signal && {signal}))
+}

@@ -1,0 +1,133 @@
+import type {Workspace} from '@/data/types'
+import {toDate} from '@/i18n/dates'
+import {textIn} from '../looseReplies'
+import {type ActivityItem, displayNameOf} from './api'
+import {activityCopy} from './copy'
+
+/** "phase" stands for projects. */
+export type ActivityKind = 'task' | 'event' | 'note' | 'phase'
+export type ActivityFilter = 'all' | ActivityKind
+
+export interface ActivityEntry {
+  id: string
+  kind: ActivityKind
+  /** Whether the summary counts it. */
+  isCounted: boolean
+  occurredAt: Date
+  /** Who did what. */
+  title: string
+  /** To which task, event, note or project. */
+  subtitle: string
+  context: string
+  contextChip: {label: string; color: string; background: string} | null
+}
+
+const kinds: Partial<Record<string, ActivityKind>> = {
+  task: 'task',
+  onboardingStep: 'task',
+  event: 'event',
+  note: 'note',
+  callRecording: 'note',
+  workspace: 'phase',
+}
+
+type ActionKey = keyof typeof activityCopy.actions
+const counted = true
+
+/** What the feed tells of each kind; whatever else the service logs stays out. */
+const actions: Record<ActivityKind, Partial<Record<string, {label: ActionKey; counted?: true}>>> = {
+  task: {
+    'task.created': {label: 'taskCreated'},
+    'task.completed': {label: 'taskCompleted', counted},
+    'task.reopened': {label: 'taskReopened'},
+    'task.assigned': {label: 'taskAssigned'},
+    'task.deadline_changed': {label: 'taskDeadlineChanged'},
+    'task.deleted': {label: 'taskDeleted'},
+    'onboardingStep.completed': {label: 'onboardingStepCompleted'},
+  },
+  event: {
+    'event.created': {label: 'eventCreated', counted},
+    'event.updated': {label: 'eventUpdated'},
+    'event.deleted': {label: 'eventDeleted'},
+  },
+  note: {
+    'note.created': {label: 'noteCreated', counted},
+    'note.updated': {label: 'noteUpdated'},
+    'note.moved': {label: 'noteMoved'},
+    'note.pinned': {label: 'notePinned'},
+    'note.deleted': {label: 'noteDeleted'},
+    'callRecording.created': {label: 'callRecorded', counted},
+    'callRecording.updated': {label: 'callUpdated'},
+  },
+  phase: {'workspace.updated': {label: 'workspaceUpdated', counted}},
+}
+
+const CHIP_COLOR = '#8C7863'
+const CHIP_BACKGROUND = '#F7F3EC'
+
+export interface ActivitySurroundings {
+  user: {id: string} | null
+  workspaces: readonly Workspace[]
+  /** Of those whom the projects on this device don't know, by their ids. */
+  memberNames: ReadonlyMap<string, string>
+}
+
+/** What somebody is called; nothing when nobody here knows. */
+export function actorName(
+  userId: string,
+  {user, workspaces, memberNames}: ActivitySurroundings,
+): string | undefined {
+  const known = (user?.id === userId && displayNameOf({...user})) || memberNames.get(userId)
+  if (known) return known
+  const member = workspaces
+    .flatMap(({members}) => members ?? [])
+    .find(candidate => candidate.userId === userId)
+  return member && (displayNameOf({...member.user}) ?? member.userId)
+}
+
+function buildEntry(item: ActivityItem, around: ActivitySurroundings): ActivityEntry | undefined {
+  const {actorUserId, eventType, payload, workspaceId} = item
+  const kind = kinds[item.entityType]
+  const action = kind && actions[kind][eventType]
+  const occurredAt = toDate(item.createdAt)
+  if (!action || !occurredAt) return undefined
+  const workspace = around.workspaces.find(({id}) => id === workspaceId)
+  const project = item.workspaceName ?? workspace?.name?.trim()
+  return {
+    id: `activity:${workspaceId ?? 'personal'}:${item.id}`,
+    kind,
+    isCounted: action.counted === true,
+    occurredAt,
+    title: `${actorName(actorUserId, around) ?? activityCopy.member} ${activityCopy.actions[action.label]}`,
+    subtitle: payload.title ?? textIn(payload, 'name') ?? activityCopy.fallbacks[kind],
+    context: project ? activityCopy.projectContext(project) : activityCopy.personal,
+    contextChip: project
+      ? {
+          label: project,
+          color: workspace?.color ?? CHIP_COLOR,
+          background: workspace?.bgColor ?? CHIP_BACKGROUND,
+        }
+      : null,
+  }
+}
+
+/** Newest first; of an item that came twice the later copy counts. */
+export function buildActivityEntries(
+  items: readonly ActivityItem[],
+  around: ActivitySurroundings,
+): ActivityEntry[] {
+  const entries = new Map<string, ActivityEntry>()
+  for (const item of items) {
+    const entry = buildEntry(item, around)
+    if (entry) entries.set(entry.id, entry)
+  }
+  return [...entries.values()].toSorted(
+    (one, other) => other.occurredAt.getTime() - one.occurredAt.getTime(),
+  )
+}
+
+export function countActivity(entries: readonly ActivityEntry[]): Record<ActivityKind, number> {
+  const counts = {task: 0, event: 0, note: 0, phase: 0}
+  for (const {kind, isCounted} of entries) if (isCounted) counts[kind] += 1
+  return counts
+}
