@@ -17,6 +17,7 @@ import {notes} from './notes'
 import {noteSharing} from './noteSharing'
 import {overview} from './overview'
 import {projectManager} from './projectManager'
+import {projectProposals} from './projectProposals'
 import {remindersFamily} from './reminders'
 import {smartSearch} from './search'
 import {series} from './series'
@@ -44,6 +45,7 @@ export const recordFamilies: readonly Family[] = [
   noteCollaboration,
   noteAi,
   workspaces,
+  projectProposals,
   members,
   overview,
   dayPlan,

@@ -112,6 +112,9 @@ function putNote(context: Context): StoredRecord {
   return updateRecord(context, stored, write)
 }
 
+export const addNote = (tools: Tools, body: Fields): StoredRecord =>
+  createRecord(tools, {kind: 'note', id: tools.newId(), ...readNote(tools, body)})
+
 export const listNotes = (tools: Tools) =>
   listRecords(tools.db, tools.userId, 'note').map(createViews(tools).note)
 

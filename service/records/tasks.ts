@@ -212,6 +212,11 @@ function patchTask(context: Context) {
   return createViews(context).task(changeTask(context, stored, body))
 }
 
+export function addTask(tools: Tools, body: Fields): StoredRecord {
+  const id = tools.newId()
+  return createRecord(tools, {kind: 'task', id, ...readTask(tools, id, body)})
+}
+
 export function listTasks(tools: Tools) {
   advanceRuns(tools)
   return listRecords(tools.db, tools.userId, 'task').map(createViews(tools).task)

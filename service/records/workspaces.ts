@@ -1,6 +1,6 @@
-import type {Context, Family, ServiceLocale, Tools} from '../types'
+import type {Context, Family, Tools} from '../types'
 import {bodyOf} from '../wire'
-import {editable, readable, requireAiConsent, roleIn} from './access'
+import {editable, readable, roleIn} from './access'
 import {flag, list, object, oneOf, readFields, type Reader, text} from './input'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, recordsInWorkspace} from './table'
@@ -65,7 +65,7 @@ function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspace
   return fields
 }
 
-function addWorkspace(context: Context) {
+export function addWorkspace(context: Tools, body: Fields) {
   const id = context.newId()
   // Membership first: it decides who hears of the new project.
   context.db
@@ -78,7 +78,7 @@ function addWorkspace(context: Context) {
     kind: 'workspace',
     id,
     workspaceId: id,
-    fields: readWorkspace(context, bodyOf(context.request.body)),
+    fields: readWorkspace(context, body),
   })
 }
 
@@ -105,13 +105,6 @@ function deleteWorkspace(context: Context) {
 export const listWorkspaces = (tools: Tools) =>
   listRecords(tools.db, tools.userId, 'workspace').map(createViews(tools).workspace)
 
-/** There is no model behind this service that could read the user's text. */
-const noModel = {
-  ru: 'Локальный сервис работает без ИИ. Создайте проект вручную.',
-  en: 'The local service has no AI. Create the project yourself.',
-  es: 'El servicio local no tiene IA. Crea el proyecto tú mismo.',
-} satisfies Record<ServiceLocale, string>
-
 export const workspaces: Family = {
   routes: [
     {method: 'GET', path: '/workspaces', handle: listWorkspaces},
@@ -126,7 +119,7 @@ export const workspaces: Family = {
       path: '/workspaces',
       handle: context => ({
         status: 201,
-        body: createViews(context).workspace(addWorkspace(context)),
+        body: createViews(context).workspace(addWorkspace(context, bodyOf(context.request.body))),
       }),
     },
     {
@@ -139,13 +132,5 @@ export const workspaces: Family = {
       },
     },
     {method: 'DELETE', path: '/workspaces/:id', handle: deleteWorkspace},
-    {
-      method: 'POST',
-      path: '/ai/workspaces/create',
-      handle(context) {
-        requireAiConsent(context)
-        return {status: 'unavailable', message: noModel[context.locale]}
-      },
-    },
   ],
 }

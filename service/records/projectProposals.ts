@@ -1,0 +1,196 @@
+/**
+ * A project out of a sentence. No AI reads it: plain rules ask how much time there is, and lay out phases,
+ * tasks, a first event and a note for it, which say that they are a sample.
+ */
+import type {Context, Family, ServiceLocale, Tools} from '../types'
+import {bodyOf, isObject, textOf} from '../wire'
+import {requireAiConsent} from './access'
+import {addEvent} from './events'
+import {addNote} from './notes'
+import {refusal} from './refusals'
+import type {Fields} from './table'
+import {addTask} from './tasks'
+import {addDays, localDay} from './time'
+import {createViews} from './views'
+import {addWorkspace} from './workspaces'
+
+const copy = {
+  ru: {
+    notAProject: 'Похоже на вопрос, а не на проект. Напишите, чего хотите добиться.',
+    horizon: 'Сколько времени у вас есть?',
+    horizonWhy: 'От этого зависят сроки этапов.',
+    horizons: ['Две недели', 'Месяц', 'Три месяца'],
+    first: 'С чего хотите начать?',
+    firstPlaceholder: 'Например: собрать всё необходимое',
+    sample: 'Пример плана',
+    reason: 'Локальный сервис работает без ИИ и составляет план по простым правилам.',
+    phases: [
+      ['Подготовка', 'Понятно, что нужно и сколько это займёт'],
+      ['Основная работа', 'Главное сделано'],
+      ['Завершение', 'Результат проверен, хвостов не осталось'],
+    ],
+    tasks: [
+      'Записать, каким должен быть результат',
+      'Составить список нужного',
+      'Выбрать первый шаг',
+    ],
+    event: 'Проверить, как идут дела',
+    note: 'Мысли о проекте',
+  },
+  en: {
+    notAProject: 'That looks like a question, not a project. Say what you want to achieve.',
+    horizon: 'How much time do you have?',
+    horizonWhy: 'The dates of the phases depend on it.',
+    horizons: ['Two weeks', 'A month', 'Three months'],
+    first: 'What do you want to begin with?',
+    firstPlaceholder: 'For example: gather what is needed',
+    sample: 'Sample plan',
+    reason: 'The local service has no AI and plans by plain rules.',
+    phases: [
+      ['Preparation', 'It is clear what is needed and how long it takes'],
+      ['Main work', 'The main part is done'],
+      ['Completion', 'The result is checked and nothing is left over'],
+    ],
+    tasks: ['Write down what the result should be', 'List what is needed', 'Choose the first step'],
+    event: 'See how it is going',
+    note: 'Thoughts on the project',
+  },
+  es: {
+    notAProject: 'Parece una pregunta, no un proyecto. Escribe qué quieres lograr.',
+    horizon: '¿Cuánto tiempo tienes?',
+    horizonWhy: 'De eso dependen las fechas de las fases.',
+    horizons: ['Dos semanas', 'Un mes', 'Tres meses'],
+    first: '¿Por dónde quieres empezar?',
+    firstPlaceholder: 'Por ejemplo: reunir lo necesario',
+    sample: 'Plan de muestra',
+    reason: 'El servicio local no tiene IA y planifica con reglas sencillas.',
+    phases: [
+      ['Preparación', 'Está claro qué hace falta y cuánto se tarda'],
+      ['Trabajo principal', 'Lo principal está hecho'],
+      ['Cierre', 'El resultado está revisado y no queda nada pendiente'],
+    ],
+    tasks: [
+      'Anotar cómo debe ser el resultado',
+      'Hacer una lista de lo necesario',
+      'Elegir el primer paso',
+    ],
+    event: 'Ver cómo va todo',
+    note: 'Ideas sobre el proyecto',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const HORIZON_DAYS = [14, 30, 90]
+const LONGEST_NAME = 60
+
+/** The sentence as a name. */
+function nameOf(text: string) {
+  const [sentence = ''] = text.split(/[.!\n]/)
+  const name = sentence.trim()
+  const short =
+    name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME).replace(/\s+\S*$/, '')}…` : name
+  return short.charAt(0).toUpperCase() + short.slice(1)
+}
+
+const questionsIn = ({locale}: Tools) => {
+  const {horizon, horizonWhy, horizons, first, firstPlaceholder} = copy[locale]
+  return [
+    {
+      id: 'horizon',
+      type: 'single_select',
+      question: horizon,
+      why_needed: horizonWhy,
+      options: horizons,
+      required: true,
+    },
+    {id: 'first', type: 'short_text', question: first, placeholder: firstPlaceholder},
+  ]
+}
+
+function proposalFor(tools: Tools, text: string, answers: Fields[]) {
+  const texts = copy[tools.locale]
+  const answerTo = (id: string) =>
+    textOf(answers.find(({questionId}) => questionId === id)?.answer).trim()
+  const days = HORIZON_DAYS[texts.horizons.indexOf(answerTo('horizon'))] ?? HORIZON_DAYS[1]!
+  const today = localDay(tools.timeZone, tools.now())
+  const first = answerTo('first')
+  return {
+    name: nameOf(text),
+    goal: text,
+    icon: 'Folder',
+    type: 'Personal',
+    visibility: 'Private',
+    phases: texts.phases.map(([title, result], index) => ({
+      id: `ph-${index}`,
+      title,
+      result,
+      dateType: 'day',
+      datePhase: Math.round(days / texts.phases.length),
+      plannedEnd: addDays(today, Math.round((days * (index + 1)) / texts.phases.length)),
+      status: index === 0 ? 'current' : 'planned',
+    })),
+    initialTasks: [...(first ? [first] : []), ...texts.tasks].map((title, index) => ({
+      id: `task-${index}`,
+      title,
+      status: 'today',
+      priority: index === 0 ? 'high' : 'none',
+    })),
+    calendarEvents: [
+      {
+        id: 'event-0',
+        title: texts.event,
+        date: addDays(today, 7),
+        start: '10:00',
+        end: '10:30',
+        type: 'event',
+      },
+    ],
+    notes: [{id: 'note-0', title: texts.note, text: `${text}\n\n${texts.reason}`}],
+    productivityStrategy: {name: texts.sample, reason: texts.reason, rules: []},
+  }
+}
+
+function propose(context: Context) {
+  requireAiConsent(context)
+  const {userText, answers} = bodyOf(context.request.body)
+  const text = textOf(userText).trim()
+  if (!text || text.endsWith('?')) {
+    return {status: 'not_workspace_request', redirectMessage: copy[context.locale].notAProject}
+  }
+  if (!Array.isArray(answers)) {
+    return {status: 'needs_clarification', questions: questionsIn(context)}
+  }
+  const workspaceDraft = proposalFor(context, text, answers.filter(isObject))
+  return {status: 'ready_for_preview', workspaceDraft}
+}
+
+const itemsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isObject) : [])
+
+/** Makes all of it, or nothing. */
+function confirm(context: Context) {
+  requireAiConsent(context)
+  const {workspaceDraft} = bodyOf(context.request.body)
+  if (!isObject(workspaceDraft)) throw refusal(context, 400, 'invalid', 'workspaceDraft')
+  const {initialTasks, calendarEvents, notes, ...project} = workspaceDraft
+  const workspace = addWorkspace(context, project)
+  const views = createViews(context)
+  // The ids of a proposal only tell its parts apart.
+  const inProject = ({id: _id, workspace: _workspace, ...fields}: Fields) => ({
+    ...fields,
+    workspaceId: workspace.id,
+  })
+  return {
+    workspace: views.workspace(workspace),
+    initialTasks: itemsOf(initialTasks).map(task => views.task(addTask(context, inProject(task)))),
+    calendarEvents: itemsOf(calendarEvents).map(event =>
+      views.event(addEvent(context, inProject(event))),
+    ),
+    notes: itemsOf(notes).map(note => views.note(addNote(context, inProject(note)))),
+  }
+}
+
+export const projectProposals: Family = {
+  routes: [
+    {method: 'POST', path: '/ai/workspaces/create', handle: propose},
+    {method: 'POST', path: '/ai/workspaces/create/confirm', handle: confirm},
+  ],
+}
