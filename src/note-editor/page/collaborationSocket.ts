@@ -3,6 +3,7 @@ import type {CollaborationCredentials} from '../kit/collaboration'
 import type {CollaborationSocket, CollaborationSocketEvents} from './sharedNote'
 
 const ANSWER_LIMIT_MS = 20_000
+const RETRY_MS = 10_000
 const EVENTS = ['note:updated', 'note:awareness-updated', 'note:access-changed'] as const
 
 export function openCollaborationSocket(
@@ -11,6 +12,7 @@ export function openCollaborationSocket(
   events: CollaborationSocketEvents,
 ): CollaborationSocket {
   let credentials = first
+  let retry: ReturnType<typeof setTimeout> | undefined
   const socket = io(url, {
     transports: ['websocket'],
     reconnectionDelay: 1000,
@@ -20,9 +22,10 @@ export function openCollaborationSocket(
   socket.on('connect', events.onConnect)
   socket.on('disconnect', events.onDisconnect)
   socket.on('connect_error', () => {
-    // An inactive socket was refused by the service and doesn't try again by itself.
-    if (socket.active) events.onDisconnect()
-    else events.onRefuse()
+    if (socket.active) return events.onDisconnect()
+    // The service refused it, and it doesn't try again by itself.
+    events.onRefuse()
+    retry = setTimeout(() => socket.connect(), RETRY_MS)
   })
   for (const name of EVENTS) socket.on(name, payload => events.onEvent(name, payload))
 
@@ -32,6 +35,9 @@ export function openCollaborationSocket(
       credentials = next
       if (!socket.active) socket.connect()
     },
-    close: () => void socket.disconnect(),
+    close() {
+      clearTimeout(retry)
+      socket.disconnect()
+    },
   }
 }
