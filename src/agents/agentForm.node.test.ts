@@ -1,11 +1,5 @@
 import {AGENT_AVATAR_KEYS} from '@/data/ai/avatarKeys'
-import {
-  appendAgentVoiceText,
-  hearDictated,
-  isComplete,
-  tasksAgentsReturnPath,
-  toAgentInput,
-} from './agentForm'
+import {isComplete, tasksAgentsReturnPath, toAgentInput} from './agentForm'
 
 test('only an agent with a name and instructions can be saved, without the blanks around them', () => {
   const form = {name: ' Редактор ', instructions: '\nПиши просто ', avatar: AGENT_AVATAR_KEYS[4]!}
@@ -26,23 +20,6 @@ test('a picture from elsewhere is saved as the built-in one that the agent has e
   expect(toAgentInput({...form, avatar: 'https://example.com/two.png'}, 'agent-1').avatar).toBe(
     avatar,
   )
-})
-
-test.each([
-  ['into an empty field', '', ['Раз', 'Два'], 'Раз\nДва'],
-  ['under typed text', 'Текст \n', ['Раз', 'Два'], 'Текст\nРаз\nДва'],
-  ['of what stands at the end already', 'Сначала вывод ', ['вывод'], 'Сначала вывод '],
-  ['of nothing', 'Текст ', ['  '], 'Текст '],
-])('a dictation %s', (_situation, base, pieces, expected) => {
-  const heard = pieces.reduce((now, piece) => hearDictated(now, piece), {base, collected: ''})
-  expect(appendAgentVoiceText(heard.base, heard.collected)).toBe(expected)
-})
-
-test('better wording takes the place of what was dictated, not of what was typed', () => {
-  const spoken = hearDictated({base: 'Текст', collected: ''}, 'ну это раз')
-  const polished = hearDictated(spoken, 'Раз.', 'replace')
-  expect(appendAgentVoiceText(polished.base, polished.collected)).toBe('Текст\nРаз.')
-  expect(hearDictated(polished, ' ', 'replace')).toBe(polished)
 })
 
 test('the way back names the agent safely', () => {

@@ -2,8 +2,8 @@ import {useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
+import {appendVoiceText, type Dictation, hearDictated} from '@/voice/dictatedText'
 import {useWorkspacePromptVoice} from '@/workspaces/useWorkspacePromptVoice'
-import {appendAgentVoiceText, type Dictation, hearDictated} from './agentForm'
 import {agentsCopy} from './agentsCopy'
 
 /** Dictates an agent's instructions under what was typed. */
@@ -22,7 +22,7 @@ export function useInstructionsVoice(
       const heard = hearDictated(now, text, mode)
       if (heard === now) return
       if (dictation.current) dictation.current = heard
-      onChange(appendAgentVoiceText(heard.base, heard.collected))
+      onChange(appendVoiceText(heard.base, heard.collected))
     },
   })
   const {isRecording, isBusy, state} = voice
