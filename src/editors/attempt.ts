@@ -1,5 +1,20 @@
 import {tellFailure} from '@/auth/api/tellFailure'
-import {taskEditorCopy} from './copy'
+import {localizedCopy} from '@/i18n/localizedCopy'
+
+// Every list can fail to save something, so these few texts don't stand among those of the forms.
+const copy = localizedCopy({
+  ru: {
+    saveFailed: 'Не удалось сохранить',
+    deleteFailed: 'Не удалось удалить',
+    tryAgain: 'Попробуйте ещё раз.',
+  },
+  en: {saveFailed: 'Could not save', deleteFailed: 'Could not delete', tryAgain: 'Try again.'},
+  es: {
+    saveFailed: 'No se pudo guardar',
+    deleteFailed: 'No se pudo eliminar',
+    tryAgain: 'Inténtalo de nuevo.',
+  },
+})
 
 /** Tells the user why something failed; the editor stays open with all that was typed. */
 export async function attempt(
@@ -10,8 +25,7 @@ export async function attempt(
     await action()
     return true
   } catch (error) {
-    const {alerts} = taskEditorCopy
-    tellFailure(alerts[title], error, alerts.tryAgain)
+    tellFailure(copy[title], error, copy.tryAgain)
     return false
   }
 }

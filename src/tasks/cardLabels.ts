@@ -2,7 +2,7 @@ import {safeDate, startOfDay} from '@/i18n/dates'
 import {getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'
-import {getRulePart} from '@/editors/pickers/repeatRules'
+import {getRulePart} from '@/data/recurrence/rules'
 import {taskMetaCopy} from './copy'
 
 const MINUTE_MS = 60_000

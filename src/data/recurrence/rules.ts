@@ -87,6 +87,10 @@ export function isValidRecurring(value: unknown): value is RecurringRule {
   return hasText(rrule) && hasText(dtstart) && hasText(timezone)
 }
 
+/** The value of one part in capitals; empty when the rule doesn't have it. */
+export const getRulePart = (rrule: string, name: 'FREQ' | 'BYDAY'): string =>
+  new RegExp(`${name}=([^;\\r\\n]*)`).exec(rrule.toUpperCase())?.[1] ?? ''
+
 /** The rule's parts alone; a series sends its start and zone beside them. */
 export function normalizeSeriesRrule(text: string): string {
   const lines = text

@@ -1,4 +1,5 @@
 import {
+  getRulePart,
   getSimpleTaskRecurrenceFromRecurring,
   simpleRecurrenceUntilToDate,
 } from '@/data/recurrence/rules'
@@ -14,10 +15,6 @@ import type {DateRangeSelection} from '../types'
 export const WEEKDAY_CODES = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU'] as const
 
 // Reading a rule
-
-/** The value of one part in capitals; empty when the rule doesn't have it. */
-export const getRulePart = (rrule: string, name: 'FREQ' | 'BYDAY'): string =>
-  new RegExp(`${name}=([^;\\r\\n]*)`).exec(rrule.toUpperCase())?.[1] ?? ''
 
 const MODES: Readonly<Record<string, RecurrenceMode>> = {
   DAILY: 'daily',
