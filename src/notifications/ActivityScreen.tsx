@@ -1,3 +1,71 @@
-import {UnbuiltScreen} from '@/ui/UnbuiltScreen'
+import {useState} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {SafeAreaView} from 'react-native-safe-area-context'
+import {ListTabs} from '@/ui/listTools/ListTabs'
+import {ActivityFeed} from './activity/ActivityFeed'
+import {HUB_WIDTH} from './hub/hubWidth'
+import {trashCopy} from './trash/copy'
+import {TrashView} from './trash/TrashView'
 
-export const ActivityScreen = () => <UnbuiltScreen />
+type HubTab = 'activity' | 'trash'
+
+/** What was done, and what was deleted. */
+export function ActivityScreen() {
+  const [tab, setTab] = useState<HubTab>('activity')
+  // Made when somebody first looks; from then on both panels keep their place.
+  const [hasTrash, setHasTrash] = useState(false)
+  const {tabs} = trashCopy
+  const select = (next: HubTab) => {
+    setTab(next)
+    if (next === 'trash') setHasTrash(true)
+  }
+  return (
+    <SafeAreaView edges={['top', 'left', 'right']} style={styles.screen}>
+      <View style={styles.tabs}>
+        <ListTabs
+          tabs={[
+            {
+              value: 'activity',
+              label: tabs.activity,
+              accessibilityLabel: tabs.activityA11y,
+              testID: 'activity-primary-tab',
+              share: 1,
+            },
+            {
+              value: 'trash',
+              label: tabs.trash,
+              accessibilityLabel: tabs.trashA11y,
+              testID: 'trash-primary-tab',
+              share: 1,
+            },
+          ]}
+          currentTab={tab}
+          onSelectTab={select}
+          restStyle="muted"
+        />
+      </View>
+      <View style={[styles.panel, tab !== 'activity' && styles.hidden]}>
+        <ActivityFeed />
+      </View>
+      {hasTrash && (
+        <View style={[styles.panel, tab !== 'trash' && styles.hidden]}>
+          <TrashView />
+        </View>
+      )}
+    </SafeAreaView>
+  )
+}
+
+const styles = StyleSheet.create({
+  screen: {flex: 1},
+  tabs: {
+    width: '100%',
+    maxWidth: HUB_WIDTH,
+    alignSelf: 'center',
+    paddingHorizontal: 8,
+    paddingTop: 8,
+    paddingBottom: 4,
+  },
+  panel: {flex: 1},
+  hidden: {display: 'none'},
+})

@@ -1,9 +1,10 @@
 import {useBottomSheetScrollableCreator} from '@gorhom/bottom-sheet'
 import type {ReactElement} from 'react'
-import {type NativeScrollEvent, type NativeSyntheticEvent, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {relativeDayLabel} from '@/i18n/dates'
 import {ListCell} from '@/ui/ListCell'
+import {isNearEnd} from '@/ui/listTools/isNearEnd'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -27,10 +28,6 @@ export function CenterList({groups, footer, onNearEnd, ...item}: CenterListProps
   const styles = useThemedStyles(listStyles)
   const insets = useSafeAreaInsets()
   const renderScrollView = useBottomSheetScrollableCreator()
-  const onScroll = ({nativeEvent}: NativeSyntheticEvent<NativeScrollEvent>) => {
-    const {contentSize, contentOffset, layoutMeasurement} = nativeEvent
-    if (contentSize.height - contentOffset.y - layoutMeasurement.height < NEAR_END) onNearEnd()
-  }
   return (
     <WindowedList
       data={buildCenterRows(groups)}
@@ -59,7 +56,9 @@ export function CenterList({groups, footer, onNearEnd, ...item}: CenterListProps
       showsVerticalScrollIndicator={false}
       // What has just come should be seen, not scrolled past.
       maintainVisibleContentPosition={alwaysFromTheTop}
-      onScroll={onScroll}
+      onScroll={event => {
+        if (isNearEnd(event, NEAR_END)) onNearEnd()
+      }}
     />
   )
 }

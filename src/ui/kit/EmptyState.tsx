@@ -4,6 +4,7 @@ import MapIcon from 'lucide-react-native/icons/map'
 import NotebookText from 'lucide-react-native/icons/notebook-text'
 import Search from 'lucide-react-native/icons/search'
 import Sparkle from 'lucide-react-native/icons/sparkle'
+import Trash2 from 'lucide-react-native/icons/trash-2'
 import WifiOff from 'lucide-react-native/icons/wifi-off'
 import type {ReactNode} from 'react'
 import {View} from 'react-native'
@@ -19,6 +20,7 @@ const ICONS = {
   magnify: Search,
   'map-outline': MapIcon,
   'note-text-outline': NotebookText,
+  'trash-can-outline': Trash2,
   'wifi-off': WifiOff,
 }
 

@@ -1,11 +1,12 @@
 import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
+import type {ReactNode} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {Text} from '../Text'
 import {radii, type ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
 /** Says above a list why it may not be up to date. */
-export function ErrorBanner({text}: {text: string}) {
+export function ErrorBanner({text, action}: {text: string; action?: ReactNode}) {
   const themed = useThemedStyles(bannerStyles)
   const colors = useColors()
   return (
@@ -14,6 +15,7 @@ export function ErrorBanner({text}: {text: string}) {
       <Text numberOfLines={2} style={themed.text}>
         {text}
       </Text>
+      {action}
     </View>
   )
 }

@@ -1,10 +1,18 @@
 import type {ReactElement} from 'react'
-import {RefreshControl, StyleSheet, View} from 'react-native'
+import {
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  RefreshControl,
+  useWindowDimensions,
+  View,
+} from 'react-native'
 import {usePullToRefreshProps} from '../kit/pullToRefreshProps'
 import type {usePullRefresh} from '../kit/usePullRefresh'
 import {ListCell} from '../ListCell'
 import {useClosingRows} from '../useClosingRows'
+import {useLatestCallback} from '../useLatestCallback'
 import {WindowedList} from '../WindowedList'
+import {isNearEnd} from './isNearEnd'
 
 export interface TabListFrame {
   /** Scrolls away with the rows. */
@@ -22,6 +30,13 @@ interface TabListProps<Row extends {key: string}> extends TabListFrame {
   typeOf: (row: Row) => string
   /** In points, for a button that floats over the list's end. */
   roomBelow?: number
+  /** Keeps the rows in the middle of a wide screen. */
+  maxWidth?: number
+  /** Below the last row. */
+  footer?: ReactElement
+  /** So many points are left below what is in view, or fewer: time for older rows. */
+  nearEnd?: {distance: number; onReach: () => void}
+  testID?: string
 }
 
 /** A whole tab as one list of rows, of which only those in view are drawn. */
@@ -30,15 +45,26 @@ export function TabList<Row extends {key: string}>({
   renderRow,
   typeOf,
   roomBelow = 0,
+  maxWidth = Infinity,
+  footer,
+  nearEnd,
+  testID,
   header,
   placeholder,
   pullRefresh,
 }: TabListProps<Row>) {
   const refreshColors = usePullToRefreshProps()
   const {list, rows} = useClosingRows(allRows)
+  const {width} = useWindowDimensions()
+  // A scroll view that gets a new handler in the middle of a drag would lose its place.
+  const onScroll = useLatestCallback((event: NativeSyntheticEvent<NativeScrollEvent>) => {
+    pullRefresh?.onPullScroll(event)
+    if (nearEnd && isNearEnd(event, nearEnd.distance)) nearEnd.onReach()
+  })
   return (
     <WindowedList
       ref={list}
+      testID={testID}
       data={rows}
       renderItem={({item}) => renderRow(item)}
       keyExtractor={keyOf}
@@ -46,15 +72,20 @@ export function TabList<Row extends {key: string}>({
       CellRendererComponent={ListCell}
       ListHeaderComponent={header}
       ListEmptyComponent={placeholder}
-      ListFooterComponent={<View style={{height: TAB_BAR_ROOM + roomBelow}} />}
-      contentContainerStyle={styles.content}
+      ListFooterComponent={
+        <>
+          {footer}
+          <View style={{height: TAB_BAR_ROOM + roomBelow}} />
+        </>
+      }
+      contentContainerStyle={{paddingHorizontal: SIDES + Math.max(0, (width - maxWidth) / 2)}}
       showsVerticalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       // A record that arrives above the others should be seen, not scrolled past.
       maintainVisibleContentPosition={alwaysFromTheTop}
       onScrollBeginDrag={pullRefresh?.onPullBegin}
       onScrollEndDrag={pullRefresh?.onPullEnd}
-      onScroll={pullRefresh?.onPullScroll}
+      onScroll={onScroll}
       // Always there: a list that gets one later starts anew, with its header and what is typed there.
       refreshControl={
         <RefreshControl
@@ -74,5 +105,4 @@ const keyOf = ({key}: {key: string}) => key
 
 /** Keeps the last row clear of the tab bar. */
 const TAB_BAR_ROOM = 96
-
-const styles = StyleSheet.create({content: {paddingHorizontal: 8}})
+const SIDES = 8

@@ -1,0 +1,72 @@
+import {StyleSheet, View} from 'react-native'
+import {formatTime} from '@/i18n/dates'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {KindWell} from '../hub/KindWell'
+import type {ActivityEntry} from './entries'
+import {kindLooks} from './kindLooks'
+
+/** Who did what, where and when. */
+export function ActivityCard({entry}: {entry: ActivityEntry}) {
+  const styles = useThemedStyles(cardStyles)
+  const {kind, title, subtitle, context, contextChip, occurredAt} = entry
+  return (
+    <View accessible style={styles.card}>
+      <KindWell look={kindLooks[kind]} />
+      <View style={styles.texts}>
+        <Text numberOfLines={1} style={styles.title}>
+          {title}
+        </Text>
+        <Text numberOfLines={1} style={styles.subtitle}>
+          {subtitle}
+        </Text>
+        {contextChip ? (
+          <View style={[styles.chip, {backgroundColor: contextChip.background}]}>
+            <View style={[styles.dot, {backgroundColor: contextChip.color}]} />
+            <Text numberOfLines={1} style={[styles.chipText, {color: contextChip.color}]}>
+              {contextChip.label}
+            </Text>
+          </View>
+        ) : (
+          <Text numberOfLines={1} style={styles.context}>
+            {context}
+          </Text>
+        )}
+      </View>
+      <Text style={styles.time}>{formatTime(occurredAt)}</Text>
+    </View>
+  )
+}
+
+const cardStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      flexDirection: 'row',
+      alignItems: 'flex-start',
+      gap: 12,
+      marginBottom: 8,
+      padding: 12,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    texts: {flex: 1, minWidth: 0, alignItems: 'flex-start'},
+    title: {fontSize: 14, lineHeight: 19, fontWeight: '600', color: colors.ink},
+    subtitle: {marginTop: 1, fontSize: 13, lineHeight: 18, color: colors.muted},
+    context: {marginTop: 4, fontSize: 12, lineHeight: 16, color: colors.faint},
+    chip: {
+      maxWidth: 150,
+      marginTop: 6,
+      paddingHorizontal: 8,
+      paddingVertical: 3,
+      borderRadius: radii.round,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 5,
+    },
+    dot: {width: 6, height: 6, borderRadius: 3},
+    chipText: {flexShrink: 1, fontSize: 11, lineHeight: 15, fontWeight: '500'},
+    time: {flexShrink: 0, fontSize: 12, lineHeight: 19, color: colors.muted},
+  })

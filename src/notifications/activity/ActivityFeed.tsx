@@ -1,0 +1,212 @@
+import {useFocusEffect} from 'expo-router'
+import {useCallback, useState, useSyncExternalStore} from 'react'
+import {ActivityIndicator, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import {useTaskCardNow} from '@/i18n/minuteClock'
+import {appState} from '@/platform/appState'
+import {EmptyState} from '@/ui/kit/EmptyState'
+import {ErrorBanner} from '@/ui/kit/ErrorBanner'
+import {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {GroupHeading} from '@/ui/listTools/GroupHeading'
+import {ListTabs} from '@/ui/listTools/ListTabs'
+import {TabList} from '@/ui/listTools/TabList'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {useLatestFunctions} from '@/ui/useLatestFunctions'
+import {HUB_WIDTH} from '../hub/hubWidth'
+import {HubHeading} from '../hub/HubHeading'
+import {LoadingCard, RetryButton} from '../hub/HubStates'
+import {ActivityCard} from './ActivityCard'
+import {type ActivityRow, buildActivityRows} from './activityRows'
+import {ActivitySummary} from './ActivitySummary'
+import {activityCopy} from './copy'
+import type {ActivityFilter} from './entries'
+import {type ActivityFeedState, createActivityFeed} from './feed'
+
+const LOAD_MORE_DISTANCE = 240
+const ROOM_BELOW = 22
+
+/** What was done in the user's projects and outside of them, by whom. */
+export function ActivityFeed() {
+  const feed = useActivityFeed()
+  const state = useSyncExternalStore(feed.subscribe, feed.get)
+  const pullRefresh = usePullRefresh(feed.reload)
+  const [filter, setFilter] = useState<ActivityFilter>('all')
+  const {muted} = useColors()
+  const rows = buildActivityRows(state.entries, filter, new Date(useTaskCardNow()))
+  const retry = () => void feed.reload()
+  return (
+    <TabList
+      rows={rows}
+      typeOf={typeOf}
+      renderRow={renderRow}
+      maxWidth={HUB_WIDTH}
+      roomBelow={ROOM_BELOW}
+      pullRefresh={pullRefresh}
+      nearEnd={{distance: LOAD_MORE_DISTANCE, onReach: () => void feed.loadMore()}}
+      header={
+        <>
+          <HubHeading
+            title={activityCopy.title}
+            description={activityCopy.description}
+            backLabel={activityCopy.goBack}
+            backTestID="activity-back"
+          />
+          <ActivitySummary entries={state.entries} filter={filter} />
+          <FilterTabs filter={filter} onSelect={setFilter} />
+          {state.loadStatus === 'partial' && (
+            <View testID="activity-partial-error" style={styles.banner}>
+              <ErrorBanner
+                text={state.errorMessage ?? activityCopy.partialError}
+                action={<ActivityRetry onPress={retry} />}
+              />
+            </View>
+          )}
+        </>
+      }
+      placeholder={<NoRows state={state} onRetry={retry} />}
+      footer={
+        state.isLoadingMore ? (
+          <View testID="activity-loading-more" style={styles.loadingMore}>
+            <ActivityIndicator size="small" color={muted} />
+          </View>
+        ) : undefined
+      }
+    />
+  )
+}
+
+const typeOf = ({type}: ActivityRow) => type
+
+const renderRow = (row: ActivityRow) =>
+  row.type === 'day' ? (
+    <GroupHeading label={row.label} isFirst={row.isFirst} />
+  ) : (
+    <ActivityCard entry={row.entry} />
+  )
+
+/** Current whenever somebody comes to look: with the screen, and with the app. */
+function useActivityFeed() {
+  const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
+  const workspaces = useDataSelector(data => data.workspaces)
+  const isLoading = useDataSelector(data => data.isLoading)
+  const {facts} = useLatestFunctions({facts: () => ({apiFetch, user, workspaces})})
+  const [feed] = useState(() => createActivityFeed(facts))
+  const canLoad = isAuthenticated && !isBootstrapping && !isLoading
+  useFocusEffect(
+    useCallback(() => {
+      if (!canLoad) return
+      void feed.reload()
+      let last = appState.get()
+      const stopWatching = appState.subscribe(next => {
+        if (next === 'active' && last !== 'active') void feed.reload()
+        last = next
+      })
+      return () => {
+        stopWatching()
+        feed.stop()
+      }
+    }, [feed, canLoad]),
+  )
+  return feed
+}
+
+interface FilterTabsProps {
+  filter: ActivityFilter
+  onSelect: (filter: ActivityFilter) => void
+}
+
+function FilterTabs({filter, onSelect}: FilterTabsProps) {
+  const {width} = useWindowDimensions()
+  const {filters} = activityCopy
+  const tab = (
+    value: ActivityFilter,
+    label: string,
+    accessibilityLabel: string,
+    share: number,
+  ) => ({
+    value,
+    label,
+    accessibilityLabel,
+    share,
+    testID: `activity-filter-${value}`,
+  })
+  return (
+    <View style={styles.filters}>
+      <ListTabs
+        tabs={[
+          tab('all', filters.all, filters.allA11y, 0.6),
+          tab('task', filters.tasks, filters.tasksA11y, 0.92),
+          tab('event', filters.calendar, filters.calendarA11y, 1.25),
+          tab('note', filters.notes, filters.notesA11y, 0.98),
+          tab('phase', filters.projects, filters.projectsA11y, 1.12),
+        ]}
+        currentTab={filter}
+        onSelectTab={onSelect}
+        restStyle="muted"
+        labelSize={width <= 350 ? 11 : undefined}
+      />
+    </View>
+  )
+}
+
+/** What stands where there are no rows. */
+function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void}) {
+  const {loadStatus, entries, errorMessage} = state
+  const action = <ActivityRetry onPress={onRetry} />
+  if (loadStatus === 'error') {
+    return (
+      <View role="alert" testID="activity-load-error">
+        <EmptyState
+          icon="wifi-off"
+          title={activityCopy.loadFailedTitle}
+          text={errorMessage ?? activityCopy.tryAgain}
+          action={action}
+        />
+      </View>
+    )
+  }
+  if (loadStatus === 'loading' && entries.length === 0) {
+    return (
+      <LoadingCard
+        text={activityCopy.loading}
+        accessibilityLabel={activityCopy.loadingA11y}
+        testID="activity-loading"
+      />
+    )
+  }
+  if (loadStatus === 'partial' && entries.length === 0) {
+    return (
+      <View role="alert" testID="activity-partial-empty">
+        <EmptyState
+          icon="wifi-off"
+          title={activityCopy.partialTitle}
+          text={activityCopy.partialText}
+          action={action}
+        />
+      </View>
+    )
+  }
+  return (
+    <EmptyState
+      icon="checkbox-marked-circle-outline"
+      title={activityCopy.emptyTitle}
+      text={activityCopy.emptyText}
+    />
+  )
+}
+
+const ActivityRetry = ({onPress}: {onPress: () => void}) => (
+  <RetryButton
+    label={activityCopy.retry}
+    accessibilityLabel={activityCopy.retryA11y}
+    testID="activity-retry"
+    onPress={onPress}
+  />
+)
+
+const styles = StyleSheet.create({
+  filters: {marginBottom: 14},
+  banner: {marginBottom: 12},
+  loadingMore: {minHeight: 44, alignItems: 'center', justifyContent: 'center'},
+})

@@ -1,0 +1,86 @@
+import {StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {activityCopy} from './copy'
+import {type ActivityEntry, type ActivityFilter, type ActivityKind, countActivity} from './entries'
+import {kindLooks} from './kindLooks'
+
+const KINDS: readonly ActivityKind[] = ['task', 'event', 'note', 'phase']
+
+interface ActivitySummaryProps {
+  entries: readonly ActivityEntry[]
+  filter: ActivityFilter
+}
+
+/** How much of each kind was done, among all entries that are loaded. */
+export function ActivitySummary({entries, filter}: ActivitySummaryProps) {
+  const colors = useColors()
+  const styles = useThemedStyles(summaryStyles)
+  const {stats} = activityCopy
+  const labels: Record<ActivityKind, string> = {
+    task: stats.tasksDone,
+    event: stats.eventsPassed,
+    note: stats.notesCreated,
+    phase: stats.phaseUpdated,
+  }
+  const counts = countActivity(entries)
+  return (
+    <View style={styles.row}>
+      {KINDS.map(kind => {
+        const isMeant = filter === 'all' || filter === kind
+        const count = isMeant ? counts[kind] : 0
+        const Icon = kindLooks[kind].icon
+        const label = labels[kind]
+        return (
+          <View
+            key={kind}
+            accessible
+            accessibilityLabel={`${count} ${label.replace('\n', ' ')}`}
+            style={[styles.card, !isMeant && styles.dimmed]}
+          >
+            <View style={styles.head}>
+              <Icon
+                size={16}
+                strokeWidth={2}
+                color={kind === 'task' ? colors.amber : colors.muted}
+              />
+              <Text style={[styles.count, count > 9 && styles.longCount]}>{count}</Text>
+            </View>
+            <Text numberOfLines={2} style={styles.label}>
+              {label}
+            </Text>
+          </View>
+        )
+      })}
+    </View>
+  )
+}
+
+const summaryStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {flexDirection: 'row', gap: 8, marginBottom: 12},
+    card: {
+      flex: 1,
+      minWidth: 0,
+      alignItems: 'center',
+      gap: 4,
+      paddingHorizontal: 2,
+      paddingVertical: 10,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    dimmed: {opacity: 0.54},
+    head: {flexDirection: 'row', alignItems: 'center', gap: 5, height: 22},
+    count: {
+      fontSize: 17,
+      lineHeight: 22,
+      fontWeight: '700',
+      fontVariant: ['tabular-nums'],
+      color: colors.ink,
+    },
+    longCount: {fontSize: 15},
+    label: {fontSize: 11, lineHeight: 14, textAlign: 'center', color: colors.muted},
+  })

@@ -1,0 +1,110 @@
+import {StyleSheet, View} from 'react-native'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {Sheet} from '@/ui/Sheet'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {KindWell} from '../hub/KindWell'
+import type {TrashItem} from './api'
+import {trashCopy} from './copy'
+import {itemTitle, trashDateLabels} from './itemTexts'
+import {kindLooks} from './kindLooks'
+
+interface TrashActionSheetProps {
+  visible: boolean
+  /** Also while the sheet leaves. */
+  item: TrashItem | null
+  error: string | null
+  restoring: boolean
+  onClose: () => void
+  onRestore: () => void
+}
+
+export function TrashActionSheet({
+  visible,
+  item,
+  error,
+  restoring,
+  onClose,
+  onRestore,
+}: TrashActionSheetProps) {
+  return (
+    <Sheet
+      visible={visible}
+      title={trashCopy.sheetTitle}
+      testID="trash-action-sheet"
+      snapPoints={['60%']}
+      contentPaddingBottom="compact"
+      showClose={!restoring}
+      onClose={() => {
+        if (!restoring) onClose()
+      }}
+      footer={
+        <PrimaryButton
+          label={trashCopy.restore}
+          disabled={restoring}
+          loading={restoring}
+          onPress={onRestore}
+        />
+      }
+    >
+      {item && <ItemDetails item={item} error={error} />}
+    </Sheet>
+  )
+}
+
+function ItemDetails({item, error}: {item: TrashItem; error: string | null}) {
+  const styles = useThemedStyles(sheetStyles)
+  const {kind, context = trashCopy.personal, deletedAt} = item
+  const {deletedLabel, purgeLabel} = trashDateLabels(deletedAt)
+  return (
+    <View style={styles.content}>
+      <View style={styles.identity}>
+        <KindWell look={kindLooks[kind]} size={44} />
+        <View style={styles.texts}>
+          <Text style={styles.type}>{trashCopy.types[kind].toUpperCase()}</Text>
+          <Text numberOfLines={2} style={styles.title}>
+            {itemTitle(item)}
+          </Text>
+          <Text numberOfLines={1} style={styles.text}>
+            {context}
+          </Text>
+        </View>
+      </View>
+      <View
+        accessible
+        accessibilityLabel={`${deletedLabel}. ${purgeLabel}`}
+        testID="trash-action-dates"
+        style={styles.dates}
+      >
+        <Text style={[styles.text, styles.deleted]}>{deletedLabel}</Text>
+        <Text style={styles.text}>{purgeLabel}</Text>
+      </View>
+      <Text style={styles.text}>{trashCopy.sheetHint}</Text>
+      {error !== null && (
+        <View role="alert" testID="trash-restore-error" style={styles.error}>
+          <Text style={[styles.text, styles.deleted]}>{error}</Text>
+        </View>
+      )}
+    </View>
+  )
+}
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    content: {gap: 14, paddingBottom: 8},
+    identity: {flexDirection: 'row', alignItems: 'center', gap: 12},
+    texts: {flex: 1, minWidth: 0},
+    type: {
+      fontSize: 11,
+      lineHeight: 15,
+      fontWeight: '600',
+      letterSpacing: 0.6,
+      color: colors.amber,
+    },
+    title: {fontSize: 17, lineHeight: 23, fontWeight: '600', color: colors.ink},
+    text: {fontSize: 13, lineHeight: 19, color: colors.muted},
+    dates: {gap: 2, padding: 12, borderRadius: radii.md, backgroundColor: colors.cream},
+    deleted: {color: colors.rose},
+    error: {padding: 12, borderRadius: radii.md, backgroundColor: colors.roseSoft},
+  })

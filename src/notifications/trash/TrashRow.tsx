@@ -1,0 +1,69 @@
+import ChevronRight from 'lucide-react-native/icons/chevron-right'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {KindWell} from '../hub/KindWell'
+import type {TrashItem} from './api'
+import {trashCopy} from './copy'
+import {itemTitle, trashDateLabels} from './itemTexts'
+import {kindLooks} from './kindLooks'
+
+interface TrashRowProps {
+  item: TrashItem
+  onPress: (item: TrashItem) => void
+}
+
+export function TrashRow({item, onPress}: TrashRowProps) {
+  const {faint} = useColors()
+  const styles = useThemedStyles(rowStyles)
+  const {kind, resource, id, context = trashCopy.personal} = item
+  const {deletedLabel, purgeLabel} = trashDateLabels(item.deletedAt)
+  const type = trashCopy.types[kind]
+  const title = itemTitle(item)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={trashCopy.itemA11y(type, title, deletedLabel, purgeLabel)}
+      testID={`trash-item-${resource}-${id}`}
+      onPress={() => onPress(item)}
+      style={({pressed}) => [styles.row, pressed && {opacity: 0.7}]}
+    >
+      <KindWell look={kindLooks[kind]} />
+      <View style={styles.texts}>
+        <Text numberOfLines={1} style={styles.title}>
+          {title}
+        </Text>
+        <Text numberOfLines={1} style={styles.text}>
+          {type} · {context}
+        </Text>
+        <Text numberOfLines={1} style={[styles.text, styles.deleted]}>
+          {deletedLabel}
+        </Text>
+        <Text numberOfLines={2} style={styles.text}>
+          {purgeLabel}
+        </Text>
+      </View>
+      <ChevronRight size={18} color={faint} />
+    </Pressable>
+  )
+}
+
+const rowStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      marginBottom: 8,
+      padding: 12,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    texts: {flex: 1, minWidth: 0},
+    title: {fontSize: 15, lineHeight: 20, fontWeight: '700', color: colors.ink},
+    text: {marginTop: 1, fontSize: 12, lineHeight: 17, color: colors.muted},
+    deleted: {color: colors.rose},
+  })

@@ -1,0 +1,138 @@
+import {useEffect, useState, useSyncExternalStore} from 'react'
+import {AccessibilityInfo, StyleSheet, View} from 'react-native'
+import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import {EmptyState} from '@/ui/kit/EmptyState'
+import {ErrorBanner} from '@/ui/kit/ErrorBanner'
+import {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {TabList} from '@/ui/listTools/TabList'
+import {useLatestFunctions} from '@/ui/useLatestFunctions'
+import {HUB_WIDTH} from '../hub/hubWidth'
+import {HubHeading} from '../hub/HubHeading'
+import {LoadingCard, RetryButton} from '../hub/HubStates'
+import type {TrashItem} from './api'
+import {trashCopy} from './copy'
+import {itemTitle} from './itemTexts'
+import {createTrash, type TrashState} from './trash'
+import {TrashActionSheet} from './TrashActionSheet'
+import {TrashRow} from './TrashRow'
+
+/** What was deleted and can come back. */
+export function TrashView() {
+  const {apiFetch, isAuthenticated, isBootstrapping} = useAuth()
+  const {getFetch} = useLatestFunctions({getFetch: () => apiFetch})
+  const [trash] = useState(() => createTrash(getFetch))
+  const state = useSyncExternalStore(trash.subscribe, trash.get)
+  const pullRefresh = usePullRefresh(trash.reload)
+  const canLoad = isAuthenticated && !isBootstrapping
+  useEffect(() => {
+    if (canLoad) void trash.reload()
+    return trash.stop
+  }, [trash, canLoad])
+
+  const {items, status} = state
+  const retry = (
+    <RetryButton
+      label={trashCopy.retry}
+      accessibilityLabel={trashCopy.retryA11y}
+      testID="trash-retry"
+      onPress={() => void trash.reload()}
+    />
+  )
+  const {open, ...sheet} = useRestoring(trash, state)
+  return (
+    <>
+      <TabList
+        testID="trash-scroll"
+        rows={items}
+        typeOf={typeOf}
+        renderRow={item => <TrashRow item={item} onPress={open} />}
+        maxWidth={HUB_WIDTH}
+        pullRefresh={pullRefresh}
+        header={
+          <>
+            <HubHeading
+              title={trashCopy.title}
+              description={trashCopy.descriptionUnlimited}
+              backLabel={trashCopy.back}
+              backTestID="trash-back"
+            />
+            {status === 'partial' && (
+              <View testID="trash-partial-error" style={styles.banner}>
+                <ErrorBanner text={trashCopy.partialError} action={retry} />
+              </View>
+            )}
+          </>
+        }
+        placeholder={
+          status === 'loading' ? (
+            <LoadingCard
+              text={trashCopy.loading}
+              accessibilityLabel={trashCopy.loadingA11y}
+              testID="trash-loading"
+            />
+          ) : status === 'error' ? (
+            <View role="alert" testID="trash-load-error">
+              <EmptyState
+                icon="trash-can-outline"
+                title={trashCopy.loadFailedTitle}
+                text={trashCopy.loadFailedText}
+                action={retry}
+              />
+            </View>
+          ) : (
+            <View testID="trash-empty">
+              <EmptyState
+                icon="trash-can-outline"
+                title={trashCopy.emptyTitle}
+                text={trashCopy.emptyText}
+              />
+            </View>
+          )
+        }
+      />
+      <TrashActionSheet {...sheet} />
+    </>
+  )
+}
+
+const typeOf = ({kind}: TrashItem) => kind
+
+/** The sheet with one item, from which it is brought back. */
+function useRestoring(trash: ReturnType<typeof createTrash>, {restoringKey}: TrashState) {
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const [item, setItem] = useState<TrashItem | null>(null)
+  const [visible, setVisible] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  async function restore(restored: TrashItem) {
+    setError(null)
+    try {
+      await trash.restore(restored)
+    } catch {
+      setError(trashCopy.restoreFailed)
+      return
+    }
+    setVisible(false)
+    AccessibilityInfo.announceForAccessibility(trashCopy.restored(itemTitle(restored)))
+    // The store keeps and shows its own failures.
+    void refreshAll()
+  }
+  return {
+    item,
+    visible,
+    error,
+    restoring: restoringKey !== null,
+    open: (next: TrashItem) => {
+      setError(null)
+      setItem(next)
+      setVisible(true)
+    },
+    onClose: () => setVisible(false),
+    onRestore: () => {
+      if (item && visible && restoringKey === null) void restore(item)
+    },
+  }
+}
+
+const styles = StyleSheet.create({banner: {marginBottom: 12}})

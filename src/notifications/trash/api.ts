@@ -1,0 +1,81 @@
+import {isRecord} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {firstTextIn, listIn, textIn} from '../looseReplies'
+
+/** Each kind of record has a trash of its own. */
+const KINDS = {notes: 'note', tasks: 'task', events: 'event', workspaces: 'workspace'} as const
+
+export type TrashResource = keyof typeof KINDS
+export type TrashKind = (typeof KINDS)[TrashResource]
+
+export const TRASH_RESOURCES = Object.keys(KINDS) as TrashResource[]
+
+export interface TrashItem {
+  /** Unique among all kinds. */
+  key: string
+  id: string
+  kind: TrashKind
+  resource: TrashResource
+  /** May be empty. */
+  title: string
+  /** The project's name. */
+  context: string | undefined
+  deletedAt: string
+}
+
+export function getTrashCollection(reply: unknown, resource: TrashResource): unknown[] {
+  if (Array.isArray(reply)) return reply
+  if (!isRecord(reply)) return []
+  const fields = [resource, KINDS[resource], 'items', 'results', 'trash', 'deletedItems']
+  return listIn(reply, fields) ?? getTrashCollection(reply.data, resource)
+}
+
+export function normalizeTrashItem(entry: unknown, resource: TrashResource): TrashItem | undefined {
+  if (!isRecord(entry)) return undefined
+  const id = firstTextIn(entry, 'id', 'noteId', 'taskId', 'eventId', 'workspaceId')
+  const deletedAt = firstTextIn(entry, 'deletedAt', 'removedAt')
+  if (!id || !deletedAt || Number.isNaN(Date.parse(deletedAt))) return undefined
+  const workspace = isRecord(entry.workspace) ? entry.workspace : {}
+  return {
+    key: `${resource}:${id}`,
+    id,
+    kind: KINDS[resource],
+    resource,
+    title: firstTextIn(entry, 'title', 'name') ?? '',
+    context:
+      textIn(entry, 'workspaceName') ?? textIn(workspace, 'name') ?? textIn(entry, 'projectName'),
+    deletedAt,
+  }
+}
+
+/** Everything that was deleted, newest first, and the kinds of which that can't be told now. */
+export async function getTrashItems(
+  apiFetch: ApiFetch,
+  signal?: AbortSignal,
+): Promise<{items: TrashItem[]; failedResources: TrashResource[]}> {
+  const replies = await Promise.allSettled(
+    TRASH_RESOURCES.map(resource => apiFetch(`/${resource}/trash`, signal && {signal})),
+  )
+  const items = new Map<string, TrashItem>()
+  const failedResources: TrashResource[] = []
+  for (const [index, resource] of TRASH_RESOURCES.entries()) {
+    const reply = replies[index]!
+    if (reply.status === 'rejected') {
+      failedResources.push(resource)
+      continue
+    }
+    for (const entry of getTrashCollection(reply.value, resource)) {
+      const item = normalizeTrashItem(entry, resource)
+      if (item) items.set(item.key, item)
+    }
+  }
+  const newestFirst = [...items.values()].toSorted(
+    (one, other) => Date.parse(other.deletedAt) - Date.parse(one.deletedAt),
+  )
+  return {items: newestFirst, failedResources}
+}
+
+export const restoreTrashItem = (
+  apiFetch: ApiFetch,
+  {resource, id}: Pick<TrashItem, 'resource' | 'id'>,
+): Promise<unknown> => apiFetch(`/${resource}/${encodeURIComponent(id)}/restore`, {method: 'POST'})

@@ -1,0 +1,53 @@
+import type {ApiFetch} from '@/auth/types'
+import {createStore} from '@/platform/createStore'
+import {getTrashItems, restoreTrashItem, TRASH_RESOURCES, type TrashItem} from './api'
+
+export interface TrashState {
+  /** Newest deletion first. */
+  items: readonly TrashItem[]
+  /** "partial": some kinds of records are missing. */
+  status: 'loading' | 'ready' | 'partial' | 'error'
+  /** Whose restore is under way. */
+  restoringKey: string | null
+}
+
+/** What was deleted, and the way back. `getFetch` gives the session's present one. */
+export function createTrash(getFetch: () => ApiFetch) {
+  const {get, set, subscribe} = createStore<TrashState>({
+    items: [],
+    status: 'loading',
+    restoringKey: null,
+  })
+  const change = (patch: Partial<TrashState>) => set({...get(), ...patch})
+  let load: AbortController | undefined
+  /** A list that was on its way meanwhile still names them. */
+  const restored = new Set<string>()
+
+  async function reload(): Promise<void> {
+    load?.abort()
+    const {signal} = (load = new AbortController())
+    if (get().items.length === 0) change({status: 'loading'})
+    restored.clear()
+    const {items, failedResources} = await getTrashItems(getFetch(), signal)
+    if (signal.aborted) return
+    const failed = failedResources.length
+    change({
+      items: items.filter(({key}) => !restored.has(key)),
+      status: failed === 0 ? 'ready' : failed < TRASH_RESOURCES.length ? 'partial' : 'error',
+    })
+  }
+
+  /** Rejects when the service refuses or can't be reached; the item is then still there. */
+  async function restore(item: TrashItem): Promise<void> {
+    change({restoringKey: item.key})
+    try {
+      await restoreTrashItem(getFetch(), item)
+      restored.add(item.key)
+      change({items: get().items.filter(({key}) => key !== item.key)})
+    } finally {
+      change({restoringKey: null})
+    }
+  }
+
+  return {get, subscribe, reload, restore, stop: () => load?.abort()}
+}
