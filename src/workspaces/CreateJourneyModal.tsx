@@ -1,22 +1,32 @@
 import {useState} from 'react'
 import {askToDiscard} from '@/editors/askToDiscard'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {AIJourneyBuilder} from './create/AIJourneyBuilder'
 import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
 import {workspacesCopy} from './workspacesCopy'
 
 export interface CreateJourneyModalProps {
   open: boolean
+  /** A project was made with the AI. */
   onAiComplete: () => void
   onOpenChange: (open: boolean) => void
+  /** A project was made. */
   onComplete: () => void
 }
 
 const SNAP_POINTS = ['96%']
 
-/** Where a project is made. */
-export function CreateJourneyModal({open, onOpenChange, onComplete}: CreateJourneyModalProps) {
+/** Where a project is made: with the AI, or by hand. */
+export function CreateJourneyModal({
+  open,
+  onAiComplete,
+  onOpenChange,
+  onComplete,
+}: CreateJourneyModalProps) {
+  const [isManual, setManual] = useState(false)
   const [hasWork, setHasWork] = useState(false)
   const close = () => onOpenChange(false)
+  const leave = (then: () => void) => (hasWork ? askToDiscard(then) : then())
   return (
     <BottomSheet
       visible={open}
@@ -24,9 +34,22 @@ export function CreateJourneyModal({open, onOpenChange, onComplete}: CreateJourn
       snapPoints={SNAP_POINTS}
       backdropOpacity={0.35}
       onClose={close}
-      onCloseRequest={() => (hasWork ? askToDiscard(close) : close())}
+      onCloseRequest={() => leave(close)}
     >
-      <ManualJourneyBuilder onCancel={close} onClose={onComplete} onWork={setHasWork} />
+      {isManual ? (
+        <ManualJourneyBuilder
+          onCancel={() => setManual(false)}
+          onClose={onComplete}
+          onWork={setHasWork}
+        />
+      ) : (
+        <AIJourneyBuilder
+          onConfirmed={onAiComplete}
+          onComplete={onComplete}
+          onSwitchToManual={() => setManual(true)}
+          onWork={setHasWork}
+        />
+      )}
     </BottomSheet>
   )
 }

@@ -8,17 +8,16 @@ import {EventEditorSheet, TaskEditorSheet} from '@/editors/sheets'
 import {useToday} from '@/i18n/useToday'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {PhaseAddRow, PhaseRoadmap} from '../phases/PhaseRoadmap'
-import {ProjectTypeOptions} from '../ProjectTypeOptions'
 import {workspacesCopy} from '../workspacesCopy'
 import {BuilderFooter} from './BuilderFooter'
 import {CollapsibleSection} from './CollapsibleSection'
 import {DraftTaskCards, WorkspaceDraftEventCard} from './DraftCards'
 import {InlinePhaseEditor} from './InlinePhaseEditor'
 import {WorkspaceColorRefreshButton, WorkspaceTitleChip} from './ProjectHead'
+import {ProjectTypeField} from './ProjectTypeField'
 import {type ManualProject, useManualProject} from './useManualProject'
 
 interface ManualJourneyBuilderProps {
@@ -62,15 +61,7 @@ export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyB
           multiline
           style={themed.goal}
         />
-        <View style={styles.type}>
-          <Text style={themed.label}>{texts.typeLabel}</Text>
-          <Text style={themed.hint}>{texts.typeDescription}</Text>
-          <ProjectTypeOptions
-            label={texts.typeLabel}
-            type={workspace.type}
-            onChoose={type => change({type})}
-          />
-        </View>
+        <ProjectTypeField type={workspace.type} onChange={type => change({type})} />
         <Sections project={project} />
       </BottomSheetScrollView>
       <BuilderFooter
@@ -165,7 +156,6 @@ const styles = StyleSheet.create({
   scroll: {flex: 1},
   content: {paddingHorizontal: 16, paddingTop: 4, paddingBottom: 20, gap: 16},
   head: {flexDirection: 'row', alignItems: 'center', gap: 10},
-  type: {gap: 4},
 })
 
 const builderStyles = (colors: ThemePalette) =>
@@ -184,6 +174,4 @@ const builderStyles = (colors: ThemePalette) =>
       textAlignVertical: 'top',
       color: colors.ink,
     },
-    label: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
-    hint: {marginBottom: 6, fontSize: 13, lineHeight: 18, color: colors.muted},
   })

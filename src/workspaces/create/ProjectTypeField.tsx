@@ -1,0 +1,30 @@
+import {StyleSheet, View} from 'react-native'
+import type {WorkspaceType} from '@/data/types'
+import {Text} from '@/ui/Text'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {ProjectTypeOptions} from '../ProjectTypeOptions'
+import {workspacesCopy} from '../workspacesCopy'
+
+interface ProjectTypeFieldProps {
+  type: WorkspaceType | undefined
+  onChange: (type: WorkspaceType) => void
+}
+
+/** What the new project is for. */
+export function ProjectTypeField({type, onChange}: ProjectTypeFieldProps) {
+  const {ink, muted} = useColors()
+  const {typeLabel, typeDescription} = workspacesCopy.proposal
+  return (
+    <View style={styles.field}>
+      <Text style={[styles.label, {color: ink}]}>{typeLabel}</Text>
+      <Text style={[styles.hint, {color: muted}]}>{typeDescription}</Text>
+      <ProjectTypeOptions label={typeLabel} type={type} onChoose={onChange} />
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  field: {gap: 4},
+  label: {fontSize: 15, lineHeight: 20, fontWeight: '600'},
+  hint: {marginBottom: 6, fontSize: 13, lineHeight: 18},
+})

@@ -1,0 +1,236 @@
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import Check from 'lucide-react-native/icons/check'
+import Mic from 'lucide-react-native/icons/mic'
+import X from 'lucide-react-native/icons/x'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {ScriptTitle} from '@/ui/kit/ScriptTitle'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
+import {workspacesCopy} from '../workspacesCopy'
+import {usePromptVoice} from './usePromptVoice'
+
+interface PromptStepProps {
+  prompt: string
+  onChange: (prompt: string) => void
+  /** The prompt as it stands, or another text. */
+  onSubmit: (text?: string) => void
+  onSwitchToManual: () => void
+}
+
+/** Where the user says what the project is to be. */
+export function PromptStep({prompt, onChange, onSubmit, onSwitchToManual}: PromptStepProps) {
+  const themed = useThemedStyles(promptStyles)
+  const colors = useColors()
+  const {bottom} = useSafeAreaInsets()
+  const voice = usePromptVoice(prompt, onChange)
+  const texts = workspacesCopy.ai
+  const isBlank = prompt.trim() === ''
+  return (
+    <BottomSheetScrollView
+      style={styles.scroll}
+      contentContainerStyle={[styles.content, {paddingBottom: Math.max(bottom, 16) + 8}]}
+      showsVerticalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+    >
+      <AIIcon size={64} />
+      <ScriptTitle accessibilityRole="header" style={themed.title}>
+        {texts.whatToCreate}
+      </ScriptTitle>
+      <View style={styles.wide}>
+        <BottomSheetTextInput
+          accessibilityLabel={texts.whatToCreate}
+          value={prompt}
+          onChangeText={onChange}
+          placeholder={texts.goalPlaceholder}
+          placeholderTextColor={colors.faint}
+          multiline
+          style={themed.field}
+        />
+        {!isBlank && (
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={texts.clear}
+            hitSlop={10}
+            onPress={() => onChange('')}
+            style={styles.clear}
+          >
+            <X size={18} color={colors.muted} />
+          </Pressable>
+        )}
+      </View>
+      {voice.error ? (
+        <Text role="alert" style={themed.error}>
+          {voice.error}
+        </Text>
+      ) : null}
+      <VoiceControl voice={voice} />
+      {isBlank ? (
+        <Suggestions onSubmit={onSubmit} onChange={onChange} onSwitchToManual={onSwitchToManual} />
+      ) : (
+        <PrimaryButton
+          icon="send"
+          label={workspacesCopy.proposal.createProject}
+          onPress={() => onSubmit()}
+          style={styles.wide}
+        />
+      )}
+    </BottomSheetScrollView>
+  )
+}
+
+function VoiceControl({voice}: {voice: ReturnType<typeof usePromptVoice>}) {
+  const themed = useThemedStyles(promptStyles)
+  const colors = useColors()
+  const {cancelRecording, finishRecording} = workspacesCopy.voice
+  if (voice.isRecording) {
+    return (
+      <View style={styles.recording}>
+        <View style={themed.pill}>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={cancelRecording}
+            hitSlop={8}
+            onPress={voice.cancel}
+          >
+            <X size={20} color={colors.muted} />
+          </Pressable>
+          <SmartCaptureWaveform bars={voice.bars} barCount={44} barWidth={2} gap={2} />
+          <Text style={themed.label}>{voice.label}</Text>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={finishRecording}
+            hitSlop={8}
+            onPress={() => void voice.finish()}
+          >
+            <Check size={20} color={colors.amber} strokeWidth={2.6} />
+          </Pressable>
+        </View>
+        <Text style={themed.hint}>{workspacesCopy.ai.voiceHint}</Text>
+      </View>
+    )
+  }
+  return (
+    <Pressable
+      accessibilityRole="button"
+      aria-busy={voice.isBusy}
+      disabled={voice.isBusy}
+      onPress={() => void voice.start()}
+      style={({pressed}) => [themed.pill, styles.idle, pressed && styles.pressed]}
+    >
+      {voice.isBusy ? <ActivityIndicator size="small" /> : <Mic size={18} color={colors.amber} />}
+      <Text style={themed.label}>{voice.label}</Text>
+    </Pressable>
+  )
+}
+
+function Suggestions({onSubmit, onChange, onSwitchToManual}: Omit<PromptStepProps, 'prompt'>) {
+  const themed = useThemedStyles(promptStyles)
+  const {popular, preferManual, createWithoutAi} = workspacesCopy.ai
+  return (
+    <>
+      <Text style={themed.popular}>{popular}</Text>
+      <View style={styles.prompts}>
+        {workspacesCopy.prompts.map(text => (
+          <Pressable
+            key={text}
+            accessibilityRole="button"
+            onPress={() => {
+              onChange(text)
+              onSubmit(text)
+            }}
+            style={({pressed}) => [themed.prompt, pressed && styles.pressed]}
+          >
+            <Text style={themed.promptText}>{text}</Text>
+          </Pressable>
+        ))}
+      </View>
+      <Pressable
+        accessibilityRole="button"
+        hitSlop={8}
+        onPress={onSwitchToManual}
+        style={({pressed}) => [styles.manual, pressed && styles.pressed]}
+      >
+        <Text style={themed.hint}>
+          {preferManual} <Text style={themed.link}>{createWithoutAi}</Text>
+        </Text>
+      </Pressable>
+    </>
+  )
+}
+
+const styles = StyleSheet.create({
+  scroll: {flex: 1},
+  content: {paddingHorizontal: 16, paddingTop: 20, alignItems: 'center', gap: 16},
+  wide: {width: '100%'},
+  clear: {position: 'absolute', top: 12, right: 12},
+  recording: {width: '100%', alignItems: 'center', gap: 8},
+  idle: {width: 'auto', justifyContent: 'center'},
+  prompts: {flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 8},
+  manual: {minHeight: 40, justifyContent: 'center'},
+  pressed: {opacity: 0.74},
+})
+
+const promptStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: {
+      maxWidth: 320,
+      fontFamily: 'CaveatSemiBold',
+      fontSize: 40,
+      lineHeight: 44,
+      textAlign: 'center',
+      color: colors.ink,
+    },
+    field: {
+      minHeight: 112,
+      maxHeight: 220,
+      paddingLeft: 16,
+      paddingRight: 42,
+      paddingTop: 14,
+      paddingBottom: 14,
+      borderRadius: 18,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      fontSize: 16,
+      lineHeight: 22,
+      textAlignVertical: 'top',
+      color: colors.ink,
+    },
+    error: {fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.rose},
+    pill: {
+      width: '100%',
+      minHeight: 50,
+      paddingHorizontal: 16,
+      borderRadius: 25,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'space-between',
+      gap: 10,
+    },
+    label: {fontSize: 14, fontWeight: '500', color: colors.text},
+    hint: {fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.muted},
+    link: {textDecorationLine: 'underline', color: colors.ink},
+    popular: {
+      marginTop: 4,
+      fontSize: 12,
+      fontWeight: '600',
+      textTransform: 'uppercase',
+      color: colors.muted,
+    },
+    prompt: {
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+      borderRadius: 20,
+      backgroundColor: colors.cream,
+    },
+    promptText: {fontSize: 14, lineHeight: 19, color: colors.text},
+  })

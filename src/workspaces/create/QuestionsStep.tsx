@@ -1,0 +1,181 @@
+import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import Check from 'lucide-react-native/icons/check'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {ScriptTitle} from '@/ui/kit/ScriptTitle'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {workspacesCopy} from '../workspacesCopy'
+import {isAnswered, type QuestionAnswers, type WorkspaceQuestion} from './exchange'
+
+type Answer = QuestionAnswers[string]
+
+interface QuestionsStepProps {
+  questions: readonly WorkspaceQuestion[]
+  answers: QuestionAnswers
+  onAnswer: (questionId: string, answer: Answer) => void
+  onComplete: () => void
+}
+
+/** What the AI wants to know before it proposes anything. */
+export function QuestionsStep({questions, answers, onAnswer, onComplete}: QuestionsStepProps) {
+  const {ink} = useColors()
+  const {bottom} = useSafeAreaInsets()
+  const isReady = questions.every(({id, required}) => !required || isAnswered(answers[id]))
+  return (
+    <BottomSheetScrollView
+      style={styles.scroll}
+      contentContainerStyle={[styles.content, {paddingBottom: Math.max(bottom, 16) + 8}]}
+      showsVerticalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+    >
+      <ScriptTitle accessibilityRole="header" style={[styles.title, {color: ink}]}>
+        {workspacesCopy.ai.clarifyTitle}
+      </ScriptTitle>
+      {questions.map(question => (
+        <QuestionCard
+          key={question.id}
+          question={question}
+          answer={answers[question.id]}
+          onAnswer={answer => onAnswer(question.id, answer)}
+        />
+      ))}
+      <PrimaryButton
+        label={workspacesCopy.proposal.continue}
+        disabled={!isReady}
+        onPress={onComplete}
+      />
+    </BottomSheetScrollView>
+  )
+}
+
+interface QuestionCardProps {
+  question: WorkspaceQuestion
+  answer: Answer | undefined
+  onAnswer: (answer: Answer) => void
+}
+
+function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
+  const themed = useThemedStyles(questionStyles)
+  const {faint} = useColors()
+  const {type, why_needed: why, options = [], placeholder} = question
+  const {yes, no, yourAnswer} = workspacesCopy.ai
+  const picked = Array.isArray(answer) ? (answer as readonly string[]) : []
+  const choices = type === 'yes_no' && options.length === 0 ? [yes, no] : options
+  const isMultiple = type === 'multi_select'
+  const pick = (label: string) => {
+    if (!isMultiple) return onAnswer(label)
+    const others = picked.filter(other => other !== label)
+    onAnswer(others.length < picked.length ? others : [...picked, label])
+  }
+  return (
+    <View style={themed.card}>
+      <Text style={themed.question}>{question.question}</Text>
+      {why && <Text style={themed.why}>{why}</Text>}
+      {type === 'short_text' ? (
+        <BottomSheetTextInput
+          accessibilityLabel={question.question}
+          value={Array.isArray(answer) ? answer.join(', ') : ((answer as string) ?? '')}
+          onChangeText={onAnswer}
+          placeholder={placeholder || yourAnswer}
+          placeholderTextColor={faint}
+          multiline
+          style={themed.field}
+        />
+      ) : (
+        <View
+          role={isMultiple ? 'group' : 'radiogroup'}
+          aria-label={question.question}
+          style={styles.options}
+        >
+          {choices.map(label => (
+            <Choice
+              key={label}
+              label={label}
+              isMultiple={isMultiple}
+              isChosen={answer === label || picked.includes(label)}
+              onPress={() => pick(label)}
+            />
+          ))}
+        </View>
+      )}
+    </View>
+  )
+}
+
+interface ChoiceProps {
+  label: string
+  isMultiple: boolean
+  isChosen: boolean
+  onPress: () => void
+}
+
+function Choice({label, isMultiple, isChosen, onPress}: ChoiceProps) {
+  const themed = useThemedStyles(questionStyles)
+  const {selectedInk} = useColors()
+  return (
+    <Pressable
+      role={isMultiple ? 'checkbox' : 'radio'}
+      aria-checked={isChosen}
+      onPress={onPress}
+      style={({pressed}) => [themed.chip, isChosen && themed.chosen, pressed && styles.pressed]}
+    >
+      {isChosen && <Check size={15} color={selectedInk} strokeWidth={2.4} />}
+      <Text style={[themed.chipLabel, isChosen && {color: selectedInk}]}>{label}</Text>
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  scroll: {flex: 1},
+  content: {paddingHorizontal: 16, gap: 14},
+  title: {fontFamily: 'CaveatSemiBold', fontSize: 38, lineHeight: 42},
+  options: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
+  pressed: {opacity: 0.74},
+})
+
+const questionStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      padding: 14,
+      gap: 10,
+      borderRadius: radii.lg,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.surface,
+    },
+    question: {fontSize: 16, lineHeight: 22, fontWeight: '600', color: colors.ink},
+    why: {marginTop: -6, fontSize: 13, lineHeight: 18, color: colors.muted},
+    field: {
+      minHeight: 72,
+      paddingHorizontal: 13,
+      paddingTop: 12,
+      paddingBottom: 12,
+      borderRadius: 13,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.background,
+      fontSize: 15,
+      lineHeight: 21,
+      textAlignVertical: 'top',
+      color: colors.ink,
+    },
+    chip: {
+      minHeight: 40,
+      maxWidth: '100%',
+      paddingHorizontal: 14,
+      paddingVertical: 8,
+      borderRadius: 20,
+      borderWidth: 1,
+      borderColor: colors.border,
+      backgroundColor: colors.background,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 6,
+    },
+    chosen: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
+    chipLabel: {flexShrink: 1, fontSize: 14, fontWeight: '500', color: colors.ink},
+  })

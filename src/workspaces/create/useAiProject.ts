@@ -1,0 +1,162 @@
+import {useEffect, useRef, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {useDataSelector} from '@/data/context'
+import type {WorkspaceType} from '@/data/types'
+import {showAlert} from '@/platform/alerts'
+import {deviceCrypto} from '@/platform/crypto'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {getNextWorkspacePalette} from '../palette'
+import {workspacesCopy} from '../workspacesCopy'
+import {createConfirmation} from './confirmation'
+import {getOccupiedWorkspaceColors, type WorkspaceDraft} from './draft'
+import {
+  type QuestionAnswers,
+  readCreateReply,
+  toWorkspaceCreateBody,
+  type WorkspaceQuestion,
+} from './exchange'
+
+type Step =
+  | {name: 'prompt' | 'processing' | 'creating' | 'proposal'}
+  | {name: 'questions'; questions: WorkspaceQuestion[]}
+  | {name: 'unclear'; message: string}
+
+interface Proposal {
+  draft: WorkspaceDraft
+  variant: number
+  confirm: ReturnType<typeof createConfirmation>
+  /** The service may have made it already, so it can only be confirmed again as it was. */
+  isLocked: boolean
+}
+
+interface AiProjectNeeds {
+  /** The project is there. */
+  onConfirmed: () => void
+  /** The same, and everything has been read again. */
+  onComplete: () => void
+}
+
+export type AiProject = ReturnType<typeof useAiProject>
+
+const withoutPlace = <Item>(items: readonly Item[], place: number) =>
+  items.filter((_item, index) => index !== place)
+
+/** From a sentence by way of some questions to a proposal, and from there to a project. */
+export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
+  const {apiFetch} = useAuth()
+  const {requestAiConsent} = useAiConsent()
+  const workspaces = useDataSelector(data => data.workspaces)
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const [step, setStep] = useState<Step>({name: 'prompt'})
+  const [prompt, setPrompt] = useState('')
+  const [answers, setAnswers] = useState<QuestionAnswers>({})
+  const [proposal, setProposal] = useState<Proposal | null>(null)
+  useKeepAwake('tandeo-workspace-creation', step.name === 'processing' || step.name === 'creating')
+  // One that was closed meanwhile must not close a sheet that was opened since.
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => void (isOpen.current = false)
+  }, [])
+  /** Stops the second of two quick taps. */
+  const isWorking = useRef(false)
+  async function once(work: () => Promise<void>) {
+    if (isWorking.current) return
+    isWorking.current = true
+    await work().finally(() => (isWorking.current = false))
+  }
+
+  const ask = (text: string, given?: QuestionAnswers) =>
+    once(async () => {
+      const userText = text.trim()
+      if (!userText) return
+      if (!(await requestAiConsent({dataLabel: 'выбранного текста и контекста'}))) return
+      setStep({name: 'processing'})
+      const occupiedColors = getOccupiedWorkspaceColors(workspaces)
+      try {
+        const body = JSON.stringify(toWorkspaceCreateBody(userText, given, new Date()))
+        const reply = await apiFetch('/ai/workspaces/create', {method: 'POST', body})
+        const result = readCreateReply(reply, occupiedColors)
+        if (result.kind === 'questions') {
+          setAnswers({})
+          setStep({name: 'questions', questions: result.questions})
+        } else if (result.kind === 'proposal') {
+          const confirm = createConfirmation({
+            apiFetch,
+            createUuid: () => deviceCrypto.randomUUID(),
+            now: Date.now,
+          })
+          setProposal({draft: result.draft, variant: 0, confirm, isLocked: false})
+          setStep({name: 'proposal'})
+        } else {
+          setStep({name: 'unclear', message: result.message})
+        }
+      } catch (error) {
+        const {structureFailed, createFailed} = workspacesCopy.ai
+        const message = failureText(error, given ? structureFailed : createFailed)
+        setStep({name: 'unclear', message})
+      }
+    })
+
+  const create = () =>
+    once(async () => {
+      if (!proposal) return
+      setStep({name: 'creating'})
+      if (await proposal.confirm(proposal.draft)) {
+        onConfirmed()
+        await refreshAll()
+        if (isOpen.current) onComplete()
+        return
+      }
+      const {noAckTitle, noAckBody} = workspacesCopy.ai
+      showAlert(noAckTitle, noAckBody)
+      setProposal({...proposal, isLocked: true})
+      setStep({name: 'proposal'})
+    })
+
+  /** Runs only what can't make a second project. */
+  const whenFree = (act: (now: Proposal) => void) => {
+    if (!proposal) return
+    const {confirmFirstTitle, confirmFirstBody} = workspacesCopy.ai
+    if (proposal.isLocked) showAlert(confirmFirstTitle, confirmFirstBody)
+    else act(proposal)
+  }
+  const edit = (next: (draft: WorkspaceDraft) => Partial<WorkspaceDraft>) =>
+    whenFree(now => setProposal({...now, draft: {...now.draft, ...next(now.draft)}}))
+
+  return {
+    step,
+    prompt,
+    setPrompt,
+    answers,
+    setAnswer: (questionId: string, answer: string | readonly string[]) =>
+      setAnswers(now => ({...now, [questionId]: answer})),
+    draft: proposal?.draft ?? null,
+    /** Something that would be missed. */
+    hasWork: prompt.trim() !== '' || step.name === 'proposal' || step.name === 'creating',
+    submit: (text = prompt) => void ask(text),
+    submitAnswers: () => void ask(prompt, answers),
+    goBack: () => setStep({name: 'prompt'}),
+    tryAgain: () => whenFree(() => setStep({name: 'prompt'})),
+    create: () => void create(),
+    setType: (type: WorkspaceType) => edit(() => ({type, visibility: 'Private'})),
+    showNextPalette: () =>
+      whenFree(now => {
+        const variant = now.variant + 1
+        const palette = getNextWorkspacePalette({
+          seed: now.draft.name || 'workspace',
+          variant,
+          occupiedColors: getOccupiedWorkspaceColors(workspaces),
+          current: now.draft,
+        })
+        setProposal({...now, variant, draft: {...now.draft, ...palette}})
+      }),
+    removeTask: (place: number) =>
+      edit(({initialTasks}) => ({initialTasks: withoutPlace(initialTasks, place)})),
+    removeEvent: (place: number) =>
+      edit(({calendarEvents}) => ({calendarEvents: withoutPlace(calendarEvents, place)})),
+    removeNote: (place: number) => edit(({notes}) => ({notes: withoutPlace(notes, place)})),
+  }
+}
