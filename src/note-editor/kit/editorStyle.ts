@@ -21,7 +21,10 @@ body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-te
 .ProseMirror li[data-checked] { display: flex; gap: 10px; }
 .ProseMirror li[data-checked] > label { flex: none; padding-top: 2px; }
 .ProseMirror li[data-checked] > div { flex: 1; min-width: 0; }
-.ProseMirror li[data-checked] input { width: 20px; height: 20px; margin: 0; accent-color: var(--tandeo-note-caret); }
+.ProseMirror li[data-checked] input { position: relative; display: block; width: 20px; height: 20px; margin: 0; border: 1.5px solid var(--tandeo-note-faint); border-radius: 6px; appearance: none; cursor: pointer; }
+.ProseMirror li[data-checked] input:checked { border-color: var(--tandeo-note-caret); background: var(--tandeo-note-caret); }
+.ProseMirror li[data-checked] input:checked::after { position: absolute; top: 1px; left: 5px; width: 5px; height: 10px; border: solid var(--tandeo-note-ground); border-width: 0 2px 2px 0; transform: rotate(45deg); content: ''; }
+.ProseMirror li[data-checked] input:focus-visible { outline: 2px solid var(--tandeo-note-caret); outline-offset: 2px; }
 .ProseMirror li[data-checked="true"] > div > p { color: var(--tandeo-note-quote); text-decoration: line-through; }
 .ProseMirror blockquote { margin: 0 0 8px; padding-left: 14px; border-left: 3px solid; }
 .ProseMirror hr { height: 1px; margin: 20px 0; border: 0; }
