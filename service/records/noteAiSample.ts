@@ -136,7 +136,9 @@ export function findSources(title: string, {content}: NoteContent, locale: Servi
   const texts = copy[locale]
   const topic = title.trim() || (content.map(lineOf).find(Boolean) ?? '').slice(0, 60)
   const addresses = [...new Set(content.flatMap(addressesIn))]
-  const search = `https://${locale}.wikipedia.org/w/index.php?search=${encodeURIComponent(topic)}`
+  // Stands in the note as a text, too, so the letters stay readable.
+  const words = (topic.match(/[\p{L}\p{N}]+/gu) ?? []).join('+')
+  const search = `https://${locale}.wikipedia.org/w/index.php?search=${words}`
   const about = {
     title: texts.context(topic),
     reason: texts.encyclopedia,

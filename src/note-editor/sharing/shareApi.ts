@@ -1,5 +1,6 @@
 import {failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {clipboard} from '@/platform/clipboard'
 import {shareText} from '@/platform/share'
 import {sharingCopy} from './copy'
 import {
@@ -23,8 +24,14 @@ export const getErrorMessage = (error: unknown): string => failureText(error, sh
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
+/** Who closes the system's menu has seen it; a browser without one gets the link on its clipboard. */
 export async function shareInviteUrl(url: string): Promise<string> {
-  await shareText({title: sharingCopy.inviteLink, message: url})
+  try {
+    await shareText({title: sharingCopy.inviteLink, message: url})
+  } catch (error) {
+    const isClosed = error instanceof Error && error.name === 'AbortError'
+    if (!isClosed) await clipboard.setText(url)
+  }
   return sharingCopy.linkReady
 }
 

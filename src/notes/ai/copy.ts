@@ -20,7 +20,7 @@ export const noteAiCopy = localizedCopy({
     usefulMaterial: 'Полезный материал для этой заметки.',
     disabledDescription: 'Добавьте в заметку текст, чтобы ИИ мог помочь.',
     organizeTitle: 'Упорядочить заметку',
-    organizeDescription: 'Разложить текст по понятным разделам',
+    organizeDescription: 'Разложить текст по разделам',
     tasksTitle: 'Извлечь задачи',
     tasksDescription: 'Создать задачи из заметки',
     researchTitle: 'Найти источники',

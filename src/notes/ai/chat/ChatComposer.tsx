@@ -1,4 +1,5 @@
 import Send from 'lucide-react-native/icons/send'
+import {useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {GROWING_FIELD, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -23,15 +24,18 @@ export function ChatComposer({
 }: ChatComposerProps) {
   const themed = useThemedStyles(composerStyles)
   const {faint, selectedInk} = useColors()
+  const [isFocused, setFocused] = useState(false)
   const cannotSend = isLocked || value.trim() === ''
   return (
-    <View style={themed.composer}>
+    <View style={[themed.composer, isFocused && themed.focused]}>
       <TextInput
         multiline
         accessibilityLabel={noteAiCopy.chatPlaceholder}
         value={value}
         onChangeText={onChangeText}
         editable={!isLocked}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
         placeholder={noteAiCopy.chatPlaceholder}
         placeholderTextColor={faint}
         style={[themed.input, GROWING_FIELD]}
@@ -75,6 +79,7 @@ const composerStyles = (colors: ThemePalette) =>
       borderColor: colors.border,
       backgroundColor: colors.surface,
     },
+    focused: {borderColor: colors.amber},
     input: {
       flex: 1,
       minWidth: 0,
@@ -83,6 +88,9 @@ const composerStyles = (colors: ThemePalette) =>
       paddingHorizontal: 0,
       paddingVertical: 8,
       textAlignVertical: 'top',
+      // The whole composer shows the focus.
+      outlineStyle: 'solid',
+      outlineWidth: 0,
       fontSize: 15,
       lineHeight: 20,
       color: colors.ink,

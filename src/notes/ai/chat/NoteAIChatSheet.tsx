@@ -42,6 +42,7 @@ export function NoteAIChatSheet({note, visible, onClose}: NoteAIChatSheetProps) 
       title={noteAiCopy.askTitle}
       snapPoints={SNAP_POINTS}
       contentPaddingBottom="compact"
+      fixedHeader
       scrollRef={list}
       footer={
         <ChatComposer

@@ -39,6 +39,7 @@ export function NoteAIResearchSheet({
       title={noteAiCopy.researchTitle}
       snapPoints={SNAP_POINTS}
       contentPaddingBottom="compact"
+      fixedHeader
       onClose={onClose}
     >
       {isRunning ? (

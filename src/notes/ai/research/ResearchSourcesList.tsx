@@ -125,15 +125,14 @@ interface AddButtonProps {
 /** Pressed again, it puts the same in once more. */
 function AddButton({label, isAdded, onPress}: AddButtonProps) {
   const themed = useThemedStyles(listStyles)
-  const {ink, green} = useColors()
-  const Icon = isAdded ? Check : Plus
+  const {green} = useColors()
   return (
     <Pressable
       role="button"
       onPress={onPress}
       style={({pressed}) => [themed.add, pressed && styles.pressed]}
     >
-      <Icon size={15} color={isAdded ? green : ink} />
+      {isAdded && <Check size={15} color={green} />}
       <Text style={themed.addText}>{isAdded ? noteAiCopy.added : label}</Text>
     </Pressable>
   )
@@ -143,7 +142,7 @@ const styles = StyleSheet.create({
   list: {gap: 12},
   more: {minHeight: 44, alignSelf: 'center', flexDirection: 'row', alignItems: 'center', gap: 6},
   link: {minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: 8},
-  buttons: {marginTop: 4, flexDirection: 'row', flexWrap: 'wrap', gap: 8},
+  buttons: {marginTop: 4, flexDirection: 'row', gap: 8},
   pressed: {opacity: 0.72},
 })
 
@@ -162,13 +161,22 @@ const listStyles = (colors: ThemePalette) =>
     reason: {fontSize: 14, lineHeight: 19, color: colors.muted},
     address: {flex: 1, fontSize: 13, lineHeight: 18, color: colors.blue},
     add: {
+      flex: 1,
       minHeight: 40,
-      paddingHorizontal: 12,
+      paddingHorizontal: 8,
       flexDirection: 'row',
       alignItems: 'center',
+      justifyContent: 'center',
       gap: 6,
       borderRadius: radii.md,
       backgroundColor: colors.cream,
     },
-    addText: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.ink},
+    addText: {
+      flexShrink: 1,
+      fontSize: 13,
+      lineHeight: 18,
+      textAlign: 'center',
+      fontWeight: '500',
+      color: colors.ink,
+    },
   })
