@@ -2,11 +2,12 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {failure, refusalReply} from './failure'
 import {firstEntryOf, tutorialOf} from './onboarding'
+import {keepMedia} from './media'
 import {hashPassword, isPassword, nobodysHash} from './passwords'
-import {fingerprintOf} from './surroundings'
+import {fingerprintOf, originFor} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
-import type {Context, Family, ServiceLocale} from './types'
-import {isObject, textOf} from './wire'
+import type {Context, Family, ServiceLocale, UploadedFile} from './types'
+import {bodyOf, isObject, textOf} from './wire'
 
 const CONFIRMATION_LIFETIME_MS = 7 * 24 * 60 * 60_000
 const CODE_LIFETIME_MS = 5 * 60_000
@@ -26,6 +27,10 @@ const schema = `
   CREATE TABLE IF NOT EXISTS email_confirmations (
     digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
     createdAt INTEGER NOT NULL, isUsed INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE TABLE IF NOT EXISTS email_links (
+    digest TEXT PRIMARY KEY REFERENCES email_confirmations (digest) ON DELETE CASCADE,
+    email TEXT NOT NULL, passwordHash TEXT NOT NULL
   );
   CREATE TABLE IF NOT EXISTS sign_in_codes (
     digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
@@ -67,7 +72,7 @@ function fieldsOf({request}: Context): Record<string, unknown> {
 const addressOf = (value: unknown) => textOf(value).trim().toLowerCase()
 
 /** The profile as the app reads it; the choices of the first entry are those of this device. */
-function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
+export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
   const user = db.prepare('SELECT * FROM users WHERE id = ?').get(userId)
   if (!user) throw failure(401, 'The account is gone')
   const [firstName = '', ...lastNames] = (user.name as string).split(' ')
@@ -197,17 +202,50 @@ function refreshSession(context: Context) {
   )
 }
 
-function sendConfirmation(context: Context, userId: string, email: string) {
+/** Returns the digest by which the mail's link is known. */
+export function sendConfirmation(context: Context, userId: string, email: string): string {
   const {db, now, options, randomBytes, locale} = context
   const token = randomToken(randomBytes)
+  const digest = tokenDigest(token)
   db.prepare('INSERT INTO email_confirmations (digest, userId, createdAt) VALUES (?, ?, ?)').run(
-    tokenDigest(token),
+    digest,
     userId,
     now(),
   )
   const link = `${options.webOrigin ?? options.origin}/verify-email?token=${token}`
   const {subject, text} = confirmationMails[locale]
   context.mail({to: email, subject, text: `${text}\n${link}`, link})
+  return digest
+}
+
+/**
+ * An address and a password for an account that has other ways in. They count once the mail's link has
+ * been followed.
+ */
+function linkEmail(context: Context) {
+  const {db, options, randomBytes, userId} = context
+  const fields = fieldsOf(context)
+  const email = addressOf(fields.email)
+  const password = textOf(fields.password)
+  requireSignInFields(email, password)
+  requireFreeAddress(db, email, userId)
+  db.prepare('INSERT INTO email_links VALUES (?, ?, ?)').run(
+    sendConfirmation(context, userId, email),
+    email,
+    hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
+  )
+}
+
+function requireSignInFields(email: string, password: string) {
+  if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw failure(400, 'The e-mail address is not valid')
+  if (password.length < 8) throw failure(400, 'The password needs at least 8 characters')
+}
+
+function requireFreeAddress(db: DatabaseSync, email: string, userId: string) {
+  const taken = db
+    .prepare('SELECT 1 FROM users WHERE email = ? AND id <> ? AND confirmedAt IS NOT NULL')
+    .get(email, userId)
+  if (taken) throw failure(409, 'There is an account with this e-mail address')
 }
 
 function register(context: Context) {
@@ -215,8 +253,7 @@ function register(context: Context) {
   const fields = fieldsOf(context)
   const email = addressOf(fields.email)
   const password = textOf(fields.password)
-  if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw failure(400, 'The e-mail address is not valid')
-  if (password.length < 8) throw failure(400, 'The password needs at least 8 characters')
+  requireSignInFields(email, password)
   const known = db.prepare('SELECT id, confirmedAt FROM users WHERE email = ?').get(email)
   if (known?.confirmedAt) throw failure(409, 'There is an account with this e-mail address')
   // Whoever registered the address before never showed that it is theirs.
@@ -255,6 +292,19 @@ function confirmEmail(context: Context) {
     throw failure(400, 'The link has expired')
   }
   const userId = confirmation.userId as string
+  const linked = db.prepare('DELETE FROM email_links WHERE digest = ? RETURNING *').get(digest)
+  if (linked) {
+    const {email, passwordHash} = linked as {email: string; passwordHash: string}
+    requireFreeAddress(db, email, userId)
+    // Whoever registered the address meanwhile never showed that it is theirs.
+    db.prepare('DELETE FROM users WHERE email = ? AND id <> ?').run(email, userId)
+    db.prepare("DELETE FROM user_providers WHERE provider = 'email' AND userId = ?").run(userId)
+    db.prepare('UPDATE users SET email = ?, passwordHash = ? WHERE id = ?').run(
+      email,
+      passwordHash,
+      userId,
+    )
+  }
   const user = db.prepare('SELECT email FROM users WHERE id = ?').get(userId)!
   db.prepare('UPDATE email_confirmations SET isUsed = 1 WHERE userId = ?').run(userId)
   db.prepare('UPDATE users SET confirmedAt = ? WHERE id = ?').run(isoNow(context), userId)
@@ -331,10 +381,22 @@ function changeProfile(context: Context) {
   return profileOf(db, userId, fingerprintOf(context.request))
 }
 
+const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/webp']
+const LARGEST_PICTURE = 5 * 1024 * 1024
+
+function changePicture(context: Context) {
+  const {db, request, userId} = context
+  const {type, bytes} = bodyOf(fieldsOf(context).file) as Partial<UploadedFile>
+  if (!PICTURE_TYPES.includes(type ?? '')) throw failure(415, 'The picture has another format')
+  if (!bytes || bytes.length > LARGEST_PICTURE) throw failure(413, 'The picture is too large')
+  const {url} = keepMedia(context, 'image')
+  db.prepare('UPDATE users SET avatarUrl = ? WHERE id = ?').run(originFor(context) + url, userId)
+  return profileOf(db, userId, fingerprintOf(request))
+}
+
 /** Settings are merged one by one, each replaced whole. */
-function changeSettings(context: Context) {
-  const {db, userId} = context
-  const settings = {...settingsOf(db, userId), ...fieldsOf(context)}
+export function saveSettings({db}: Pick<Context, 'db'>, userId: string, change: object) {
+  const settings = {...settingsOf(db, userId), ...change}
   db.prepare('INSERT OR REPLACE INTO user_settings VALUES (?, ?)').run(
     userId,
     JSON.stringify(settings),
@@ -352,6 +414,7 @@ export const accounts: Family = {
       isPublic: true,
       handle: resendConfirmation,
     },
+    {method: 'POST', path: '/auth/link/email', handle: linkEmail},
     {method: 'POST', path: '/auth/confirm/email', isPublic: true, handle: confirmEmail},
     {method: 'POST', path: '/auth/login/email', isPublic: true, handle: logIn},
     {method: 'POST', path: '/auth/exchange', isPublic: true, handle: exchangeCode},
@@ -370,7 +433,12 @@ export const accounts: Family = {
       handle: context => profileOf(context.db, context.userId, fingerprintOf(context.request)),
     },
     {method: 'PATCH', path: '/users/me', handle: changeProfile},
+    {method: 'POST', path: '/users/me/avatar', handle: changePicture},
     {method: 'GET', path: '/user-settings', handle: ({db, userId}) => settingsOf(db, userId)},
-    {method: 'PATCH', path: '/user-settings', handle: changeSettings},
+    {
+      method: 'PATCH',
+      path: '/user-settings',
+      handle: context => saveSettings(context, context.userId, fieldsOf(context)),
+    },
   ],
 }

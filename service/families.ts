@@ -1,6 +1,8 @@
 import {accounts} from './accounts'
 import {activity} from './activity'
 import {media} from './media'
+import {feedback} from './feedback'
+import {linking} from './linking'
 import {notifications} from './notifications'
 import {onboarding} from './onboarding'
 import {providerSignIn} from './providers'
@@ -14,6 +16,8 @@ export const families: readonly Family[] = [
   accounts,
   security,
   providerSignIn,
+  linking,
+  feedback,
   onboarding,
   notifications,
   activity,

@@ -28,7 +28,7 @@ const isFile = (value: unknown): value is UploadedFile =>
 const isSafe = (type: string, kind: string) => type.startsWith(`${kind}/`) && !type.includes('svg')
 
 /** Under an address that nobody can guess: a player sends no token along. */
-function keep({db, randomBytes, userId, request, locale, now}: Context, kind: string) {
+export function keepMedia({db, randomBytes, userId, request, locale, now}: Context, kind: string) {
   const {file} = bodyOf(request.body)
   if (!isFile(file) || file.bytes.length === 0 || !isSafe(file.type, kind))
     throw failure(415, copy[locale].wrongType, 'WRONG_FILE_TYPE')
@@ -79,7 +79,7 @@ export const media: Family = {
       method: 'POST',
       path: '/notes/image',
       handle(context) {
-        const {id, url} = keep(context, 'image')
+        const {id, url} = keepMedia(context, 'image')
         return {id, imageUrl: url}
       },
     },
@@ -87,7 +87,7 @@ export const media: Family = {
       method: 'POST',
       path: '/notes/audio',
       handle(context) {
-        const {id, url, duration} = keep(context, 'audio')
+        const {id, url, duration} = keepMedia(context, 'audio')
         return {id, audioUrl: url, duration, transcriptText: copy[context.locale].sample}
       },
     },
@@ -95,7 +95,7 @@ export const media: Family = {
       method: 'POST',
       path: '/video',
       handle(context) {
-        const {id, url, duration} = keep(context, 'video')
+        const {id, url, duration} = keepMedia(context, 'video')
         return {id, videoUrl: url, duration}
       },
     },

@@ -17,6 +17,7 @@ import {bodyOf, textOf} from './wire'
 
 const START_LIFETIME_MS = 10 * 60_000
 const TELEGRAM_AUTHORIZATION_URL = 'https://oauth.telegram.test/auth'
+const GOOGLE_AUTHORIZATION_URL = 'https://accounts.google.test/auth'
 
 const schema = `
   CREATE TABLE IF NOT EXISTS provider_answers (
@@ -161,9 +162,8 @@ export function keptStart({db, now}: Context, state: string): Start {
 }
 
 /** Remembers who begins, and where the answer is to go; the provider only gets the name of it. */
-export function keepStart(context: Context) {
+export function keepStart(context: Context, redirectUri: string) {
   const {db, now, locale, options, randomBytes, request, userId} = context
-  const redirectUri = request.query.get('redirectUri') ?? ''
   if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
   const state = randomToken(randomBytes)
   db.prepare('INSERT INTO provider_starts VALUES (?, ?, ?, ?, ?, ?)').run(
@@ -182,9 +182,19 @@ function startTelegram(context: Context) {
     response_type: 'code',
     client_id: 'tandeo',
     redirect_uri: `${context.options.origin}/auth/login/telegram/oidc/callback`,
-    state: keepStart(context),
+    state: keepStart(context, context.request.query.get('redirectUri') ?? ''),
   })
   return {authorizationUrl: `${TELEGRAM_AUTHORIZATION_URL}?${query}`}
+}
+
+function startGoogleLink(context: Context) {
+  const query = new URLSearchParams({
+    response_type: 'code',
+    client_id: 'tandeo',
+    redirect_uri: `${context.options.origin}/auth/link/google`,
+    state: keepStart(context, textOf(bodyOf(context.request.body).redirectUri)),
+  })
+  return {url: `${GOOGLE_AUTHORIZATION_URL}?${query}`}
 }
 
 /** The provider's address tells which one is asked, and where it is to send its answer. */
@@ -193,7 +203,7 @@ function readAuthorization(address: string, options: ServiceOptions) {
   const redirectUri = url?.searchParams.get('redirect_uri') ?? ''
   const target = URL.parse(redirectUri)
   const provider: Provider | undefined =
-    target?.pathname === '/auth/login/google'
+    target?.pathname === '/auth/login/google' || target?.pathname === '/auth/link/google'
       ? 'google'
       : target?.pathname === '/auth/login/telegram/oidc/callback'
         ? 'telegram'
@@ -318,6 +328,13 @@ export const providerSignIn: Family = {
       path: '/auth/login/google',
       isPublic: true,
       handle: context => finish(context, 'google', startInState(stateOf(context))),
+    },
+    {method: 'POST', path: '/auth/link/google/start', handle: startGoogleLink},
+    {
+      method: 'GET',
+      path: '/auth/link/google',
+      isPublic: true,
+      handle: context => finish(context, 'google', keptStart(context, stateOf(context))),
     },
     {method: 'GET', path: '/provider-sign-in', isPublic: true, handle: askWhoSignsIn},
     {method: 'POST', path: '/provider-sign-in', isPublic: true, handle: answerAsProvider},

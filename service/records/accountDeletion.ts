@@ -1,8 +1,15 @@
-/** The end of an account. What it shared stays with the others; everything else of it goes for good. */
+/**
+ * The end of an account, or of all that it has kept. What it shared stays with the others; everything
+ * else goes for good.
+ */
+import {disconnectBot} from '../linking'
 import type {Context, Family} from '../types'
 import {bodyOf} from '../wire'
+import {catchUp} from './changes'
 import {removeMember} from './members'
 import {refusal} from './refusals'
+import {listRecords, type StoredRecord} from './table'
+import {isoOf} from './time'
 
 /** Whoever has the most say in the project without this account. */
 function heirOf({db, userId}: Context, workspaceId: string) {
@@ -29,11 +36,9 @@ function handOver(context: Context, workspaceId: string, heir: string) {
   removeMember(context, workspaceId, userId)
 }
 
-function deleteAccount(context: Context) {
-  const {db, userId, endConnections} = context
-  if (bodyOf(context.request.body).confirmation !== 'DELETE_ACCOUNT') {
-    throw refusal(context, 400, 'invalid', 'confirmation')
-  }
+/** Projects of its own go, and those that it shared stay with the others. */
+function leaveProjects(context: Context) {
+  const {db, userId} = context
   // Records that it left behind in a project that it is no longer in belong to that project, too.
   const projects = db
     .prepare(
@@ -52,16 +57,100 @@ function deleteAccount(context: Context) {
       db.prepare(`DELETE FROM ${table} WHERE workspaceId = ?`).run(workspaceId)
     }
   }
+}
+
+/** What hangs on records and accounts without the database knowing it. */
+function clearAway({db, userId}: Context) {
+  db.prepare('DELETE FROM answered_writes WHERE userId = ?').run(userId)
+  for (const [table, column, kind] of [
+    ['note_documents', 'noteId', 'note'],
+    ['note_guests', 'noteId', 'note'],
+    ['pm_assessments', 'workspaceId', 'workspace'],
+  ]) {
+    db.prepare(
+      `DELETE FROM ${table} WHERE ${column} NOT IN (SELECT id FROM records WHERE kind = ?)`,
+    ).run(kind!)
+  }
+  // A picture may stand in a note that others have now.
+  db.prepare(
+    `DELETE FROM media WHERE ownerId = ?
+      AND NOT EXISTS (SELECT 1 FROM records WHERE instr(fields, media.id))
+      AND NOT EXISTS (SELECT 1 FROM users WHERE instr(avatarUrl, media.id))`,
+  ).run(userId)
+}
+
+function requireConfirmation(context: Context, confirmation: string) {
+  if (bodyOf(context.request.body).confirmation !== confirmation) {
+    throw refusal(context, 400, 'invalid', 'confirmation')
+  }
+}
+
+function deleteAccount(context: Context) {
+  const {db, userId, endConnections} = context
+  requireConfirmation(context, 'DELETE_ACCOUNT')
+  leaveProjects(context)
   for (const {id} of db.prepare('SELECT id FROM device_sessions WHERE userId = ?').all(userId)) {
     endConnections(id as string)
   }
-  db.prepare('DELETE FROM answered_writes WHERE userId = ?').run(userId)
   db.prepare(
     'DELETE FROM workspace_invites WHERE email = (SELECT email FROM users WHERE id = ?)',
   ).run(userId)
   db.prepare('DELETE FROM users WHERE id = ?').run(userId)
+  clearAway(context)
+}
+
+/** They make the account itself; the log of changes tells other devices what is gone. */
+const LASTING_TABLES = [
+  'changes',
+  'device_sessions',
+  'email_confirmations',
+  'first_entry_choices',
+  'onboarding_steps',
+  'password_resets',
+  'provider_starts',
+  'sign_in_codes',
+  'user_providers',
+  'user_settings',
+]
+
+const RECORD_KINDS: readonly StoredRecord['kind'][] = [
+  'workspace',
+  'task',
+  'taskSeries',
+  'event',
+  'eventSeries',
+  'note',
+]
+
+function deleteData(context: Context) {
+  const {db, userId} = context
+  requireConfirmation(context, 'DELETE_DATA')
+  const records = RECORD_KINDS.flatMap(kind => listRecords(db, userId, kind))
+  leaveProjects(context)
+  const tables = db
+    .prepare(
+      `SELECT tables.name, keys."from" AS owner
+        FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
+        WHERE tables.type = 'table' AND keys."table" = 'users'`,
+    )
+    .all()
+  for (const {name, owner} of tables) {
+    if (LASTING_TABLES.includes(name as string)) continue
+    db.prepare(`DELETE FROM "${String(name)}" WHERE "${String(owner)}" = ?`).run(userId)
+  }
+  disconnectBot(context)
+  clearAway(context)
+  const deletedAt = isoOf(context.now())
+  catchUp(
+    context,
+    userId,
+    records.map(record => ({...record, deletedAt})),
+  )
 }
 
 export const accountDeletion: Family = {
-  routes: [{method: 'DELETE', path: '/account', handle: deleteAccount}],
+  routes: [
+    {method: 'DELETE', path: '/account', handle: deleteAccount},
+    {method: 'DELETE', path: '/account/data', handle: deleteData},
+  ],
 }

@@ -53,14 +53,20 @@ function logChange(
   return Number(lastInsertRowid)
 }
 
-function changeOf(tools: Tools, record: StoredRecord, verb: ChangeVerb, isGone: boolean) {
-  const kind = record.kind as Exclude<StoredRecord['kind'], 'taskSeries' | 'eventSeries'>
+/** `record` is what there is to see; null where nothing is, any more. */
+function changeOf(
+  tools: Tools,
+  named: Pick<StoredRecord, 'kind' | 'id'>,
+  verb: ChangeVerb,
+  record: StoredRecord | null,
+) {
+  const kind = named.kind as Exclude<StoredRecord['kind'], 'taskSeries' | 'eventSeries'>
   return {
     entityType: kind,
-    entityId: record.id,
-    eventType: `${kind}.${isGone ? 'deleted' : verb}`,
-    tombstone: isGone,
-    payload: isGone ? {id: record.id} : createViews(tools)[kind](record),
+    entityId: named.id,
+    eventType: `${kind}.${record ? verb : 'deleted'}`,
+    tombstone: record === null,
+    payload: record ? createViews(tools)[kind](record) : {id: named.id},
   }
 }
 
@@ -78,7 +84,9 @@ export function announce(
       : []
   const tell = (userIds: readonly string[], isGone: boolean) => {
     if (userIds.length === 0) return
-    const change = isSeries(record.kind) ? undefined : changeOf(tools, record, verb, isGone)
+    const change = isSeries(record.kind)
+      ? undefined
+      : changeOf(tools, record, verb, isGone ? null : record)
     for (const userId of userIds) {
       const cursor = cursorAt(tools, logChange(tools, userId, record))
       // A series has no record on a device. A snapshot without lists makes it read the occurrences again.
@@ -105,12 +113,13 @@ export function changesSince(tools: Tools, cursor: unknown) {
   let hasSeries = false
   const changes = []
   for (const row of rows) {
-    const record = findRecord(db, row.kind as StoredRecord['kind'], row.id as string)
-    if (isSeries(row.kind as StoredRecord['kind'])) hasSeries = true
-    else if (record) {
-      const isGone = record.deletedAt !== null || !canSee(tools, record)
+    const named = {kind: row.kind as StoredRecord['kind'], id: row.id as string}
+    const record = findRecord(db, named.kind, named.id)
+    if (isSeries(named.kind)) hasSeries = true
+    else {
+      const isThere = record?.deletedAt === null && canSee(tools, record)
       changes.push({
-        ...changeOf(tools, record, 'updated', isGone),
+        ...changeOf(tools, named, 'updated', isThere ? record : null),
         cursor: cursorAt(tools, row.position as number),
       })
     }
@@ -125,7 +134,7 @@ export function catchUp(tools: Tools, userId: string, records: readonly StoredRe
     const cursor = cursorAt(tools, logChange(tools, userId, record))
     if (isSeries(record.kind)) return []
     const isGone = record.deletedAt !== null || !canSee(reader, record)
-    return [{...changeOf(reader, record, 'updated', isGone), cursor}]
+    return [{...changeOf(reader, record, 'updated', isGone ? null : record), cursor}]
   })
   tools.push([userId], 'app:snapshot', {changes, cursor: cursorOf(tools, userId)})
 }

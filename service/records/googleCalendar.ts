@@ -151,7 +151,7 @@ export const googleCalendar: Family = {
       method: 'GET',
       path: '/google-calendar/auth-url',
       handle: context => ({
-        url: `${originFor(context)}/google-calendar/access?state=${keepStart(context)}`,
+        url: `${originFor(context)}/google-calendar/access?state=${keepStart(context, context.request.query.get('redirectUri') ?? '')}`,
       }),
     },
     {method: 'GET', path: '/google-calendar/access', isPublic: true, handle: askForAccess},

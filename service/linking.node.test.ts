@@ -1,0 +1,116 @@
+import {createTestService} from './testing'
+
+const confirmation = {confirmation: 'DELETE_DATA'}
+
+interface Profile {
+  email: string
+  authProviders: {provider: string; providerUserId: string}[]
+  avatarUrl: string | null
+}
+
+function startAnna() {
+  const anna = createTestService()
+  const profile = () => anna.request<Profile>('GET', '/users/me')
+  const ways = () => profile().authProviders.map(({provider}) => provider)
+  return {...anna, profile, ways}
+}
+
+test('Google is linked on its page, and the last way in stays', () => {
+  const anna = startAnna()
+  expect(anna.call('DELETE', '/auth/link/email').status).toBe(409)
+  const redirectUri = 'tandeomobile://auth-callback'
+  const {url} = anna.request<{url: string}>('POST', '/auth/link/google/start', {redirectUri})
+  const answer = anna.call('POST', '/provider-sign-in', {
+    url,
+    account: 'anna@gmail.com',
+    choice: 'allow',
+  })
+  const back = anna.call('GET', answer.headers!.location!, undefined, {authorization: ''})
+  expect(back.body).toContain(redirectUri)
+  expect(anna.ways()).toEqual(['email', 'google'])
+  anna.request('DELETE', '/auth/link/email')
+  expect(anna.ways()).toEqual(['google'])
+  const login = {email: anna.email, password: anna.password}
+  expect(anna.call('POST', '/auth/login/email', login).status).toBe(401)
+})
+
+test('a new address with its password counts once its link was followed', () => {
+  const anna = startAnna()
+  anna.signIn('taken@example.com')
+  const link = (email: string) =>
+    anna.call('POST', '/auth/link/email', {email, password: 'new password'}).status
+  expect(link('taken@example.com')).toBe(409)
+  expect(link('new@example.com')).toBe(204)
+  const logIn = () =>
+    anna.call('POST', '/auth/login/email', {email: 'new@example.com', password: 'new password'})
+  expect(logIn().status).toBe(401)
+  const mail = anna.control.mails({to: 'new@example.com'}).at(-1)!
+  const token = new URL(mail.link!).searchParams.get('token')
+  anna.call('POST', '/auth/confirm/email', {token}, {authorization: ''})
+  expect(logIn().status).toBe(200)
+  expect(anna.profile()).toMatchObject({
+    email: 'new@example.com',
+    authProviders: [{provider: 'email', providerUserId: 'new@example.com'}],
+  })
+})
+
+test('the Telegram bot is connected by its link, once', () => {
+  const anna = startAnna()
+  const {url} = anna.request<{url: string}>('POST', '/telegram/link')
+  const start = new URL(url).searchParams.get('start')
+  const press = () => anna.call('POST', '/telegram-bot', {start}, {authorization: ''}).status
+  expect([press(), press()]).toEqual([200, 400])
+  expect(anna.request('GET', '/user-settings')).toMatchObject({botStatus: 'linked'})
+  expect(anna.ways()).toEqual(['email', 'telegram-bot'])
+  anna.request('DELETE', '/auth/link/telegram-bot')
+  expect(anna.request('GET', '/user-settings')).toMatchObject({botStatus: 'none'})
+  expect(anna.ways()).toEqual(['email'])
+})
+
+test('a picture is shown under an address of its own', () => {
+  const anna = startAnna()
+  const change = (type: string, size: number) =>
+    anna.service.handle({
+      method: 'POST',
+      path: '/users/me/avatar',
+      query: new URLSearchParams(),
+      headers: {authorization: `Bearer ${anna.accessToken}`},
+      body: {file: {name: 'me', type, bytes: new Uint8Array(size)}},
+    }).status
+  expect([change('image/gif', 9), change('image/png', 5 * 1024 ** 2 + 1)]).toEqual([415, 413])
+  expect(change('image/png', 9)).toBe(200)
+  expect(anna.profile().avatarUrl).toMatch(/^http.*\/media\//)
+  anna.request('DELETE', '/account/data', confirmation)
+  const path = new URL(anna.profile().avatarUrl!).pathname
+  expect(anna.call('GET', path).status).toBe(200)
+})
+
+test('deleted data is gone on every device, but for what others share; the account stays', () => {
+  const anna = startAnna()
+  const tablet = anna.signIn(anna.email, 'tablet')
+  const friend = anna.signIn('friend@example.com')
+  const events: {event: string; payload: unknown}[] = []
+  anna.service.connect(tablet, (event, payload) => events.push({event, payload}))
+  anna.request('PATCH', '/user-settings', {timeFormat: '12h'})
+  const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+  const invitation = {email: 'friend@example.com', role: 'editor'}
+  anna.request('POST', `/workspace-sharing/access/${id}/invites`, invitation)
+  const {link} = anna.control.mails({to: 'friend@example.com'}).at(-1)!
+  const token = new URL(link!).pathname.split('/').at(-1)
+  friend.request('POST', `/workspace-sharing/invites/${token}/accept`)
+  for (const [taskId, workspaceId] of [
+    ['own', null],
+    ['shared', id],
+  ]) {
+    anna.request('PUT', `/tasks/${taskId}`, {title: taskId, workspaceId, updatedAt: null})
+  }
+
+  expect(anna.call('DELETE', '/account/data').status).toBe(400)
+  events.length = 0
+  anna.request('DELETE', '/account/data', confirmation)
+  expect(anna.request('GET', '/tasks')).toEqual([])
+  expect(anna.request('GET', '/workspaces')).toEqual([])
+  expect(friend.request('GET', '/tasks')).toMatchObject([{id: 'shared'}])
+  expect(anna.request('GET', '/user-settings')).toMatchObject({timeFormat: '12h'})
+  expect(JSON.stringify(events)).toContain('"entityId":"own","eventType":"task.deleted"')
+})

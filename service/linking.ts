@@ -1,0 +1,117 @@
+/**
+ * Takes ways into an account away again, and connects a Telegram bot. Telegram is out of reach on this
+ * machine, so a page of our own takes the place of the chat with the bot.
+ */
+import {profileOf, saveSettings} from './accounts'
+import {failure} from './failure'
+import {escapeHtml, page} from './page'
+import {fingerprintOf, localeOfBrowser} from './surroundings'
+import {randomToken, tokenDigest} from './tokens'
+import type {Context, Family, ServiceLocale} from './types'
+import {bodyOf, textOf} from './wire'
+
+const BOT = 'telegram-bot'
+const SIGN_IN_METHODS = ['google', 'apple', 'telegram', 'email']
+const START_LIFETIME_MS = 60 * 60_000
+
+const copy = {
+  ru: {
+    title: 'Чат с ботом Tandeo',
+    note: 'Это страница для проверки: она заменяет чат в Telegram.',
+    start: 'Начать',
+    done: 'Бот подключён. Вернитесь в Tandeo.',
+    last: 'Нельзя отключить последний способ входа',
+  },
+  en: {
+    title: 'Chat with the Tandeo bot',
+    note: 'This page is for trying things out: it stands in for the chat in Telegram.',
+    start: 'Start',
+    done: 'The bot is connected. Go back to Tandeo.',
+    last: 'You cannot disconnect your last sign-in method',
+  },
+  es: {
+    title: 'Chat con el bot de Tandeo',
+    note: 'Esta página es de prueba: sustituye al chat de Telegram.',
+    start: 'Iniciar',
+    done: 'El bot está conectado. Vuelve a Tandeo.',
+    last: 'No puedes desconectar tu último método de inicio de sesión',
+  },
+} satisfies Record<ServiceLocale, unknown>
+
+const removeProvider = ({db, userId}: Context, provider: string) =>
+  db.prepare('DELETE FROM user_providers WHERE provider = ? AND userId = ?').run(provider, userId)
+
+export function disconnectBot(context: Context) {
+  removeProvider(context, BOT)
+  saveSettings(context, context.userId, {botStatus: 'none', telegramNotificationsEnabled: false})
+}
+
+function unlink(context: Context) {
+  const {db, locale, params, request, userId} = context
+  const provider = params.provider!
+  const {authProviders} = profileOf(db, userId, fingerprintOf(request))
+  const ways = authProviders.filter(entry => SIGN_IN_METHODS.includes(entry.provider as string))
+  if (ways.every(entry => entry.provider === provider)) {
+    throw failure(409, copy[locale].last, 'LAST_SIGN_IN_METHOD')
+  }
+  removeProvider(context, provider)
+  if (provider === 'email') {
+    db.prepare('UPDATE users SET passwordHash = NULL WHERE id = ?').run(userId)
+  }
+}
+
+function startBot({db, now, randomBytes, userId}: Context) {
+  const token = randomToken(randomBytes)
+  db.prepare('INSERT INTO bot_starts VALUES (?, ?, ?)').run(
+    tokenDigest(token),
+    userId,
+    now() + START_LIFETIME_MS,
+  )
+  return {url: `https://t.me/tandeo_local_bot?start=${token}`}
+}
+
+function showChat({request}: Context) {
+  const locale = localeOfBrowser(request)
+  const {title, note, start} = copy[locale]
+  const token = URL.parse(request.query.get('url') ?? '')?.searchParams.get('start') ?? ''
+  return page(
+    locale,
+    title,
+    `<h1>${title}</h1>
+<p>${note}</p>
+<form method="post">
+  <input type="hidden" name="start" value="${escapeHtml(token)}">
+  <button value="allow">${start}</button>
+</form>`,
+  )
+}
+
+function connectBot(context: Context) {
+  const {db, now, request} = context
+  const start = db
+    .prepare('DELETE FROM bot_starts WHERE digest = ? AND expiresAt > ? RETURNING userId')
+    .get(tokenDigest(textOf(bodyOf(request.body).start)), now())
+  if (!start) throw failure(400, 'The link has expired')
+  const userId = start.userId as string
+  db.prepare('INSERT OR IGNORE INTO user_providers VALUES (?, ?, ?)').run(BOT, userId, userId)
+  saveSettings(context, userId, {botStatus: 'linked'})
+  const locale = localeOfBrowser(request)
+  const {title, done} = copy[locale]
+  return page(locale, title, `<h1>${title}</h1><p>${done}</p>`)
+}
+
+export const linking: Family = {
+  schema: `
+    CREATE TABLE IF NOT EXISTS bot_starts (
+      digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      expiresAt INTEGER NOT NULL
+    );
+  `,
+  routes: [
+    {method: 'DELETE', path: '/auth/link/:provider', handle: unlink},
+    {method: 'DELETE', path: `/auth/link/${BOT}`, handle: disconnectBot},
+    {method: 'POST', path: '/telegram/link', handle: startBot},
+    {method: 'GET', path: '/telegram-bot', isPublic: true, handle: showChat},
+    {method: 'POST', path: '/telegram-bot', isPublic: true, handle: connectBot},
+  ],
+}
