@@ -42,6 +42,7 @@ export function ActivityScreen() {
           currentTab={tab}
           onSelectTab={select}
           restStyle="muted"
+          evenly
         />
       </View>
       <View style={[styles.panel, tab !== 'activity' && styles.hidden]}>

@@ -167,6 +167,9 @@ export interface Clock {
   clearTimeout(timer: unknown): void
 }
 
+/** Lets a screen reader say what others see happen. */
+export type Announce = (text: string) => void
+
 /** What the system draws around the app. */
 export interface SystemBarsProps {
   /** The colour of the status bar's content. */

@@ -15,7 +15,8 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
     <View accessible style={styles.card}>
       <KindWell look={kindLooks[kind]} />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={styles.title}>
+        {/* On a phone a name and what was done rarely fit on one line. */}
+        <Text numberOfLines={2} style={styles.title}>
           {title}
         </Text>
         <Text numberOfLines={1} style={styles.subtitle}>

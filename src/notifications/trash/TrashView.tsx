@@ -1,7 +1,8 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
-import {AccessibilityInfo, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {announce} from '@/platform/announce'
 import {EmptyState} from '@/ui/kit/EmptyState'
 import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
@@ -114,7 +115,7 @@ function useRestoring(trash: ReturnType<typeof createTrash>, {restoringKey}: Tra
       return
     }
     setVisible(false)
-    AccessibilityInfo.announceForAccessibility(trashCopy.restored(itemTitle(restored)))
+    announce(trashCopy.restored(itemTitle(restored)))
     // The store keeps and shows its own failures.
     void refreshAll()
   }

@@ -32,6 +32,8 @@ interface ListTabsProps<Value extends string> {
   /** How the labels of the others stand back. */
   restStyle?: 'text' | 'muted'
   labelSize?: number
+  /** All are as wide as their shares say, whatever their labels need. */
+  evenly?: boolean
 }
 
 /** A dark pill springs to the chosen tab and stretches a little on its way. */
@@ -41,6 +43,7 @@ export function ListTabs<Value extends string>({
   onSelectTab,
   restStyle = 'text',
   labelSize,
+  evenly = false,
 }: ListTabsProps<Value>) {
   const themed = useThemedStyles(tabStyles)
   const values = tabs.map(({value}) => value)
@@ -64,6 +67,7 @@ export function ListTabs<Value extends string>({
             tabProgress={tabProgress}
             restStyle={restStyle}
             labelSize={labelSize}
+            evenly={evenly}
             onLayout={measure}
             onSelect={onSelectTab}
           />
@@ -75,7 +79,7 @@ export function ListTabs<Value extends string>({
 
 interface TabProps<Value extends string> extends Pick<
   ListTabsProps<Value>,
-  'restStyle' | 'labelSize'
+  'restStyle' | 'labelSize' | 'evenly'
 > {
   tab: ListTab<Value>
   index: number
@@ -93,6 +97,7 @@ function Tab<Value extends string>({
   tabProgress,
   restStyle = 'text',
   labelSize,
+  evenly,
   onLayout,
   onSelect,
 }: TabProps<Value>) {
@@ -116,7 +121,7 @@ function Tab<Value extends string>({
       aria-selected={active}
       onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
       onPress={() => onSelect(value)}
-      style={[themed.tab, {flexGrow: share}]}
+      style={[themed.tab, {flexGrow: share}, evenly && {flexBasis: 0}]}
     >
       {icon ? (
         icon({active, color: active ? background : rest})
