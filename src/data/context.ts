@@ -79,6 +79,11 @@ export interface DataOperations {
    * view, and those around it are there, too. Without a connection nothing happens.
    */
   loadEventsAround: (day: Date) => Promise<void>
+  /**
+   * Has the store stand still until resumed, with everything on the device: it neither sends nor writes.
+   * For while the service is asked to delete the account or its data.
+   */
+  holdAccountData: () => Promise<void>
   /** Empties the store and the device's copy; the store stays idle until resumed. */
   resetAccountData: () => Promise<void>
   resumeAccountDataSync: () => void

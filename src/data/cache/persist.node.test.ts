@@ -81,6 +81,28 @@ test('deleting the data leaves no document behind, whatever was still being writ
   expect(read()).toMatchObject({tasks: [], outbox: [], cursor: null})
 })
 
+test('a deletion that is refused leaves everything, also what was never sent', async () => {
+  const {device, state, read} = await startWith({})
+  await device.data.createTask({title: 'Milk'})
+  const {core} = device.store
+  const session = core.session()
+  await device.data.holdAccountData()
+  // Meanwhile the account seems signed out.
+  core.setSession({...session, isAuthenticated: false})
+  await settle()
+  device.setOnline(true)
+  await settle()
+  expect(device.data.tasks).toHaveLength(1)
+  device.data.resumeAccountDataSync()
+  await settle()
+  expect(state()).toMatchObject({tasks: [{title: 'Milk'}], outbox: [{}]})
+  expect(read()).toMatchObject({tasks: [{title: 'Milk'}]})
+
+  core.setSession(session)
+  await settle()
+  expect(state()).toMatchObject({tasks: [{title: 'Milk', sync: {status: 'synced'}}], outbox: []})
+})
+
 test('of the writes that wait, only the newest runs', async () => {
   const chain = createWriteChain()
   const written: string[] = []

@@ -278,9 +278,18 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       })
     },
     resumeAccountDataSync() {
-      core.advanceGeneration()
-      isLoaded = true
-      core.update({isHydrated: true})
+      const resume = () => {
+        core.advanceGeneration()
+        isLoaded = true
+        core.update({isHydrated: true})
+      }
+      if (core.session().isAuthenticated) return resume()
+      // Of a session that has just come back the store hears a moment later.
+      const stopWaiting = core.subscribe(() => {
+        if (!core.session().isAuthenticated) return
+        stopWaiting()
+        resume()
+      })
     },
   }
 }

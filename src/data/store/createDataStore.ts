@@ -80,6 +80,12 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
     refreshEvents: refresh.refreshEvents,
     refreshEvent: refresh.refreshEvent,
     loadEventsAround: refresh.loadEventsAround,
+    async holdAccountData() {
+      await modules.cache.whenSaved()
+      core.updatePassing({isHydrated: false})
+      // What is on its way may arrive after the deletion, and would come back from there.
+      await modules.flush.whenFlushed()
+    },
     resetAccountData: modules.cache.resetAccountData,
     resumeAccountDataSync: modules.cache.resumeAccountDataSync,
     refreshTasks: refresh.refreshTasks,
