@@ -30,6 +30,17 @@ interface WorldOptions {
   browserFlags?: string[]
 }
 
+/** The screens under the one in front are out of a person's reach, but not yet out of Playwright's. */
+function hideInert() {
+  new MutationObserver(changes => {
+    for (const {target} of changes) {
+      const element = target as HTMLElement
+      if (element.inert) element.setAttribute('aria-hidden', 'true')
+      else element.removeAttribute('aria-hidden')
+    }
+  }).observe(document, {subtree: true, attributeFilter: ['inert']})
+}
+
 const listen = (server: Server, port: number) =>
   new Promise<number>((resolve, reject) => {
     server.once('error', reject)
@@ -85,6 +96,7 @@ export async function startWorld(options: WorldOptions = {}) {
   async function prepare(opened: BrowserContext): Promise<BrowserContext> {
     // Functions that a test sends into the page arrive with calls to this helper of the compiler.
     await opened.addInitScript('globalThis.__name = value => value')
+    await opened.addInitScript(hideInert)
     // What a person would no longer wait for is a failure.
     opened.setDefaultTimeout(15_000)
     opened.on('weberror', error => errors.push(String(error.error())))
