@@ -15,12 +15,14 @@ before(async () => {
 })
 after(() => finish(world))
 
-const press = (name: string | RegExp) => page.getByRole('button', {name}).first().click()
+/** The tabs beside this one keep their screens, which nobody can reach. */
+const button = (name: string | RegExp) =>
+  page.getByRole('button', {name, exact: true}).and(page.locator(':not([inert] *)')).first()
+const press = (name: string | RegExp) => button(name).click()
 const openTab = (name: string) => page.getByRole('tab', {name, exact: true}).click()
 const dialog = () => page.getByRole('dialog')
 const titleField = () => dialog().getByLabel('Название')
 const chip = (name: string | RegExp) => dialog().getByRole('button', {name}).first()
-const card = (name: string | RegExp) => page.getByRole('button', {name}).first()
 
 interface StoredEvent {
   id: string
@@ -88,7 +90,24 @@ test('a press and a drag over the hours becomes an event of that length', async 
   await page.mouse.up()
   await titleField().fill('Репетиция')
   await save()
-  await card('Репетиция, 11:00 - 12:00').waitFor()
+  await button('Репетиция, 11:00 - 12:00').waitFor()
+})
+
+test('a finger draws the length, too, and the day stays where it is', async () => {
+  const {x, y} = await pointAt(14)
+  const screen = await page.context().newCDPSession(page)
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd',
+    ...touchPoints: {x: number; y: number}[]
+  ) => screen.send('Input.dispatchTouchEvent', {type, touchPoints})
+  await touch('touchStart', {x, y: y + 5})
+  await page.getByText('14:00–14:15').waitFor()
+  for (const further of [25, 45, 65]) await touch('touchMove', {x, y: y + further})
+  await page.getByText('14:00–15:00').waitFor()
+  await touch('touchEnd')
+  await chip('14:00 – 15:00').waitFor()
+  await page.keyboard.press('Escape')
+  await dialog().waitFor({state: 'detached'})
 })
 
 test('it gets more time, a reminder and people, and becomes a call', async () => {
@@ -105,7 +124,7 @@ test('it gets more time, a reminder and people, and becomes a call', async () =>
   await press(/^Участник: Марина/)
   await press('Закрыть выбор участников')
   await save()
-  await card('Репетиция, 11:00 - 13:00').waitFor()
+  await button('Репетиция, 11:00 - 13:00').waitFor()
   await world.settled()
   const [event] = await stored('Репетиция')
   equal(event!.type, 'call')
@@ -119,7 +138,7 @@ test('what was typed goes only when the user says so', async () => {
   await press('Вернуться')
   equal(await titleField().inputValue(), 'Генеральная репетиция')
   await save()
-  await card(/^Генеральная репетиция/).waitFor()
+  await button(/^Генеральная репетиция/).waitFor()
 })
 
 test('a repeat stands in the next week, too, and is changed there for all weeks', async () => {
@@ -129,9 +148,10 @@ test('a repeat stands in the next week, too, and is changed there for all weeks'
   await page.mouse.click(x, y + 15)
   await titleField().fill('Хор')
   await chip('Повтор').click()
-  await page.getByRole('tab', {name: 'Неделя'}).last().click()
+  await page.getByRole('tab', {name: 'Год', exact: true}).waitFor()
+  await page.getByRole('tab', {name: 'Неделя', exact: true}).last().click()
   for (const day of ['пн', 'вт', 'ср', 'чт', 'пт', 'сб', 'вс'])
-    await page.getByRole('checkbox', {name: day}).click()
+    await page.getByRole('checkbox', {name: day, exact: true}).click()
   await press('Закрыть выбор повтора')
   await save()
   await press('Вперед')
@@ -140,14 +160,14 @@ test('a repeat stands in the next week, too, and is changed there for all weeks'
   await titleField().fill('Хор у Софии')
   await save()
   await press('Назад')
-  await card(/^Хор у Софии, 11:00/).waitFor()
+  await button(/^Хор у Софии, 11:00/).waitFor()
 })
 
 test('a search narrows the days, and AI finds by meaning', async () => {
   await press('Поиск')
   await page.getByTestId('events-search-input').fill('софии')
-  await card(/^(?!Хор).* \d\d:\d\d - /).waitFor({state: 'detached'})
-  await card(/^Хор у Софии/).waitFor()
+  await button(/^(?!Хор).* \d\d:\d\d - /).waitFor({state: 'detached'})
+  await button(/^Хор у Софии/).waitFor()
   await press('Открыть AI-поиск по событиям')
   await dialog().getByTestId('events-smart-search-input').fill('Генеральная репетиция')
   await dialog().getByTestId('events-smart-search-submit').click()
@@ -169,7 +189,7 @@ test('without a connection an event is kept, over a restart, and goes out later'
   await page.mouse.click(x, y + 15)
   await titleField().fill('Урок без сети')
   await save()
-  await card(/^Урок без сети/).waitFor()
+  await button(/^Урок без сети/).waitFor()
   await world.setOffline(false)
   await world.restart()
   page = await world.open('/calendar')
