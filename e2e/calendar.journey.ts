@@ -16,8 +16,8 @@ before(async () => {
 after(() => finish(world))
 
 /** The tabs beside this one keep their screens, which nobody can reach. */
-const button = (name: string | RegExp) =>
-  page.getByRole('button', {name, exact: true}).and(page.locator(':not([inert] *)')).first()
+const button = (name: string | RegExp, seenOn = page) =>
+  seenOn.getByRole('button', {name, exact: true}).and(seenOn.locator(':not([inert] *)')).first()
 const press = (name: string | RegExp) => button(name).click()
 const openTab = (name: string) => page.getByRole('tab', {name, exact: true}).click()
 const dialog = () => page.getByRole('dialog')
@@ -234,8 +234,8 @@ test('a whole day stays that day in every time zone', async () => {
     await signIn(elsewhere)
     await elsewhere.getByRole('tab', {name: 'Календарь', exact: true}).click()
     await elsewhere.getByRole('tab', {name: 'Месяц', exact: true}).click()
-    await elsewhere.getByRole('button', {name: label, exact: true}).first().click()
-    await elsewhere.getByRole('button', {name: 'День города, Весь день'}).waitFor()
+    await button(label, elsewhere).click()
+    await button('День города, весь день', elsewhere).waitFor()
     await context.close()
   }
 })
