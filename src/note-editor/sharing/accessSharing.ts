@@ -2,7 +2,7 @@ import {ApiError} from '@/auth/api/errors'
 import {createStore} from '@/platform/createStore'
 import {sharingCopy} from './copy'
 import type {ShareAccess, ShareAccessInvite, ShareMember} from './shareAccess'
-import {getErrorMessage, type InvitedRole, isEmail, type ShareApi, shareInviteUrl} from './shareApi'
+import {getErrorMessage, type InvitedRole, isEmail, type ShareApi} from './shareApi'
 
 export interface AccessSharingState {
   role: InvitedRole
@@ -47,7 +47,12 @@ const emptyForm = {role: 'editor', email: '', invite: null, notice: null, error:
  * The sharing of one note or project, as one user changes it. Nothing is changed here ahead of the
  * service: each change is followed by reading the access again.
  */
-export function createAccessSharing(api: ShareApi, getOwner: () => SharingOwner) {
+export function createAccessSharing(
+  api: ShareApi,
+  getOwner: () => SharingOwner,
+  /** Resolves with what there is to say then. */
+  shareInviteUrl: (url: string) => Promise<string>,
+) {
   const {get, set, subscribe} = createStore<AccessSharingState>({
     ...emptyForm,
     access: null,

@@ -1,7 +1,5 @@
 import {failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {clipboard} from '@/platform/clipboard'
-import {shareText} from '@/platform/share'
 import {sharingCopy} from './copy'
 import {
   normalizeShareAccess,
@@ -23,17 +21,6 @@ export const normalizeAccess = (reply: unknown) => normalizeShareAccess(reply, s
 export const getErrorMessage = (error: unknown): string => failureText(error, sharingCopy.tryAgain)
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
-
-/** Who closes the system's menu has seen it; a browser without one gets the link on its clipboard. */
-export async function shareInviteUrl(url: string): Promise<string> {
-  try {
-    await shareText({title: sharingCopy.inviteLink, message: url})
-  } catch (error) {
-    const isClosed = error instanceof Error && error.name === 'AbortError'
-    if (!isClosed) await clipboard.setText(url)
-  }
-  return sharingCopy.linkReady
-}
 
 /** The requests about who may use one note or project. */
 export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: string) {

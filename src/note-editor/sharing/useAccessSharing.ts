@@ -3,6 +3,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {createAccessSharing, mayManage, type SharingOwner} from './accessSharing'
 import {createShareApi, type ShareKind} from './shareApi'
+import {shareInviteUrl} from './shareInviteUrl'
 
 interface SharedResource extends Omit<SharingOwner, 'userId'> {
   visible: boolean
@@ -18,7 +19,7 @@ export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedRes
   const getOwner = useLatestCallback(() => owner)
   // The request function changes with the user.
   const sharing = useMemo(
-    () => createAccessSharing(createShareApi(apiFetch, kind, resourceId), getOwner),
+    () => createAccessSharing(createShareApi(apiFetch, kind, resourceId), getOwner, shareInviteUrl),
     [apiFetch, kind, resourceId, getOwner],
   )
   useEffect(() => {
