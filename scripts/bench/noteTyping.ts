@@ -102,8 +102,8 @@ async function inNote(page: Page, world: World, noteId: string) {
   return typingTime(page, page.frames()[1]!)
 }
 
-export async function benchNoteTyping(build?: string) {
-  const world = await startWorld({build})
+export async function benchNoteTyping() {
+  const world = await startWorld()
   try {
     fill(world)
     const page = await world.open('/')

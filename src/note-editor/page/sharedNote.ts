@@ -17,6 +17,16 @@ const COLLECT_MS = 100
 const KEEP_ONLINE_MS = 2000
 const KEEP_OFFLINE_MS = 300
 
+/**
+ * Who else is there, and where their cursors are. Of the user's own cursor it says nothing, since the editor would
+ * draw itself once more after every letter.
+ */
+class PeerAwareness extends Awareness {
+  override emit(name: string, args: unknown[]) {
+    if (name !== 'change' || args[1] !== 'local') super.emit(name, args)
+  }
+}
+
 type RequestName = keyof CollaborationRequests
 
 /** The connection as the shared note needs it; the page has Socket.IO behind it. */
@@ -66,7 +76,7 @@ const hasRefused = (answer: object): answer is CollaborationRefusal => 'error' i
 export function createSharedNote(options: SharedNoteOptions) {
   const {noteId, clock} = options
   const document = new Y.Doc()
-  const awareness = new Awareness(document)
+  const awareness = new PeerAwareness(document)
   /** Marks what came from the service, which needn't be told of it. */
   const service = {}
 
