@@ -85,6 +85,7 @@ test('the app starts without its fonts, and says what broke it', async () => {
   await page.route(/Rubik|Caveat|Plush/, route => route.abort())
   await page.reload()
   await tabs(page).first().waitFor()
+  await world.settled()
 
   await page.evaluate(() => {
     Intl.DateTimeFormat = class {
