@@ -1,5 +1,5 @@
 import * as Linking from 'expo-linking'
-import type {Links} from './types'
+import type {CreateAppUrl, Links} from './types'
 
 export const links: Links = {
   getInitialUrl: () => Linking.getInitialURL(),
@@ -12,3 +12,6 @@ export const links: Links = {
   },
   openAppSettings: () => Linking.openSettings(),
 }
+
+export const createAppUrl: CreateAppUrl = (path, query) =>
+  Linking.createURL(path, {queryParams: query})

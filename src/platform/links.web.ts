@@ -1,4 +1,4 @@
-import type {Links} from './types'
+import type {CreateAppUrl, Links} from './types'
 
 /** An address "arrives" in a browser as this event, which a test can send. */
 const ARRIVAL = 'tandeo-url'
@@ -29,3 +29,6 @@ export const links: Links = {
   },
   openAppSettings: async () => {},
 }
+
+export const createAppUrl: CreateAppUrl = (path, query) =>
+  `${location.origin}${path}?${new URLSearchParams(query)}`

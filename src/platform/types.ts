@@ -75,6 +75,9 @@ export interface Links {
   openAppSettings(): Promise<void>
 }
 
+/** The address that opens this app at a path of its own, for pages that lead back to it. */
+export type CreateAppUrl = (path: string, query: Record<string, string>) => string
+
 export interface DeviceFacts {
   appVersion: string | null
   appBuild: string | null
@@ -324,7 +327,17 @@ export interface PickedFile {
   size?: number
 }
 
+export interface PickedImage {
+  uri: string
+  /** What the device tells of it. */
+  name?: string
+  type?: string
+  size?: number
+}
+
 export interface Pickers {
+  /** Lets the user choose a picture and, on the phone, cut a square out of it. */
+  pickSquareImage(): Promise<PickedImage | null>
   /** Lets the user choose a file of a kind such as "audio/*"; null when nothing was chosen. */
   pickFile(type: string): Promise<PickedFile | null>
 }

@@ -1,11 +1,12 @@
 import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
 import Key from 'lucide-react-native/icons/key'
 import User from 'lucide-react-native/icons/user'
-import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 'react'
+import {type ComponentRef, type ReactNode, useEffect, useEffectEvent, useRef, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
 import {takeFocus} from '@/ui/holdFocus'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
@@ -18,16 +19,28 @@ import {SettingsRow} from './controls/SettingsRow'
 import {settingsCopy} from './copy'
 import {AppearancePanel} from './panels/AppearancePanel'
 import {DataPrivacyPanel} from './panels/DataPrivacyPanel'
+import {IntegrationsPanel} from './panels/IntegrationsPanel'
 import {LanguagePanel} from './panels/LanguagePanel'
+import {NotificationsPanel} from './panels/NotificationsPanel'
+import {ProfilePanel} from './panels/ProfilePanel'
+import {SchedulePanel} from './panels/SchedulePanel'
 import {SecurityPanel} from './panels/SecurityPanel'
 import {SettingsOverview} from './panels/SettingsOverview'
+import {SignInPanel} from './panels/SignInPanel'
+import {SupportPanel} from './panels/SupportPanel'
 import {SignOutConfirmDialog} from './SignOutConfirmDialog'
+import {TimeRangePickerModal, type TimeRangeTarget} from './TimeRangePickerModal'
 import type {SettingsPanelId} from './types'
 import {useAccountSettings} from './useAccountSettings'
+import {useDeletions} from './useDeletions'
+import {useNotificationSwitches} from './useNotificationSwitches'
 import {useSignOut} from './useSignOut'
 
 interface SettingsScreenProps {
   initialPanel: SettingsPanelId
+  /** The settings were opened by the end of Google Calendar's page. */
+  googleCalendarCallback: boolean
+  onGoogleCalendarCallbackHandled?: () => void
   /** Closes the settings and resolves once they have gone, so that nothing is left over the sign-in. */
   onBeforeSessionExit: () => Promise<void>
   onRequestAiConsent: () => Promise<boolean>
@@ -36,19 +49,31 @@ interface SettingsScreenProps {
 /** One panel at a time, under its title. A panel that there isn't opens the overview. */
 export function SettingsScreen({
   initialPanel,
+  googleCalendarCallback,
+  onGoogleCalendarCallbackHandled,
   onBeforeSessionExit,
   onRequestAiConsent,
 }: SettingsScreenProps) {
   const auth = useAuth()
-  const {user, isFirstLoad, isSaving, loadFailure, patchSettings} = useAccountSettings()
+  const account = useAccountSettings()
+  const {settings, user, patchSettings, onUserUpdated} = account
+  const {apiFetch} = auth
+  const switches = useNotificationSwitches(account)
+  const deletions = useDeletions(onBeforeSessionExit)
   const signOut = useSignOut(onBeforeSessionExit)
+  const refreshEvents = useDataSelector(data => data.refreshEvents)
+  const [timeRange, setTimeRange] = useState<TimeRangeTarget | null>(null)
   const [requested, openPanel] = useState(initialPanel)
   const colors = useColors()
   const insets = useSafeAreaInsets()
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   const header = useRef<ComponentRef<typeof View>>(null)
   const hasOpened = useRef(false)
+  const retryFailedLoad = useEffectEvent(() => {
+    if (!account.isLoaded && account.loadFailure !== null) void account.loadSettings()
+  })
   useEffect(() => {
+    retryFailedLoad()
     scroll.current?.scrollTo({y: 0, animated: false})
     // The row that was pressed has gone, and the keyboard's focus with it. The sheet itself sees to the first.
     if (hasOpened.current && header.current) takeFocus(header.current)
@@ -56,11 +81,19 @@ export function SettingsScreen({
   }, [requested])
 
   const panels: Partial<Record<SettingsPanelId, {title: string; content: ReactNode}>> = {
+    profile: {
+      title: settingsCopy.rows.profile.title,
+      content: <ProfilePanel {...{apiFetch, user, onUserUpdated}} />,
+    },
     language: {
       title: settingsCopy.rows.language.title,
       content: <LanguagePanel patchSettings={patchSettings} />,
     },
     appearance: {title: settingsCopy.rows.appearance.title, content: <AppearancePanel />},
+    signIn: {
+      title: settingsCopy.rows.signIn.title,
+      content: <SignInPanel {...{apiFetch, user, onUserUpdated}} />,
+    },
     security: {
       title: settingsCopy.rows.security.title,
       content: (
@@ -73,9 +106,56 @@ export function SettingsScreen({
         />
       ),
     },
+    notifications: {
+      title: settingsCopy.rows.notifications.title,
+      content: (
+        <NotificationsPanel
+          settings={settings}
+          patchSettings={patchSettings}
+          onAllNotificationsChange={switches.onAllNotificationsChange}
+          onPushNotificationsChange={switches.onPushNotificationsChange}
+          disabled={switches.isBusy || account.isSaving}
+        />
+      ),
+    },
+    schedule: {
+      title: settingsCopy.rows.schedule.title,
+      content: (
+        <SchedulePanel
+          settings={settings}
+          patchSettings={patchSettings}
+          disabled={!account.isLoaded}
+          onOpenTimePicker={setTimeRange}
+        />
+      ),
+    },
+    integrations: {
+      title: settingsCopy.rows.integrations.title,
+      content: (
+        <IntegrationsPanel
+          apiFetch={apiFetch}
+          googleCalendarCallback={googleCalendarCallback}
+          onGoogleCalendarCallbackHandled={onGoogleCalendarCallbackHandled}
+          onTelegramBotUnlinked={account.onTelegramBotUnlinked}
+          refreshEvents={refreshEvents}
+          settings={settings}
+          user={user}
+        />
+      ),
+    },
     data: {
       title: settingsCopy.rows.data.title,
-      content: <DataPrivacyPanel onRequestAiConsent={onRequestAiConsent} />,
+      content: (
+        <DataPrivacyPanel
+          {...deletions}
+          apiFetch={apiFetch}
+          onRequestAiConsent={onRequestAiConsent}
+        />
+      ),
+    },
+    support: {
+      title: settingsCopy.groups.support,
+      content: <SupportPanel apiFetch={apiFetch} />,
     },
   }
   const panel = panels[requested]
@@ -86,7 +166,7 @@ export function SettingsScreen({
     <>
       <View ref={header} tabIndex={-1} style={styles.header}>
         <UnderlinedTitle>{panel?.title ?? settingsCopy.title}</UnderlinedTitle>
-        {isSaving && (
+        {account.isSaving && (
           <Text accessibilityLiveRegion="polite" style={[styles.saving, {color: colors.muted}]}>
             {settingsCopy.saving}
           </Text>
@@ -99,20 +179,40 @@ export function SettingsScreen({
         contentContainerStyle={[styles.content, {paddingBottom: insets.bottom + 24}]}
       >
         {panel && <InlineBackButton label={settingsCopy.title} onPress={showOverview} />}
-        {isFirstLoad && <SettingsInfo text={settingsCopy.loading} />}
-        {loadFailure !== null && (
+        {account.isFirstLoad && <SettingsInfo text={settingsCopy.loading} />}
+        {account.loadFailure !== null && (
           <SettingsInfo
             tone="danger"
-            text={failureText(loadFailure, settingsCopy.misc.loadSettingsError)}
+            text={failureText(account.loadFailure, settingsCopy.misc.loadSettingsError)}
           />
         )}
         {auth.isAuthenticated ? (
-          (panel?.content ?? <SettingsOverview onOpenPanel={openPanel} onSignOut={signOut.ask} />)
+          (panel?.content ?? (
+            <SettingsOverview
+              settings={settings}
+              user={user}
+              onOpenPanel={openPanel}
+              onSignOut={signOut.ask}
+            />
+          ))
         ) : (
           <SignedOutGroup onSignIn={auth.startLogin} />
         )}
       </BottomSheetScrollView>
       <SignOutConfirmDialog {...signOut.dialog} />
+      <TimeRangePickerModal
+        settings={settings}
+        target={timeRange}
+        onCancel={() => setTimeRange(null)}
+        onDone={({start, end}) => {
+          setTimeRange(null)
+          void patchSettings(
+            timeRange === 'work'
+              ? {workTimeStart: start, workTimeEnd: end}
+              : {breakTimeStart: start, breakTimeEnd: end},
+          )
+        }}
+      />
     </>
   )
 }

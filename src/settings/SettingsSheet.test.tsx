@@ -5,6 +5,7 @@ import {AuthContext} from '@/auth/AuthProvider'
 import {AiConsentProvider} from '@/auth/consent/AiConsentProvider'
 import {ApiError} from '@/auth/api/errors'
 import type {AuthContextValue} from '@/auth/types'
+import {DataContext, type DataContextValue} from '@/data/context'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {loadAhead} from '@/ui/whenNeeded'
@@ -26,8 +27,12 @@ jest.mock('expo-router', () => ({
   }),
   router: {},
 }))
+/** Chooses what the alert asks about. */
 jest.mock('@/platform/alerts', () => ({
-  showAlert: (title: string, message?: string) => mockSteps.push(`${title}: ${message}`),
+  showAlert: (title: string, message?: string, buttons: {onPress?: () => void}[] = []) => {
+    mockSteps.push(`${title}: ${message}`)
+    buttons.at(-1)?.onPress?.()
+  },
 }))
 jest.mock('@gorhom/bottom-sheet', () => jest.requireActual('@gorhom/bottom-sheet/mock'))
 jest.mock('@/ui/BottomSheet', () => ({BottomSheet: MockBottomSheet}))
@@ -73,6 +78,14 @@ const session = (changes: Partial<AuthContextValue> = {}): Partial<AuthContextVa
   ...changes,
 })
 
+const step = (name: string) => async () => void mockSteps.push(name)
+const data = {
+  holdAccountData: step('data held'),
+  resetAccountData: step('data deleted'),
+  resumeAccountDataSync: step('data resumed'),
+} as unknown as DataContextValue
+const store = {get: () => data, subscribe: () => () => {}}
+
 function Opened({panel}: {panel?: SettingsPanelId}) {
   useSettingsDeepLink({panel})
   return null
@@ -82,10 +95,12 @@ const app = (auth: Partial<AuthContextValue>, panel?: SettingsPanelId) => (
   <ScreenFrame>
     <AuthContext value={auth as AuthContextValue}>
       <AiConsentProvider>
-        <SettingsSheetProvider>
-          <Opened panel={panel} />
-          <SettingsSheetHost />
-        </SettingsSheetProvider>
+        <DataContext value={store}>
+          <SettingsSheetProvider>
+            <Opened panel={panel} />
+            <SettingsSheetHost />
+          </SettingsSheetProvider>
+        </DataContext>
       </AiConsentProvider>
     </AuthContext>
   </ScreenFrame>
@@ -176,6 +191,57 @@ test.each([
   })
   expect(mockSteps).toEqual([`AI features: ${message}`])
   expect(control).toBeChecked()
+})
+
+const deletingSession = (isRefused: boolean) => {
+  const {apiFetch} = session()
+  return session({
+    beginAccountDeletion: () => void mockSteps.push('session hidden'),
+    cancelAccountDeletion: () => void mockSteps.push('session back'),
+    completeAccountDeletion: step('session ended'),
+    apiFetch: async (path, options) => {
+      if (options?.method !== 'DELETE') return apiFetch!(path)
+      mockSteps.push(`DELETE ${path}`)
+      if (isRefused) throw new ApiError(500, '…')
+    },
+  })
+}
+
+test.each([
+  [
+    'Delete account',
+    true,
+    ['data held', 'session hidden', 'DELETE /account', 'session back', 'data resumed'],
+    'Could not complete the deletion. Try again.',
+  ],
+  [
+    'Delete all account data',
+    true,
+    ['data held', 'DELETE /account/data', 'data resumed'],
+    'Could not complete the deletion. Try again.',
+  ],
+  [
+    'Delete all account data',
+    false,
+    ['data held', 'DELETE /account/data', 'data deleted', 'data resumed'],
+    'All account data has been deleted.',
+  ],
+])('%s, refused: %s', async (name, isRefused, steps, told) => {
+  await render(app(deletingSession(isRefused), 'data'))
+  await press(new RegExp(`^${name}`))
+  expect(mockSteps.slice(1)).toEqual([...steps, `${name}: ${told}`])
+})
+
+test('a deleted account leaves the device before the sign-in shows', async () => {
+  await render(app(deletingSession(false), 'data'))
+  await press('Delete account')
+  await waitFor(() => expect(mockSteps).toContain('session ended'))
+  expect(mockSteps.slice(4)).toEqual([
+    'Delete account: Account deleted.',
+    'data deleted',
+    'sheet gone',
+    'session ended',
+  ])
 })
 
 test('a language that could not be saved gives way to the stored one', async () => {

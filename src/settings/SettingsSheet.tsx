@@ -11,12 +11,20 @@ import type {SettingsPanelId} from './types'
 interface SettingsSheetProps {
   visible: boolean
   initialPanel?: SettingsPanelId
+  googleCalendarCallback?: boolean
+  onGoogleCalendarCallbackHandled?: () => void
   onClose: () => void
 }
 
 const SNAP_POINTS = ['93%']
 
-export function SettingsSheet({visible, initialPanel = 'overview', onClose}: SettingsSheetProps) {
+export function SettingsSheet({
+  visible,
+  initialPanel = 'overview',
+  googleCalendarCallback = false,
+  onGoogleCalendarCallbackHandled,
+  onClose,
+}: SettingsSheetProps) {
   const {requestAiConsent} = useAiConsent()
   const sheet = useRef<BottomSheetHandle>(null)
   const isPresented = useRef(false)
@@ -70,6 +78,8 @@ export function SettingsSheet({visible, initialPanel = 'overview', onClose}: Set
         <SettingsScreen
           key={panel}
           initialPanel={panel}
+          googleCalendarCallback={googleCalendarCallback}
+          onGoogleCalendarCallbackHandled={onGoogleCalendarCallbackHandled}
           onBeforeSessionExit={closeBeforeSessionExit}
           onRequestAiConsent={() =>
             requestAiConsent({

@@ -33,6 +33,8 @@ export function SettingsSheetHost() {
       // A link may open them while the session is still being restored or unlocked.
       visible={request !== null && !isSignInDue && (isAuthenticated || !isBootstrapping)}
       initialPanel={request?.panel}
+      googleCalendarCallback={request?.googleCalendarCallback}
+      onGoogleCalendarCallbackHandled={request?.onGoogleCalendarCallbackHandled}
       onClose={close}
     />
   )

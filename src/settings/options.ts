@@ -1,3 +1,4 @@
+import {getTimeZoneOffset} from '@/data/recurrence/zones'
 import type {ThemePreference} from '@/ui/theme/ThemeProvider'
 
 /** Every language under its own name, whatever language the app is in. */
@@ -12,3 +13,42 @@ export const APPEARANCE_OPTIONS = [
   {labelKey: 'appearanceLight', value: 'light'},
   {labelKey: 'appearanceDark', value: 'dark'},
 ] as const satisfies {labelKey: string; value: ThemePreference}[]
+
+/** Cities are called the same in every language. */
+export const SETTINGS_TIMEZONE_PRESETS = [
+  {label: 'London', value: 'Europe/London'},
+  {label: 'Berlin', value: 'Europe/Berlin'},
+  {label: 'Moscow', value: 'Europe/Moscow'},
+  {label: 'Tbilisi', value: 'Asia/Tbilisi'},
+  {label: 'Dubai', value: 'Asia/Dubai'},
+  {label: 'Bangkok', value: 'Asia/Bangkok'},
+  {label: 'Singapore', value: 'Asia/Singapore'},
+  {label: 'Tokyo', value: 'Asia/Tokyo'},
+  {label: 'Sydney', value: 'Australia/Sydney'},
+  {label: 'New York', value: 'America/New_York'},
+  {label: 'Chicago', value: 'America/Chicago'},
+  {label: 'Denver', value: 'America/Denver'},
+  {label: 'Los Angeles', value: 'America/Los_Angeles'},
+] as const
+
+export const WORKING_DAY_OPTIONS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'] as const
+
+export const DAILY_LOAD_OPTIONS = [
+  {labelKey: 'light', value: '4h'},
+  {labelKey: 'medium', value: '8h'},
+  {labelKey: 'high', value: '12h'},
+] as const
+
+/** The zone under its city's name, where it is one of the presets. */
+export const timezoneName = (timezone: string): string =>
+  SETTINGS_TIMEZONE_PRESETS.find(({value}) => value === timezone)?.label ?? timezone
+
+/** "GMT+5:30" as of now; empty for a zone that there isn't. */
+export function getTimezoneOffsetLabel(timezone: string, now = new Date()): string {
+  const offset = getTimeZoneOffset(now, timezone)
+  if (offset === null) return ''
+  const total = Math.abs(offset / 60_000)
+  const minutes = total % 60
+  const sign = offset < 0 ? '-' : '+'
+  return `GMT${sign}${Math.floor(total / 60)}${minutes ? `:${String(minutes).padStart(2, '0')}` : ''}`
+}

@@ -1,5 +1,10 @@
 import type {ApiFetch, UserProfile} from '@/auth/types'
-import {getCachedSettingsData, preloadSettingsData} from './settingsCache'
+import {
+  getCachedSettingsData,
+  loadBaseSettingsData,
+  preloadSettingsData,
+  saveSettings,
+} from './settingsCache'
 import {normalizeSettings} from './userSettings'
 
 const anna: UserProfile = {id: 'anna', email: 'anna@tandeo.example', name: 'Anna'}
@@ -30,6 +35,45 @@ test('what was loaded for one user never shows for the next', async () => {
   expect(getCachedSettingsData()).toMatchObject({user: boris, settings: {lang: 'ru'}})
   await Promise.all([forAnna, forBoris])
   expect(getCachedSettingsData()).toMatchObject({user: boris, baseLoadedAt: null})
+})
+
+test('quick changes arrive in their order, and nothing late takes back the newest', async () => {
+  const answers: (() => void)[] = []
+  const sent: string[] = []
+  let stored = 'ru'
+  const apiFetch: ApiFetch = async (path, options) => {
+    if (path === '/users/me') return anna
+    if (options?.method === 'PATCH') {
+      const {lang} = JSON.parse(options.body as string) as {lang: string}
+      sent.push(lang)
+      stored = lang
+    }
+    const lang = stored
+    await new Promise<void>(resolve => void answers.push(resolve))
+    return {lang}
+  }
+  const shown = () => getCachedSettingsData().settings.lang
+  const answer = async (place: number) => {
+    answers[place]!()
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  const load = loadBaseSettingsData(apiFetch, anna)
+  const saves = [saveSettings(apiFetch, {lang: 'es'}), saveSettings(apiFetch, {lang: 'en'})]
+  await new Promise(resolve => setTimeout(resolve))
+  expect([shown(), sent]).toEqual(['en', ['es']])
+  await answer(1)
+  expect([shown(), sent]).toEqual(['en', ['es', 'en']])
+  await answer(2)
+  await answer(0)
+  await Promise.all([load, ...saves])
+  expect(shown()).toBe('en')
+})
+
+test('what could not be saved is no longer shown over what the service has', async () => {
+  const refuse: ApiFetch = () => Promise.reject(new Error('offline'))
+  await expect(saveSettings(refuse, {lang: 'en'})).rejects.toThrow('offline')
+  await loadBaseSettingsData(serviceOf(anna), anna)
+  expect(getCachedSettingsData().settings.lang).toBe('es')
 })
 
 test('an empty working week reads as Monday to Friday', () => {

@@ -18,6 +18,15 @@ const empty: SettingsData = {settings: DEFAULT_SETTINGS, user: null, baseLoadedA
 const cache = createStore(empty)
 let preload: Promise<SettingsData> | undefined
 
+/** Changes that the service hasn't answered yet, in their order. Each is shown all the same. */
+let unconfirmed: readonly Partial<UserSettings>[] = []
+let lastSave: Promise<unknown> = Promise.resolve()
+/** Tells a load that what it brings may be older than what was saved since it began. */
+let saveSteps = 0
+
+const withUnconfirmed = (settings: Partial<UserSettings> | undefined): UserSettings =>
+  Object.assign(normalizeSettings(settings), ...unconfirmed)
+
 /** A user who can't be told apart counts as the same one. */
 function areDifferentUsers(first: User, second: User) {
   const identities = [first?.id || first?.email, second?.id || second?.email]
@@ -36,7 +45,9 @@ export function updateCachedSettingsData(change: Partial<SettingsData>): Setting
 }
 
 export function resetSettingsDataForUserChange(user: User) {
-  if (areDifferentUsers(cache.get().user, user)) cache.set({...empty, user: user ?? null})
+  if (!areDifferentUsers(cache.get().user, user)) return
+  unconfirmed = []
+  cache.set({...empty, user: user ?? null})
 }
 
 /** The reply to a request that an earlier user made. */
@@ -44,17 +55,45 @@ export const isStaleUserResponse = (user: User) => areDifferentUsers(cache.get()
 
 export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
+  const stepsBefore = saveSteps
   const [settings, profile] = await Promise.all([
     apiFetch('/user-settings') as Promise<Partial<UserSettings> | undefined>,
     apiFetch('/users/me') as Promise<UserProfile | undefined>,
   ])
   const replyUser = profile || user || null
   if (isStaleUserResponse(replyUser)) return cache.get()
+  if (stepsBefore !== saveSteps) return updateCachedSettingsData({user: replyUser})
   return updateCachedSettingsData({
-    settings: normalizeSettings(settings),
+    settings: withUnconfirmed(settings),
     user: replyUser,
     baseLoadedAt: systemClock.now(),
   })
+}
+
+/** Shows the change at once and sends it after those before it. Rejects when it wasn't saved. */
+export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>): Promise<void> {
+  const {user} = cache.get()
+  unconfirmed = [...unconfirmed, change]
+  saveSteps += 1
+  updateCachedSettingsData({settings: withUnconfirmed(cache.get().settings)})
+  const send = async () => {
+    try {
+      const body = JSON.stringify(change)
+      const reply = await apiFetch('/user-settings', {method: 'PATCH', body})
+      if (isStaleUserResponse(user)) return
+      unconfirmed = unconfirmed.filter(other => other !== change)
+      updateCachedSettingsData({
+        settings: withUnconfirmed(reply as Partial<UserSettings>),
+        baseLoadedAt: systemClock.now(),
+      })
+    } finally {
+      unconfirmed = unconfirmed.filter(other => other !== change)
+      saveSteps += 1
+    }
+  }
+  const save = lastSave.then(send)
+  lastSave = save.catch(() => {})
+  return save
 }
 
 /** Loads ahead, once for all who ask meanwhile. Never rejects: without a reply the cache stays as it is. */

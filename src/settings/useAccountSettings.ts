@@ -1,6 +1,7 @@
 import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
+import type {UserProfile} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
 import {settingsCopy} from './copy'
@@ -9,11 +10,13 @@ import {
   loadBaseSettingsData,
   preloadSettingsData,
   resetSettingsDataForUserChange,
+  saveSettings,
   subscribeToSettingsData,
   updateCachedSettingsData,
 } from './settingsCache'
 import type {UserSettings} from './userSettings'
 
+/** Tells a failure itself, so it never rejects. */
 export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
 
 /**
@@ -21,10 +24,10 @@ export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
  * the service has soon after. The app's language follows them.
  */
 export function useAccountSettings() {
-  const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
+  const {apiFetch, isAuthenticated, isBootstrapping, refreshUser, user} = useAuth()
   const data = useSyncExternalStore(subscribeToSettingsData, getCachedSettingsData)
   const [isLoading, setLoading] = useState(false)
-  const [isSaving, setSaving] = useState(false)
+  const [savesUnderWay, setSavesUnderWay] = useState(0)
   const [loadFailure, setLoadFailure] = useState<unknown>(null)
 
   // Before anything is painted: what is in the cache may be another account's.
@@ -60,31 +63,41 @@ export function useAccountSettings() {
   }, [apiFetch, isAuthenticated, isBootstrapping, user])
 
   const patchSettings: PatchSettings = async change => {
-    setSaving(true)
-    updateCachedSettingsData({settings: {...getCachedSettingsData().settings, ...change}})
+    setSavesUnderWay(count => count + 1)
     if (change.lang) i18n.chooseLanguage(change.lang)
     try {
-      const body = JSON.stringify(change)
-      const reply = await apiFetch('/user-settings', {method: 'PATCH', body})
-      updateCachedSettingsData({
-        settings: reply as UserSettings,
-        baseLoadedAt: systemClock.now(),
-      })
+      await saveSettings(apiFetch, change)
     } catch (error) {
       tellFailure(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
       await loadSettings()
     }
-    setSaving(false)
+    setSavesUnderWay(count => count - 1)
   }
+
+  /** The session reads its own copy anew and needn't be waited for. */
+  const refreshSession = () => void refreshUser().catch(() => {})
 
   return {
     settings: data.settings,
     user: data.user ?? user,
+    /** What is shown is the account's own, and not just how everybody begins. */
+    isLoaded: data.baseLoadedAt !== null,
     /** Nothing of this account is here yet. */
     isFirstLoad: isLoading && data.baseLoadedAt === null,
-    isSaving,
+    isSaving: savesUnderWay > 0,
     /** Why the last load failed; null when it did not. */
     loadFailure,
+    loadSettings,
     patchSettings,
+    onUserUpdated: (updated: UserProfile) => {
+      updateCachedSettingsData({user: updated})
+      refreshSession()
+    },
+    onTelegramBotUnlinked: (settings: UserSettings, updated: UserProfile | null) => {
+      updateCachedSettingsData({settings, user: updated, baseLoadedAt: systemClock.now()})
+      refreshSession()
+    },
   }
 }
+
+export type AccountSettings = ReturnType<typeof useAccountSettings>

@@ -3,16 +3,22 @@ import type {AuthBrowser} from '@/platform/types'
 import {getConfiguredApiUrl, isPrivateOrLocalHost, parseUrl} from './origin'
 import {isNativeRelease} from './settings'
 
-/** A service on this machine also stands in for the providers, whose own pages know nothing of it. */
-function standInAddress(address: string): string {
+/**
+ * A service on this machine also stands in for others, whose own pages know nothing of it: its `page` in
+ * place of the address. Null where a real service is asked.
+ */
+export function getStandInPage(page: string, address: string): string | null {
   const apiUrl = getConfiguredApiUrl()
   const isLocal = !isNativeRelease && isPrivateOrLocalHost(parseUrl(apiUrl)?.hostname ?? '')
-  return isLocal ? `${apiUrl}/provider-sign-in?url=${encodeURIComponent(address)}` : address
+  return isLocal ? `${apiUrl}/${page}?url=${encodeURIComponent(address)}` : null
 }
 
 /** The browser in which a provider's page runs, to sign in with it or to link it. */
 export const providerBrowser: AuthBrowser = {
   openAuthSession: (address, redirectUrl) =>
-    authBrowser.openAuthSession(standInAddress(address), redirectUrl),
+    authBrowser.openAuthSession(
+      getStandInPage('provider-sign-in', address) ?? address,
+      redirectUrl,
+    ),
   completePendingSession: () => authBrowser.completePendingSession(),
 }

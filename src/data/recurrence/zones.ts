@@ -37,6 +37,14 @@ export function wallTimeIn(timezone: string, moment: Date): string | null {
   }
 }
 
+/** How far the zone's clocks are ahead of UTC, in milliseconds; null when the zone database lacks it. */
+export function getTimeZoneOffset(moment: Date, timezone: string): number | null {
+  const shown = wallTimeIn(timezone, moment)
+  if (shown === null) return null
+  const minute = 60_000
+  return Date.parse(`${shown.slice(0, 16)}:00Z`) - Math.floor(moment.getTime() / minute) * minute
+}
+
 const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)
 
 /** The weekdays or the date of a rule that falls on `from`, moved so that it falls on `to`. */

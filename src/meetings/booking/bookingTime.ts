@@ -1,4 +1,4 @@
-import {wallTimeIn} from '@/data/recurrence/zones'
+import {getTimeZoneOffset, wallTimeIn} from '@/data/recurrence/zones'
 import {relativeDayLabel} from '@/i18n/dates'
 import {getDateTimeLocale} from '@/i18n/locale'
 
@@ -28,17 +28,11 @@ export function getDateOptions(zone: string, now = new Date()): string[] {
   return Array.from({length: DAYS_OFFERED}, (_, place) => addDaysToKey(today, place))
 }
 
-/** How far the zone's clocks are ahead of UTC, in milliseconds. */
-export function getTimeZoneOffset(instant: Date, zone: string): number {
-  const shown = wallTimeIn(zone, instant)
-  return shown === null ? 0 : Date.parse(`${shown.slice(0, 16)}:00Z`) - instant.getTime()
-}
-
 /** When that day begins in the zone. The first guess may lie on the other side of a change of the clocks. */
 export function zonedDateTimeToUtc(day: string, time: '00:00', zone: string): Date {
   const guess = Date.parse(`${day}T${time}:00Z`)
-  const first = new Date(guess - getTimeZoneOffset(new Date(guess), zone))
-  return new Date(guess - getTimeZoneOffset(first, zone))
+  const offsetAt = (instant: number) => getTimeZoneOffset(new Date(instant), zone) ?? 0
+  return new Date(guess - offsetAt(guess - offsetAt(guess)))
 }
 
 /** The day from its beginning to that of the next one, as instants. */

@@ -1,5 +1,5 @@
 import type {LucideIcon} from 'lucide-react-native'
-import {StyleSheet, View} from 'react-native'
+import {ActivityIndicator, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -7,15 +7,23 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 interface SettingsInfoProps {
   text: string
   icon?: LucideIcon
+  /** A spinner stands in the icon's place. */
+  isBusy?: boolean
   tone?: 'default' | 'success' | 'danger'
 }
 
 /** A line of information inside a group or above a panel. */
-export function SettingsInfo({text, icon: Icon, tone = 'default'}: SettingsInfoProps) {
+export function SettingsInfo({
+  text,
+  icon: Icon,
+  isBusy = false,
+  tone = 'default',
+}: SettingsInfoProps) {
   const styles = useThemedStyles(infoStyles)
   const colors = useColors()
   return (
     <View style={styles.line}>
+      {isBusy && <ActivityIndicator size="small" color={colors.muted} />}
       {Icon && <Icon size={16} strokeWidth={1.8} color={colors.muted} />}
       <Text
         // What a switch has just done is said here; a line with an icon is a hint that stays.

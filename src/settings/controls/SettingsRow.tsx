@@ -17,8 +17,10 @@ export interface SettingsRowProps {
   title: string
   subtitle?: string
   value?: string
-  /** A control or a mark at the end of the row; it takes its own presses. */
+  /** A control at the end of the row; it takes its own presses. */
   right?: ReactNode
+  /** What the row shows at its end in place of value and disclosure: pressing it presses the row. */
+  mark?: ReactNode
   /** Makes the row an option of a choice, with the mark of one. */
   selected?: boolean
   wrapTitle?: boolean
@@ -71,6 +73,7 @@ function RowContent({
   subtitle,
   value,
   right,
+  mark,
   selected,
   wrapTitle = false,
   onPress,
@@ -84,7 +87,7 @@ function RowContent({
   const {fontScale} = useWindowDimensions()
   // Large letters take the lines that they need.
   const lines = fontScale > 1.1 ? undefined : 2
-  const hasOwnEnd = right != null || selected !== undefined
+  const hasOwnEnd = right != null || mark != null || selected !== undefined
   const Disclosure = external ? ExternalLink : ChevronRight
   return (
     <>
@@ -118,6 +121,7 @@ function RowContent({
           </Text>
         ) : null}
       </View>
+      {mark}
       {selected !== undefined && <RadioIndicator selected={selected} />}
       {onPress && !hasOwnEnd && !hideDisclosure && (
         <Disclosure size={external ? 18 : 20} color={colors.faint} />

@@ -2,6 +2,24 @@ import type {ApiFetch} from '@/auth/types'
 import {type CalendarViewMode} from '@/calendar/dates'
 import {addDays, addMonths, endOfWeek, startOfDay, startOfMonth, startOfWeek} from '@/i18n/dates'
 
+export interface GoogleCalendarStatus {
+  connected: boolean
+  googleEmail?: string
+  connectedAt?: string
+  lastSyncedAt?: string
+  /** Google wants to be asked again before anything more is read. */
+  needsReconnect: boolean
+}
+
+export const getGoogleCalendarStatus = (apiFetch: ApiFetch) =>
+  apiFetch('/google-calendar/status') as Promise<GoogleCalendarStatus>
+
+/** Where the user allows the service to read the calendar; the page ends at `redirectUri`. */
+export const getGoogleCalendarAuthorizationUrl = (apiFetch: ApiFetch, redirectUri: string) =>
+  apiFetch(`/google-calendar/auth-url?redirectUri=${encodeURIComponent(redirectUri)}`) as Promise<
+    {url?: string} | undefined
+  >
+
 /** Instants. A bound that is left out is the service's to choose. */
 export interface GoogleCalendarSyncRange {
   timeMin?: string

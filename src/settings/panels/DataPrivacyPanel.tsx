@@ -1,23 +1,32 @@
 import ShieldQuestionMark from 'lucide-react-native/icons/shield-question-mark'
+import Trash2 from 'lucide-react-native/icons/trash-2'
+import {ActivityIndicator} from 'react-native'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAiConsent} from '@/auth/consent/context'
 import {getLegalUrl, resolveLegalLocale} from '@/auth/consent/legal'
 import {i18n} from '@/i18n/i18n'
 import {links} from '@/platform/links'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {useColors} from '@/ui/theme/ThemeProvider'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {SwitchLikeControl} from '../controls/SwitchLikeControl'
 import {settingsCopy} from '../copy'
+import {type DeletionNeeds, useDeletionRequests} from './useDeletionRequests'
 
-interface DataPrivacyPanelProps {
+interface DataPrivacyPanelProps extends DeletionNeeds {
   /** Asks for the consent inside the settings. */
   onRequestAiConsent: () => Promise<boolean>
 }
 
-export function DataPrivacyPanel({onRequestAiConsent}: DataPrivacyPanelProps) {
+export function DataPrivacyPanel({onRequestAiConsent, ...deletionNeeds}: DataPrivacyPanelProps) {
   const {hasAiConsent, isAiConsentSaving, revokeAiConsent} = useAiConsent()
+  const {running, askAboutAccount, askAboutData} = useDeletionRequests(deletionNeeds)
+  const {rose} = useColors()
   const {groups, dataRows} = settingsCopy
+  const isDeleting = running !== null
+  const isAiLocked = isAiConsentSaving || isDeleting
+  const spinner = <ActivityIndicator size="small" color={rose} />
 
   // The answer shows in `hasAiConsent`.
   async function toggleAiProcessing(isOn: boolean) {
@@ -41,12 +50,12 @@ export function DataPrivacyPanel({onRequestAiConsent}: DataPrivacyPanelProps) {
         bareIcon
         title={dataRows.aiProcessing}
         subtitle={dataRows.aiProcessingSubtitle}
-        disabled={isAiConsentSaving}
+        disabled={isAiLocked}
         right={
           <SwitchLikeControl
             accessibilityLabel={dataRows.aiProcessing}
             value={hasAiConsent}
-            disabled={isAiConsentSaving}
+            disabled={isAiLocked}
             onChange={isOn => void toggleAiProcessing(isOn)}
           />
         }
@@ -57,6 +66,23 @@ export function DataPrivacyPanel({onRequestAiConsent}: DataPrivacyPanelProps) {
         subtitle={dataRows.privacyPolicySubtitle}
         external
         onPress={openPrivacyPolicy}
+      />
+      <SettingsRow
+        icon={Trash2}
+        title={dataRows.deleteAccount}
+        danger
+        disabled={isDeleting}
+        mark={running === 'account' ? spinner : undefined}
+        onPress={askAboutAccount}
+      />
+      <SettingsRow
+        icon={Trash2}
+        title={dataRows.deleteAll}
+        subtitle={dataRows.deleteAllSubtitle}
+        danger
+        disabled={isDeleting}
+        mark={running === 'data' ? spinner : undefined}
+        onPress={askAboutData}
       />
     </SettingsGroup>
   )

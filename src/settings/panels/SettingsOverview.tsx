@@ -1,30 +1,43 @@
+import Bell from 'lucide-react-native/icons/bell'
+import Clock from 'lucide-react-native/icons/clock'
 import Database from 'lucide-react-native/icons/database'
 import Globe from 'lucide-react-native/icons/globe'
+import Key from 'lucide-react-native/icons/key'
 import LogOut from 'lucide-react-native/icons/log-out'
+import MessageCircle from 'lucide-react-native/icons/message-circle'
 import Moon from 'lucide-react-native/icons/moon'
+import Puzzle from 'lucide-react-native/icons/puzzle'
 import ShieldCheck from 'lucide-react-native/icons/shield-check'
+import User from 'lucide-react-native/icons/user'
+import type {UserProfile} from '@/auth/types'
 import {useTranslation} from '@/i18n/i18n'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 import {APPEARANCE_OPTIONS, SETTINGS_LANGUAGE_OPTIONS} from '../options'
+import {describeSchedule} from '../scheduleSummary'
 import type {SettingsPanelId} from '../types'
+import type {UserSettings} from '../userSettings'
 
 interface SettingsOverviewProps {
+  settings: UserSettings
+  user: UserProfile | null
   onOpenPanel: (panel: SettingsPanelId) => void
   onSignOut: () => void
 }
 
-export function SettingsOverview({onOpenPanel, onSignOut}: SettingsOverviewProps) {
+export function SettingsOverview({settings, user, onOpenPanel, onSignOut}: SettingsOverviewProps) {
   const {preference} = useTheme()
-  const {groups, rows, misc} = settingsCopy
+  const {groups, rows, misc, feedback, values} = settingsCopy
   const {resolvedLanguage} = useTranslation()
   const language = SETTINGS_LANGUAGE_OPTIONS.find(({value}) => value === resolvedLanguage)
   const appearance = APPEARANCE_OPTIONS.find(({value}) => value === preference)
+  const methodCount = user?.authProviders?.length ?? 0
   return (
     <>
       <SettingsGroup title={groups.account}>
+        <SettingsRow icon={User} {...rows.profile} onPress={() => onOpenPanel('profile')} />
         <SettingsRow
           icon={Globe}
           title={rows.language.title}
@@ -41,18 +54,44 @@ export function SettingsOverview({onOpenPanel, onSignOut}: SettingsOverviewProps
       </SettingsGroup>
       <SettingsGroup title={groups.access}>
         <SettingsRow
+          icon={Key}
+          {...rows.signIn}
+          value={methodCount > 0 ? values.connectedCount(methodCount) : undefined}
+          onPress={() => onOpenPanel('signIn')}
+        />
+        <SettingsRow
           icon={ShieldCheck}
-          title={rows.security.title}
-          subtitle={rows.security.subtitle}
+          {...rows.security}
           onPress={() => onOpenPanel('security')}
         />
       </SettingsGroup>
-      <SettingsGroup title={groups.data}>
+      <SettingsGroup title={groups.app}>
         <SettingsRow
-          icon={Database}
-          title={rows.data.title}
-          subtitle={rows.data.subtitle}
-          onPress={() => onOpenPanel('data')}
+          icon={Bell}
+          {...rows.notifications}
+          onPress={() => onOpenPanel('notifications')}
+        />
+        <SettingsRow
+          icon={Clock}
+          title={rows.schedule.title}
+          subtitle={describeSchedule(settings)}
+          onPress={() => onOpenPanel('schedule')}
+        />
+        <SettingsRow
+          icon={Puzzle}
+          {...rows.integrations}
+          onPress={() => onOpenPanel('integrations')}
+        />
+      </SettingsGroup>
+      <SettingsGroup title={groups.data}>
+        <SettingsRow icon={Database} {...rows.data} onPress={() => onOpenPanel('data')} />
+      </SettingsGroup>
+      <SettingsGroup title={groups.support}>
+        <SettingsRow
+          icon={MessageCircle}
+          title={feedback.title}
+          subtitle={misc.feedbackSubtitle}
+          onPress={() => onOpenPanel('support')}
         />
       </SettingsGroup>
     </>

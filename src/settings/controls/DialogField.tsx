@@ -1,0 +1,35 @@
+import type {ComponentProps} from 'react'
+import {StyleSheet} from 'react-native'
+import {TextInput} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+/** A line to write in, in a dialog; its placeholder is its name. */
+export function DialogField({style, ...input}: ComponentProps<typeof TextInput>) {
+  const styles = useThemedStyles(fieldStyles)
+  const {faint} = useColors()
+  return (
+    <TextInput
+      {...input}
+      accessibilityLabel={input.placeholder}
+      autoCorrect={false}
+      placeholderTextColor={faint}
+      style={[styles.field, style]}
+    />
+  )
+}
+
+const fieldStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    field: {
+      marginTop: 12,
+      minHeight: 46,
+      paddingHorizontal: 13,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: radii.md,
+      backgroundColor: colors.surface,
+      fontSize: 15,
+      color: colors.ink,
+    },
+  })

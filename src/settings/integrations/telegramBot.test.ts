@@ -1,0 +1,20 @@
+import {getTelegramNativeStartLink, getTelegramStartLink} from './telegramBot'
+
+const LINK = 'https://T.me/tandeo_bot?start=a%20b'
+
+test.each([
+  [LINK, LINK],
+  [{url: LINK}, LINK],
+  [{url: '', link: LINK}, LINK],
+  [undefined, null],
+  [{url: 'http://t.me/tandeo_bot?start=a'}, null],
+  ['https://t.me.example/tandeo_bot?start=a', null],
+  ['https://t.me/?start=a', null],
+  ['https://t.me/tandeo_bot?start=', null],
+])('the reply %j leads to %s', (reply, link) => {
+  expect(getTelegramStartLink(reply)).toBe(link)
+})
+
+test('the Telegram app is told the bot and the start', () => {
+  expect(getTelegramNativeStartLink(LINK)).toBe('tg://resolve?domain=tandeo_bot&start=a+b')
+})

@@ -1,0 +1,98 @@
+import {useState} from 'react'
+import {showAlert} from '@/platform/alerts'
+import {DialogField} from '../controls/DialogField'
+import {SettingsDialog} from '../controls/SettingsDialog'
+import {settingsCopy} from '../copy'
+import type {SignInMethod} from './signInMethods'
+import type {SignInLinks} from './useSignInLinks'
+
+interface EmailLinkDialogProps {
+  visible: boolean
+  method: SignInMethod
+  /** The account's present address. */
+  knownEmail: string
+  links: SignInLinks
+  onClose: () => void
+}
+
+const SHORTEST_PASSWORD = 8
+
+/** An address and a password as a further way into the account. */
+export function EmailLinkDialog({
+  visible,
+  method,
+  knownEmail,
+  links,
+  onClose,
+}: EmailLinkDialogProps) {
+  const [typedEmail, setTypedEmail] = useState<string | null>(null)
+  const [password, setPassword] = useState('')
+  const [repeated, setRepeated] = useState('')
+  const {signIn, misc, providers, dialogs} = settingsCopy
+  const isSaving = links.busyId === method.id
+  const email = typedEmail ?? knownEmail
+
+  function close() {
+    setTypedEmail(null)
+    onClose()
+  }
+
+  async function connect() {
+    const address = email.trim().toLowerCase()
+    const problem = !/^\S+@\S+\.\S+$/.test(address)
+      ? signIn.emailMismatch
+      : password.length < SHORTEST_PASSWORD
+        ? signIn.passwordTooShort
+        : password !== repeated
+          ? signIn.passwordMismatch
+          : null
+    if (problem) return showAlert(method.title, problem)
+    if (!(await links.connectEmail(method, address, password))) return
+    setPassword('')
+    setRepeated('')
+    close()
+    showAlert(method.title, settingsCopy.signIn.emailConfirmationSent)
+  }
+
+  const secret = {
+    secureTextEntry: true,
+    autoComplete: 'new-password',
+    autoCapitalize: 'none',
+    readOnly: isSaving,
+  } as const
+  return (
+    <SettingsDialog
+      visible={visible}
+      title={providers.emailPassword}
+      text={signIn.emailDescription}
+      locked={isSaving}
+      cancelLabel={dialogs.deleteCancel}
+      confirmLabel={signIn.connect}
+      spinner="instead"
+      onCancel={close}
+      onConfirm={() => void connect()}
+    >
+      <DialogField
+        value={email}
+        onChangeText={setTypedEmail}
+        readOnly={isSaving}
+        inputMode="email"
+        autoComplete="email"
+        autoCapitalize="none"
+        placeholder="Email"
+      />
+      <DialogField
+        {...secret}
+        value={password}
+        onChangeText={setPassword}
+        placeholder={misc.passwordPlaceholder}
+      />
+      <DialogField
+        {...secret}
+        value={repeated}
+        onChangeText={setRepeated}
+        placeholder={misc.passwordRepeatPlaceholder}
+      />
+    </SettingsDialog>
+  )
+}

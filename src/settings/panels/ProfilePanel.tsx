@@ -1,0 +1,127 @@
+import Mail from 'lucide-react-native/icons/mail'
+import User from 'lucide-react-native/icons/user'
+import UserRound from 'lucide-react-native/icons/user-round'
+import {ActivityIndicator, Image, StyleSheet, View} from 'react-native'
+import type {ApiFetch, UserProfile} from '@/auth/types'
+import {Text} from '@/ui/Text'
+import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {DialogField} from '../controls/DialogField'
+import {SettingsDialog} from '../controls/SettingsDialog'
+import {SettingsGroup} from '../controls/SettingsGroup'
+import {SettingsRow} from '../controls/SettingsRow'
+import {settingsCopy} from '../copy'
+import {useAvatar} from './useAvatar'
+import {useNameDialog} from './useNameDialog'
+
+export interface ProfilePanelProps {
+  apiFetch: ApiFetch
+  user: UserProfile | null
+  onUserUpdated: (user: UserProfile) => void
+}
+
+export function ProfilePanel(props: ProfilePanelProps) {
+  const {user} = props
+  const {muted} = useColors()
+  const name = useNameDialog(props)
+  const avatar = useAvatar(props)
+  const {groups, misc, profileFields, values} = settingsCopy
+  return (
+    <>
+      <ProfileCard user={user} />
+      <SettingsGroup title={groups.profileDetails}>
+        <SettingsRow
+          icon={User}
+          title={profileFields.name}
+          value={user?.name || values.empty}
+          onPress={name.open}
+        />
+        <SettingsRow icon={Mail} title={profileFields.email} value={user?.email || values.empty} />
+        <SettingsRow
+          icon={UserRound}
+          title={profileFields.avatar}
+          value={user?.avatarUrl ? values.added : values.empty}
+          mark={avatar.isUploading ? <ActivityIndicator size="small" color={muted} /> : undefined}
+          disabled={avatar.isUploading}
+          onPress={() => void avatar.choose()}
+        />
+      </SettingsGroup>
+      <SettingsDialog
+        visible={name.isOpen}
+        title={misc.nameDialogTitle}
+        locked={name.isSaving}
+        cancelLabel={misc.cancel}
+        confirmLabel={name.isSaving ? misc.savingEllipsis : misc.save}
+        onCancel={name.close}
+        onConfirm={() => void name.save()}
+      >
+        <DialogField
+          autoFocus
+          value={name.text}
+          onChangeText={name.type}
+          readOnly={name.isSaving}
+          maxLength={120}
+          autoCapitalize="words"
+          autoComplete="name"
+          placeholder={misc.namePlaceholder}
+          returnKeyType="done"
+          onSubmitEditing={() => void name.save()}
+        />
+      </SettingsDialog>
+    </>
+  )
+}
+
+function ProfileCard({user}: Pick<ProfilePanelProps, 'user'>) {
+  const styles = useThemedStyles(profileStyles)
+  const {values} = settingsCopy
+  const [letter = 'T'] = user?.name || user?.email || 'T'
+  return (
+    <View style={styles.card}>
+      <View style={styles.avatar}>
+        {user?.avatarUrl ? (
+          <Image source={{uri: user.avatarUrl}} style={styles.picture} accessible={false} />
+        ) : (
+          <Text style={styles.letter}>{letter.toUpperCase()}</Text>
+        )}
+      </View>
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={styles.name}>
+          {user?.name || values.noName}
+        </Text>
+        <Text numberOfLines={1} style={styles.email}>
+          {user?.email || values.empty}
+        </Text>
+      </View>
+    </View>
+  )
+}
+
+const profileStyles = (colors: ThemePalette, shadow: CardShadow) =>
+  StyleSheet.create({
+    card: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 14,
+      padding: 16,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: radii.lg,
+      backgroundColor: colors.surface,
+      ...shadow,
+    },
+    avatar: {
+      width: 64,
+      height: 64,
+      borderRadius: 32,
+      overflow: 'hidden',
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.ink,
+    },
+    picture: {width: 64, height: 64},
+    letter: {fontSize: 26, lineHeight: 32, fontWeight: '600', color: colors.surface},
+    words: {flex: 1, minWidth: 0, gap: 2},
+    name: {fontSize: 18, lineHeight: 24, fontWeight: '600', color: colors.ink},
+    email: {fontSize: 14, lineHeight: 19, color: colors.muted},
+  })

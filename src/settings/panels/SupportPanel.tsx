@@ -1,0 +1,96 @@
+import {useState} from 'react'
+import {StyleSheet} from 'react-native'
+import {failureText, isRecord, WordedError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {GROWING_FIELD, Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {SectionCard} from '../controls/SectionCard'
+import {SettingsActionButton} from '../controls/SettingsActionButton'
+import {settingsCopy} from '../copy'
+
+/** A message to the team. What came of it is said where it was written. */
+export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
+  const styles = useThemedStyles(supportStyles)
+  const {faint} = useColors()
+  const [message, setMessage] = useState('')
+  const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle')
+  const [error, setError] = useState<string | null>(null)
+  const {feedback, misc} = settingsCopy
+  const isSending = state === 'sending'
+
+  async function submitFeedback() {
+    const text = message.trim()
+    if (!text || isSending) return
+    setState('sending')
+    setError(null)
+    try {
+      const body = JSON.stringify({message: text})
+      const reply = await apiFetch('/feedback', {method: 'POST', body})
+      if (!isRecord(reply) || reply.success !== true) throw new WordedError(feedback.error)
+      setMessage('')
+      setState('sent')
+    } catch (failure) {
+      setError(failureText(failure, feedback.error))
+      setState('idle')
+    }
+  }
+
+  return (
+    <SectionCard title={feedback.title}>
+      <Text style={styles.description}>{feedback.description}</Text>
+      <BottomSheetTextInput
+        accessibilityLabel={misc.feedbackMessageLabel}
+        multiline
+        value={message}
+        onChangeText={text => {
+          setMessage(text)
+          setError(null)
+          setState('idle')
+        }}
+        readOnly={isSending}
+        placeholder={feedback.placeholder}
+        placeholderTextColor={faint}
+        style={[styles.field, GROWING_FIELD]}
+      />
+      {error !== null && (
+        <Text role="alert" style={styles.error}>
+          {error}
+        </Text>
+      )}
+      {state === 'sent' && (
+        <Text role="status" style={styles.success}>
+          {feedback.success}
+        </Text>
+      )}
+      <SettingsActionButton
+        label={isSending ? feedback.sending : feedback.send}
+        loading={isSending}
+        disabled={!message.trim()}
+        onPress={() => void submitFeedback()}
+      />
+    </SectionCard>
+  )
+}
+
+const supportStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    description: {fontSize: 14, lineHeight: 20, color: colors.muted},
+    field: {
+      minHeight: 132,
+      paddingHorizontal: 13,
+      paddingTop: 12,
+      paddingBottom: 12,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: radii.md,
+      backgroundColor: colors.background,
+      fontSize: 15,
+      lineHeight: 21,
+      textAlignVertical: 'top',
+      color: colors.ink,
+    },
+    error: {fontSize: 14, lineHeight: 20, color: colors.rose},
+    success: {fontSize: 14, lineHeight: 20, color: colors.green},
+  })

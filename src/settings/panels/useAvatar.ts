@@ -1,0 +1,54 @@
+import {useState} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
+import type {UserProfile} from '@/auth/types'
+import {showAlert} from '@/platform/alerts'
+import {files} from '@/platform/files'
+import {pickers} from '@/platform/pickers'
+import type {PickedImage} from '@/platform/types'
+import {settingsCopy} from '../copy'
+import type {ProfilePanelProps} from './ProfilePanel'
+
+const AVATAR_MIME_TYPES = ['image/jpeg', 'image/png', 'image/webp']
+const AVATAR_MAX_BYTES = 5 * 1024 * 1024
+
+export async function buildAvatarMultipartFormData({uri, name, type}: PickedImage) {
+  const form = new FormData()
+  await files.addToForm(form, 'file', {
+    uri,
+    name: name ?? `avatar-${Date.now()}.jpg`,
+    type: type ?? 'image/jpeg',
+  })
+  return form
+}
+
+export function useAvatar({apiFetch, onUserUpdated}: ProfilePanelProps) {
+  const [isUploading, setUploading] = useState(false)
+
+  async function upload() {
+    const {misc} = settingsCopy
+    const image = await pickers.pickSquareImage()
+    if (!image) return
+    if (image.type && !AVATAR_MIME_TYPES.includes(image.type)) {
+      return showAlert(misc.badFormatTitle, misc.badFormatBody)
+    }
+    if (image.size && image.size > AVATAR_MAX_BYTES) {
+      return showAlert(misc.fileTooBigTitle, misc.fileTooBigBody)
+    }
+    const body = await buildAvatarMultipartFormData(image)
+    onUserUpdated((await apiFetch('/users/me/avatar', {method: 'POST', body})) as UserProfile)
+  }
+
+  return {
+    isUploading,
+    async choose() {
+      const {misc} = settingsCopy
+      setUploading(true)
+      try {
+        await upload()
+      } catch (error) {
+        tellFailure(misc.avatarUpdateFailed, error, misc.tryAgain)
+      }
+      setUploading(false)
+    },
+  }
+}

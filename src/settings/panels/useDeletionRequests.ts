@@ -1,0 +1,60 @@
+import {useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {showAlert} from '@/platform/alerts'
+import {settingsCopy} from '../copy'
+import type {DeletionSteps} from '../useDeletions'
+
+export interface DeletionNeeds extends DeletionSteps {
+  apiFetch: ApiFetch
+}
+
+/** Asks first, then has the service delete the account or all that it has kept. */
+export function useDeletionRequests({apiFetch, ...steps}: DeletionNeeds) {
+  const [running, setRunning] = useState<'account' | 'data' | null>(null)
+  const {dataRows, dialogs} = settingsCopy
+
+  const ask = (path: string, confirmation: string) =>
+    apiFetch(path, {method: 'DELETE', body: JSON.stringify({confirmation})})
+
+  /** Goes on to its end, though the panel may have gone by then. */
+  async function deleteAccount() {
+    setRunning('account')
+    try {
+      await steps.onAccountDeletionStarted()
+      await ask('/account', 'DELETE_ACCOUNT')
+      showAlert(dataRows.deleteAccount, dialogs.deleteAccountSuccess)
+      await steps.onAccountDeleted()
+    } catch (error) {
+      await steps.onAccountDeletionFailed().catch(() => {})
+      showAlert(dataRows.deleteAccount, failureText(error, dialogs.deleteError))
+    }
+    setRunning(null)
+  }
+
+  async function deleteAllAccountData() {
+    setRunning('data')
+    try {
+      await steps.onDeletionStarted()
+      await ask('/account/data', 'DELETE_DATA')
+      await steps.onDeletionCompleted()
+      showAlert(dataRows.deleteAll, dialogs.deleteDataSuccess)
+    } catch (error) {
+      await steps.onDeletionFailed().catch(() => {})
+      showAlert(dataRows.deleteAll, failureText(error, dialogs.deleteError))
+    }
+    setRunning(null)
+  }
+
+  const confirm = (title: string, question: string, run: () => Promise<void>) =>
+    showAlert(title, question, [
+      {text: dialogs.deleteCancel, style: 'cancel'},
+      {text: dialogs.deleteConfirm, style: 'destructive', onPress: () => void run()},
+    ])
+
+  return {
+    running,
+    askAboutAccount: () => confirm(dataRows.deleteAccount, dialogs.deleteAccount, deleteAccount),
+    askAboutData: () => confirm(dataRows.deleteAll, dialogs.deleteAllData, deleteAllAccountData),
+  }
+}

@@ -1,0 +1,100 @@
+import {useState} from 'react'
+import {failureText, isRecord, WordedError} from '@/auth/api/errors'
+import {parseUrl} from '@/auth/api/origin'
+import {providerBrowser} from '@/auth/api/providerBrowser'
+import {
+  getOAuthRedirectUri,
+  getTelegramOidcAuthorizationUrl,
+  getTelegramOidcLinkStartPath,
+} from '@/auth/oauth'
+import type {ApiFetch, UserProfile} from '@/auth/types'
+import {showAlert} from '@/platform/alerts'
+import {createAppUrl} from '@/platform/links'
+import {settingsCopy} from '../copy'
+import type {SignInMethod, SignInMethodId} from './signInMethods'
+
+interface SignInLinksNeeds {
+  apiFetch: ApiFetch
+  onUserUpdated: (user: UserProfile) => void
+}
+
+function googleUrlIn(reply: unknown): string | null {
+  const {url, authorizationUrl, authUrl} = isRecord(reply) ? reply : {url: reply}
+  const address = url || authorizationUrl || authUrl
+  return typeof address === 'string' ? address : null
+}
+
+/** Connects further ways into the account, and takes them away again. */
+export function useSignInLinks({apiFetch, onUserUpdated}: SignInLinksNeeds) {
+  const [busyId, setBusyId] = useState<SignInMethodId | null>(null)
+
+  const reloadUser = async () => onUserUpdated((await apiFetch('/users/me')) as UserProfile)
+
+  /** Whether it worked. A failure is told under the method's name. */
+  async function run({id, title}: SignInMethod, work: () => Promise<unknown>, otherwise: string) {
+    setBusyId(id)
+    try {
+      await work()
+      return true
+    } catch (error) {
+      showAlert(title, failureText(error, otherwise))
+      return false
+    } finally {
+      setBusyId(null)
+    }
+  }
+
+  async function openProvider(url: string, returnUrl: string) {
+    const result = await providerBrowser.openAuthSession(url, returnUrl)
+    if (result.type !== 'success') return
+    const refusal = parseUrl(result.url)?.searchParams.get('error')
+    if (refusal) throw new WordedError(refusal)
+    await reloadUser()
+  }
+
+  async function linkGoogle() {
+    const redirectUri = getOAuthRedirectUri()
+    const body = JSON.stringify({redirectUri})
+    const url = googleUrlIn(await apiFetch('/auth/link/google/start', {method: 'POST', body}))
+    if (!url) throw new WordedError(settingsCopy.misc.googleLinkMissing)
+    await openProvider(url, redirectUri)
+  }
+
+  async function linkTelegram() {
+    const returnUrl = createAppUrl('/settings', {
+      telegramLink: 'callback',
+      // An address that was used once is no new answer.
+      telegramLinkAttempt: String(Date.now()),
+    })
+    const reply = await apiFetch(getTelegramOidcLinkStartPath(returnUrl))
+    const url = getTelegramOidcAuthorizationUrl(reply)
+    if (!url) throw new WordedError(settingsCopy.signIn.connectError)
+    await openProvider(url, returnUrl)
+  }
+
+  /** Only devices of Apple itself can do this. */
+  const linkApple = () => Promise.reject(new WordedError(settingsCopy.signIn.appleUnavailable))
+
+  return {
+    busyId,
+    connect(method: SignInMethod) {
+      const link = {google: linkGoogle, apple: linkApple, telegram: linkTelegram}
+      if (method.id === 'email') return Promise.resolve(false)
+      return run(method, link[method.id], settingsCopy.signIn.connectError)
+    },
+    connectEmail(method: SignInMethod, email: string, password: string) {
+      const body = JSON.stringify({email, password})
+      const link = () => apiFetch('/auth/link/email', {method: 'POST', body})
+      return run(method, link, settingsCopy.signIn.connectError)
+    },
+    disconnect(method: SignInMethod) {
+      const unlink = async () => {
+        await apiFetch(`/auth/link/${method.id}`, {method: 'DELETE'})
+        await reloadUser()
+      }
+      return run(method, unlink, settingsCopy.signIn.disconnectError)
+    },
+  }
+}
+
+export type SignInLinks = ReturnType<typeof useSignInLinks>

@@ -1,0 +1,122 @@
+import {useEffect, useRef, useState} from 'react'
+import {failureText, WordedError} from '@/auth/api/errors'
+import {getStandInPage} from '@/auth/api/providerBrowser'
+import type {ApiFetch, UserProfile} from '@/auth/types'
+import {showAlert} from '@/platform/alerts'
+import {systemClock} from '@/platform/clock'
+import {links} from '@/platform/links'
+import {settingsCopy} from '../copy'
+import {
+  getTelegramNativeStartLink,
+  getTelegramStartLink,
+  isTelegramBotConnected,
+} from '../integrations/telegramBot'
+import {updateCachedSettingsData} from '../settingsCache'
+import {normalizeSettings, type UserSettings} from '../userSettings'
+import type {IntegrationActions} from './useIntegrationActions'
+
+const CHECK_EVERY_MS = 3000
+
+interface TelegramBotNeeds {
+  apiFetch: ApiFetch
+  settings: UserSettings
+  user: UserProfile | null
+  /** Takes over what is left of settings and user without the bot. */
+  onUnlinked: (settings: UserSettings, user: UserProfile | null) => void
+  actions: IntegrationActions
+}
+
+async function openChat(link: string) {
+  const standIn = getStandInPage('telegram-bot', link)
+  if (standIn) return links.openUrl(standIn)
+  try {
+    await links.openUrl(getTelegramNativeStartLink(link) ?? link)
+  } catch {
+    await links.openUrl(link)
+  }
+}
+
+export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: TelegramBotNeeds) {
+  const {isWatching, watch, stopWatching} = useBotWatch(apiFetch)
+  const {run} = actions
+  const copy = settingsCopy.integrations
+
+  async function startChat() {
+    const link = getTelegramStartLink(await apiFetch('/telegram/link', {method: 'POST'}))
+    if (!link) throw new WordedError(copy.telegramBotLinkError)
+    await openChat(link)
+    watch()
+  }
+
+  async function unlink() {
+    await apiFetch('/auth/link/telegram-bot', {method: 'DELETE'})
+    stopWatching()
+    const ways = user?.authProviders?.filter(({provider}) => provider !== 'telegram-bot')
+    onUnlinked(
+      normalizeSettings({...settings, botStatus: 'none', telegramNotificationsEnabled: false}),
+      user && {...user, authProviders: ways},
+    )
+    try {
+      const [newSettings, newUser] = await Promise.all([
+        apiFetch('/user-settings'),
+        apiFetch('/users/me'),
+      ])
+      onUnlinked(normalizeSettings(newSettings as UserSettings), newUser as UserProfile)
+    } catch {
+      // What is shown already is true.
+    }
+  }
+
+  return {
+    isConnected: isTelegramBotConnected(settings),
+    isWatching,
+    connect: () =>
+      run('connect', startChat, error =>
+        error instanceof WordedError ? error.message : copy.telegramBotConnectError,
+      ),
+    disconnect: () =>
+      showAlert(copy.telegramBot, copy.telegramBotDisconnectQuestion, [
+        {text: settingsCopy.dialogs.deleteCancel, style: 'cancel'},
+        {
+          text: copy.disconnect,
+          style: 'destructive',
+          onPress: () =>
+            void run('disconnect', unlink, error =>
+              failureText(error, copy.telegramBotDisconnectError),
+            ),
+        },
+      ]),
+  }
+}
+
+/** Asks until the user has pressed "Start" in the chat, or leaves. */
+function useBotWatch(apiFetch: ApiFetch) {
+  const [isWatching, setWatching] = useState(false)
+  const stop = useRef(() => {})
+  useEffect(() => () => stop.current(), [])
+
+  function watch() {
+    stop.current()
+    let isActive = true
+    let timer: ReturnType<typeof setTimeout> | undefined
+    stop.current = () => {
+      isActive = false
+      clearTimeout(timer)
+      setWatching(false)
+    }
+    async function check() {
+      try {
+        const settings = normalizeSettings((await apiFetch('/user-settings')) as UserSettings)
+        if (!isActive) return
+        updateCachedSettingsData({settings, baseLoadedAt: systemClock.now()})
+        if (isTelegramBotConnected(settings)) stop.current()
+      } catch {
+        // The next one may get through.
+      }
+      if (isActive) timer = setTimeout(() => void check(), CHECK_EVERY_MS)
+    }
+    setWatching(true)
+    void check()
+  }
+  return {isWatching, watch, stopWatching: () => stop.current()}
+}

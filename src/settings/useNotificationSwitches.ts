@@ -1,0 +1,55 @@
+import {useState} from 'react'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useAuth} from '@/auth/AuthProvider'
+import {
+  describePushRegistrationFailure,
+  registerCurrentDeviceForPush,
+  unregisterCurrentPushDevice,
+} from '@/notifications/push/pushRegistration'
+import {showAlert} from '@/platform/alerts'
+import {settingsCopy} from './copy'
+import type {AccountSettings} from './useAccountSettings'
+
+/** The two switches that also tell the service whether it reaches this device. */
+export function useNotificationSwitches({settings, patchSettings, loadSettings}: AccountSettings) {
+  const {apiFetch, fingerprint} = useAuth()
+  const [isBusy, setBusy] = useState(false)
+
+  const withdraw = () => unregisterCurrentPushDevice(apiFetch).catch(() => {})
+
+  async function registerForPush() {
+    const {misc} = settingsCopy
+    try {
+      const result = await registerCurrentDeviceForPush({
+        apiFetch,
+        fingerprint,
+        requestPermission: true,
+      })
+      if (result.status !== 'registered')
+        showAlert(misc.pushEnableFailed, describePushRegistrationFailure(result))
+    } catch (error) {
+      tellFailure(misc.pushEnableFailed, error, misc.tryAgain)
+    }
+  }
+
+  return {
+    isBusy,
+    onAllNotificationsChange: async (isOn: boolean) => {
+      setBusy(true)
+      if (!isOn && settings.pwaNotificationsEnabled) await withdraw()
+      await patchSettings(
+        isOn
+          ? {notificationsEnabled: true}
+          : {notificationsEnabled: false, pwaNotificationsEnabled: false},
+      )
+      setBusy(false)
+    },
+    onPushNotificationsChange: async (isOn: boolean) => {
+      setBusy(true)
+      await (isOn ? registerForPush() : withdraw())
+      // The registration writes the settings itself.
+      await loadSettings()
+      setBusy(false)
+    },
+  }
+}
