@@ -14,6 +14,7 @@ export function WebView({
   onInput,
 }: WebViewProps) {
   const view = useRef<NativeWebView<object>>(null)
+  const hasLoaded = useRef(false)
   useImperativeHandle(ref, () => ({
     send: text =>
       view.current?.injectJavaScript(`window.__tandeoReceive(${JSON.stringify(text)}); true`),
@@ -26,7 +27,8 @@ export function WebView({
       source={{html, baseUrl}}
       // The system itself would open an address that isn't on this list; the next line refuses it.
       originWhitelist={['*']}
-      onShouldStartLoadWithRequest={({url}) => url === baseUrl || url.startsWith('data:text/html')}
+      onShouldStartLoadWithRequest={() => !hasLoaded.current}
+      onLoadEnd={() => void (hasLoaded.current = true)}
       setSupportMultipleWindows={false}
       scrollEnabled={false}
       bounces={false}

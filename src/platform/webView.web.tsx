@@ -2,10 +2,14 @@ import {useEffect, useEffectEvent, useImperativeHandle, useRef} from 'react'
 import type {WebViewProps} from './types'
 
 /** The frame has an origin of its own, so its page can read nothing that the app has stored. */
-export function WebView({ref, html, background, onLoadStart, onMessage}: WebViewProps) {
+export function WebView({ref, html, background, onLoadStart, onMessage, onError}: WebViewProps) {
   const frame = useRef<HTMLIFrameElement>(null)
+  const loads = useRef(0)
   useImperativeHandle(ref, () => ({
-    send: text => frame.current?.contentWindow?.postMessage(text, '*'),
+    send(text) {
+      // What has taken the page's place gets nothing.
+      if (loads.current < 2) frame.current?.contentWindow?.postMessage(text, '*')
+    },
   }))
 
   const start = useEffectEvent(onLoadStart)
@@ -39,6 +43,10 @@ export function WebView({ref, html, background, onLoadStart, onMessage}: WebView
       ref={frame}
       title="Tandeo note editor"
       srcDoc={html}
+      onLoad={() => {
+        loads.current += 1
+        if (loads.current > 1) onError()
+      }}
       sandbox="allow-scripts"
       style={{flex: 1, width: '100%', height: '100%', border: 0, background}}
     />

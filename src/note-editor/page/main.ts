@@ -194,7 +194,8 @@ function onLinkPress(event: Event) {
 for (const type of ['click', 'auxclick']) root.addEventListener(type, onLinkPress, true)
 for (const type of ['dragover', 'drop'])
   window.addEventListener(type, event => {
-    if ((event as DragEvent).dataTransfer?.types.includes('Files')) event.preventDefault()
+    const isFile = (event as DragEvent).dataTransfer?.types.includes('Files')
+    if (isFile || !editor.isEditable) event.preventDefault()
   })
 // The editor keeps this key to itself otherwise.
 window.addEventListener(
