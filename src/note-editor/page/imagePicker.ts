@@ -170,6 +170,15 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
   })
   input.addEventListener('cancel', () => finish({status: 'cancelled'}))
 
+  // Whoever goes on writing wants no image any more, and the bar would stand in the way for minutes.
+  document.addEventListener(
+    'pointerdown',
+    ({target}) => {
+      if (!active?.isUploading && !bar.contains(target as Node)) finish({status: 'cancelled'})
+    },
+    true,
+  )
+
   const seePicker = () => {
     if (active && !active.isUploading) active.hasSeenPicker = true
   }
