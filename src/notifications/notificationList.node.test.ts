@@ -102,6 +102,16 @@ test('older pages come one after the other, each once, and end', async () => {
   expect(phone.requests).toHaveLength(2)
 })
 
+test('what comes between the first page and the first connection isn’t missed', async () => {
+  const world = await openWorld()
+  world.control.refuseHandshakes({times: 2})
+  const phone = await world.openDevice(1)
+  await world.tell('Milk')
+  expect(phone.unread()).toEqual([])
+  await world.clock.advance(10_000)
+  expect(phone.unread()).toEqual(['Milk'])
+})
+
 test('a list that the service keeps current is not asked for again', async () => {
   const world = await openWorld()
   const phone = await world.openDevice(1)

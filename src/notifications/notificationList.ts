@@ -281,7 +281,7 @@ export function createNotificationList({
 
   /** Loads the list and follows the connection. Returns how to stop. */
   function start() {
-    let connections = 0
+    let mayHaveMissed = false
     const report = (patch: Parameters<typeof updateRealtimeDiagnostic>[1]) =>
       updateRealtimeDiagnostic('notifications', {url: socketUrl, ...patch})
     report({status: 'connecting', lastEvent: null, error: null})
@@ -298,9 +298,7 @@ export function createNotificationList({
         report({status: 'connected'})
         recordRealtimeDiagnosticEvent('notifications', 'connect')
         change({isRealtimeConnected: true})
-        connections += 1
-        // Nobody told what happened while the connection was gone.
-        if (connections > 1) void refresh()
+        if (mayHaveMissed) void refreshWhenIdle()
       }),
       subscribeRealtime('disconnect', () => {
         report({status: 'disconnected', lastEvent: 'disconnect'})
@@ -312,6 +310,8 @@ export function createNotificationList({
         change({isRealtimeConnected: false})
       }),
     ]
+    // A connection that stands already says so at once. While there is none, nobody tells the news.
+    void Promise.resolve().then(() => (mayHaveMissed = true))
     return () => {
       subscriptions.forEach(stop => stop())
       report({status: 'idle', url: null, lastEvent: null, error: null})

@@ -14,6 +14,7 @@ const settled: GateFacts = {
   biometricSetupPromptVisible: false,
   biometricUnlockRequired: false,
   isBiometricAuthenticating: false,
+  pinSetupPromptVisible: false,
 }
 
 test.each<[string, Partial<GateFacts>, string]>([

@@ -12,6 +12,7 @@ export interface GateFacts extends Pick<
   | 'biometricSetupPromptVisible'
   | 'biometricUnlockRequired'
   | 'isBiometricAuthenticating'
+  | 'pinSetupPromptVisible'
 > {
   isSignedIn: boolean
   isBootstrapping: boolean
@@ -43,6 +44,7 @@ export function gateState(facts: GateFacts): GateState {
     facts.biometricSetupPromptVisible ||
     facts.biometricUnlockRequired ||
     facts.isBiometricAuthenticating ||
+    facts.pinSetupPromptVisible ||
     facts.isSettingsOpen
   const isElsewhere = isAuthRoute(facts.path) || isPublicRoute(facts.path)
   return isBusy || !isBiometricQuestionSettled || isElsewhere ? 'waiting' : 'free'
