@@ -1,42 +1,10 @@
 import {barHeights, normalizeDuration, readLevels, timeLabel} from '../audio/wave'
 import type {AudioPlayerTexts} from './audioPlayers'
+import {createBar, createSpinner, drawAudioPlayer, icon} from './audioPlayerView'
+import {followSeeking} from './audioSeeking'
 import {post} from './channel'
 
 type PlaybackState = 'idle' | 'playing' | 'paused' | 'ended' | 'error'
-
-/** A press on the track also ends in a click, which must not seek again. */
-const CLICK_AFTER_SEEK_MS = 400
-
-const icons = {
-  play: '<path d="M7 4.5v15l12-7.5z"/>',
-  pause: '<path d="M7.5 5v14M16.5 5v14" stroke-width="4"/>',
-  more: '<path d="M5 12h.01M12 12h.01M19 12h.01" stroke-width="3"/>',
-  trash: '<path d="M4 7h16M10 11v6M14 11v6M6 7l1 13h10l1-13M9 7V4h6v3"/>',
-}
-
-function icon(name: keyof typeof icons): Element {
-  const template = document.createElement('template')
-  template.innerHTML = `<svg viewBox="0 0 24 24" aria-hidden="true">${icons[name]}</svg>`
-  return template.content.firstElementChild!
-}
-
-function element<Tag extends keyof HTMLElementTagNameMap>(
-  tag: Tag,
-  className: string,
-  ...children: (Node | string)[]
-): HTMLElementTagNameMap[Tag] {
-  const created = document.createElement(tag)
-  created.className = className
-  created.append(...children)
-  return created
-}
-
-function button(className: string, label: string, ...children: (Node | string)[]) {
-  const created = element('button', className, ...children)
-  created.type = 'button'
-  created.setAttribute('aria-label', label)
-  return created
-}
 
 /** An attribute that is there and not empty. The page writes the names in lower case. */
 const attribute = (block: HTMLElement, ...names: string[]) =>
@@ -62,66 +30,13 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
   let currentTime = 0
   let duration = savedDuration
   let isLoadingWave = false
-  let isDragging = false
-  let lastSeek = -Infinity
   let frame = 0
   const listeners = new AbortController()
   const {signal} = listeners
 
-  // What is seen
-
-  const media = document.createElement(isVideo ? 'video' : 'audio')
-  media.preload = isVideo ? 'metadata' : 'auto'
-  if (media instanceof HTMLVideoElement) media.playsInline = true
-  const play = button('tandeo-audio-play', texts.play)
-  const bars = element('div', 'tandeo-audio-bars')
-  const cursor = element('div', 'tandeo-audio-cursor')
-  const wave = element('div', 'tandeo-audio-wave', bars, cursor)
-  for (const [name, value] of Object.entries({
-    role: 'slider',
-    'aria-label': texts.seek,
-    'aria-valuemin': '0',
-    'aria-valuemax': '100',
-  }))
-    wave.setAttribute(name, value)
-  const time = element('span', 'tandeo-audio-time')
-  const more = button('tandeo-audio-more', texts.actions, icon('more'))
-  more.setAttribute('aria-expanded', 'false')
-  const remove = button('tandeo-audio-delete', texts.deleteAudio, icon('trash'), texts.deleteAudio)
-  const menu = element('div', 'tandeo-audio-menu', remove)
-  menu.hidden = true
-  const actions = element('div', 'tandeo-audio-actions', time, more, menu)
-  const row = element('div', 'tandeo-audio-row', play, wave, actions)
-  const rail = attribute(block, 'source') === 'upload' ? createRail() : undefined
-  const failure = element('div', 'tandeo-audio-error', texts.playFailed)
-
-  function createRail() {
-    const chips = (
-      [
-        ['organize', texts.addSummary],
-        ['research', texts.addContext],
-      ] as const
-    ).map(([action, label]) => {
-      const chip = button('tandeo-audio-chip', label, label)
-      chip.dataset.aiAction = action
-      chip.addEventListener('click', event => askAI(event, action), {signal})
-      return chip
-    })
-    const created = element('div', 'tandeo-audio-rail', ...chips)
-    created.setAttribute('role', 'group')
-    created.setAttribute('aria-label', texts.aiRail)
-    return created
-  }
-
+  const {media, play, bars, cursor, wave, time, more, menu, remove, rail, failure} =
+    drawAudioPlayer(block, {isVideo, isFile: attribute(block, 'source') === 'upload'}, texts)
   block.dataset.audioBlockId = id
-  block.contentEditable = 'false'
-  block.replaceChildren(
-    ...(isVideo ? [media] : []),
-    row,
-    ...(rail ? [rail] : []),
-    ...(isVideo ? [] : [media]),
-    failure,
-  )
 
   // Playing
 
@@ -154,9 +69,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
   function showPlayButton() {
     const isPlaying = state === 'playing'
     const label = isLoadingWave ? texts.computingWave : isPlaying ? texts.pause : texts.play
-    play.replaceChildren(
-      isLoadingWave ? element('span', 'tandeo-audio-spinner') : icon(isPlaying ? 'pause' : 'play'),
-    )
+    play.replaceChildren(isLoadingWave ? createSpinner() : icon(isPlaying ? 'pause' : 'play'))
     play.disabled = isLoadingWave
     play.setAttribute('aria-label', label)
     play.setAttribute('aria-busy', String(isLoadingWave))
@@ -225,50 +138,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
     showProgress()
   }
 
-  const touched = (event: Event) => {
-    event.preventDefault()
-    lastSeek = Date.now()
-  }
-  wave.addEventListener(
-    'pointerdown',
-    event => {
-      touched(event)
-      isDragging = true
-      wave.setPointerCapture(event.pointerId)
-      seek(event.clientX)
-    },
-    {signal},
-  )
-  wave.addEventListener('pointermove', event => isDragging && seek(event.clientX), {signal})
-  wave.addEventListener(
-    'pointerup',
-    event => {
-      if (isDragging) seek(event.clientX)
-      isDragging = false
-    },
-    {signal},
-  )
-  const stopDragging = () => void (isDragging = false)
-  wave.addEventListener('pointercancel', stopDragging, {signal})
-  const onTouch = (event: TouchEvent) => {
-    const touch = event.touches[0] ?? event.changedTouches[0]
-    if (!touch || (event.type !== 'touchstart' && !isDragging)) return
-    touched(event)
-    isDragging = event.type !== 'touchend'
-    seek(touch.clientX)
-  }
-  for (const name of ['touchstart', 'touchmove', 'touchend'] as const)
-    wave.addEventListener(name, onTouch, {signal, passive: false})
-  wave.addEventListener('touchcancel', stopDragging, {signal})
-  wave.addEventListener(
-    'click',
-    event => {
-      if (Date.now() - lastSeek < CLICK_AFTER_SEEK_MS) return
-      lastSeek = Date.now()
-      seek(event.clientX)
-    },
-    {signal},
-  )
+  followSeeking(wave, seek, signal)
 
   // Actions
 
@@ -308,11 +178,17 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
     },
     {signal},
   )
-  function askAI(event: Event, action: 'organize' | 'research') {
-    event.preventDefault()
-    event.stopPropagation()
-    if (canUseAI() && id) post('tandeo-audio-ai-action', {id, action})
-  }
+  rail?.addEventListener(
+    'click',
+    event => {
+      const chip = (event.target as Element).closest<HTMLElement>('[data-ai-action]')
+      const action = chip?.dataset.aiAction
+      event.preventDefault()
+      if (canUseAI() && id && (action === 'organize' || action === 'research'))
+        post('tandeo-audio-ai-action', {id, action})
+    },
+    {signal},
+  )
   // A press on a player moves no cursor in the text.
   for (const name of ['mousedown', 'touchstart', 'pointerdown', 'click'])
     block.addEventListener(name, event => event.stopPropagation(), {signal})
@@ -321,13 +197,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
 
   function showBars() {
     const heights = barHeights(wave.clientWidth, levels)
-    bars.replaceChildren(
-      ...heights.map(height => {
-        const bar = document.createElement('i')
-        bar.style.height = `${height}px`
-        return bar
-      }),
-    )
+    bars.replaceChildren(...heights.map(createBar))
     showProgress()
   }
   const size = new ResizeObserver(showBars)
