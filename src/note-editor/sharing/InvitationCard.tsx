@@ -132,7 +132,7 @@ const styles = StyleSheet.create({
 const cardStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {
-      padding: 16,
+      padding: 14,
       gap: 14,
       borderRadius: radii.lg,
       borderWidth: 1,
@@ -142,10 +142,10 @@ const cardStyles = (colors: ThemePalette) =>
     heading: {fontSize: 17, lineHeight: 22, fontWeight: '600', color: colors.ink},
     field: {
       minHeight: 46,
-      paddingLeft: 13,
+      paddingLeft: 12,
       flexDirection: 'row',
       alignItems: 'center',
-      gap: 10,
+      gap: 8,
       borderRadius: radii.md,
       borderWidth: 1,
       borderColor: colors.border,
@@ -155,9 +155,9 @@ const cardStyles = (colors: ThemePalette) =>
       flex: 1,
       minWidth: 0,
       minHeight: 44,
-      paddingRight: 13,
+      paddingRight: 6,
       borderRadius: radii.md,
-      fontSize: 15,
+      fontSize: 14,
       color: colors.ink,
     },
     role: {

@@ -1,5 +1,6 @@
-import {failureText} from '@/auth/api/errors'
+import {ApiError, failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {noteEditorCopy} from '../copy'
 import {sharingCopy} from './copy'
 import {
   normalizeShareAccess,
@@ -18,7 +19,12 @@ const PEOPLE = {note: 'collaborators', workspace: 'members'}
 
 export const normalizeAccess = (reply: unknown) => normalizeShareAccess(reply, sharingCopy.member)
 
-export const getErrorMessage = (error: unknown): string => failureText(error, sharingCopy.tryAgain)
+/** Without an answer it was the connection. */
+export const getErrorMessage = (error: unknown): string =>
+  failureText(
+    error,
+    error instanceof ApiError ? sharingCopy.tryAgain : noteEditorCopy.checkConnection,
+  )
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
