@@ -30,7 +30,15 @@ export function openCollaborationSocket(
   for (const name of EVENTS) socket.on(name, payload => events.onEvent(name, payload))
 
   return {
-    request: (name, payload) => socket.timeout(ANSWER_LIMIT_MS).emitWithAck(name, payload),
+    async request(name, payload) {
+      try {
+        return await socket.timeout(ANSWER_LIMIT_MS).emitWithAck(name, payload)
+      } catch (error) {
+        // A connection that brings no answers is none. The next one begins from what the service has.
+        if (socket.connected) socket.disconnect().connect()
+        throw error
+      }
+    },
     setCredentials(next) {
       credentials = next
       if (!socket.active) socket.connect()

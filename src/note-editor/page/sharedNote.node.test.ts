@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import {createTestService, type TestDevice} from '../../../service/testing'
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import type {NoteContent, NoteNode} from '@/data/types'
@@ -220,4 +221,51 @@ test('text that was written past the shared document comes into it', async () =>
   expect(page.text()).toBe('Один\nДва с половиной\nТри\nЧетыре')
   expect(page.seen.titles.at(-1)).toBe('Новый план')
   expect(stored()).toMatchObject({title: 'Новый план', text: page.text(), isCollaboration: true})
+})
+
+test('whatever the connections do and however often the pages end, every line is there once', async () => {
+  type Step = readonly [
+    who: 0 | 1,
+    what: 'write' | 'lose' | 'connect' | 'end' | 'wait',
+    place: number,
+  ]
+  const step = fc.tuple(
+    fc.constantFrom(0 as const, 1 as const),
+    fc.constantFrom('write', 'write', 'write', 'lose', 'connect', 'end', 'wait'),
+    fc.nat(20),
+  )
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, {maxLength: 25}), async (steps: Step[]) => {
+      const {anna, invite, open, later, stored} = startNote('Начало')
+      const devices = [anna, invite('ben@example.com')]
+      const notes = devices.map(device => open(device))
+      await later()
+      const written = ['Начало']
+      for (const [who, what, place] of steps) {
+        const note = notes[who]!
+        if (what === 'write') {
+          const lines = note.text().split('\n')
+          const line = `Строка ${written.length}`
+          written.push(line)
+          note.write(...lines.toSpliced(place % (lines.length + 1), 0, line))
+        } else if (what === 'end') {
+          note.keepUnsent()
+          const unsent = note.seen.kept
+          note.lose()
+          notes[who] = open(devices[who]!, {unsent})
+          // Nobody can write before the note is there.
+          if (!unsent) await later(100)
+        } else if (what === 'wait') await later(place * 200)
+        else note[what]()
+      }
+      for (const note of notes) note.connect()
+      await later()
+      await later()
+      const lines = notes[0]!.text().split('\n')
+      expect(lines.toSorted()).toEqual(written.toSorted())
+      expect([notes[1]!.text(), stored().text]).toEqual([lines.join('\n'), lines.join('\n')])
+      expect(notes.map(({seen}) => seen.kept)).toEqual([null, null])
+    }),
+    {numRuns: 60},
+  )
 })

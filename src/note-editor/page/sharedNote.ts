@@ -10,12 +10,10 @@ import type {
 import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
 import {fromBase64, toBase64} from './base64'
 import {seedOf, titleOf} from './sharedDocument'
+import {createUnsentKeeper} from './unsentKeeper'
 
 /** Sending every letter by itself would make typing slower for everybody. */
 const COLLECT_MS = 100
-/** How long edits may be unconfirmed before the app is asked to keep them. */
-const KEEP_ONLINE_MS = 2000
-const KEEP_OFFLINE_MS = 300
 
 /**
  * Who else is there, and where their cursors are. Of the user's own cursor it says nothing, since the editor would
@@ -86,12 +84,7 @@ export function createSharedNote(options: SharedNoteOptions) {
   /** Local edits that wait for their turn, and whether some are on their way. */
   let waiting: Uint8Array[] = []
   let isSending = false
-  /** The app keeps a copy of unconfirmed edits. */
-  let isKept = options.unsentEdits !== null
-  /** Something was typed since then. */
-  let hasUnkept = false
   let sendTimer: unknown
-  let keepTimer: unknown
   let awarenessTimer: unknown
 
   function setStatus(next: NoteCollaborationStatus) {
@@ -105,44 +98,26 @@ export function createSharedNote(options: SharedNoteOptions) {
     options.onReady()
   }
 
-  const isUnconfirmed = () => waiting.length > 0 || isSending
-
-  /** Hands the app what would be lost if the page ended now. */
-  function keepUnsent() {
-    clock.clearTimeout(keepTimer)
-    keepTimer = undefined
-    if (!isUnconfirmed() || !hasUnkept) return
-    isKept = true
-    hasUnkept = false
-    options.onUnsent(toBase64(Y.encodeStateAsUpdate(document)))
-  }
-
-  function planKeeping() {
-    if (!isUnconfirmed()) return
-    if (status !== 'connected') clock.clearTimeout(keepTimer)
-    else if (keepTimer !== undefined) return
-    keepTimer = clock.setTimeout(
-      keepUnsent,
-      status === 'connected' ? KEEP_ONLINE_MS : KEEP_OFFLINE_MS,
-    )
-  }
-
-  function forgetUnsent() {
-    clock.clearTimeout(keepTimer)
-    keepTimer = undefined
-    if (isKept) options.onUnsent(null)
-    isKept = false
-  }
+  const unsent = createUnsentKeeper(
+    {
+      clock,
+      isOnline: () => status === 'connected',
+      isUnconfirmed: () => waiting.length > 0 || isSending,
+      keep: () => options.onUnsent(toBase64(Y.encodeStateAsUpdate(document))),
+      forget: () => options.onUnsent(null),
+    },
+    options.unsentEdits !== null,
+  )
 
   function refuseEdits(error: number) {
     setStatus('error')
     if (isReady) setReady(false)
     // Signed out isn't for good: the edits go out with the next session.
     if (error === 401) return
-    keepUnsent()
+    unsent.keepNow()
     waiting = []
-    if (isKept) options.onEditsRefused()
-    isKept = false
+    if (unsent.isKept()) options.onEditsRefused()
+    unsent.letGo()
   }
 
   async function send() {
@@ -157,13 +132,13 @@ export function createSharedNote(options: SharedNoteOptions) {
       .catch(() => null)
     isSending = false
     if (answer && !hasRefused(answer)) {
-      if (waiting.length === 0) forgetUnsent()
+      if (waiting.length === 0) unsent.forget()
       else void send()
       return
     }
     waiting.unshift(update)
     if (answer) refuseEdits(answer.error)
-    else planKeeping()
+    else unsent.plan()
   }
 
   function sendAwareness() {
@@ -189,7 +164,7 @@ export function createSharedNote(options: SharedNoteOptions) {
       take(seeded.state)
     }
     // All that the service lacks, in place of the pieces that wait.
-    if (waiting.length > 0 || isKept)
+    if (waiting.length > 0 || unsent.isKept())
       waiting = [Y.encodeStateAsUpdate(document, Y.encodeStateVectorFromUpdate(known))]
     setStatus('connected')
     setReady(joined.canEdit)
@@ -200,9 +175,8 @@ export function createSharedNote(options: SharedNoteOptions) {
   document.on('update', (update: Uint8Array, origin: unknown) => {
     if (origin === service) return
     waiting.push(update)
-    hasUnkept = true
     sendTimer ??= clock.setTimeout(() => void send(), COLLECT_MS)
-    planKeeping()
+    unsent.addTyping()
   })
 
   const meta = document.getMap<string>('meta')
@@ -225,7 +199,7 @@ export function createSharedNote(options: SharedNoteOptions) {
       onConnect: () => void join().catch(() => {}),
       onDisconnect() {
         setStatus('disconnected')
-        planKeeping()
+        unsent.plan()
       },
       onRefuse: () => setStatus('error'),
       onEvent(name, payload) {
@@ -262,10 +236,10 @@ export function createSharedNote(options: SharedNoteOptions) {
       // The app may have forgotten it when it took over the page.
       options.onStatus(status)
     },
-    keepUnsent,
+    keepUnsent: unsent.keepNow,
     /** Says good-bye to the others. */
     leave() {
-      keepUnsent()
+      unsent.keepNow()
       awareness.setLocalState(null)
       sendAwareness()
       socket.close()
