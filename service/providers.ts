@@ -46,7 +46,8 @@ const copy = {
     back: 'Вернуться в Tandeo',
     denied: 'вход отменён',
     taken: 'с этой почтой уже есть аккаунт, войдите с паролем',
-    linked: 'этот аккаунт уже привязан к другому пользователю',
+    linkDenied: 'Подключение отменено',
+    linked: 'Этот аккаунт уже подключён к другому пользователю',
   },
   en: {
     title: (provider: string) => `Sign in with ${provider}`,
@@ -59,7 +60,8 @@ const copy = {
     back: 'Back to Tandeo',
     denied: 'sign-in was cancelled',
     taken: 'this email already has an account, sign in with its password',
-    linked: 'this account is already linked to another user',
+    linkDenied: 'The connection was cancelled',
+    linked: 'This account is already linked to another user',
   },
   es: {
     title: (provider: string) => `Iniciar sesión con ${provider}`,
@@ -72,7 +74,8 @@ const copy = {
     back: 'Volver a Tandeo',
     denied: 'se canceló el inicio de sesión',
     taken: 'ya hay una cuenta con este correo, inicia sesión con su contraseña',
-    linked: 'esta cuenta ya está vinculada a otro usuario',
+    linkDenied: 'Se canceló la conexión',
+    linked: 'Esta cuenta ya está vinculada a otro usuario',
   },
 } satisfies Record<ServiceLocale, unknown>
 
@@ -280,7 +283,7 @@ function finish(context: Context, provider: Provider, start: Start) {
       'DELETE FROM provider_answers WHERE digest = ? AND provider = ? AND expiresAt > ? RETURNING *',
     )
     .get(tokenDigest(request.query.get('code') ?? ''), provider, now())
-  if (!answer) return back('error', texts.denied)
+  if (!answer) return back('error', linkTo === undefined ? texts.denied : texts.linkDenied)
 
   const account = answer.account as string
   const known = accountWith(db, provider, account)

@@ -58,17 +58,18 @@ const controlStyles = (colors: ThemePalette, shadow: CardShadow) =>
   StyleSheet.create({
     control: {
       flexDirection: 'row',
-      padding: 3,
+      padding: 2,
       borderRadius: radii.round,
       backgroundColor: colors.cream,
     },
     disabled: {opacity: 0.45},
     option: {
       minHeight: 30,
-      paddingHorizontal: 9,
+      // Leaves the longest title its word on a narrow phone.
+      paddingHorizontal: 6,
       flexDirection: 'row',
       alignItems: 'center',
-      gap: 6,
+      gap: 4,
       borderRadius: radii.round,
     },
     chosen: {backgroundColor: colors.raisedFill, ...shadow},

@@ -23,6 +23,7 @@ export interface SettingsRowProps {
   mark?: ReactNode
   /** Makes the row an option of a choice, with the mark of one. */
   selected?: boolean
+  /** Title and subtitle take the lines that they need. */
   wrapTitle?: boolean
   onPress?: () => void
   hideDisclosure?: boolean
@@ -86,7 +87,7 @@ function RowContent({
   const colors = useColors()
   const {fontScale} = useWindowDimensions()
   // Large letters take the lines that they need.
-  const lines = fontScale > 1.1 ? undefined : 2
+  const lines = wrapTitle || fontScale > 1.1 ? undefined : 2
   const hasOwnEnd = right != null || mark != null || selected !== undefined
   const Disclosure = external ? ExternalLink : ChevronRight
   return (
@@ -103,7 +104,7 @@ function RowContent({
       <View style={styles.content}>
         <View style={styles.texts}>
           <Text
-            numberOfLines={wrapTitle ? undefined : lines}
+            numberOfLines={lines}
             android_hyphenationFrequency={lines ? 'none' : 'normal'}
             style={[styles.title, danger && styles.titleDanger, disabled && styles.titleDisabled]}
           >

@@ -108,6 +108,7 @@ interface SwitchRowProps {
 const SwitchRow = ({value, disabled, onChange, ...row}: SwitchRowProps) => (
   <SettingsRow
     {...row}
+    wrapTitle
     right={
       <BooleanRadioControl
         accessibilityLabel={row.title}

@@ -209,7 +209,7 @@ function Block({title, children}: {title: string; children: ReactNode}) {
 const styles = StyleSheet.create({
   disabled: {opacity: 0.45, pointerEvents: 'none'},
   chips: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
-  breakControls: {flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8},
+  breakControls: {alignItems: 'flex-end', gap: 8},
   // The cities run on under the card's edge, so that one sees that there are more.
   strip: {marginHorizontal: -14, flexGrow: 0},
   stripContent: {paddingHorizontal: 14, gap: 6},
