@@ -17,10 +17,13 @@ export function hasNoteReachedService(
       resolve(hasReached)
     }
     const patience = clock.setTimeout(() => settle(false), PATIENCE_MS)
+    let isTried = false
     const check = () => {
       const status = getStatus()
       if (status === 'synced') settle(true)
-      else if (status === 'conflict') settle(false)
+      else if (status === 'conflict' || (status === 'failed' && isTried)) settle(false)
+      // An earlier failure says nothing of the attempt that is due now.
+      isTried ||= status !== 'failed'
     }
     const stop = store.subscribe(check)
     check()
