@@ -7,6 +7,10 @@ const A = audio({id: 'a'})
 const S: NoteNode = {type: 'callSummary', attrs: {text: 'Agreed'}}
 const image: NoteNode = {type: 'image', attrs: {src: 'https://x/1.png'}}
 const old: NoteNode = {type: 'paragraph', content: [{type: 'text', text: 'old'}]}
+const list = (...content: NoteNode[]): NoteNode => ({
+  type: 'bulletList',
+  content: [{type: 'listItem', content}],
+})
 const heading: NoteNode = {type: 'heading', attrs: {level: 2}}
 
 test.each([
@@ -20,7 +24,8 @@ test.each([
     [],
     [audio({audioUrl: 'u'}), audio({audioUrl: '', localUrl: 'l'})],
   ],
-  ['one inside a list is a part of the text', [{type: 'bulletList', content: [A]}], [old], [old]],
+  ['one inside a list comes back, too', [list(old, A)], [old], [A, old]],
+  ['one that moved into a list stays there', [A, old], [list(old, A)], [list(old, A)]],
 ])('%s', (_situation, current, organized, expected) => {
   const merged = mergeOrganizedContentWithPreservedBlocks(doc(...current), doc(...organized))
   expect(merged).toEqual(doc(...expected))

@@ -14,9 +14,11 @@ function getPreservedBlockKey({type, attrs = {}}: NoteNode): string | null {
   return type === NOTE_CALL_SUMMARY_NODE ? `call-summary:${textOf(attrs.text)}` : null
 }
 
+const withInner = (node: NoteNode): NoteNode[] => [node, ...(node.content ?? []).flatMap(withInner)]
+
 /**
  * The organized text in place of the current one. Recordings, images and a call's summary that it has left
- * out come back above it.
+ * out come back above it, also those that stood inside a list.
  */
 export function mergeOrganizedContentWithPreservedBlocks(
   current: NoteContent,
@@ -31,7 +33,8 @@ export function mergeOrganizedContentWithPreservedBlocks(
     const key = getPreservedBlockKey(node)
     return key === null || isNew(key)
   })
-  const preserved = (current.content ?? []).filter(node => {
+  for (const node of retained.flatMap(withInner)) seen.add(getPreservedBlockKey(node) ?? '')
+  const preserved = (current.content ?? []).flatMap(withInner).filter(node => {
     const key = getPreservedBlockKey(node)
     return key !== null && isNew(key)
   })

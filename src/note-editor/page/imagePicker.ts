@@ -45,7 +45,7 @@ interface Request {
 type Outcome = Pick<NoteImagePickerPayload, 'status' | 'url' | 'message' | 'statusCode'>
 
 const style = `
-#tandeo-note-image-fallback { position: fixed; z-index: 2147483646; right: 16px; bottom: 16px; left: 16px; display: flex; align-items: center; justify-content: center; min-height: 54px; border-radius: 16px; background: var(--tandeo-note-ink); box-shadow: 0 10px 28px rgb(0 0 0 / 22%); color: var(--tandeo-note-ground); font-weight: 600; }
+#tandeo-note-image-fallback { position: fixed; z-index: 2147483646; right: 16px; bottom: 16px; left: 16px; display: flex; align-items: center; justify-content: center; min-height: 54px; padding: 0 12px; box-sizing: border-box; border-radius: 16px; background: var(--tandeo-note-ink); box-shadow: 0 10px 28px rgb(0 0 0 / 22%); color: var(--tandeo-note-ground); font-size: 15px; font-weight: 600; text-align: center; }
 #tandeo-note-image-fallback[hidden] { display: none; }
 #tandeo-note-image-fallback input { position: absolute; inset: 0; width: 100%; height: 100%; opacity: 0.001; cursor: pointer; }
 .ProseMirror img { display: block; max-width: 100%; height: auto; margin: 10px 0; border-radius: 14px; }
