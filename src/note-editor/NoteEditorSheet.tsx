@@ -110,6 +110,7 @@ function NoteSheet({model, ai, workspace, onShare}: RowsProps & {ai: NoteAIModel
             <NoteBlocksToolbar
               editor={model.page.editor}
               onObstructionHeightChange={setObstruction}
+              onRecordingChange={model.tellRecording}
               onRequestImage={model.media.requestImage}
               onOpenAI={() => {
                 closeMenu()

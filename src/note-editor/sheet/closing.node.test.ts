@@ -68,6 +68,7 @@ function open(
     canDelete: () => !writer.isDraft,
     mustKeepCopy: () => false,
     keepCopy: async ({text}) => void log.push(`copy: ${text}`),
+    hasLooseRecording: () => false,
     async ask({title}) {
       log.push(title)
       return answer
@@ -120,6 +121,15 @@ test.each<[string, Situation, string[]]>([
   ],
 ])('closing %s', async (_situation, situation, expected) => {
   const {log, closing} = open(situation)
+  await closing.close()
+  expect(log).toEqual(expected)
+})
+
+test.each([
+  ['kept', false, ['Delete the recording?']],
+  ['given up', true, ['Delete the recording?', 'gone', 'closed']],
+])('closing beside a recording that is %s', async (_situation, answer, expected) => {
+  const {log, closing} = open({answer}, {hasLooseRecording: () => true})
   await closing.close()
   expect(log).toEqual(expected)
 })

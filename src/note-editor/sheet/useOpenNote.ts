@@ -98,11 +98,13 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     }
   }
 
+  const hasLooseRecording = useRef(false)
   const closingNeeds = useLatestFunctions({
     canEdit: () => canEdit,
     canDelete: () => !isDraft && isOwner,
     mustKeepCopy: () => isJoinPending,
     keepCopy,
+    hasLooseRecording: () => hasLooseRecording.current,
     ask,
     tell: (title: string, body: string) => showAlert(title, body),
     dismiss: sheet.dismiss,
@@ -160,6 +162,7 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     sheet,
     writer,
     close,
+    tellRecording: (isLoose: boolean) => void (hasLooseRecording.current = isLoose),
     /** True once the sheet has gone; false when the user stays. */
     closeFirst: () => closing.close(),
     create: () => void closing.createFromDraft(),

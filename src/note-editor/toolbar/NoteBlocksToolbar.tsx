@@ -21,6 +21,8 @@ export interface NoteBlocksToolbarProps {
   editor: EditorHandle
   /** How much of the text the progress of images and files covers. */
   onObstructionHeightChange?: (height: number) => void
+  /** Something was recorded that isn't in the note yet, or no longer. */
+  onRecordingChange?: (isLoose: boolean) => void
   /** Without it there is no such button. */
   onOpenAI?: () => void
   /** Fails when the image could not be put in. */
@@ -44,6 +46,7 @@ const OPENERS = [
 export function NoteBlocksToolbar({
   editor,
   onObstructionHeightChange,
+  onRecordingChange,
   onOpenAI,
   onRequestImage,
   isAIOpen = false,
@@ -69,6 +72,13 @@ export function NoteBlocksToolbar({
     onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),
   )
   useEffect(() => () => tellObstruction(0), [tellObstruction])
+
+  const hasLooseRecording = note.voice.isRecording || note.isFinishing || note.isKept
+  const tellRecording = useLatestCallback((isLoose: boolean) => onRecordingChange?.(isLoose))
+  useEffect(() => {
+    tellRecording(hasLooseRecording)
+    return () => tellRecording(false)
+  }, [hasLooseRecording, tellRecording])
 
   const flows: Record<MenuFlow, () => void> = {
     link: () => setLinkShown(true),
