@@ -1,7 +1,7 @@
 import {useState} from 'react'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {tellFailure} from '@/auth/api/tellFailure'
-import {useDataSelector, useRecord} from '@/data/context'
+import {findRecord, useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {showAlert} from '@/platform/alerts'
@@ -24,9 +24,10 @@ export function WorkspacesScreen() {
   const {completeStep} = useOnboarding()
   const [selectedId, select] = useState<string | null>(null)
   // A project that was just made gets another id from the service, and stays open.
+  const selected = useDataSelector(data =>
+    selectedId === null ? undefined : findRecord(data, 'workspace', data.getCurrentId(selectedId)),
+  )
   const getCurrentId = useDataSelector(data => data.getCurrentId)
-  const openId = selectedId === null ? null : getCurrentId(selectedId)
-  const selected = useRecord('workspace', openId ?? '')
   const [isCreating, setCreating] = useState(false)
   const remove = useDeletion(id => select(now => (now && getCurrentId(now) === id ? null : now)))
   return (

@@ -145,7 +145,7 @@ export const workspacesCopy = localizedCopy({
       save: 'Сохранить',
     },
     proposal: {
-      retry: 'Попробовать ещё раз',
+      retry: 'Ещё раз',
       back: 'Назад',
       continue: 'Продолжить',
       roadmapSection: 'Этапы плана',

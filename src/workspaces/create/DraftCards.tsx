@@ -30,7 +30,6 @@ export function DraftTaskCards({tasks, workspace, onDelete}: DraftTaskCardsProps
           task={toTaskCard(task, index, preview)}
           workspaces={[preview]}
           deleteOnly
-          variant="aiSuggestion"
           showWorkspace={false}
           onToggleTask={ignore}
           onDeleteTask={() => onDelete(index)}

@@ -180,6 +180,7 @@ const promptStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: {
       maxWidth: 320,
+      marginBottom: 8,
       fontFamily: 'CaveatSemiBold',
       fontSize: 40,
       lineHeight: 44,

@@ -1,0 +1,113 @@
+import {deepEqual, equal} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/')
+  await signIn(page)
+  await openTab(page)
+})
+after(() => finish(world))
+
+interface Project {
+  id: string
+  name: string
+  phases: {status: string}[]
+}
+
+const request = <Body>(path: string) =>
+  world.service.control!.requestAs({account: demoAccount.email, method: 'GET', path}).body as Body
+const findProjects = (name: string) =>
+  request<Project[]>('/workspaces').filter(project => project.name === name)
+const titlesIn = (kind: string, projectId: string) =>
+  request<{title: string; workspaceId: string | null}[]>(`/${kind}`)
+    .filter(({workspaceId}) => workspaceId === projectId)
+    .map(({title}) => title)
+
+/** The other tabs go on standing below the one that is seen. */
+const seen = (device: Page) => device.locator(':not([inert] *)')
+const openTab = (device: Page) => device.getByRole('tab', {name: 'Проекты', exact: true}).click()
+/** An icon may stand before its words. */
+const press = (name: string, device = page) =>
+  device
+    .getByRole('button', {name: new RegExp(`${name}$`)})
+    .and(seen(device))
+    .last()
+    .click()
+const see = (text: string | RegExp, device = page) =>
+  device.getByText(text).and(seen(device)).last().waitFor()
+
+/** What a device does by itself takes its time. */
+async function until<Result>(read: () => Result | undefined | false): Promise<Result> {
+  for (;;) {
+    const result = read()
+    if (result) return result
+    await page.waitForTimeout(200)
+  }
+}
+
+test('a sentence becomes one project, though the answer to its creation is lost', async () => {
+  await press('Создать проект')
+  await page.getByLabel('Что вы хотите создать?').fill('построить лодку')
+  await press('Создать проект')
+  await page.getByRole('radio', {name: 'Месяц', exact: true}).click()
+  await press('Продолжить')
+  await see('Пример плана')
+  await press('Удалить событие')
+  await see('Событий нет.')
+  world.service.control!.intercept({path: '/ai/workspaces/create/confirm', loses: 'reply'})
+  await press('Создать проект')
+  await see('Построить лодку')
+  await see('Мои проекты')
+
+  const [project, ...others] = findProjects('Построить лодку')
+  deepEqual(others, [])
+  equal(titlesIn('tasks', project!.id).length, 3)
+  deepEqual(titlesIn('events', project!.id), [])
+})
+
+test('a project made by hand without a connection stays open when the service gets to know it', async () => {
+  await press('Создать проект')
+  await press('Создать без AI')
+  await page.getByLabel('Название проекта').fill('Сад')
+  await press('Добавить этап')
+  await page.getByLabel('Название этапа').fill('Грядки')
+  await press('Сохранить')
+  await press('Добавить задачу')
+  await page.getByRole('dialog').last().getByRole('textbox').first().fill('Купить семена')
+  await press('Создать')
+  await see('Купить семена')
+  await world.setOffline(true)
+  await press('Создать проект')
+  await page.getByRole('button', {name: /^Сад/}).click()
+  await see('Грядки')
+  await world.setOffline(false)
+  const garden = await until(() => findProjects('Сад')[0])
+  await until(() => titlesIn('tasks', garden.id).includes('Купить семена'))
+  await see('Грядки')
+})
+
+test('one device renames a project, another completes its phase, and both changes stand', async () => {
+  const tablet = await world.openElsewhere('/')
+  await signIn(tablet)
+  await openTab(tablet)
+  await tablet.getByRole('button', {name: /^Сад/}).click()
+  await press('Действия с проектом')
+  await press('Изменить')
+  await page.getByLabel('Название проекта').fill('Сад и огород')
+
+  await press('Активный этап: Грядки', tablet)
+  await press('Завершить этап', tablet)
+  await see('Завершён', tablet)
+  await world.settled()
+
+  await press('Сохранить')
+  await see('Сад и огород', tablet)
+  await see('Завершён')
+  equal(findProjects('Сад и огород')[0]?.phases[0]?.status, 'done')
+})
