@@ -24,6 +24,7 @@ export function WorkspaceEditSheet({visible, workspace, onClose}: WorkspaceEditS
       visible={visible}
       title={workspacesCopy.edit.title}
       showHeader={false}
+      fixedHeader
       onClose={model.leave}
       header={<EditHeader model={model} />}
       footer={<EditFooter model={model} />}
@@ -213,6 +214,7 @@ function EditFooter({model: {isSaving, canSave, cancel, save}}: {model: ProjectF
 
 const styles = StyleSheet.create({
   header: {
+    marginHorizontal: 16,
     marginBottom: 16,
     padding: 14,
     borderRadius: 18,

@@ -7,8 +7,8 @@ import type {Workspace, WorkspacePhase} from '@/data/types'
 import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {hexToRgb} from '../cardTone'
+import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {hexToRgb, mixHex} from '../cardTone'
 import {getDerivedPhasePlannedStart, getPhaseScheduleState} from '../phaseSchedule'
 import {workspacesCopy} from '../workspacesCopy'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
@@ -85,7 +85,7 @@ interface PhaseCardProps {
 
 export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}: PhaseCardProps) {
   const themed = useThemedStyles(roadmapStyles)
-  const colors = useColors()
+  const {colors, mode} = useTheme()
   const state = getPhaseScheduleState(phase, useToday())
   const isDone = state === 'completed'
   const isOverdue = state === 'overdue'
@@ -94,6 +94,9 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
   const title = getPhaseTitle(phase)
   const dates = getPhaseDates(phase, plannedStart)
   const color = toPaint(workspace.color) ?? colors.ink
+  // The project's colour is made for light paper.
+  const numberColor =
+    mode === 'dark' ? (toPaint(mixHex(workspace.color, colors.ink, 0.4)) ?? color) : color
   return (
     <Pressable
       accessibilityRole={onOpenDetails && 'button'}
@@ -108,7 +111,9 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
             {getPhaseUnitLabel(phase)}
           </Text>
         </View>
-        <Text style={[styles.number, {color}]}>{String(index + 1).padStart(2, '0')}</Text>
+        <Text style={[styles.number, {color: numberColor}]}>
+          {String(index + 1).padStart(2, '0')}
+        </Text>
       </View>
       <View style={styles.words}>
         <View style={styles.heading}>
