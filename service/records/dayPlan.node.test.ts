@@ -50,6 +50,8 @@ test('next steps come of what a project holds, fit the time and are not repeated
   allowAi(anna)
   const phases = [{id: 'p', title: 'Стены', status: 'current'}]
   const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'Кухня', phases})
+  // A task of today isn't late, though its day began hours ago.
+  anna.addTask('Плитка', {workspaceId: id, scheduledAt: '2026-03-10T00:00:00.000Z'})
   anna.addTask('Смета', {workspaceId: id, scheduledAt: '2026-03-08T08:00:00.000Z'})
   const ask = (path: string, body: object) =>
     anna.request<{steps: {id: string; title: string}[]}>('POST', `/ai/next-step/${path}`, body)

@@ -4,7 +4,7 @@ import {bodyOf, textOf} from '../wire'
 import {requireAiConsent, roleIn} from './access'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {isoOf} from './time'
+import {dayIn, localDay} from './time'
 import {listWorkspaces} from './workspaces'
 
 const STEPS_SHOWN = 3
@@ -93,7 +93,8 @@ function minutesIn(wishes: string) {
 }
 
 /** One step of each kind that the project gives a reason for. */
-function stepsFor({locale, now}: Context, workspace: Fields, tasks: readonly Fields[]) {
+function stepsFor({locale, now, timeZone}: Context, workspace: Fields, tasks: readonly Fields[]) {
+  const today = localDay(timeZone, now())
   const own = tasks.filter(({workspaceId, parentId}) => workspaceId === workspace.id && !parentId)
   const open = own.filter(({status}) => status !== 'completed')
   const phases = (workspace.phases ?? []) as Fields[]
@@ -101,7 +102,7 @@ function stepsFor({locale, now}: Context, workspace: Fields, tasks: readonly Fie
   const subjects: Partial<Record<Kind, Fields>> = {
     late: open.find(({scheduledAt, deadline}) => {
       const date = textOf(scheduledAt ?? deadline)
-      return date !== '' && date < isoOf(now())
+      return date !== '' && dayIn(timeZone, date) < today
     }),
     phase: phaseThatIs('current'),
     large: open.find(({durationMinutes}) => Number(durationMinutes) >= 60),
