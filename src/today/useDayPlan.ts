@@ -1,8 +1,10 @@
 import {useEffect, useState} from 'react'
+import {ApiError} from '@/auth/api/errors'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector, useOpening} from '@/data/context'
 import type {TodayPlan} from '@/data/types'
+import {requestFailureText} from './aiSheet/requestFailureText'
 import {todayCopy} from './copy'
 import {type DayPlanSummary, getAppliedPlanId, getAppliedPlanSummary} from './plan/dayPlan'
 import {clearTodayPlanDraft, getDraftPlanSummary} from './plan/drafts'
@@ -38,8 +40,12 @@ export function useDayPlan(today: Date) {
       try {
         if (id) await apiFetch(`/ai-plan/${encodeURIComponent(id)}`, {method: 'DELETE'})
       } catch (error) {
-        tellFailure(todayCopy.errors.deletePlanFailed, error, todayCopy.errors.tryAgain)
-        return false
+        // Another device may have deleted it before.
+        if (!(error instanceof ApiError && error.status === 404)) {
+          const {deletePlanFailed, tryAgain} = todayCopy.errors
+          tellFailure(deletePlanFailed, error, requestFailureText(error, tryAgain))
+          return false
+        }
       }
       setPlan(null)
       // The plan is gone, whatever becomes of a draft on this device.

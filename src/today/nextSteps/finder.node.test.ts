@@ -81,12 +81,12 @@ test('a failed search keeps what was there, and the next one asks for other step
   await finder.requestNextStep('regenerate')
   expect(finder.get()).toMatchObject({
     phase: 'error',
-    error: 'Could not find next steps',
+    error: 'No connection to the server. Check the internet and try again.',
     steps: [{id: 'a/b'}],
   })
   await finder.retry()
   expect(requests.at(-1)!.path).toBe('/ai/next-step/regenerate')
-  expect(finder.get().phase).toBe('error')
+  expect(finder.get()).toMatchObject({phase: 'error', error: 'Could not find next steps'})
 })
 
 test('tasks that can’t be created say why', async () => {

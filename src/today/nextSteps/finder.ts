@@ -6,6 +6,7 @@ import type {Task, Workspace} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
+import {requestFailureText} from '../aiSheet/requestFailureText'
 import {todayCopy} from '../copy'
 import {
   ALL_WORKSPACES,
@@ -99,7 +100,8 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
       if (steps.length === 0) throw new WordedError(findFailed)
       change({phase: 'result', steps, selectedIds: steps.map(({id}) => id)})
     } catch (error) {
-      if (opening === openings) change({phase: 'error', error: failureText(error, findFailed)})
+      if (opening !== openings) return
+      change({phase: 'error', error: requestFailureText(error, findFailed)})
     }
   }
 

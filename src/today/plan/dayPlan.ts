@@ -1,10 +1,11 @@
 /** The day plan: what the service proposes, and what of it the app shows, keeps and applies. */
-import {ApiError, failureText, getApiErrorCode, isRecord, WordedError} from '@/auth/api/errors'
+import {getApiErrorCode, isRecord} from '@/auth/api/errors'
 import type {Task} from '@/data/types'
 import {isSameLocalDay, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {todayCopy} from '../copy'
 import {plainText} from '../aiSheet/plainText'
+import {requestFailureText} from '../aiSheet/requestFailureText'
 
 export interface DayPlanTaskEntry {
   id: string
@@ -241,9 +242,6 @@ export const getAppliedPlanId = (todayPlan: unknown): string =>
 
 // Texts
 
-/** What is thrown where no reply came, in the words of browsers, phones and our session. */
-const NO_REPLY = /fetch|network|соедин|load failed|SERVER_SESSION_UNAVAILABLE/i
-
 export function getDayPlanErrorMessage(
   error: unknown,
   otherwise = todayCopy.errors.planFailed,
@@ -252,11 +250,8 @@ export function getDayPlanErrorMessage(
   const code = getApiErrorCode(error)
   if (code === 'NO_INPUT') return errors.noInput
   if (code === 'AI_GENERATION_FAILED') return errors.aiUnavailable
-  if (error instanceof Error && !(error instanceof ApiError || error instanceof WordedError)) {
-    if (error.name === 'AbortError') return errors.aiTimeout
-    if (NO_REPLY.test(error.message)) return errors.noConnection
-  }
-  return failureText(error, otherwise)
+  if (error instanceof Error && error.name === 'AbortError') return errors.aiTimeout
+  return requestFailureText(error, otherwise)
 }
 
 export function getPlanDurationText(minutes: number | undefined): string {
