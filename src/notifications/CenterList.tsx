@@ -1,4 +1,3 @@
-import {useBottomSheetScrollableCreator} from '@gorhom/bottom-sheet'
 import type {ReactElement} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
@@ -8,6 +7,7 @@ import {isNearEnd} from '@/ui/listTools/isNearEnd'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useSheetListScroll} from '@/ui/useSheetListScroll'
 import {WindowedList} from '@/ui/WindowedList'
 import {buildCenterRows, type CenterRow} from './centerRows'
 import {NotificationItem, type NotificationItemProps} from './NotificationItem'
@@ -27,7 +27,7 @@ const NEAR_END = 140
 export function CenterList({groups, footer, onNearEnd, ...item}: CenterListProps) {
   const styles = useThemedStyles(listStyles)
   const insets = useSafeAreaInsets()
-  const renderScrollView = useBottomSheetScrollableCreator()
+  const renderScrollView = useSheetListScroll()
   return (
     <WindowedList
       data={buildCenterRows(groups)}
@@ -65,7 +65,8 @@ export function CenterList({groups, footer, onNearEnd, ...item}: CenterListProps
 
 const alwaysFromTheTop = {disabled: true}
 const keyOf = ({key}: CenterRow) => key
-const typeOf = ({kind}: CenterRow) => kind
+// The view of a row that has gone keeps its picture for the next one.
+const typeOf = (row: CenterRow) => (row.kind === 'day' ? 'day' : row.notification.type)
 
 function DayHeading({row}: {row: CenterRow & {kind: 'day'}}) {
   const styles = useThemedStyles(listStyles)

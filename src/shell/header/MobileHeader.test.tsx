@@ -1,4 +1,4 @@
-import {fireEvent, render, screen} from '@testing-library/react-native'
+import {fireEvent, render, screen, waitFor} from '@testing-library/react-native'
 import type {ReactNode} from 'react'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
@@ -90,5 +90,5 @@ test('a notification is read, and takes along whoever can follow it', async () =
   expect(mockPushed).toEqual(['/tasks?openTaskId=milk'])
   expect(posted).toEqual(['/notifications/read/about%20gone', '/notifications/read/about%20milk'])
   expect(screen.getByRole('button', {name: 'Notifications'})).toBeTruthy()
-  expect(screen.queryByText('Think of milk')).toBeNull()
+  await waitFor(() => expect(screen.queryByText('Think of milk')).toBeNull())
 })

@@ -1,0 +1,75 @@
+/** How the notifications and the activity scroll once a thousand of each are loaded, in Chromium. */
+import type {Page} from 'playwright-core'
+import {signIn, startWorld, type World} from '../../e2e/world'
+import {demoAccount} from '../../service/demo'
+import {longestFrame} from './longestFrame'
+import {median} from './median'
+
+const ENTRIES = 1000
+const ROUNDS = 7
+const account = demoAccount.email
+const types = ['reminder', 'overdue', 'ai', 'upcoming', 'conflict', 'system']
+
+function fill({service}: World) {
+  for (let i = 0; i < ENTRIES; i++) {
+    service.control!.notify({
+      account,
+      type: types[i % types.length]!,
+      title: `Уведомление ${i}`,
+      message: 'Отправить смету на монтаж и договориться о дне, когда приедет мастер',
+    })
+    service.control!.requestAs({
+      account,
+      method: 'PUT',
+      path: `/tasks/00000000-0000-4000-8000-${String(i).padStart(12, '0')}`,
+      body: {title: `Задача ${i}`, updatedAt: null},
+    })
+  }
+}
+
+/** Scrolls on until nothing older comes, and back to the top. */
+async function loadAll(page: Page, path: string, world: World) {
+  const {width, height} = page.viewportSize()!
+  await page.mouse.move(width / 2, height / 2)
+  const asked = () => world.service.control!.requests({method: 'GET', path}).length
+  for (let before = -1; before !== asked();) {
+    before = asked()
+    for (let turn = 0; turn < 5; turn++) {
+      await page.mouse.wheel(0, 100_000)
+      await page.waitForTimeout(150)
+    }
+  }
+  await page.mouse.wheel(0, -10_000_000)
+  await page.waitForTimeout(500)
+}
+
+async function measure(page: Page, name: string) {
+  const client = await page.context().newCDPSession(page)
+  const frames: number[] = []
+  for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
+  console.log(
+    `${name} with ${ENTRIES} entries: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
+  )
+}
+
+export async function benchNotifications(build?: string) {
+  const world = await startWorld({build})
+  try {
+    fill(world)
+    const page = await world.open('/')
+    await signIn(page)
+    await page.getByRole('button', {name: /^Уведомления/}).click()
+    await page.getByRole('button', {name: /^Открыть центр уведомлений/}).click()
+    await page.getByRole('tab', {name: 'Все', exact: true}).waitFor()
+    await world.settled()
+    await loadAll(page, '/notifications', world)
+    await measure(page, 'Notifications')
+
+    await page.goto(`${world.appOrigin}/activity`)
+    await page.getByText('Задача 999').waitFor()
+    await loadAll(page, '/activity', world)
+    await measure(page, 'Activity')
+  } finally {
+    await world.close()
+  }
+}
