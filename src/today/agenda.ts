@@ -5,7 +5,7 @@ import {composeDate, getTaskAnchor, sortedBy} from './timeline'
 
 /** The week from today on, day by day. */
 
-export const UPCOMING_DAY_COUNT = 7
+const UPCOMING_DAY_COUNT = 7
 
 export interface UpcomingDay {
   events: CalendarEvent[]

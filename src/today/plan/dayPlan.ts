@@ -66,7 +66,7 @@ const numberOr = (value: unknown, otherwise: number) =>
   typeof value === 'number' ? value : otherwise
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
-export function getReasonText(value: unknown): string {
+function getReasonText(value: unknown): string {
   if (isText(value)) return value
   return isRecord(value) && isText(value.text) ? value.text : ''
 }
@@ -104,7 +104,7 @@ function createEntryReader(tasks: readonly Task[]) {
 const hasTaskList = (value: unknown) =>
   isRecord(value) && TASK_GROUPS.some(group => Array.isArray(value[group]))
 
-export const isPlanVariantPayload = (value: Record<string, unknown>): boolean =>
+const isPlanVariantPayload = (value: Record<string, unknown>): boolean =>
   isText(value.headline) || hasTaskList(value) || hasTaskList(value.tasks)
 
 function envelopeOf(reply: unknown): Record<string, unknown> {
@@ -197,7 +197,7 @@ export const countPlanTasks = (groups: DayPlanTaskGroups): number =>
 // The plan that was applied
 
 /** The plan itself in what the service sent for it. */
-export function getTodayPlanSource(value: unknown): Record<string, unknown> | null {
+function getTodayPlanSource(value: unknown): Record<string, unknown> | null {
   if (!isRecord(value)) return null
   const {plan, todayPlan, data, plans} = value
   return [plan, todayPlan, data, listOf(plans)[0]].find(isRecord) ?? value

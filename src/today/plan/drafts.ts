@@ -23,8 +23,7 @@ export function getTodayPlanDraftKey(userId: UserId, day = new Date()): string |
 }
 
 /** Earlier versions of the app kept drafts without their user. */
-export const getLegacyTodayPlanDraftKey = (day = new Date()): string =>
-  KEY_START + toLocalDateInput(day)
+const getLegacyTodayPlanDraftKey = (day = new Date()): string => KEY_START + toLocalDateInput(day)
 
 /** The text that was kept; null without one. */
 export async function readTodayPlanDraft(
