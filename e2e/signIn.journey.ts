@@ -1,7 +1,7 @@
 import {deepEqual, equal, match, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {finish, openEmailForm, signIn, startWorld, type World} from './world'
+import {endFirstEntry, finish, openEmailForm, signIn, startWorld, type World} from './world'
 
 let world: World
 before(async () => {
@@ -27,7 +27,9 @@ test('a newcomer registers, confirms by the mail’s link and is in', async () =
   const link = world.mails().find(mail => mail.to === newcomer.email)?.link
   match(link ?? '', /\/verify-email\?token=/)
   await page.goto(link!)
-  await page.getByTestId('tab-grid').waitFor()
+  await page.getByText('Шаг 1 из 5').waitFor()
+  // Its questions have a journey of their own.
+  endFirstEntry(world, newcomer.email)
 })
 
 test('the app opens again without a connection, still signed in', async () => {

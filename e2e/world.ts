@@ -12,6 +12,7 @@ import {webFolder} from '../scripts/webBuild'
 import {createService} from '../service/core'
 import {demoAccount, ensureDemoAccount} from '../service/demo'
 import {createHttpApp} from '../service/http'
+import {tutorial} from '../service/onboarding'
 import {attachSockets} from '../service/sockets'
 import {createSpeechPeer} from '../service/speech/peer'
 import {createWebApp} from '../service/web'
@@ -192,4 +193,16 @@ export async function openEmailForm(page: Page): Promise<void> {
       name: /^(Войти по почте|Sign in with email|Iniciar sesión con el correo)$/,
     })
     .click()
+}
+
+/** As if a newcomer had answered the first questions and done the tutorial on another device. */
+export function endFirstEntry(world: World, account: string): void {
+  const send = (path: string, body?: Record<string, unknown>) =>
+    world.service.control!.requestAs({account, method: 'PATCH', path, body})
+  send('/users/me', {aiProcessingEnabled: true})
+  for (const step of ['notifications', 'biometrics', 'pin']) {
+    send('/onboarding/first-entry', {version: 1, step, status: 'skipped'})
+  }
+  send('/onboarding/first-entry', {version: 1, step: 'training', status: 'self_guided'})
+  for (const step of Object.keys(tutorial)) send(`/onboarding/steps/${step}`)
 }

@@ -161,6 +161,9 @@ function writeDemo({
     ]) {
       request('PATCH', '/onboarding/first-entry', {version: 1, step, status})
     }
+    for (const {key} of request<{steps: {key: string}[]}>('GET', '/onboarding').steps) {
+      request('PATCH', `/onboarding/steps/${key}`)
+    }
     const friends = Object.fromEntries(
       Object.entries(life.friends).map(([key, friend]) => [
         key,

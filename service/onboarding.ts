@@ -7,7 +7,7 @@ import type {Family, ServiceLocale} from './types'
 import {bodyOf} from './wire'
 
 /** The steps in their order, as the activity names them. */
-const tutorial: Record<string, Record<ServiceLocale, string>> = {
+export const tutorial: Record<string, Record<ServiceLocale, string>> = {
   smart_capture: {
     ru: 'Создать что-нибудь голосом',
     en: 'Create something by voice',

@@ -1,23 +1,106 @@
-import {createContext, type ReactNode, useContext} from 'react'
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {useAuth} from '@/auth/AuthProvider'
+import {keyValueStore} from '@/platform/keyValue'
+import {useColors} from '@/ui/theme/ThemeProvider'
+import {whenNeeded} from '@/ui/whenNeeded'
+import {createFirstEntry} from './first-entry/firstEntry'
+import type {FirstEntryFlowPhase} from './first-entry/flow'
 
-export interface FirstEntryPermissionFlow {
-  phase: string
+const FirstEntryOnboardingPager = whenNeeded(
+  () => import('./first-entry/FirstEntryOnboardingPager'),
+  'FirstEntryOnboardingPager',
+)
+
+export interface FirstEntryPermissionFlowContextValue {
+  phase: FirstEntryFlowPhase
+  /** Other prompts wait while this holds: also until it is known whether there is something to ask. */
   isFirstEntryPermissionFlowActive: boolean
-  completeNotifications: () => void
-  completeBiometrics: () => void
+  completeNotifications: () => Promise<void>
+  completeBiometrics: () => Promise<void>
 }
 
-const idle: FirstEntryPermissionFlow = {
+const FirstEntryContext = createContext<FirstEntryPermissionFlowContextValue>({
   phase: 'idle',
   isFirstEntryPermissionFlowActive: false,
-  completeNotifications: () => {},
-  completeBiometrics: () => {},
+  completeNotifications: async () => {},
+  completeBiometrics: async () => {},
+})
+
+/** Lays the first questions over the whole app until they have been answered. */
+export function FirstEntryPermissionFlowProvider({children}: {children: ReactNode}) {
+  const {apiFetch, isAuthenticated, isBootstrapping, refreshUser, user, ...lock} = useAuth()
+  const {pinEnabled, pinPromptDismissed} = lock
+  const [firstEntry] = useState(() => createFirstEntry(keyValueStore))
+  const {phase, flow, resolvedFor} = useSyncExternalStore(
+    firstEntry.subscribe,
+    firstEntry.get,
+    firstEntry.get,
+  )
+  useLayoutEffect(
+    () =>
+      firstEntry.setAccount({
+        apiFetch,
+        isAuthenticated,
+        isBootstrapping,
+        pinEnabled,
+        pinPromptDismissed,
+        refreshUser,
+        user,
+      }),
+    [
+      firstEntry,
+      apiFetch,
+      isAuthenticated,
+      isBootstrapping,
+      pinEnabled,
+      pinPromptDismissed,
+      refreshUser,
+      user,
+    ],
+  )
+
+  const userId = isAuthenticated ? user?.id : undefined
+  const isResolved = resolvedFor === userId
+  const isActive = userId !== undefined && (!isResolved || flow !== null)
+  const {operations} = firstEntry
+  const {completeNotifications, completeBiometrics} = operations
+  const value = useMemo(
+    () => ({
+      phase,
+      isFirstEntryPermissionFlowActive: isActive,
+      completeNotifications,
+      completeBiometrics,
+    }),
+    [phase, isActive, completeNotifications, completeBiometrics],
+  )
+  const colors = useColors()
+  return (
+    <FirstEntryContext value={value}>
+      {children}
+      {flow && isResolved && (
+        <View style={[StyleSheet.absoluteFill, {backgroundColor: colors.background}]}>
+          <FirstEntryOnboardingPager
+            flow={flow}
+            onSaveFirstEntryStep={operations.saveFirstEntryStep}
+            onCompleteAi={operations.completeAi}
+            onCompleteNotifications={completeNotifications}
+            onCompleteBiometrics={completeBiometrics}
+            onCompletePin={operations.completePin}
+            onComplete={operations.completeFirstEntryFlow}
+          />
+        </View>
+      )}
+    </FirstEntryContext>
+  )
 }
-
-const FirstEntryContext = createContext(idle)
-
-export const FirstEntryPermissionFlowProvider = ({children}: {children: ReactNode}) => (
-  <FirstEntryContext value={idle}>{children}</FirstEntryContext>
-)
 
 export const useFirstEntryPermissionFlow = () => useContext(FirstEntryContext)

@@ -1,12 +1,24 @@
 import type {ReactNode} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {whenNeeded} from '@/ui/whenNeeded'
+
+const CoachmarkOverlay = whenNeeded(() => import('./CoachmarkOverlay'), 'CoachmarkOverlay')
 
 export interface OnboardingCoachmarkProps {
+  /** What is pointed at. It goes on taking the presses. */
   children: ReactNode
   label: string
   placement: 'above' | 'below'
-  testID?: string
+  testID: string
   visible: boolean
 }
 
-/** No guide runs yet, so there is nothing to point at. */
-export const OnboardingCoachmark = ({children}: OnboardingCoachmarkProps) => children
+/** Points at one control: a ring around it and a short instruction beside it. */
+export const OnboardingCoachmark = ({children, ...mark}: OnboardingCoachmarkProps) => (
+  <View style={styles.target}>
+    {children}
+    <CoachmarkOverlay {...mark} />
+  </View>
+)
+
+const styles = StyleSheet.create({target: {zIndex: 200, elevation: 200}})

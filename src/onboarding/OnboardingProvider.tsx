@@ -1,28 +1,50 @@
-import {createContext, type ReactNode, useContext} from 'react'
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {keyValueStore} from '@/platform/keyValue'
+import {createTutorial, readTutorial} from './tutorial/tutorial'
 
-export type OnboardingGuide = 'smartCapture' | 'project'
-
-export interface OnboardingContextValue {
-  activeGuide: OnboardingGuide | null
-  completeStep: (key: string) => void
-  consumeGuide: (key: OnboardingGuide) => void
-  /** Other prompts wait while this holds. */
-  shouldSuppressPrompts: boolean
-}
-
-/** The tutorial isn't there yet: no guide runs and nothing holds other prompts back. */
-const idle: OnboardingContextValue = {
-  activeGuide: null,
-  completeStep: () => {},
-  consumeGuide: () => {},
-  shouldSuppressPrompts: false,
-}
+export type OnboardingContextValue = ReturnType<typeof readTutorial> &
+  ReturnType<typeof createTutorial>['operations']
 
 const OnboardingContext = createContext<OnboardingContextValue | null>(null)
 
-export const OnboardingProvider = ({children}: {children: ReactNode}) => (
-  <OnboardingContext value={idle}>{children}</OnboardingContext>
-)
+/** The tutorial of whoever is signed in. Other prompts wait while `shouldSuppressPrompts` holds. */
+export function OnboardingProvider({children}: {children: ReactNode}) {
+  const {apiFetch, isAuthenticated, isBootstrapping, mergeUser, user} = useAuth()
+  const {hasAiConsent} = useAiConsent()
+  const [tutorial] = useState(() => createTutorial(keyValueStore))
+  const state = useSyncExternalStore(tutorial.subscribe, tutorial.get, tutorial.get)
+  useLayoutEffect(
+    () =>
+      tutorial.setAccount({
+        apiFetch,
+        hasAiConsent,
+        isAuthenticated,
+        isBootstrapping,
+        mergeUser,
+        user,
+      }),
+    [tutorial, apiFetch, hasAiConsent, isAuthenticated, isBootstrapping, mergeUser, user],
+  )
+  const userId = user?.id
+  const value = useMemo(
+    () => ({
+      ...readTutorial(state, {hasAiConsent, isAuthenticated, isBootstrapping, userId}),
+      ...tutorial.operations,
+    }),
+    [tutorial, state, hasAiConsent, isAuthenticated, isBootstrapping, userId],
+  )
+  return <OnboardingContext value={value}>{children}</OnboardingContext>
+}
 
 export function useOnboarding(): OnboardingContextValue {
   const value = useContext(OnboardingContext)

@@ -54,7 +54,7 @@ export function WorkspacesScreen() {
         <CreateJourneyModal
           open
           onOpenChange={setCreating}
-          onAiComplete={() => completeStep('project')}
+          onAiComplete={() => void completeStep('project')}
           onComplete={() => {
             setCreating(false)
             void refreshAll()

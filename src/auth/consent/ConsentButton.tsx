@@ -8,12 +8,15 @@ export function ConsentButton({
   loading,
   onPress,
   secondary = false,
+  compact = false,
   testID,
 }: {
   label: string
   loading: boolean
   onPress: () => void
   secondary?: boolean
+  /** For a low window. */
+  compact?: boolean
   testID?: string
 }) {
   const styles = useThemedStyles(buttonStyles)
@@ -28,6 +31,7 @@ export function ConsentButton({
       onPress={onPress}
       style={({pressed}) => [
         styles.button,
+        compact && styles.compact,
         secondary ? styles.secondary : styles.primary,
         pressed && styles.pressed,
         loading && styles.loading,
@@ -53,6 +57,7 @@ const buttonStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
       borderRadius: radii.round,
     },
+    compact: {minHeight: 44, paddingVertical: 8},
     primary: {backgroundColor: colors.amber},
     secondary: {borderWidth: 1, borderColor: colors.border, backgroundColor: colors.surface},
     pressed: {opacity: 0.86},

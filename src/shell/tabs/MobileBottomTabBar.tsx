@@ -193,13 +193,13 @@ function CreateSheets() {
         onClose={flows.closeQuickCreate}
         onReopen={() => flows.openQuickCreate('capture')}
         onSaved={count => {
-          if (count > 0) completeStep('smartCapture')
+          if (count > 0) void completeStep('smartCapture')
         }}
       />
       {flows.projectCreationOpen && (
         <CreateJourneyModal
           open
-          onAiComplete={() => completeStep('project')}
+          onAiComplete={() => void completeStep('project')}
           onOpenChange={open => {
             if (!open) flows.closeProjectCreation()
           }}

@@ -102,7 +102,12 @@ function Header({filter, onFilter, onCreate}: HeaderProps) {
     <View style={styles.top}>
       <View style={styles.titleRow}>
         <UnderlinedTitle>{myProjects}</UnderlinedTitle>
-        <OnboardingCoachmark label={coachmark} placement="below" visible={isGuided}>
+        <OnboardingCoachmark
+          label={coachmark}
+          placement="below"
+          testID="onboarding-project-coachmark"
+          visible={isGuided}
+        >
           <Pressable
             accessibilityRole="button"
             accessibilityLabel={createProject}

@@ -1,0 +1,211 @@
+import ChevronLeft from 'lucide-react-native/icons/chevron-left'
+import {type ReactNode, useRef, useState} from 'react'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import Animated, {useAnimatedStyle} from 'react-native-reanimated'
+import {SafeAreaView} from 'react-native-safe-area-context'
+import {useAuth} from '@/auth/AuthProvider'
+import {useAiConsent} from '@/auth/consent/context'
+import {useTranslation} from '@/i18n/i18n'
+import {settingsCopy} from '@/settings/copy'
+import {SignOutConfirmDialog} from '@/settings/SignOutConfirmDialog'
+import {ModalWindow} from '@/ui/ModalWindow'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AiPage, BiometricsPage, NotificationsPage, PinPage, TrainingPage} from './choicePages'
+import {firstEntryCopy} from './copy'
+import {minimumPage, PAGE, PAGE_COUNT} from './pages'
+import {type FirstEntryProps, useFirstEntryChoices} from './useFirstEntryChoices'
+import {usePager} from './usePager'
+
+const MAX_PAGE_WIDTH = 560
+const LOW_WINDOW = 600
+
+/** In the order of `PAGE`. */
+const PAGES = [AiPage, NotificationsPage, BiometricsPage, PinPage, TrainingPage]
+
+/** The first questions, over the whole app. Only an answer to the last one or a sign-out closes it. */
+export function FirstEntryOnboardingPager(props: FirstEntryProps) {
+  const {flow} = props
+  const styles = useThemedStyles(pagerStyles)
+  const window = useWindowDimensions()
+  const pageWidth = Math.min(window.width, MAX_PAGE_WIDTH)
+  const compact = window.height <= LOW_WINDOW
+  // The texts are read where they are drawn, also after a change of the language.
+  useTranslation()
+  const {isAwaitingAiConsent} = useAiConsent()
+  const facts = {flow, isAwaitingAi: isAwaitingAiConsent}
+  const {page, goToPage, translation, panHandlers} = usePager(facts, pageWidth)
+  const choices = useFirstEntryChoices(props, goToPage)
+  const canGoBack = page > minimumPage(facts)
+  const goBack = () => goToPage(page - 1)
+  const track = useAnimatedStyle(() => ({transform: [{translateX: translation.get()}]}))
+
+  const shared = {compact, choices, flow, goToPage}
+  return (
+    <ModalWindow
+      visible
+      animationType="none"
+      statusBarTranslucent
+      navigationBarTranslucent
+      onRequestClose={() => {
+        if (canGoBack) goBack()
+      }}
+    >
+      {/* The keyboard's focus starts here, not on the way out. */}
+      <View tabIndex={-1} style={styles.window}>
+        <SafeAreaView edges={['top', 'bottom']} style={styles.content}>
+          <View style={styles.column}>
+            <Header page={page} onBack={canGoBack ? goBack : undefined} />
+            <Progress page={page} />
+            <SignOut />
+          </View>
+          <View
+            testID="first-entry-pages"
+            style={[styles.viewport, {width: pageWidth}]}
+            {...panHandlers}
+          >
+            {isAwaitingAiConsent && page === PAGE.ai ? (
+              <AiPage {...shared} />
+            ) : (
+              <Animated.View style={[styles.track, {width: pageWidth * PAGE_COUNT}, track]}>
+                {PAGES.map((Page, index) => (
+                  <PagePlace key={index} width={pageWidth} isCurrent={index === page}>
+                    <Page {...shared} isCurrent={index === page} />
+                  </PagePlace>
+                ))}
+              </Animated.View>
+            )}
+          </View>
+        </SafeAreaView>
+      </View>
+    </ModalWindow>
+  )
+}
+
+/** Only the current page can be touched, read out or reached with the keyboard. */
+const PagePlace = ({
+  width,
+  isCurrent,
+  children,
+}: {
+  width: number
+  isCurrent: boolean
+  children: ReactNode
+}) => (
+  <View
+    {...({inert: !isCurrent} as object)}
+    aria-hidden={!isCurrent}
+    importantForAccessibility={isCurrent ? 'auto' : 'no-hide-descendants'}
+    style={{width, pointerEvents: isCurrent ? 'auto' : 'none'}}
+  >
+    {children}
+  </View>
+)
+
+function Header({page, onBack}: {page: number; onBack: (() => void) | undefined}) {
+  const styles = useThemedStyles(pagerStyles)
+  const {ink} = useColors()
+  return (
+    <View style={styles.header}>
+      {onBack ? (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={firstEntryCopy.back}
+          onPress={onBack}
+          style={({pressed}) => [styles.back, pressed && styles.pressed]}
+        >
+          <ChevronLeft size={24} color={ink} />
+        </Pressable>
+      ) : (
+        <View style={styles.back} />
+      )}
+      <Text accessibilityLiveRegion="polite" style={styles.step}>
+        {firstEntryCopy.step(page + 1, PAGE_COUNT)}
+      </Text>
+      <View style={styles.back} />
+    </View>
+  )
+}
+
+function Progress({page}: {page: number}) {
+  const styles = useThemedStyles(pagerStyles)
+  return (
+    <View
+      accessibilityRole="progressbar"
+      accessibilityLabel={firstEntryCopy.progress(page + 1, PAGE_COUNT)}
+      aria-valuemin={0}
+      aria-valuemax={PAGE_COUNT}
+      aria-valuenow={page + 1}
+      style={styles.progress}
+    >
+      {Array.from({length: PAGE_COUNT}, (_, index) => (
+        <View key={index} style={[styles.segment, index <= page && styles.reached]} />
+      ))}
+    </View>
+  )
+}
+
+function SignOut() {
+  const styles = useThemedStyles(pagerStyles)
+  const {logout} = useAuth()
+  const {isAiConsentSaving} = useAiConsent()
+  const [isAsking, setAsking] = useState(false)
+  const [isSigningOut, setSigningOut] = useState(false)
+  const isRunning = useRef(false)
+  const isDisabled = isAiConsentSaving || isSigningOut
+
+  /** The ended session takes the pager away, and this dialog with it. */
+  async function confirmSignOut() {
+    if (isRunning.current) return
+    isRunning.current = true
+    setSigningOut(true)
+    await logout().catch(() => {})
+    isRunning.current = false
+    setSigningOut(false)
+  }
+  return (
+    <>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={settingsCopy.rows.signOut.title}
+        disabled={isDisabled}
+        hitSlop={8}
+        onPress={() => setAsking(true)}
+        style={[styles.signOut, isDisabled && styles.disabled]}
+      >
+        <Text style={styles.signOutLabel}>{settingsCopy.dialogs.signOutConfirm}</Text>
+      </Pressable>
+      <SignOutConfirmDialog
+        visible={isAsking}
+        isLoading={isSigningOut}
+        onCancel={() => setAsking(false)}
+        onConfirm={() => void confirmSignOut()}
+      />
+    </>
+  )
+}
+
+const pagerStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    window: {
+      flex: 1,
+      backgroundColor: colors.background,
+      outlineStyle: 'solid',
+      outlineWidth: 0,
+    },
+    content: {flex: 1, alignItems: 'center'},
+    column: {width: '100%', maxWidth: MAX_PAGE_WIDTH, paddingHorizontal: 16},
+    header: {minHeight: 52, flexDirection: 'row', alignItems: 'center'},
+    back: {width: 44, height: 44, alignItems: 'center', justifyContent: 'center'},
+    pressed: {opacity: 0.6},
+    step: {flex: 1, fontSize: 14, fontWeight: '600', textAlign: 'center', color: colors.muted},
+    progress: {flexDirection: 'row', gap: 6},
+    segment: {flex: 1, height: 4, borderRadius: 2, backgroundColor: colors.creamStrong},
+    reached: {backgroundColor: colors.amber},
+    signOut: {alignSelf: 'flex-end', paddingVertical: 8, paddingHorizontal: 4},
+    disabled: {opacity: 0.5},
+    signOutLabel: {fontSize: 13, fontWeight: '500', color: colors.muted},
+    viewport: {flex: 1, minHeight: 0, overflow: 'hidden'},
+    track: {flex: 1, flexDirection: 'row'},
+  })

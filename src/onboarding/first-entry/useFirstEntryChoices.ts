@@ -1,0 +1,204 @@
+import {useEffect, useEffectEvent, useRef, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
+import {aiConsentCopyFor} from '@/auth/consent/aiConsentCopy'
+import {useAiConsent} from '@/auth/consent/context'
+import {i18n} from '@/i18n/i18n'
+import {rememberPushAnswer} from '@/notifications/push/permissionQuestion'
+import {registerCurrentDeviceForPush} from '@/notifications/push/pushRegistration'
+import {analytics} from '@/platform/analytics/analytics'
+import {useOnboarding} from '../OnboardingProvider'
+import {firstEntryCopy} from './copy'
+import type {SaveFirstEntryStep} from './firstEntry'
+import type {FirstEntryFlow} from './flow'
+import {PAGE} from './pages'
+import type {GoToPage} from './usePager'
+
+export interface FirstEntryProps {
+  flow: FirstEntryFlow
+  onSaveFirstEntryStep: SaveFirstEntryStep
+  onCompleteAi: () => Promise<void>
+  onCompleteNotifications: () => Promise<void>
+  onCompleteBiometrics: () => Promise<void>
+  onCompletePin: () => Promise<void>
+  onComplete: () => Promise<void>
+}
+
+export const notificationStatusFromPushResult = (status: string) =>
+  status === 'registered' ? 'enabled' : status === 'permission-denied' ? 'denied' : 'unavailable'
+
+/**
+ * What the pages' buttons do. A choice first reaches the service and then ends its step, so whatever
+ * fails can be chosen again.
+ */
+export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage) {
+  const {flow, onSaveFirstEntryStep} = props
+  const auth = useAuth()
+  const consent = useAiConsent()
+  const tutorial = useOnboarding()
+  const [isBusy, setBusy] = useState(false)
+  const [aiError, setAiError] = useState<string | null>(null)
+  const [stepError, setStepError] = useState<string | null>(null)
+  const isChoosing = useRef(false)
+
+  const tellStep = (error: unknown) =>
+    setStepError(failureText(error, firstEntryCopy.stepSaveFailed))
+
+  /** One choice at a time, however often a button is pressed. */
+  async function choose(work: () => Promise<void>): Promise<void> {
+    if (isChoosing.current) return
+    isChoosing.current = true
+    setStepError(null)
+    try {
+      await work()
+    } catch (error) {
+      tellStep(error)
+    }
+    isChoosing.current = false
+  }
+
+  /** Asks the device. What goes wrong there is no reason to stay on the page. */
+  async function askDevice<Answer>(ask: () => Promise<Answer>): Promise<Answer | null> {
+    setBusy(true)
+    let answer: Answer | null = null
+    try {
+      answer = await ask()
+    } catch (error) {
+      console.warn('[First entry]', error)
+    }
+    setBusy(false)
+    return answer
+  }
+
+  async function decideAi(enabled: boolean): Promise<void> {
+    if (consent.isAiConsentSaving) return
+    setAiError(null)
+    try {
+      await consent.chooseOnboardingAiConsent(enabled)
+      analytics.capture('first entry ai choice', {enabled})
+      await props.onCompleteAi()
+      goToPage(PAGE.notifications)
+    } catch (error) {
+      setAiError(failureText(error, aiConsentCopyFor(i18n.language).saveFailed))
+    }
+  }
+
+  async function finishNotifications(): Promise<void> {
+    // The prompt for those who were never asked stays away from now on.
+    if (auth.user) await rememberPushAnswer(auth.user.id).catch(() => {})
+  }
+
+  const enableNotifications = () =>
+    choose(async () => {
+      if (flow.notificationsCompleted) return
+      const {apiFetch, fingerprint} = auth
+      const result = await askDevice(() =>
+        registerCurrentDeviceForPush({apiFetch, fingerprint, requestPermission: true}),
+      )
+      const status = notificationStatusFromPushResult(result?.status ?? '')
+      analytics.capture(
+        'first entry notification choice',
+        result ? {enabled: status === 'enabled', result: status} : {enabled: true, result: 'error'},
+      )
+      await onSaveFirstEntryStep('notifications', status)
+      await finishNotifications()
+      await props.onCompleteNotifications()
+      goToPage(PAGE.biometrics)
+    })
+
+  const skipNotifications = () =>
+    choose(async () => {
+      if (flow.notificationsCompleted) return
+      await onSaveFirstEntryStep('notifications', 'skipped')
+      await finishNotifications()
+      analytics.capture('first entry notification choice', {enabled: false})
+      await props.onCompleteNotifications()
+      goToPage(PAGE.biometrics)
+    })
+
+  const enableBiometrics = () =>
+    choose(async () => {
+      if (flow.biometricsCompleted) return
+      const enabled = await askDevice(() => auth.enableBiometricUnlock({showResultPrompt: false}))
+      if (enabled !== null) analytics.capture('first entry biometric choice', {enabled})
+      const refusal = auth.biometricAvailability === 'unavailable' ? 'unavailable' : 'skipped'
+      await onSaveFirstEntryStep('biometrics', enabled ? 'enabled' : refusal)
+      await props.onCompleteBiometrics()
+      goToPage(PAGE.pin)
+    })
+
+  const skipBiometrics = () =>
+    choose(async () => {
+      if (flow.biometricsCompleted) return
+      await auth.dismissBiometricSetupPrompt()
+      await onSaveFirstEntryStep('biometrics', 'skipped')
+      analytics.capture('first entry biometric choice', {enabled: false})
+      await props.onCompleteBiometrics()
+      goToPage(PAGE.pin)
+    })
+
+  const passOverBiometrics = useEffectEvent(async () => {
+    try {
+      await onSaveFirstEntryStep('biometrics', 'unavailable')
+      await props.onCompleteBiometrics()
+      goToPage(PAGE.pin)
+    } catch (error) {
+      tellStep(error)
+    }
+  })
+  const lacksBiometrics =
+    flow.phase === 'biometrics' &&
+    !flow.biometricsCompleted &&
+    auth.biometricAvailability === 'unavailable'
+  useEffect(() => {
+    if (lacksBiometrics) void passOverBiometrics()
+  }, [lacksBiometrics])
+
+  /** The form itself says what went wrong with its PIN. */
+  async function finishPin(pin?: string): Promise<void> {
+    await (pin === undefined ? auth.dismissPinSetupPrompt() : auth.setPin(pin))
+    if (auth.user?.firstEntryOnboarding?.device?.pin !== undefined) {
+      onSaveFirstEntryStep('pin', 'skipped').catch(() => {})
+    }
+    await props.onCompletePin()
+    goToPage(PAGE.training)
+  }
+
+  const finishTraining = (show: boolean) =>
+    choose(async () => {
+      if (!flow.pinCompleted) return
+      await onSaveFirstEntryStep('training', show ? 'show' : 'self_guided')
+      if (show) {
+        const {hasAiConsent} = consent
+        await tutorial.resumeInitialOnboarding()
+        await tutorial.restartOnboarding()
+        if (hasAiConsent) tutorial.startGuide('smartCapture')
+        analytics.capture('first entry training choice', {
+          showTraining: true,
+          aiEnabled: hasAiConsent,
+        })
+      } else {
+        await tutorial.suppressInitialOnboarding()
+        analytics.capture('first entry training choice', {showTraining: false})
+      }
+      await props.onComplete()
+    })
+
+  return {
+    isBusy,
+    /** Nothing can be chosen while the device passes over the page by itself. */
+    isBiometricsBusy:
+      isBusy ||
+      auth.biometricAvailability === 'checking' ||
+      (lacksBiometrics && stepError === null),
+    aiError,
+    stepError,
+    decideAi,
+    enableNotifications,
+    skipNotifications,
+    enableBiometrics,
+    skipBiometrics,
+    finishPin,
+    finishTraining,
+  }
+}

@@ -1,0 +1,139 @@
+import Check from 'lucide-react-native/icons/check'
+import {useRef, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {systemCopy} from '@/i18n/systemCopy'
+import {CompletionBurst} from '@/ui/CompletionBurst'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useTaskCompletionColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {TUTORIAL_ACCENT} from './accent'
+
+interface OnboardingTaskCardProps {
+  step: string
+  title: string
+  completed: boolean
+  /** Called when the tick has been celebrated, or at once to reopen a step. */
+  onComplete: () => void
+  onStart?: () => void
+  allowReopen?: boolean
+}
+
+export function OnboardingTaskCard({
+  step,
+  title,
+  completed,
+  onComplete,
+  onStart,
+  allowReopen = false,
+}: OnboardingTaskCardProps) {
+  const styles = useThemedStyles(cardStyles)
+  const completion = useTaskCompletionColors()
+  const [isCompleting, setCompleting] = useState(false)
+  // Quick presses come before the first one has been drawn.
+  const isRunning = useRef(false)
+  const copy = systemCopy.onboardingCard
+  const label = !completed ? copy.complete : allowReopen ? copy.reopen : copy.completed
+  const isFilled = completed || isCompleting
+
+  function press() {
+    if (completed) return onComplete()
+    if (isRunning.current) return
+    isRunning.current = true
+    setCompleting(true)
+  }
+  function finish() {
+    isRunning.current = false
+    setCompleting(false)
+    onComplete()
+  }
+
+  return (
+    <View
+      testID={`onboarding-step-${step}`}
+      style={[
+        styles.card,
+        completed && {backgroundColor: completion.card, borderColor: completion.cardBorder},
+      ]}
+    >
+      <Pressable
+        testID={`onboarding-step-${step}-checkbox`}
+        accessibilityRole="checkbox"
+        accessibilityLabel={label(title)}
+        aria-checked={completed}
+        disabled={(completed && !allowReopen) || isCompleting}
+        hitSlop={8}
+        onPress={press}
+        style={[
+          styles.check,
+          isFilled && {backgroundColor: completion.accent, borderColor: completion.accent},
+        ]}
+      >
+        {completed && <Check size={12} strokeWidth={3} color={completion.check} />}
+        {isCompleting && <CompletionBurst onEnd={finish} />}
+      </Pressable>
+      <Text
+        testID={`onboarding-step-${step}-title`}
+        numberOfLines={2}
+        style={[
+          styles.title,
+          completed && {
+            color: completion.completedTitle,
+            textDecorationLine: 'line-through',
+            textDecorationColor: completion.titleStrike,
+          },
+        ]}
+      >
+        {title}
+      </Text>
+      {!completed && onStart && (
+        <Pressable
+          testID={`onboarding-step-${step}-open`}
+          accessibilityRole="button"
+          accessibilityLabel={copy.start(title)}
+          disabled={isCompleting}
+          hitSlop={6}
+          onPress={onStart}
+          style={({pressed}) => [styles.start, pressed && styles.pressed]}
+        >
+          <Text style={styles.startLabel}>{copy.startShort}</Text>
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+const cardStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      minHeight: 54,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingVertical: 8,
+      paddingLeft: 14,
+      paddingRight: 10,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: radii.lg,
+      backgroundColor: colors.surface,
+    },
+    check: {
+      width: 20,
+      height: 20,
+      alignItems: 'center',
+      justifyContent: 'center',
+      borderWidth: 1.5,
+      borderRadius: 10,
+      borderColor: colors.faint,
+    },
+    title: {flex: 1, fontSize: 15, lineHeight: 20, color: colors.ink},
+    start: {
+      minHeight: 34,
+      justifyContent: 'center',
+      paddingHorizontal: 14,
+      borderRadius: radii.round,
+      backgroundColor: TUTORIAL_ACCENT,
+    },
+    pressed: {opacity: 0.82},
+    startLabel: {fontSize: 13, fontWeight: '600', color: '#FFFFFF'},
+  })

@@ -1,0 +1,106 @@
+import {useRouter} from 'expo-router'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {miscCopy} from '@/i18n/miscCopy'
+import {CollapsibleContent} from '@/ui/CollapsibleContent'
+import {AnimatedChevron} from '@/ui/small/AnimatedChevron'
+import {Text} from '@/ui/Text'
+import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useCreateFlows} from '../CreateFlowsProvider'
+import {useOnboarding} from '../OnboardingProvider'
+import {OnboardingTaskCard} from './OnboardingTaskCard'
+import {isStepDone, type OnboardingStep} from './record'
+import {findStepStart} from './stepStart'
+
+const titleOf = ({title, stepKey}: OnboardingStep) => {
+  const titles: Partial<Record<string, string>> = miscCopy.onboarding.steps
+  return title?.trim() || (titles[stepKey] ?? stepKey)
+}
+
+interface TutorialStepsProps {
+  isExpanded: boolean
+  onToggle: () => void
+}
+
+export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
+  const styles = useThemedStyles(groupStyles)
+  const {muted} = useColors()
+  const {steps, progress, completeStep} = useOnboarding()
+  const start = useStepStart()
+  const copy = miscCopy.onboarding
+  const {completed, total} = progress
+  return (
+    <View
+      testID="onboarding-checklist"
+      role="group"
+      accessibilityLabel={copy.progressA11y(completed, total)}
+    >
+      <Pressable
+        testID="onboarding-group-toggle"
+        accessibilityRole="button"
+        accessibilityLabel={isExpanded ? copy.collapse : copy.expand}
+        aria-expanded={isExpanded}
+        onPress={onToggle}
+        style={styles.header}
+      >
+        <AnimatedChevron expanded={isExpanded} color={muted} size={16} />
+        <Text numberOfLines={1} style={styles.title}>
+          {copy.groupTitle}
+        </Text>
+        <View style={styles.count}>
+          <Text style={styles.countText}>{`${completed}/${total}`}</Text>
+        </View>
+      </Pressable>
+      <CollapsibleContent
+        expanded={isExpanded}
+        contentStyle={styles.steps}
+        allowOverflowWhenExpanded
+      >
+        {steps.map(step => (
+          <OnboardingTaskCard
+            key={step.stepKey}
+            step={step.stepKey}
+            title={titleOf(step)}
+            completed={isStepDone(step)}
+            onComplete={() => void completeStep(step.stepKey)}
+            onStart={() => start(step.stepKey)}
+          />
+        ))}
+      </CollapsibleContent>
+      <Text testID="onboarding-progress" style={styles.unseen}>
+        {copy.progressShort(completed, total)}
+      </Text>
+    </View>
+  )
+}
+
+/** Leads to where a step is done. Doing it there or ticking it here completes it. */
+function useStepStart() {
+  const router = useRouter()
+  const {openProjectCreation, openQuickCreate, openDayPlan} = useCreateFlows()
+  return (stepKey: string) => {
+    const start = findStepStart(stepKey)
+    if (start?.open === 'project') openProjectCreation()
+    if (start?.open === 'quickCreate') openQuickCreate(start.flow)
+    if (start?.open === 'route') router.push(start.path)
+    if (start?.open === 'dayPlan') {
+      router.replace('/')
+      openDayPlan()
+    }
+  }
+}
+
+const groupStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    header: {minHeight: 36, flexDirection: 'row', alignItems: 'center', gap: 6},
+    title: {flexShrink: 1, fontSize: 15, fontWeight: '600', color: colors.ink},
+    count: {
+      paddingHorizontal: 8,
+      paddingVertical: 2,
+      borderRadius: radii.round,
+      backgroundColor: colors.cream,
+    },
+    countText: {fontSize: 12, fontWeight: '600', color: colors.muted},
+    steps: {gap: 10, paddingTop: 4, paddingBottom: 6},
+    unseen: {position: 'absolute', width: 1, height: 1, overflow: 'hidden', opacity: 0},
+  })

@@ -1,0 +1,182 @@
+import {WordedError} from '@/auth/api/errors'
+import type {AuthContextValue} from '@/auth/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import {analytics} from '@/platform/analytics/analytics'
+import {createStore} from '@/platform/createStore'
+import type {KeyValueStore} from '@/platform/types'
+import {
+  findApiStepKey,
+  isAiStep,
+  isStepDone,
+  normalizeOnboarding,
+  ONBOARDING_STEP_ALIASES,
+  type OnboardingRecord,
+} from './record'
+
+export type TutorialAccount = Pick<
+  AuthContextValue,
+  'apiFetch' | 'isAuthenticated' | 'isBootstrapping' | 'mergeUser' | 'user'
+> & {hasAiConsent: boolean}
+
+export interface TutorialState {
+  onboarding: OnboardingRecord | null
+  /** The step whose control is pointed at. */
+  guide: string | null
+  /** Whether the user has declined the tutorial on this device; null until that has been read. */
+  isDeclined: boolean | null
+}
+
+export const initialOnboardingSuppressedKey = (userId: string) =>
+  `tandeo.mobile.onboarding.initial_suppressed.v1.${userId}`
+
+/** What the screens see of the tutorial. Without consent there are no steps that need AI. */
+export function readTutorial(
+  {onboarding, guide, isDeclined}: TutorialState,
+  account: Pick<TutorialAccount, 'hasAiConsent' | 'isAuthenticated' | 'isBootstrapping'> & {
+    userId: string | undefined
+  },
+) {
+  const {hasAiConsent, isAuthenticated, isBootstrapping, userId} = account
+  const steps = onboarding?.steps.filter(step => hasAiConsent || !isAiStep(step.stepKey)) ?? []
+  const activeSteps = steps.filter(step => !isStepDone(step))
+  const total = steps.length
+  const completed = total - activeSteps.length
+  const isHydrated = !isAuthenticated || (Boolean(userId) && !isBootstrapping)
+  const isActive = isAuthenticated && isHydrated && isDeclined === false && activeSteps.length > 0
+  return {
+    onboarding,
+    steps,
+    activeSteps,
+    resolvedCount: completed,
+    progress: {
+      completed,
+      percent: total === 0 ? 0 : Math.round((completed / total) * 100),
+      total,
+    },
+    activeGuide: isActive ? guide : null,
+    isHydrated,
+    isActive,
+    shouldSuppressPrompts: isAuthenticated && (!isHydrated || isActive),
+  }
+}
+
+export function createTutorial(keyValueStore: KeyValueStore) {
+  const state = createStore<TutorialState>({onboarding: null, guide: null, isDeclined: null})
+  let account: TutorialAccount | null = null
+  /** The service has sent this user's steps by themselves, so a user without any doesn't wipe them. */
+  let hasOwnRecord = false
+  const completing = new Set<string>()
+
+  const set = (changes: Partial<TutorialState>) => state.set({...state.get(), ...changes})
+  const userId = () => account?.user?.id
+
+  async function request(path: string, method: 'GET' | 'PATCH' | 'POST') {
+    if (!account) throw new Error('Nobody is signed in')
+    const owner = userId()
+    const reply = await account.apiFetch(path, {method})
+    return {reply, record: normalizeOnboarding(reply), isWanted: () => userId() === owner}
+  }
+
+  function take({reply, record, isWanted}: Awaited<ReturnType<typeof request>>) {
+    if (!isWanted()) return
+    if (record) hasOwnRecord = true
+    set({onboarding: record})
+    // The next start knows it at once, and a reload of the user that is under way asks again.
+    if (record) account?.mergeUser({onboarding: reply})
+  }
+
+  async function loadDeclined(owner: string) {
+    const stored = await keyValueStore
+      .getItem(initialOnboardingSuppressedKey(owner))
+      .catch(() => null)
+    // An answer given while the store was still reading is the newer one.
+    if (userId() === owner && state.get().isDeclined === null) set({isDeclined: stored === 'true'})
+  }
+
+  async function setDeclined(isDeclined: boolean) {
+    const owner = userId()
+    if (!owner) return
+    set({isDeclined})
+    const key = initialOnboardingSuppressedKey(owner)
+    // Holds for this run even if the device can't keep it.
+    await (isDeclined ? keyValueStore.setItem(key, 'true') : keyValueStore.removeItem(key)).catch(
+      () => {},
+    )
+  }
+
+  const operations = {
+    completeStep: async (key: string): Promise<void> => {
+      const steps = (state.get().onboarding?.steps ?? []).filter(
+        step => account?.hasAiConsent || !isAiStep(step.stepKey),
+      )
+      const apiKey = findApiStepKey(steps, key)
+      const step = steps.find(({stepKey}) => stepKey === apiKey)
+      if (!step || isStepDone(step) || completing.has(apiKey)) return
+      completing.add(apiKey)
+      try {
+        take(await request(`/onboarding/steps/${encodeURIComponent(apiKey)}`, 'PATCH'))
+        analytics.capture('onboarding step completed', {step: apiKey})
+        const {guide} = state.get()
+        if (guide && ONBOARDING_STEP_ALIASES[guide]?.includes(apiKey)) set({guide: null})
+      } catch (error) {
+        console.warn('Failed to complete onboarding step', apiKey, error)
+      } finally {
+        completing.delete(apiKey)
+      }
+    },
+
+    refreshOnboarding: async (): Promise<void> => {
+      take(await request('/onboarding', 'GET'))
+    },
+
+    restartOnboarding: async (): Promise<void> => {
+      const answer = await request('/onboarding/restart', 'POST')
+      if (!answer.record?.steps.length) {
+        console.warn('Restart onboarding returned an invalid payload', answer.reply)
+        throw new WordedError(systemCopy.onboardingStepsMissing)
+      }
+      if (!answer.isWanted()) return
+      set({guide: null})
+      await setDeclined(false)
+      take(answer)
+      analytics.capture('onboarding restarted')
+    },
+
+    startGuide: (key: string): void => {
+      if (!account?.hasAiConsent && isAiStep(key)) return
+      set({guide: key})
+      analytics.capture('onboarding guide started', {step: key})
+    },
+
+    consumeGuide: (key: string): void => {
+      if (state.get().guide === key) set({guide: null})
+    },
+
+    suppressInitialOnboarding: () => setDeclined(true),
+    resumeInitialOnboarding: () => setDeclined(false),
+  }
+
+  return {
+    get: state.get,
+    subscribe: state.subscribe,
+    operations,
+
+    /** Who is signed in, and what the service last said about them. */
+    setAccount(next: TutorialAccount): void {
+      const isOther = account === null || next.user?.id !== userId()
+      account = next
+      const record = normalizeOnboarding(next.user?.onboarding)
+      const {onboarding} = state.get()
+      // A reload that brings the same steps leaves the guide where it is.
+      if (!isOther && JSON.stringify(record) === JSON.stringify(onboarding)) return
+      if (isOther) hasOwnRecord = false
+      completing.clear()
+      set({
+        guide: null,
+        ...((record || !hasOwnRecord) && {onboarding: record}),
+        ...(isOther && {isDeclined: next.user ? null : false}),
+      })
+      if (isOther && next.user) void loadDeclined(next.user.id)
+    },
+  }
+}
