@@ -1,5 +1,7 @@
 import {fireEvent, render, screen} from '@testing-library/react-native'
 import type {ComponentProps} from 'react'
+import {AuthContext} from '@/auth/AuthProvider'
+import type {AuthContextValue} from '@/auth/types'
 import {type DataContextValue, DataContext} from '@/data/context'
 import {i18n} from '@/i18n/i18n'
 import {CreateFlowsProvider} from '@/onboarding/CreateFlowsProvider'
@@ -11,6 +13,7 @@ type BarProps = ComponentProps<typeof MobileBottomTabBar>
 
 const names = ['index', 'ai', 'tasks', 'agents', 'calendar', 'notes', 'workspaces']
 const data = {refreshAll: async () => {}} as Partial<DataContextValue> as DataContextValue
+const signedOut = {isAuthenticated: false, user: null} as AuthContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 
 async function showBar(
@@ -33,13 +36,15 @@ async function showBar(
   } as unknown as BarProps
   await render(
     <ScreenFrame>
-      <DataContext value={store}>
-        <OnboardingProvider>
-          <CreateFlowsProvider>
-            <MobileBottomTabBar {...navigator} hidden={false} />
-          </CreateFlowsProvider>
-        </OnboardingProvider>
-      </DataContext>
+      <AuthContext value={signedOut}>
+        <DataContext value={store}>
+          <OnboardingProvider>
+            <CreateFlowsProvider>
+              <MobileBottomTabBar {...navigator} hidden={false} />
+            </CreateFlowsProvider>
+          </OnboardingProvider>
+        </DataContext>
+      </AuthContext>
     </ScreenFrame>,
   )
   return steps
