@@ -7,9 +7,11 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {takeFocus} from '@/ui/holdFocus'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
+import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
 import {InlineBackButton} from './controls/InlineBackButton'
@@ -28,6 +30,7 @@ import {SecurityPanel} from './panels/SecurityPanel'
 import {SettingsOverview} from './panels/SettingsOverview'
 import {SignInPanel} from './panels/SignInPanel'
 import {SupportPanel} from './panels/SupportPanel'
+import {OnboardingSettingsPanel} from './panels/TutorialPanel'
 import {SignOutConfirmDialog} from './SignOutConfirmDialog'
 import {TimeRangePickerModal, type TimeRangeTarget} from './TimeRangePickerModal'
 import type {SettingsPanelId} from './types'
@@ -43,6 +46,8 @@ interface SettingsScreenProps {
   onGoogleCalendarCallbackHandled?: () => void
   /** Closes the settings and resolves once they have gone, so that nothing is left over the sign-in. */
   onBeforeSessionExit: () => Promise<void>
+  /** Closes the settings and shows the tutorial's steps. */
+  onOpenOnboarding?: () => void
   onRequestAiConsent: () => Promise<boolean>
 }
 
@@ -52,16 +57,20 @@ export function SettingsScreen({
   googleCalendarCallback,
   onGoogleCalendarCallbackHandled,
   onBeforeSessionExit,
+  onOpenOnboarding,
   onRequestAiConsent,
 }: SettingsScreenProps) {
   const auth = useAuth()
   const account = useAccountSettings()
+  const onboardingProgress = useOnboarding().progress
   const {settings, user, patchSettings, onUserUpdated} = account
   const {apiFetch} = auth
   const switches = useNotificationSwitches(account)
   const deletions = useDeletions(onBeforeSessionExit)
   const signOut = useSignOut(onBeforeSessionExit)
   const refreshEvents = useDataSelector(data => data.refreshEvents)
+  // A panel that is opened again has no return to deal with any more.
+  const [hasReturned, setHasReturned] = useState(googleCalendarCallback)
   const [timeRange, setTimeRange] = useState<TimeRangeTarget | null>(null)
   const [requested, openPanel] = useState(initialPanel)
   const colors = useColors()
@@ -106,6 +115,15 @@ export function SettingsScreen({
         />
       ),
     },
+    onboarding: {
+      title: settingsCopy.rows.onboarding.title,
+      content: (
+        <OnboardingSettingsPanel
+          progress={onboardingProgress}
+          onOpenOnboarding={onOpenOnboarding}
+        />
+      ),
+    },
     notifications: {
       title: settingsCopy.rows.notifications.title,
       content: (
@@ -134,8 +152,11 @@ export function SettingsScreen({
       content: (
         <IntegrationsPanel
           apiFetch={apiFetch}
-          googleCalendarCallback={googleCalendarCallback}
-          onGoogleCalendarCallbackHandled={onGoogleCalendarCallbackHandled}
+          googleCalendarCallback={hasReturned}
+          onGoogleCalendarCallbackHandled={() => {
+            setHasReturned(false)
+            onGoogleCalendarCallbackHandled?.()
+          }}
           onTelegramBotUnlinked={account.onTelegramBotUnlinked}
           refreshEvents={refreshEvents}
           settings={settings}
@@ -179,16 +200,23 @@ export function SettingsScreen({
         contentContainerStyle={[styles.content, {paddingBottom: insets.bottom + 24}]}
       >
         {panel && <InlineBackButton label={settingsCopy.title} onPress={showOverview} />}
-        {account.isFirstLoad && <SettingsInfo text={settingsCopy.loading} />}
+        {account.isFirstLoad && (
+          <View style={styles.info}>
+            <SettingsInfo text={settingsCopy.loading} />
+          </View>
+        )}
         {account.loadFailure !== null && (
-          <SettingsInfo
-            tone="danger"
-            text={failureText(account.loadFailure, settingsCopy.misc.loadSettingsError)}
-          />
+          <View style={styles.info}>
+            <SettingsInfo
+              tone="danger"
+              text={failureText(account.loadFailure, settingsCopy.misc.loadSettingsError)}
+            />
+          </View>
         )}
         {auth.isAuthenticated ? (
           (panel?.content ?? (
             <SettingsOverview
+              onboardingProgress={onboardingProgress}
               settings={settings}
               user={user}
               onOpenPanel={openPanel}
@@ -246,5 +274,6 @@ const styles = StyleSheet.create({
     outlineWidth: 0,
   },
   saving: {fontSize: 13},
+  info: {borderRadius: radii.md, overflow: 'hidden'},
   content: {gap: 18, paddingHorizontal: 16},
 })

@@ -7,6 +7,7 @@ import {ApiError} from '@/auth/api/errors'
 import type {AuthContextValue} from '@/auth/types'
 import {DataContext, type DataContextValue} from '@/data/context'
 import {i18n} from '@/i18n/i18n'
+import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {loadAhead} from '@/ui/whenNeeded'
 import {SettingsSheetHost} from './SettingsSheetHost'
@@ -95,12 +96,14 @@ const app = (auth: Partial<AuthContextValue>, panel?: SettingsPanelId) => (
   <ScreenFrame>
     <AuthContext value={auth as AuthContextValue}>
       <AiConsentProvider>
-        <DataContext value={store}>
-          <SettingsSheetProvider>
-            <Opened panel={panel} />
-            <SettingsSheetHost />
-          </SettingsSheetProvider>
-        </DataContext>
+        <OnboardingProvider>
+          <DataContext value={store}>
+            <SettingsSheetProvider>
+              <Opened panel={panel} />
+              <SettingsSheetHost />
+            </SettingsSheetProvider>
+          </DataContext>
+        </OnboardingProvider>
       </AiConsentProvider>
     </AuthContext>
   </ScreenFrame>

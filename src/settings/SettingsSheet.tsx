@@ -1,3 +1,4 @@
+import {useRouter} from 'expo-router'
 import {useEffect, useRef, useState} from 'react'
 import {AiConsentPromptHost} from '@/auth/consent/AiConsentPromptHost'
 import {useAiConsent} from '@/auth/consent/context'
@@ -26,6 +27,7 @@ export function SettingsSheet({
   onClose,
 }: SettingsSheetProps) {
   const {requestAiConsent} = useAiConsent()
+  const router = useRouter()
   const sheet = useRef<BottomSheetHandle>(null)
   const isPresented = useRef(false)
   const afterClosing = useRef<() => void>(undefined)
@@ -81,6 +83,11 @@ export function SettingsSheet({
           googleCalendarCallback={googleCalendarCallback}
           onGoogleCalendarCallbackHandled={onGoogleCalendarCallbackHandled}
           onBeforeSessionExit={closeBeforeSessionExit}
+          onOpenOnboarding={() => {
+            onClose()
+            // Each request differs, so that the steps unfold every time.
+            router.replace({pathname: '/', params: {expandOnboarding: String(Date.now())}})
+          }}
           onRequestAiConsent={() =>
             requestAiConsent({
               dataLabel: 'выбранного текста и контекста',

@@ -94,7 +94,7 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
     subscribe: state.subscribe,
 
     /** A reading that is overtaken begins again with what holds now. */
-    setAccount(next: FirstEntryAccount): void {
+    setAccount: (next: FirstEntryAccount): void => {
       account = next
       const owner = userId()
       if (owner !== null && state.get().resolvedFor === owner) return

@@ -2,6 +2,7 @@ import Bell from 'lucide-react-native/icons/bell'
 import Clock from 'lucide-react-native/icons/clock'
 import Database from 'lucide-react-native/icons/database'
 import Globe from 'lucide-react-native/icons/globe'
+import GraduationCap from 'lucide-react-native/icons/graduation-cap'
 import Key from 'lucide-react-native/icons/key'
 import LogOut from 'lucide-react-native/icons/log-out'
 import MessageCircle from 'lucide-react-native/icons/message-circle'
@@ -11,6 +12,7 @@ import ShieldCheck from 'lucide-react-native/icons/shield-check'
 import User from 'lucide-react-native/icons/user'
 import type {UserProfile} from '@/auth/types'
 import {useTranslation} from '@/i18n/i18n'
+import type {OnboardingContextValue} from '@/onboarding/OnboardingProvider'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
@@ -21,13 +23,20 @@ import type {SettingsPanelId} from '../types'
 import type {UserSettings} from '../userSettings'
 
 interface SettingsOverviewProps {
+  onboardingProgress: OnboardingContextValue['progress']
   settings: UserSettings
   user: UserProfile | null
   onOpenPanel: (panel: SettingsPanelId) => void
   onSignOut: () => void
 }
 
-export function SettingsOverview({settings, user, onOpenPanel, onSignOut}: SettingsOverviewProps) {
+export function SettingsOverview({
+  onboardingProgress,
+  settings,
+  user,
+  onOpenPanel,
+  onSignOut,
+}: SettingsOverviewProps) {
   const {preference} = useTheme()
   const {groups, rows, misc, feedback, values} = settingsCopy
   const {resolvedLanguage} = useTranslation()
@@ -67,6 +76,12 @@ export function SettingsOverview({settings, user, onOpenPanel, onSignOut}: Setti
       </SettingsGroup>
       <SettingsGroup title={groups.app}>
         <SettingsRow
+          icon={GraduationCap}
+          title={rows.onboarding.title}
+          subtitle={describeTutorial(onboardingProgress)}
+          onPress={() => onOpenPanel('onboarding')}
+        />
+        <SettingsRow
           icon={Bell}
           {...rows.notifications}
           onPress={() => onOpenPanel('notifications')}
@@ -96,4 +111,10 @@ export function SettingsOverview({settings, user, onOpenPanel, onSignOut}: Setti
       </SettingsGroup>
     </>
   )
+}
+
+function describeTutorial({completed, total}: OnboardingContextValue['progress']): string {
+  const {emptySubtitle, partialSubtitle, completedSubtitle} = settingsCopy.onboarding
+  if (total === 0) return emptySubtitle
+  return completed === total ? completedSubtitle(total) : partialSubtitle(completed, total)
 }
