@@ -79,7 +79,7 @@ test('a project made by hand without a connection stays open when the service ge
   await page.getByLabel('Название этапа').fill('Грядки')
   await press('Сохранить')
   await press('Добавить задачу')
-  await page.getByRole('dialog').last().getByRole('textbox').first().fill('Купить семена')
+  await page.getByPlaceholder('Название задачи').and(seen(page)).fill('Купить семена')
   await press('Создать')
   await see('Купить семена')
   await world.setOffline(true)
