@@ -182,7 +182,7 @@ export const bookingCopy = localizedCopy({
     subtitle: 'Los invitados elegirán un hueco libre en tu calendario.',
     refresh: 'Actualizar los enlaces',
     newLink: 'Enlace nuevo',
-    titlePlaceholder: 'Por ejemplo, presentación de 30 minutos',
+    titlePlaceholder: 'Por ejemplo, llamada de 30 min',
     descriptionPlaceholder: 'Descripción para el invitado (opcional)',
     type: 'Tipo',
     mode: 'Modo',

@@ -12,7 +12,7 @@ export const es: CopyShape<typeof ru> = {
     support: 'Ayuda',
     profileDetails: 'Perfil',
     language: 'Idioma de la app',
-    signIn: 'Métodos de inicio de sesión',
+    signIn: 'Formas de acceso',
     security: 'Seguridad',
     notificationChannels: 'Canales',
     notificationTypes: 'Tipos de notificación',
@@ -26,7 +26,7 @@ export const es: CopyShape<typeof ru> = {
     appearance: {title: 'Apariencia'},
     signOut: {title: 'Cerrar sesión'},
     signIn: {
-      title: 'Métodos de inicio de sesión',
+      title: 'Formas de acceso',
       subtitle: 'Google, Apple, Telegram, correo y contraseña',
     },
     security: {title: 'Seguridad', subtitle: 'Sesiones activas, dispositivos y contraseña'},
