@@ -211,8 +211,6 @@ export const en: CopyShape<typeof ru> = {
     tutorialProgress: percent => `Tutorial progress ${percent}%`,
     nameEmpty: 'Name cannot be empty',
     nameSaveFailed: 'Could not save the name',
-    photoAccessTitle: 'No photo access',
-    photoAccessBody: 'Allow media library access in device settings.',
     badFormatTitle: 'Unsupported format',
     badFormatBody: 'Choose a JPEG, PNG or WebP image.',
     fileTooBigTitle: 'File is too large',

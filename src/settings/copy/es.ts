@@ -213,8 +213,6 @@ export const es: CopyShape<typeof ru> = {
     tutorialProgress: percent => `Progreso del tutorial ${percent} %`,
     nameEmpty: 'El nombre no puede estar vacío',
     nameSaveFailed: 'No se pudo guardar el nombre',
-    photoAccessTitle: 'Sin acceso a las fotos',
-    photoAccessBody: 'Permite el acceso a las fotos en los ajustes del dispositivo.',
     badFormatTitle: 'Formato no compatible',
     badFormatBody: 'Elige una imagen JPEG, PNG o WebP.',
     fileTooBigTitle: 'El archivo es demasiado grande',

@@ -205,8 +205,6 @@ export const ru = {
     tutorialProgress: (percent: number) => `Обучение пройдено на ${percent}%`,
     nameEmpty: 'Имя не может быть пустым',
     nameSaveFailed: 'Не удалось сохранить имя',
-    photoAccessTitle: 'Нет доступа к фото',
-    photoAccessBody: 'Разрешите доступ к фото в настройках устройства.',
     badFormatTitle: 'Формат не поддерживается',
     badFormatBody: 'Выберите изображение JPEG, PNG или WebP.',
     fileTooBigTitle: 'Файл слишком большой',
