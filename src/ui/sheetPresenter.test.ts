@@ -76,6 +76,28 @@ test('hidden before it began to move: it closes as soon as it can', () => {
   expect(log).toEqual(['present', 'dismiss'])
 })
 
+test('closed by the user before it began to move: it leaves as soon as it can', () => {
+  const {presenter, log, frame} = setUp()
+  presenter.setVisible(true)
+  presenter.closeByUser()
+  frame()
+  presenter.moved()
+  presenter.dismissed()
+  expect(log).toEqual(['present', 'dismiss', 'onClose', 'onDismissed'])
+})
+
+test('wanted again while it closes, then closed by the user: it stays away', () => {
+  const {presenter, log, frame, open} = setUp()
+  open()
+  presenter.setVisible(false)
+  presenter.setVisible(true)
+  presenter.closeByUser()
+  presenter.dismissed()
+  presenter.setVisible(false)
+  frame()
+  expect(log).toEqual(['dismiss', 'onClose', 'onDismissed'])
+})
+
 test('swept away while locked: it comes back and the owner hears of no close', () => {
   const {presenter, log, frame, open, lock} = setUp()
   open()

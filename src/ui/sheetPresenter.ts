@@ -24,6 +24,8 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
   let wanted = false
   let state: 'closed' | 'opening' | 'open' | 'hiding' = 'closed'
   let cancelFrame: (() => void) | undefined
+  /** The user has closed the sheet while it couldn't leave yet. */
+  let leavesSoon = false
 
   function presentOnNextFrame() {
     cancelFrame?.()
@@ -43,6 +45,7 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
 
   function setVisible(visible: boolean) {
     wanted = visible
+    leavesSoon = false
     if (visible) {
       if (state === 'closed') presentOnNextFrame()
       return
@@ -57,18 +60,21 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
     if (state !== 'opening') return
     state = 'open'
     if (!wanted) hide()
+    else if (leavesSoon) closeByUser()
   }
 
   /** Closes on the user's behalf. */
   function closeByUser() {
-    if (state === 'open') events.modal()?.dismiss()
+    leavesSoon = state !== 'open'
+    if (!leavesSoon) events.modal()?.dismiss()
   }
 
   /** The modal has gone. */
   function dismissed() {
     if (state === 'closed') return
-    const comesBack = state === 'hiding' || events.isLocked()
+    const comesBack = (state === 'hiding' && !leavesSoon) || events.isLocked()
     state = 'closed'
+    leavesSoon = false
     if (wanted && !comesBack) events.onClose()
     events.onDismissed()
     if (wanted && comesBack) presentOnNextFrame()
