@@ -26,10 +26,10 @@ test('a newcomer registers, confirms by the mail’s link and is in', async () =
 
   const link = world.mails().find(mail => mail.to === newcomer.email)?.link
   match(link ?? '', /\/verify-email\?token=/)
-  await page.goto(link!)
-  await page.getByText('Шаг 1 из 5').waitFor()
-  // Its questions have a journey of their own.
+  // The first questions have a journey of their own.
   endFirstEntry(world, newcomer.email)
+  await page.goto(link!)
+  await page.getByTestId('tab-grid').waitFor()
 })
 
 test('the app opens again without a connection, still signed in', async () => {

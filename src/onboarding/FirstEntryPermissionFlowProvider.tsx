@@ -37,7 +37,8 @@ const FirstEntryContext = createContext<FirstEntryPermissionFlowContextValue>({
 
 /** Lays the first questions over the whole app until they have been answered. */
 export function FirstEntryPermissionFlowProvider({children}: {children: ReactNode}) {
-  const {apiFetch, isAuthenticated, isBootstrapping, refreshUser, user, ...lock} = useAuth()
+  const {apiFetch, isAuthenticated, isBootstrapping, mergeUser, refreshUser, user, ...lock} =
+    useAuth()
   const {pinEnabled, pinPromptDismissed} = lock
   const [firstEntry] = useState(() => createFirstEntry(keyValueStore))
   const {phase, flow, resolvedFor} = useSyncExternalStore(
@@ -51,6 +52,7 @@ export function FirstEntryPermissionFlowProvider({children}: {children: ReactNod
         apiFetch,
         isAuthenticated,
         isBootstrapping,
+        mergeUser,
         pinEnabled,
         pinPromptDismissed,
         refreshUser,
@@ -61,6 +63,7 @@ export function FirstEntryPermissionFlowProvider({children}: {children: ReactNod
       apiFetch,
       isAuthenticated,
       isBootstrapping,
+      mergeUser,
       pinEnabled,
       pinPromptDismissed,
       refreshUser,

@@ -18,12 +18,11 @@ const stored = (changes: Partial<FirstEntryFlow> = {}): FirstEntryFlow => ({
   ...changes,
 })
 
-const service = (
-  training: string,
-  notifications: string,
-  biometrics: string,
-  pin: string | undefined = undefined,
-) => ({version: 1, training, device: {notifications, biometrics, pin}})
+const service = (training: string, notifications: string, biometrics: string, pin?: string) => ({
+  version: 1,
+  training,
+  device: {notifications, biometrics, pin},
+})
 
 const account = (user: object, changes: Partial<FirstEntryAccount> = {}): FirstEntryAccount => ({
   isAuthenticated: true,
@@ -31,6 +30,7 @@ const account = (user: object, changes: Partial<FirstEntryAccount> = {}): FirstE
   pinEnabled: false,
   pinPromptDismissed: false,
   apiFetch: async () => undefined,
+  mergeUser: () => {},
   refreshUser: async () => true,
   user: {id: 'anna', aiProcessingEnabled: true, ...user} as UserProfile,
   ...changes,

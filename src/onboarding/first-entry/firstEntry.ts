@@ -15,6 +15,7 @@ export type FirstEntryAccount = Pick<
   | 'apiFetch'
   | 'isAuthenticated'
   | 'isBootstrapping'
+  | 'mergeUser'
   | 'pinEnabled'
   | 'pinPromptDismissed'
   | 'refreshUser'
@@ -106,7 +107,8 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
     operations: {
       saveFirstEntryStep: (async (step, status) => {
         if (!account) throw new Error('Nobody is signed in')
-        const {apiFetch, refreshUser} = account
+        const {apiFetch, mergeUser, refreshUser} = account
+        const owner = userId()
         const reply = await apiFetch('/onboarding/first-entry', {
           method: 'PATCH',
           body: JSON.stringify({version: 1, step, status}),
@@ -114,7 +116,11 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
         if (!isFirstEntryOnboardingState(reply)) {
           throw new Error('First-entry onboarding response is invalid.')
         }
-        refreshUser().catch(() => {})
+        if (userId() === owner) {
+          // Whoever closes the app now is not asked again, even if the next start has no connection.
+          mergeUser({firstEntryOnboarding: reply})
+          refreshUser().catch(() => {})
+        }
         return reply
       }) satisfies SaveFirstEntryStep as SaveFirstEntryStep,
 
