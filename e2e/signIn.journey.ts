@@ -92,7 +92,11 @@ test('Google and Telegram sign in; closing or refusing their page leads back', a
 
   // A link from a stranger, into somebody else's account.
   await page.goto(`${world.appOrigin}/auth-callback?access_token=a.b.c`)
-  await signOut(page)
+  // Whoever is new can leave before the first question, too.
+  await page.getByText('Шаг 1 из 5').waitFor()
+  await page.getByRole('button', {name: 'Выйти из аккаунта'}).click()
+  await page.getByRole('button', {name: 'Выйти', exact: true}).click()
+  await page.waitForURL('**/auth')
   await page.getByRole('switch').setChecked(true)
   const telegram = await openProvider(page, 'Войти через Telegram')
   await telegram.getByLabel('Имя пользователя').fill('gleb')
