@@ -1,6 +1,6 @@
 import ChevronLeft from 'lucide-react-native/icons/chevron-left'
-import {type ReactNode, useRef, useState} from 'react'
-import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 'react'
+import {Platform, Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import Animated, {useAnimatedStyle} from 'react-native-reanimated'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {useAuth} from '@/auth/AuthProvider'
@@ -8,6 +8,7 @@ import {useAiConsent} from '@/auth/consent/context'
 import {useTranslation} from '@/i18n/i18n'
 import {settingsCopy} from '@/settings/copy'
 import {SignOutConfirmDialog} from '@/settings/SignOutConfirmDialog'
+import {takeFocus} from '@/ui/holdFocus'
 import {ModalWindow} from '@/ui/ModalWindow'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -37,6 +38,13 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
   const facts = {flow, isAwaitingAi: isAwaitingAiConsent}
   const {page, goToPage, translation, panHandlers} = usePager(facts, pageWidth)
   const choices = useFirstEntryChoices(props, goToPage)
+  const pages = useRef<ComponentRef<typeof View>>(null)
+  const focusedPage = useRef(page)
+  useEffect(() => {
+    // The pressed button has gone with its page, and the keyboard's focus with it.
+    if (focusedPage.current !== page && pages.current) takeFocus(pages.current)
+    focusedPage.current = page
+  }, [page])
   const canGoBack = page > minimumPage(facts)
   const goBack = () => goToPage(page - 1)
   const track = useAnimatedStyle(() => ({transform: [{translateX: translation.get()}]}))
@@ -61,6 +69,8 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
             <SignOut />
           </View>
           <View
+            ref={pages}
+            tabIndex={-1}
             testID="first-entry-pages"
             style={[styles.viewport, {width: pageWidth}]}
             {...panHandlers}
@@ -206,6 +216,14 @@ const pagerStyles = (colors: ThemePalette) =>
     signOut: {alignSelf: 'flex-end', paddingVertical: 8, paddingHorizontal: 4},
     disabled: {opacity: 0.5},
     signOutLabel: {fontSize: 13, fontWeight: '500', color: colors.muted},
-    viewport: {flex: 1, minHeight: 0, overflow: 'hidden'},
+    viewport: {
+      flex: 1,
+      minHeight: 0,
+      overflow: 'hidden',
+      outlineStyle: 'solid',
+      outlineWidth: 0,
+      // The browser scrolls a page up and down, and leaves the way to the sides to us.
+      ...Platform.select({web: {touchAction: 'pan-y'}}),
+    },
     track: {flex: 1, flexDirection: 'row'},
   })
