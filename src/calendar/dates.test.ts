@@ -31,9 +31,12 @@ test.each([
   ['07:45', '07:50', 19, {top: 0, height: 20}],
   ['07:00', '08:00', 19, null],
   ['18:30', '21:00', 20, {top: 840, height: 120}],
-  ['23:00', '01:00', 24, {top: 1200, height: 40}],
+  ['22:00', '24:00', 24, {top: 1120, height: 160}],
+  ['22:00', '25:00', 24, {top: 1120, height: 160}],
 ])('from %s to %s on a timeline until %i', (start, end, endHour, expected) => {
-  const item = {startAt: at(start), endAt: at(end)}
+  const moment = (time: string) =>
+    new Date(2026, 4, 3, Number(time.slice(0, 2)), Number(time.slice(3)))
+  const item = {startAt: moment(start), endAt: moment(end)}
   expect(getTimelineItemPosition(item, 80, endHour)).toEqual(expected)
 })
 

@@ -4,6 +4,7 @@ import {
   endOfWeek,
   formatDate,
   formatTime,
+  isSameDay,
   isSameMonth,
   safeDate,
   startOfDay,
@@ -17,7 +18,7 @@ export const MOBILE_TIMELINE_START_HOUR = 8
 export const MOBILE_TIMELINE_END_HOUR = 19
 /** In points. */
 export const MOBILE_TIMELINE_HOUR_HEIGHT = 80
-/** How long an event takes when its end is missing or not after its start. */
+/** How long an event takes when its end is missing. */
 export const DEFAULT_TIMED_MINUTES = 30
 
 export const shortWeekday = (date: Date): string =>
@@ -55,10 +56,12 @@ export interface TimelineSpan {
 const endOf = (start: Date, end: Date | null | undefined) =>
   end ?? addMinutes(start, DEFAULT_TIMED_MINUTES)
 
-/** In minutes of the day. An end after midnight falls back to the shortest span. */
+/** In minutes of the day, which holds an item until midnight at most. */
 const spanOf = (start: Date, end: Date | null | undefined) => {
   const from = minuteOfDay(start)
-  return {from, to: Math.max(from + DEFAULT_TIMED_MINUTES, minuteOfDay(endOf(start, end)))}
+  const endAt = endOf(start, end)
+  const to = endAt > start && !isSameDay(endAt, start) ? 24 * 60 : minuteOfDay(endAt)
+  return {from, to: Math.max(from + DEFAULT_TIMED_MINUTES, to)}
 }
 
 /** The hour at which the day's timeline ends: an hour of air below the last item, 20 at least. */

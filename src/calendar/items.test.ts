@@ -26,7 +26,8 @@ describe.each(['Europe/Berlin', 'America/New_York', 'Asia/Tokyo'])('in %s', zone
   test.each([
     ['an event with its hours', {start: '09:00', end: '10:15'}, ['05-03 09:00-10:15']],
     ['an event without an end', {start: '09:00', end: '--:--'}, ['05-03 09:00-09:30']],
-    ['an event until after midnight', {start: '23:00', end: '01:00'}, ['05-03 23:00-23:30']],
+    ['an event until after midnight', {start: '23:00', end: '01:00'}, ['05-03 23:00-01:00']],
+    ['an event that ends as it begins', {start: '09:00', end: '09:00'}, ['05-03 09:00-09:30']],
     ['an event without hours', {start: '--:--'}, ['05-03']],
     ['a whole day', {allDay: true, allDayEndDate: '2026-05-04'}, ['05-03']],
     ['whole days', {allDay: true, allDayEndDate: '2026-05-06'}, ['05-03', '05-04', '05-05']],

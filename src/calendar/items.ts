@@ -128,12 +128,14 @@ function layOutEvent(event: CalendarEvent, workspace: Workspace | null): Calenda
   }))
 }
 
-/** An end that isn't after the start, such as 01:00 for a late evening, counts as missing. */
+/** Only the clock times are known: an end before the start is after midnight. */
 function getEventEndAt(event: CalendarEvent, day: Date, startAt: Date): Date {
   const minutes = timeToMinutes(event.end)
-  const endAt =
-    minutes === null ? null : new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
-  return endAt && endAt > startAt ? endAt : addMinutes(startAt, DEFAULT_TIMED_MINUTES)
+  if (minutes === null || minutes === minuteOfDay(startAt)) {
+    return addMinutes(startAt, DEFAULT_TIMED_MINUTES)
+  }
+  const daysLater = minutes < minuteOfDay(startAt) ? 1 : 0
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysLater, 0, minutes)
 }
 
 /** The end is the day after the last one. */

@@ -87,7 +87,7 @@ export function getTaskAnchor(task: Task): TaskAnchor {
 export const getEventDay = ({date, start}: CalendarEvent): Date | null => toDate(date || start)
 
 /** When an event begins and ends on its day; null for one that has no time there. */
-export function getEventTimes(event: CalendarEvent): {start: Date; end: Date | null} | null {
+function getEventTimes(event: CalendarEvent): {start: Date; end: Date | null} | null {
   const day = getEventDay(event)
   const start = event.allDay ? null : composeDate(day, event.start)
   if (!start) return null

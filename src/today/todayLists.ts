@@ -6,7 +6,7 @@ import type {CalendarEvent, Task, TodayPlan, Workspace} from '@/data/types'
 import {isSameDay, safeDate} from '@/i18n/dates'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {getTaskDate, isTaskCompleted} from '@/tasks/listLogic'
-import {getEventDay, getEventTimes} from './timeline'
+import {getEventDay} from './timeline'
 
 /** Which of the account's records belong to today and to the days after it. */
 
@@ -82,14 +82,7 @@ export function getEventItems(
   workspaces: readonly Workspace[],
 ): ReadonlyMap<string, CalendarEventItem> {
   const items = buildCalendarItems({events, tasks: [], workspaces})
-  return new Map(
-    items.flatMap(item => {
-      if (item.source !== 'event') return []
-      const end = getEventTimes(item.raw)?.end
-      const isPastMidnight = end && item.startAt && !isSameDay(end, item.startAt)
-      return [[item.sourceId, isPastMidnight ? {...item, endAt: end} : item]]
-    }),
-  )
+  return new Map(items.flatMap(item => (item.source === 'event' ? [[item.sourceId, item]] : [])))
 }
 
 /** A device that was closed overnight still holds yesterday's plan. */
