@@ -107,7 +107,8 @@ function formatLocal(date: Date, parts: DateParts): string {
   const key = `${locale} ${JSON.stringify(parts)}`
   let formatter = formatters.get(key)
   if (!formatter) {
-    formatter = new Intl.DateTimeFormat(locale, {...parts, timeZone: 'UTC'})
+    // Times are chosen on a clock of 24 hours, so they are read on one, too.
+    formatter = new Intl.DateTimeFormat(locale, {hourCycle: 'h23', ...parts, timeZone: 'UTC'})
     formatters.set(key, formatter)
   }
   return formatter.format(date.getTime() - date.getTimezoneOffset() * MINUTE_MS)

@@ -95,7 +95,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignItems: 'center',
       justifyContent: 'center',
     },
-    // As narrow as that, "Tomorrow 12:00 PM" fits; in a larger font the time goes below the day.
+    // In a larger font the time goes below the day.
     date: {
       flexShrink: 1,
       minHeight: 28,
