@@ -268,9 +268,18 @@ describe('a dictation', () => {
   test('changes what it names and nothing else', () => {
     const event = wholeDay()
     const before = edit({event})
-    expect(edit({event}, say({start: '10:00'}))).toEqual({...before, start: '10:00'})
+    expect(edit({event}, say({location: 'Pier'}))).toEqual({...before, location: 'Pier'})
     expect(edit({event}, say({date: 'some day', type: null}))).toEqual(before)
     expect(edit({event: makeEvent()}, say({end: null})).allDay).toBe(true)
+  })
+
+  test.each([
+    ['a start', {start: '17:00'}, {start: '17:00', end: '18:30'}],
+    ['a start and an end', {start: '17:00', end: '17:15'}, {start: '17:00', end: '17:15'}],
+    ['an end', {end: '16:00'}, {start: '14:30', end: '16:00'}],
+  ])('that names %s', (_what, fields, hours) => {
+    const event = makeEvent({start: '14:30', end: '16:00'})
+    expect(edit({event}, say(fields))).toMatchObject(hours)
   })
 
   test('that clears the form keeps its project and turns to the whole series', () => {

@@ -15,7 +15,7 @@ import {
   type Workspace,
   type WorkspaceMember,
 } from '@/data/types'
-import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
+import {getTimeInput, minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {
   addDays,
   addMinutes,
@@ -34,6 +34,7 @@ import {
   withInstants,
 } from '../formReminders'
 import {listChangedFields} from '../keepChanged'
+import {openClockRange, withTime} from '../pickers/clockRange'
 import {
   chooseSimpleRange,
   chooseSimpleRecurrence,
@@ -355,6 +356,11 @@ function dictate(form: EventForm, fields: DictatedEventFields): EventForm {
   for (const name of ['start', 'end'] as const) {
     if (fields[name] === null) next.allDay = true
     else if (name in fields) next[name] = getTimeInput(fields[name], form[name])
+  }
+  // "At three" says nothing of the end, which goes along as it does in the picker.
+  if (next.start !== form.start && !('end' in fields)) {
+    const hours = openClockRange(form.start, form.end)
+    next.end = minutesToTime(withTime(hours, 'start', timeToMinutes(next.start) ?? 0).end)
   }
   if (typeof fields.allDay === 'boolean') next.allDay = fields.allDay
   if ('reminders' in fields) {
