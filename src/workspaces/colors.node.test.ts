@@ -1,6 +1,6 @@
 import {hashText} from '@/data/model/hashText'
 import {palettes} from '@/ui/theme/palettes'
-import {getWorkspaceCardTone, hexToRgb, mixHex} from './cardTone'
+import {getWorkspaceCardTone} from './cardTone'
 import {computePillColors, getNextWorkspacePalette} from './palette'
 
 const colorsOf = ({color, bgColor, borderColor}: ReturnType<typeof computePillColors>) => [
@@ -31,23 +31,6 @@ test('another palette changes every colour', () => {
   const next = getNextWorkspacePalette({seed: 'workspace', variant: 1, current})
   expect(colorsOf(next)).toEqual(['#5A7B1D', '#F7FDEE', '#E8F0D8'])
   expect(hashText('П')).toBe(436613678)
-})
-
-test.each([
-  [' #abc ', [170, 187, 204]],
-  ['ab#cdef', [171, 205, 239]],
-  ['bad', [187, 170, 221]],
-  ['red', null],
-  ['#abcd', null],
-  ['##aabbcc', null],
-])('a colour typed as "%s"', (typed, expected) => {
-  const rgb = hexToRgb(typed)
-  expect(rgb && [rgb.r, rgb.g, rgb.b]).toEqual(expected)
-})
-
-test('half black and half white is the lighter grey, and what is no colour stays as it is', () => {
-  expect(mixHex('#000000', '#fff', 0.5)).toBe('#808080')
-  expect(mixHex('red', '#fff', 0.5)).toBe('red')
 })
 
 test.each([

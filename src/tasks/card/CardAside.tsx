@@ -8,6 +8,7 @@ import {safeDate} from '@/i18n/dates'
 import type {Workspace} from '@/data/types'
 import {measureAnchor} from '@/editors/measureAnchor'
 import {Text} from '@/ui/Text'
+import {useProjectLabelColors} from '@/ui/theme/projectLabel'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {getTaskOverdueCardLabel} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
@@ -50,21 +51,11 @@ export function CardAside({
       style={[styles.aside, showsTime && styles.wideAside, hasBadgePlace && styles.asideOfBadge]}
     >
       {showWorkspace && project && (
-        <PickerButton
+        <ProjectButton
           {...pickProject}
           label={`${tasksScreenCopy.pickWorkspace}: ${project.name}`}
-          style={[styles.project, project.bgColor ? {backgroundColor: project.bgColor} : null]}
-        >
-          <View
-            style={[styles.projectDot, project.color ? {backgroundColor: project.color} : null]}
-          />
-          <Text
-            numberOfLines={1}
-            style={[styles.projectName, project.color ? {color: project.color} : null]}
-          >
-            {project.name}
-          </Text>
-        </PickerButton>
+          project={project}
+        />
       )}
       {isCompleted ? (
         <CompletedDate completedAt={task.completedAt} now={now} />
@@ -89,6 +80,24 @@ export function CardAside({
         </View>
       )}
     </View>
+  )
+}
+
+interface ProjectButtonProps extends Omit<PickerButtonProps, 'style' | 'children'> {
+  project: Workspace
+}
+
+function ProjectButton({project, ...button}: ProjectButtonProps) {
+  const styles = useCardStyles()
+  const {muted} = useColors()
+  const {text = muted, background} = useProjectLabelColors(project)
+  return (
+    <PickerButton {...button} style={[styles.project, {backgroundColor: background}]}>
+      <View style={[styles.projectDot, {backgroundColor: text}]} />
+      <Text numberOfLines={1} style={[styles.projectName, {color: text}]}>
+        {project.name}
+      </Text>
+    </PickerButton>
   )
 }
 

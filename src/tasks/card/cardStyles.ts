@@ -77,10 +77,9 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       flexDirection: 'row',
       alignItems: 'center',
       gap: 5,
-      backgroundColor: colors.cream,
     },
-    projectDot: {width: 4, height: 4, borderRadius: 2, backgroundColor: colors.muted},
-    projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500', color: colors.muted},
+    projectDot: {width: 4, height: 4, borderRadius: 2},
+    projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
     // The project's button goes above a date that takes the whole width.
     dateRow: {
       flexDirection: 'row',

@@ -8,6 +8,10 @@ export function readHexColor(color: string | null | undefined): number[] | null 
   return [0, 2, 4].map(at => parseInt(six.slice(at, at + 2), 16))
 }
 
+/** As a style takes it, however it was typed: "abc" is a colour to people and not to a screen. */
+export const toPaint = (color: string | null | undefined): string | undefined =>
+  readHexColor(color)?.reduce((paint, channel) => paint + twoDigits(channel), '#')
+
 const twoDigits = (channel: number) =>
   Math.min(255, Math.max(0, Math.round(channel)))
     .toString(16)

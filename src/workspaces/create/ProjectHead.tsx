@@ -3,9 +3,9 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {Text} from '@/ui/Text'
+import {toPaint} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {hexToRgb} from '../cardTone'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface WorkspaceTitleChipProps {
@@ -18,16 +18,15 @@ interface WorkspaceTitleChipProps {
 export function WorkspaceTitleChip({workspace, onChangeName}: WorkspaceTitleChipProps) {
   const colors = useColors()
   const {name, color, bgColor, borderColor} = workspace
-  const paint = (own: string | undefined, otherwise: string) => (hexToRgb(own) ? own : otherwise)
-  const textStyle = [styles.name, {color: paint(color, colors.ink)}]
+  const textStyle = [styles.name, {color: toPaint(color) ?? colors.ink}]
   const {projectName} = workspacesCopy.defaults
   return (
     <View
       style={[
         styles.chip,
         {
-          backgroundColor: paint(bgColor, colors.cream),
-          borderColor: paint(borderColor, colors.border),
+          backgroundColor: toPaint(bgColor) ?? colors.cream,
+          borderColor: toPaint(borderColor) ?? colors.border,
         },
       ]}
     >

@@ -9,6 +9,7 @@ import Share2 from 'lucide-react-native/icons/share-2'
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
+import {toPaint} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnimatedWorkspaceTabs} from '../AnimatedWorkspaceTabs'
@@ -50,7 +51,9 @@ export function DetailHeader({model, tab, onSelectTab, onBack, onDelete}: Detail
         <IconButton Icon={Share2} label={workspacesCopy.detail.share} onPress={model.openSharing} />
         <MoreMenu onEdit={model.openEdit} onDelete={onDelete} />
       </View>
-      <View style={[styles.card, {backgroundColor: tone.background, borderColor: tone.border}]}>
+      <View
+        style={[styles.card, {backgroundColor: tone.background, borderColor: toPaint(tone.border)}]}
+      >
         <Text
           accessibilityRole="header"
           numberOfLines={2}

@@ -4,9 +4,10 @@ import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {Sheet} from '@/ui/Sheet'
 import {Text, TextInput} from '@/ui/Text'
+import {toPaint} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {getWorkspaceCardTone, hexToRgb} from '../cardTone'
+import {getWorkspaceCardTone} from '../cardTone'
 import {workspacesCopy} from '../workspacesCopy'
 import {type ProjectFormModel, useProjectForm} from './useProjectForm'
 
@@ -40,7 +41,9 @@ function EditHeader({model}: {model: ProjectFormModel}) {
   const themed = useThemedStyles(editStyles)
   const tone = getWorkspaceCardTone(model.form, colors, mode === 'dark')
   return (
-    <View style={[styles.header, {backgroundColor: tone.background, borderColor: tone.border}]}>
+    <View
+      style={[styles.header, {backgroundColor: tone.background, borderColor: toPaint(tone.border)}]}
+    >
       <View style={styles.grows}>
         <Text style={[themed.caption, {color: tone.muted}]}>{workspacesCopy.edit.title}</Text>
         <Text
@@ -144,17 +147,11 @@ interface ColorFieldProps {
 function ColorField({label, spoken, placeholder, value, empty, onChange}: ColorFieldProps) {
   const themed = useThemedStyles(editStyles)
   const {faint} = useColors()
-  const rgb = hexToRgb(value)
   return (
     <View style={styles.colorField}>
       <Text style={themed.caption}>{label}</Text>
       <View style={themed.colorInput}>
-        <View
-          style={[
-            themed.swatch,
-            {backgroundColor: rgb ? `rgb(${rgb.r}, ${rgb.g}, ${rgb.b})` : empty},
-          ]}
-        />
+        <View style={[themed.swatch, {backgroundColor: toPaint(value) ?? empty}]} />
         <TextInput
           accessibilityLabel={spoken}
           value={value}

@@ -2,6 +2,7 @@ import {memo, useRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {Text} from '@/ui/Text'
+import {toPaint} from '@/ui/theme/hexColors'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {useRowSwipe} from '@/ui/useRowSwipe'
 import {getWorkspaceCardTone, type WorkspaceCardTone} from '../cardTone'
@@ -49,7 +50,7 @@ export const WorkspaceCard = memo(function WorkspaceCard({
         onPress={open}
         style={({pressed}) => [
           styles.card,
-          {backgroundColor: tone.background, borderColor: tone.border},
+          {backgroundColor: tone.background, borderColor: toPaint(tone.border)},
           pressed && styles.pressed,
         ]}
       >

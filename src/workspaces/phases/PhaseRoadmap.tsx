@@ -7,8 +7,8 @@ import type {Workspace, WorkspacePhase} from '@/data/types'
 import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {hexToRgb, mixHex} from '../cardTone'
+import {useProjectLabelColors} from '@/ui/theme/projectLabel'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getDerivedPhasePlannedStart, getPhaseScheduleState} from '../phaseSchedule'
 import {workspacesCopy} from '../workspacesCopy'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
@@ -85,7 +85,7 @@ interface PhaseCardProps {
 
 export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}: PhaseCardProps) {
   const themed = useThemedStyles(roadmapStyles)
-  const {colors, mode} = useTheme()
+  const colors = useColors()
   const state = getPhaseScheduleState(phase, useToday())
   const isDone = state === 'completed'
   const isOverdue = state === 'overdue'
@@ -93,10 +93,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
   const word = isDone ? texts.phaseCompleted : isOverdue ? texts.phaseOverdue : texts.phaseActive
   const title = getPhaseTitle(phase)
   const dates = getPhaseDates(phase, plannedStart)
-  const color = toPaint(workspace.color) ?? colors.ink
-  // The project's colour is made for light paper.
-  const numberColor =
-    mode === 'dark' ? (toPaint(mixHex(workspace.color, colors.ink, 0.4)) ?? color) : color
+  const {text: color = colors.ink, background} = useProjectLabelColors(workspace)
   return (
     <Pressable
       accessibilityRole={onOpenDetails && 'button'}
@@ -106,14 +103,12 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
       style={({pressed}) => [styles.card, isDone && themed.doneCard, pressed && styles.pressed]}
     >
       <View style={styles.side}>
-        <View style={[styles.unit, {backgroundColor: toPaint(workspace.bgColor) ?? colors.cream}]}>
+        <View style={[styles.unit, {backgroundColor: background}]}>
           <Text numberOfLines={1} style={[styles.unitText, {color}]}>
             {getPhaseUnitLabel(phase)}
           </Text>
         </View>
-        <Text style={[styles.number, {color: numberColor}]}>
-          {String(index + 1).padStart(2, '0')}
-        </Text>
+        <Text style={[styles.number, {color}]}>{String(index + 1).padStart(2, '0')}</Text>
       </View>
       <View style={styles.words}>
         <View style={styles.heading}>
@@ -121,7 +116,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
           <ArrowUpRight size={18} color={colors.muted} />
         </View>
         {(isDone || isOverdue) && (
-          <View style={[themed.badge, isOverdue && themed.lateBadge]}>
+          <View style={[themed.badge, isDone ? styles.doneBadge : themed.lateBadge]}>
             {isDone && <Check size={12} color={colors.green} strokeWidth={2.6} />}
             <Text style={[themed.badgeText, isOverdue && themed.late]}>
               {isDone ? texts.completedBadge : texts.overdue}
@@ -139,12 +134,6 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
   )
 }
 
-/** Colours are kept as somebody typed them, and not every text is one. */
-function toPaint(color: string | undefined): string | null {
-  const rgb = hexToRgb(color)
-  return rgb && `rgb(${rgb.r}, ${rgb.g}, ${rgb.b})`
-}
-
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
   card: {minHeight: 150, padding: 14, flexDirection: 'row', gap: 14},
@@ -153,6 +142,8 @@ const styles = StyleSheet.create({
   unitText: {fontSize: 10, fontWeight: '700', textTransform: 'uppercase'},
   number: {fontSize: 34, lineHeight: 40, fontWeight: '600'},
   words: {flex: 1, minWidth: 0, gap: 7},
+  // It has the colour of its card.
+  doneBadge: {paddingHorizontal: 0},
   heading: {flexDirection: 'row', alignItems: 'flex-start', gap: 8},
   addRow: {
     minHeight: 64,
