@@ -56,6 +56,8 @@ export interface MobileDayTimelineProps extends CardHandlers {
 }
 
 const MIN_CARD_HEIGHT = 58
+/** Of an hour's label, which makes room for the present time. */
+const LABEL_HEIGHT = 16
 /** Below the last line, so that it isn't cut. */
 const FOOT = 12
 
@@ -89,11 +91,15 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
       )}
       <View style={styles.hours} onLayout={({nativeEvent}) => onTimelineLayout(nativeEvent.layout)}>
         <View style={[styles.times, {height: laneHeight}]}>
-          {Array.from({length: endHour - START_HOUR + 1}, (_, hour) => (
-            <Text key={hour} style={[themed.time, {top: hour * HOUR_HEIGHT}]}>
-              {minutesToTime((START_HOUR + hour) * 60)}
-            </Text>
-          ))}
+          {Array.from({length: endHour - START_HOUR + 1}, (_, hour) => {
+            const top = hour * HOUR_HEIGHT
+            if (nowTop !== null && Math.abs(top - nowTop) < LABEL_HEIGHT) return null
+            return (
+              <Text key={hour} style={[themed.time, {top}]}>
+                {minutesToTime((START_HOUR + hour) * 60)}
+              </Text>
+            )
+          })}
         </View>
         <View style={[themed.lane, {height: laneHeight}]}>
           <Grid
@@ -279,9 +285,9 @@ const timelineStyles = (colors: ThemePalette) =>
     time: {
       position: 'absolute',
       right: 0,
-      marginTop: -8,
+      marginTop: -LABEL_HEIGHT / 2,
       fontSize: 12,
-      lineHeight: 16,
+      lineHeight: LABEL_HEIGHT,
       fontVariant: ['tabular-nums'],
       color: colors.muted,
     },

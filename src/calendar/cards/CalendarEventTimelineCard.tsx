@@ -117,7 +117,7 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
   const themed = useThemedStyles(contentStyles)
   const {attendees = [], sync} = item.raw
   const title = (
-    <View style={styles.titleLine}>
+    <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, {backgroundColor: color}]} />
       <Text numberOfLines={1} style={[themed.title, isPast && themed.pastTitle]}>
         {item.title}
@@ -255,7 +255,6 @@ const styles = StyleSheet.create({
   expanded: {alignItems: 'stretch', paddingVertical: 9, gap: 10},
   main: {flex: 1, minWidth: 0, gap: 3, pointerEvents: 'box-none'},
   titleLine: {
-    flexGrow: 1,
     flexShrink: 1,
     minWidth: 0,
     flexDirection: 'row',
@@ -263,6 +262,7 @@ const styles = StyleSheet.create({
     gap: 7,
     pointerEvents: 'box-none',
   },
+  fillLine: {flexGrow: 1},
   dot: {width: 4, height: 4, borderRadius: 2, pointerEvents: 'none'},
   aside: {
     maxWidth: 116,
