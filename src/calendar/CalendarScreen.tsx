@@ -1,5 +1,5 @@
 import {useLocalSearchParams, useRouter} from 'expo-router'
-import {type ComponentRef, useEffect, useRef, useState} from 'react'
+import {type ComponentRef, useEffect, useLayoutEffect, useRef, useState} from 'react'
 import {type LayoutRectangle, RefreshControl, ScrollView, StyleSheet, View} from 'react-native'
 import {Screen} from '@/ui/kit/Screen'
 import {usePullToRefreshProps} from '@/ui/kit/pullToRefreshProps'
@@ -115,6 +115,10 @@ function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenMode
     if (nowTop === null) return
     scroll.current?.scrollTo({y: Math.max(0, hoursTop.current + nowTop - NOW_BELOW_TOP)})
   })
+  // The hours of a day are scrolled far down, where a month has ended.
+  useLayoutEffect(() => {
+    if (view === 'month') scroll.current?.scrollTo({y: 0, animated: false})
+  }, [view])
   const day = selectedDate.getTime()
   useEffect(() => {
     const timer = setTimeout(scrollToNow, SCROLL_AFTER_MS)
