@@ -9,7 +9,12 @@ import {BOOKING_LINK_DURATIONS, BOOKING_LINK_MODES, BOOKING_LINK_TYPES} from './
 import {bookingCopy} from './copy'
 import type {BookingLinksModel} from './useBookingLinks'
 
-export function BookingLinkForm({model}: {model: BookingLinksModel}) {
+interface BookingLinkFormProps {
+  model: BookingLinksModel
+  onCreate: () => void
+}
+
+export function BookingLinkForm({model, onCreate}: BookingLinkFormProps) {
   const styles = useThemedStyles(formStyles)
   const {faint} = useColors()
   const {form, edit, isCreating} = model
@@ -67,11 +72,7 @@ export function BookingLinkForm({model}: {model: BookingLinksModel}) {
           />
         ))}
       </ChoiceRow>
-      <AccentButton
-        label={bookingCopy.createLink}
-        loading={isCreating}
-        onPress={() => void model.create()}
-      />
+      <AccentButton label={bookingCopy.createLink} loading={isCreating} onPress={onCreate} />
     </View>
   )
 }

@@ -1,7 +1,7 @@
-import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
 import Link2 from 'lucide-react-native/icons/link-2'
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
-import type {ReactNode} from 'react'
+import {type ReactNode, useRef} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
@@ -21,12 +21,22 @@ export interface BookingLinkSheetProps {
 }
 
 const SNAP_POINTS = ['92%']
+const FORM_LEFT_IN_SIGHT = 300
 
 /** Where links are made, under which others book a time in the user's calendar. */
 export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
   const model = useBookingLinks(visible)
   const {bottom} = useSafeAreaInsets()
   const {errorText, noticeText} = model
+  const scroll = useRef<BottomSheetScrollViewMethods>(null)
+  const formEnd = useRef(0)
+
+  /** What came of it stands below the form, where a small screen has ended. */
+  async function create() {
+    await model.create()
+    scroll.current?.scrollTo({y: Math.max(0, formEnd.current - FORM_LEFT_IN_SIGHT)})
+  }
+
   return (
     <BottomSheet
       visible={visible}
@@ -40,12 +50,19 @@ export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
       }}
     >
       <BottomSheetScrollView
+        ref={scroll}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.content, {paddingBottom: bottom + 24}]}
       >
         <SheetHeader isLoading={model.isLoading} onRefresh={() => void model.load()} />
-        <BookingLinkForm model={model} />
+        <View
+          onLayout={({nativeEvent: {layout}}) => {
+            formEnd.current = layout.y + layout.height
+          }}
+        >
+          <BookingLinkForm model={model} onCreate={() => void create()} />
+        </View>
         {errorText !== null && <StatusBanner tone="error" text={errorText} />}
         {noticeText !== null && <StatusBanner tone="notice" text={noticeText} />}
         <LinkList model={model} />

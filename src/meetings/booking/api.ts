@@ -10,6 +10,7 @@ import {parseUrl} from '@/auth/api/origin'
 import {request} from '@/auth/api/request'
 import {WEB_URL} from '@/auth/api/settings'
 import type {ApiFetch} from '@/auth/types'
+import {idempotencyHeaders} from '@/data/outbox/send'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /** In the order in which they are offered. */
@@ -81,9 +82,11 @@ function asLink(reply: unknown): BookingLink {
 export const listBookingLinks = async (apiFetch: ApiFetch): Promise<BookingLink[]> =>
   normalizeBookingLinkList(await apiFetch('/booking-links'))
 
+/** However often it is sent under one key, it makes one link. */
 export async function createBookingLink(
   apiFetch: ApiFetch,
   {mode, type, durationMinutes, title, description}: BookingLinkCreateRequest,
+  key: string,
 ): Promise<BookingLink> {
   const told = description?.trim()
   const body = {
@@ -93,7 +96,8 @@ export async function createBookingLink(
     title: title.trim(),
     ...(told && {description: told}),
   }
-  return asLink(await apiFetch('/booking-links', {method: 'POST', body: JSON.stringify(body)}))
+  const options = {method: 'POST', headers: idempotencyHeaders(key), body: JSON.stringify(body)}
+  return asLink(await apiFetch('/booking-links', options))
 }
 
 export const deactivateBookingLink = async (apiFetch: ApiFetch, id: string): Promise<BookingLink> =>

@@ -1,7 +1,9 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {createIdempotencyKey} from '@/data/outbox/send'
 import {analytics} from '@/platform/analytics/analytics'
 import {clipboard} from '@/platform/clipboard'
+import {deviceCrypto} from '@/platform/crypto'
 import {shareText} from '@/platform/share'
 import {
   type BookingLink,
@@ -46,6 +48,8 @@ export function useBookingLinks(visible: boolean) {
   const [form, setForm] = useState(EMPTY_FORM)
   const latestLoad = useRef(0)
   const changeCount = useRef(0)
+  /** Of the form as it stands: after a lost answer the same link isn't made again. */
+  const formKey = useRef<string>(null)
 
   const clearTexts = () => {
     setErrorText(null)
@@ -92,7 +96,9 @@ export function useBookingLinks(visible: boolean) {
     clearTexts()
     analytics.capture('booking link creation started', facts)
     try {
-      const link = await createBookingLink(apiFetch, {...fields, durationMinutes})
+      formKey.current ??= createIdempotencyKey('booking-link', () => deviceCrypto.randomUUID())
+      const link = await createBookingLink(apiFetch, {...fields, durationMinutes}, formKey.current)
+      formKey.current = null
       change(known => [link, ...known.filter(({id}) => id !== link.id)])
       setForm(EMPTY_FORM)
       setNoticeText(bookingCopy.created)
@@ -156,7 +162,10 @@ export function useBookingLinks(visible: boolean) {
     errorText,
     noticeText,
     form,
-    edit: (changes: Partial<BookingLinkForm>) => setForm(known => ({...known, ...changes})),
+    edit: (changes: Partial<BookingLinkForm>) => {
+      formKey.current = null
+      setForm(known => ({...known, ...changes}))
+    },
     load,
     create,
     deactivate,
