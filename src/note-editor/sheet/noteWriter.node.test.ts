@@ -91,6 +91,19 @@ test('typing is saved after a pause, and is on the device until then', async () 
   expect(sent()).toBe(1)
 })
 
+test('a word that was taken back at once is not kept for the next start', async () => {
+  const {world, writer, page, kept, sent} = await openNote()
+  writer.report(...page.report())
+  page.type('Two sails and')
+  writer.report(...page.report())
+  expect(kept()).toMatchObject({text: 'Two sails and'})
+  page.type('Two sails')
+  writer.report(...page.report())
+  expect(kept()).toBeNull()
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(sent()).toBe(0)
+})
+
 test('a rename counts before the page has shown the note, and keeps its text', async () => {
   const {world, writer, inCloud} = await openNote()
   writer.rename('Ship')

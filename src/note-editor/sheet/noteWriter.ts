@@ -108,6 +108,18 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     return base
   }
 
+  let isKept = false
+  const keep = (unsaved: NoteChange) => {
+    isKept = true
+    needs.keep(unsaved)
+  }
+  /** Words that were taken back must not return after a restart. */
+  const forgetKept = () => {
+    if (!isKept || isDraft) return
+    isKept = false
+    needs.keep(null)
+  }
+
   const cancelTimer = () => {
     clock.clearTimeout(timer)
     timer = undefined
@@ -117,9 +129,12 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
   function check() {
     cancelTimer()
     if (isOver || !needs.canEdit()) return
-    if (!hasUnsaved()) return change({saveStatus: 'saved'})
+    if (!hasUnsaved()) {
+      forgetKept()
+      return change({saveStatus: 'saved'})
+    }
     if (!needs.isShared()) {
-      needs.keep(toChange(persistable(current())))
+      keep(toChange(persistable(current())))
       change({hasLocalEdits: true})
     }
     if (isDraft) {
@@ -172,12 +187,13 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     const isShared = needs.isShared()
     const written = persistable(given)
     if (snapshotOf(written) === savedSnapshot) {
+      forgetKept()
       change({saveStatus: 'saved'})
       return true
     }
     change({saveStatus: 'saving'})
     try {
-      if (isDraft) needs.keep(toChange(written))
+      if (isDraft) keep(toChange(written))
       else if (isShared) await savePin(written)
       else await savePersonal(written)
     } catch (error) {
@@ -191,7 +207,9 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     failures = 0
     setSaved(written)
     change({saveStatus: 'saved'})
-    if (!isDraft && !hasUnsaved()) needs.keep(null)
+    // What was typed or taken back meanwhile is saved next.
+    if (hasUnsaved()) check()
+    else forgetKept()
     return true
   }
 
