@@ -2,6 +2,7 @@ import type {Family} from '../types'
 import {accountDeletion} from './accountDeletion'
 import {agents} from './agents'
 import {booking} from './booking'
+import {callNotes} from './callNotes'
 import {callPreparation} from './callPreparation'
 import {changesSchema} from './changes'
 import {chats} from './chats'
@@ -38,6 +39,7 @@ export const recordFamilies: readonly Family[] = [
   remindersFamily,
   dueReminders,
   booking,
+  callNotes,
   callPreparation,
   googleCalendar,
   notes,

@@ -436,3 +436,21 @@ export interface Notifications {
 
 /** Null where there are none, as in a browser page. */
 export type LoadNotifications = () => Promise<Notifications | null>
+
+/** Records a long sound into a file that outlasts the app. */
+export interface SoundRecorder {
+  /** Resolves with the file's address once it records. `onLevel` hears decibels, or that none are known. */
+  start(onLevel: (decibels: number | undefined) => void): Promise<string | null>
+  isRecording(): boolean
+  stop(): Promise<void>
+  /** Whether a recording survives the end of the app halfway. */
+  canRecover: boolean
+  /** Whether something else still records into the file; null when that can't be told. */
+  isStillRecorded(uri: string): Promise<boolean | null>
+  /** Ends what still records without the app. False when it went on. */
+  stopLeftover(): Promise<boolean>
+  /** The file as it can be uploaded. */
+  open(uri: string): Promise<{uri: string; name?: string}>
+  /** Forgives a file that is gone already. */
+  remove(uri: string): Promise<void>
+}

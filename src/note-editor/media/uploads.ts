@@ -18,6 +18,7 @@ const TYPES: Readonly<Record<string, string>> = {
   mp4: 'video/mp4',
   mov: 'video/quicktime',
   webm: 'video/webm',
+  weba: 'audio/webm',
 }
 
 function nameOf(uri: string, prefix: string, filename?: string): string {

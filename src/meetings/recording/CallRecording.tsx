@@ -1,0 +1,117 @@
+import {useRouter} from 'expo-router'
+import {useEffect, useRef, useState, useSyncExternalStore} from 'react'
+import {useAiConsent} from '@/auth/consent/context'
+import {useAuth} from '@/auth/AuthProvider'
+import {useData} from '@/data/context'
+import {analytics} from '@/platform/analytics/analytics'
+import {appState} from '@/platform/appState'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {keyValueStore} from '@/platform/keyValue'
+import {microphone} from '@/platform/microphone'
+import {soundRecorder} from '@/platform/recorder'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {CallRecordingIndicator} from './CallRecordingIndicator'
+import {CallRecordingSheet} from './CallRecordingSheet'
+import type {CallOccurrence} from './calls'
+import {createCallRecording} from './engine'
+import {setManualCallRecordingListener} from './manualRequests'
+import {useCallStartNotifications, useHandledOccurrences} from './useCallStartNotifications'
+
+const AWAKE = new Set(['recording', 'finishPrompt', 'audioSavePrompt', 'discarding', 'processing'])
+/** The app that a notification opens needs a moment until it may use the microphone. */
+const START_DELAY_MS = 250
+const NO_EVENTS: never[] = []
+
+export function CallRecording() {
+  const router = useRouter()
+  const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
+  const {requestVoiceConsent} = useAiConsent()
+  const {events, upsertNote, workspaces} = useData()
+  const userId = isAuthenticated ? (user?.id ?? null) : null
+  const getUserId = useLatestCallback(() => userId)
+  const requestConsent = useLatestCallback(() => requestVoiceConsent({voiceMode: 'callRecording'}))
+  const keepNote = useLatestCallback(upsertNote)
+  const occurrences = useHandledOccurrences()
+  const {markHandled} = occurrences
+  const [recording] = useState(() =>
+    createCallRecording({
+      now: Date.now,
+      newSessionId: () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`,
+      storage: keyValueStore,
+      recorder: soundRecorder,
+      microphone,
+      isInForeground: () => appState.get() === 'active',
+      getUserId,
+      requestConsent,
+      apiFetch,
+      upsertNote: keepNote,
+      markHandled,
+      capture: (event, properties) => analytics.capture(event, properties),
+      log: (text, error) => console.warn(text, error ?? ''),
+    }),
+  )
+  const state = useSyncExternalStore(recording.subscribe, recording.get, recording.get)
+  const {phase} = state
+  useKeepAwake('tandeo-call-recording', AWAKE.has(phase))
+
+  const pending = useRef<CallOccurrence | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const startPending = useLatestCallback(() => {
+    if (!pending.current || appState.get() !== 'active') return
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => {
+      const call = pending.current
+      pending.current = null
+      if (call) void recording.begin({kind: 'event', call})
+    }, START_DELAY_MS)
+  })
+  useCallStartNotifications(
+    isAuthenticated ? events : NO_EVENTS,
+    occurrences,
+    (call, isToStart) => {
+      const current = recording.get().phase
+      if (current !== 'idle' && current !== 'startPrompt') return markHandled(call.occurrenceKey)
+      if (!isToStart) return recording.ask({kind: 'event', call})
+      pending.current = call
+      startPending()
+    },
+  )
+  useEffect(() => {
+    const stop = appState.subscribe(startPending)
+    return () => {
+      stop()
+      clearTimeout(timer.current)
+    }
+  }, [startPending])
+
+  useEffect(() => {
+    if (isBootstrapping) return
+    if (!userId) return recording.endSession()
+    void recording.restore()
+    return setManualCallRecordingListener(recording.beginManual)
+  }, [recording, userId, isBootstrapping])
+  useEffect(() => () => recording.endSession(), [recording])
+
+  function openNote() {
+    const {noteId} = recording.get()
+    recording.reset()
+    router.navigate({pathname: '/notes', params: noteId ? {openNoteId: noteId} : {}})
+  }
+  return (
+    <>
+      {phase === 'recording' && state.recording && (
+        <CallRecordingIndicator
+          level={recording.level}
+          startedAt={state.recording.startedAt}
+          onRequestStop={() => recording.goTo('finishPrompt')}
+        />
+      )}
+      <CallRecordingSheet
+        state={state}
+        recording={recording}
+        workspaces={workspaces}
+        onOpenNote={openNote}
+      />
+    </>
+  )
+}

@@ -1,0 +1,118 @@
+import {ApiError, getApiErrorCode, isRecord, WordedError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import type {Note} from '@/data/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import {buildAudioMultipartFormData} from '@/note-editor/media/uploads'
+import {callRecordingCopy} from './copy'
+
+const LIMIT_MS = 120_000
+
+export class CallNoteRequestTimeoutError extends WordedError {
+  override name = 'CallNoteRequestTimeoutError'
+  constructor() {
+    super(systemCopy.callNoteTimeout)
+  }
+}
+
+interface CallNoteRequest {
+  apiFetch: ApiFetch
+  uri: string
+  /** Where the address doesn't tell it. */
+  filename?: string
+  title?: string
+  language?: string
+  workspaceId?: string
+  saveAudio?: boolean
+  /** Sent again under the same one, a recording still makes one note. */
+  sessionId?: string
+}
+
+export type CallNoteReply = Note & {
+  callTranscription?: {sourceDurationSeconds?: number; processedDurationSeconds?: number}
+}
+
+export async function createCallNote({
+  apiFetch,
+  uri,
+  filename,
+  title,
+  language,
+  workspaceId,
+  saveAudio = false,
+  sessionId,
+}: CallNoteRequest): Promise<CallNoteReply> {
+  const body = await buildAudioMultipartFormData(uri, 'call', filename)
+  const fields = {title: title?.trim(), language, workspaceId: workspaceId?.trim()}
+  for (const [name, value] of Object.entries(fields)) if (value) body.append(name, value)
+  body.append('saveAudio', String(saveAudio))
+  const end = new AbortController()
+  let isLate = false
+  const timer = setTimeout(() => {
+    isLate = true
+    end.abort()
+  }, LIMIT_MS)
+  try {
+    return (await apiFetch('/notes/call-note', {
+      method: 'POST',
+      body,
+      signal: end.signal,
+      headers: sessionId ? {'Idempotency-Key': sessionId} : {},
+    })) as CallNoteReply
+  } catch (error) {
+    throw isLate ? new CallNoteRequestTimeoutError() : error
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export function getCallNoteErrorDetail(error: unknown): string {
+  if (error instanceof ApiError && isRecord(error.payload)) {
+    const {detail, message, error: short} = error.payload
+    const said = [detail, message, short].find(
+      (text): text is string => typeof text === 'string' && text.trim() !== '',
+    )
+    if (said) return said.trim()
+  }
+  return error instanceof Error ? error.message : String(error)
+}
+
+export type CallRecordingErrorKind =
+  | 'permission'
+  | 'emptyTranscription'
+  | 'unprocessable'
+  | 'tooLarge'
+  | 'retryable'
+
+/** What a failed upload means for the user, and what it is counted as. */
+export function describeCallNoteFailure(error: unknown): {
+  kind: CallRecordingErrorKind
+  text: string
+  reason: string
+} {
+  const copy = callRecordingCopy
+  const status = error instanceof ApiError ? error.status : 0
+  const detail = getCallNoteErrorDetail(error)
+  if (getApiErrorCode(error) === 'EMPTY_TRANSCRIPTION')
+    return {
+      kind: 'emptyTranscription',
+      text: copy.emptyTranscriptLong,
+      reason: 'empty_transcription',
+    }
+  if (status === 422)
+    return {
+      kind: 'unprocessable',
+      text: copy.emptyTranscriptWithDetail(detail),
+      reason: 'unprocessable_audio',
+    }
+  if (status === 413) return {kind: 'tooLarge', text: copy.tooLarge, reason: 'file_too_large'}
+  if (error instanceof CallNoteRequestTimeoutError)
+    return {kind: 'retryable', text: copy.timeout, reason: 'request_error'}
+  if (status === 503)
+    return {
+      kind: 'retryable',
+      text: copy.serviceUnavailable(detail),
+      reason: 'transcription_unavailable',
+    }
+  const code = status ? copy.errorCode(status) : copy.networkError
+  return {kind: 'retryable', text: copy.processFailed(code, detail), reason: 'request_error'}
+}

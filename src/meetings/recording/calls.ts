@@ -1,0 +1,20 @@
+import {buildCalendarItems, isPlaceholderEvent} from '@/calendar/items'
+import {type CalendarEvent, EventType} from '@/data/types'
+
+/** One call of the calendar, of a series each by itself. */
+export interface CallOccurrence {
+  event: CalendarEvent
+  startAt: Date
+  endAt: Date
+  occurrenceKey: string
+}
+
+/** In the calendar's order. */
+export const getCallRecordingEvents = (events: readonly CalendarEvent[]): CallOccurrence[] =>
+  buildCalendarItems({events, tasks: [], workspaces: []}).flatMap(item => {
+    if (item.source !== 'event' || item.allDay || !item.startAt || !item.endAt) return []
+    const {raw: event, startAt, endAt} = item
+    if (isPlaceholderEvent(event) || event.type !== EventType.Call) return []
+    const occurrenceKey = `${event.id}:${event.occurrenceAt ?? startAt.toISOString()}`
+    return [{event, startAt, endAt, occurrenceKey}]
+  })

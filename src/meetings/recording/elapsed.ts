@@ -1,0 +1,8 @@
+const twoDigits = (part: number) => String(part).padStart(2, '0')
+
+/** "05:09", or "1:05:09" from an hour on. */
+export function formatElapsed(milliseconds: number): string {
+  const total = Math.max(0, Math.floor(milliseconds / 1000))
+  const rest = `${twoDigits(Math.floor(total / 60) % 60)}:${twoDigits(total % 60)}`
+  return total >= 3600 ? `${Math.floor(total / 3600)}:${rest}` : rest
+}

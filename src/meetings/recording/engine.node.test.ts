@@ -1,0 +1,126 @@
+import type {SoundRecorder} from '@/platform/types'
+import {createMemoryStore} from '../../../testing/sessionDevice'
+import type {CallOccurrence} from './calls'
+import {createCallRecording} from './engine'
+
+const START = Date.parse('2026-03-10T12:00:00.000Z')
+const call = {
+  event: {id: 'e', title: 'Planning'},
+  startAt: new Date(START),
+  endAt: new Date(START + 60_000),
+  occurrenceKey: 'e:1',
+} as CallOccurrence
+
+jest.mock('@/note-editor/media/uploads', () => ({
+  buildAudioMultipartFormData: async () => new FormData(),
+}))
+
+function createPhone(storage = createMemoryStore(), userId = 'anna') {
+  let isRecording = false
+  let hear: (decibels: number | undefined) => void = () => {}
+  const removed: string[] = []
+  const sent: {form: FormData; key: string}[] = []
+  const phone = {
+    now: START,
+    userId,
+    answer: async (): Promise<unknown> => ({id: 'note'}),
+  }
+  const recorder: SoundRecorder = {
+    async start(onLevel) {
+      hear = onLevel
+      isRecording = true
+      return 'file'
+    },
+    isRecording: () => isRecording,
+    stop: async () => void (isRecording = false),
+    canRecover: true,
+    isStillRecorded: async () => false,
+    stopLeftover: async () => true,
+    open: async uri => ({uri}),
+    remove: async uri => void removed.push(uri),
+  }
+  const recording = createCallRecording({
+    now: () => phone.now,
+    newSessionId: () => 'session',
+    storage,
+    recorder,
+    microphone: {requestPermission: async () => true, setMode: async () => {}},
+    isInForeground: () => true,
+    getUserId: () => phone.userId,
+    requestConsent: async () => true,
+    apiFetch: (async (_path: string, {body, headers}: RequestInit) => {
+      sent.push({
+        form: body as FormData,
+        key: (headers as Record<string, string>)['Idempotency-Key']!,
+      })
+      return phone.answer()
+    }) as never,
+    upsertNote: () => {},
+    markHandled: () => {},
+    capture: () => {},
+    log: () => {},
+  })
+  return {phone, recording, sent, removed, storage, hear: (level?: number) => hear(level)}
+}
+
+test('nothing is sent before the answer about the sound, and a stored note leaves nothing behind', async () => {
+  const {recording, sent, removed, storage} = createPhone()
+  await recording.begin({kind: 'manual'})
+  recording.goTo('audioSavePrompt')
+  await recording.retry()
+  expect(sent).toHaveLength(0)
+  await recording.finish(false)
+  expect(sent[0]!.form.get('saveAudio')).toBe('false')
+  expect(recording.get()).toMatchObject({phase: 'success', noteId: 'note'})
+  expect(removed).toEqual(['file'])
+  const next = createPhone(storage)
+  await next.recording.restore()
+  expect(next.recording.get().phase).toBe('idle')
+})
+
+test('a recording that could not be sent is offered again, under its old id and to its owner alone', async () => {
+  const {phone, recording, storage, removed} = createPhone()
+  phone.answer = () => Promise.reject(new TypeError('offline'))
+  await recording.begin({kind: 'manual'})
+  await recording.finish(true)
+  expect(recording.get()).toMatchObject({phase: 'error', errorKind: 'retryable'})
+  recording.reset()
+  expect(removed).toEqual([])
+
+  const other = createPhone(storage, 'boris')
+  await other.recording.restore()
+  expect(other.recording.get().phase).toBe('idle')
+  const later = createPhone(storage)
+  await later.recording.restore()
+  expect(later.recording.get().phase).toBe('audioSavePrompt')
+  await later.recording.finish(true)
+  expect(later.sent.map(({key}) => key)).toEqual(['session'])
+})
+
+test('an app that was killed while it recorded offers what it has', async () => {
+  const {recording, storage} = createPhone()
+  await recording.begin({kind: 'event', call})
+  const next = createPhone(storage)
+  await next.recording.restore()
+  expect(next.recording.get()).toMatchObject({
+    phase: 'audioSavePrompt',
+    target: {kind: 'recovered', source: 'event', title: 'Planning'},
+  })
+})
+
+test('half a minute of silence ends a call only after its time, and a word begins it anew', async () => {
+  const {phone, recording, hear} = createPhone()
+  await recording.begin({kind: 'event', call})
+  const hearAt = (second: number, level?: number) => {
+    phone.now = START + second * 1000
+    hear(level)
+    return recording.get().phase
+  }
+  expect(hearAt(0)).toBe('recording')
+  expect(hearAt(59)).toBe('recording')
+  expect(hearAt(60, -60)).toBe('recording')
+  expect(hearAt(80, -20)).toBe('recording')
+  expect(hearAt(81)).toBe('recording')
+  expect(hearAt(110)).toBe('recording')
+  expect(hearAt(111)).toBe('finishPrompt')
+})

@@ -1,0 +1,348 @@
+import {ApiError, failureText, WordedError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import type {Note} from '@/data/types'
+import {getApiLocale} from '@/i18n/i18n'
+import type {AnalyticsProperties} from '@/platform/analytics/analytics'
+import {createStore} from '@/platform/createStore'
+import type {KeyValueStore, Microphone, SoundRecorder} from '@/platform/types'
+import {
+  type CallRecordingErrorKind,
+  createCallNote,
+  describeCallNoteFailure,
+  getCallNoteErrorDetail,
+} from './callNote'
+import {callRecordingCopy} from './copy'
+import {createKeptRecordings, type KeptRecording, toRecoveredTarget} from './keptRecordings'
+import {
+  type CallRecordingTarget,
+  getRecordingTargetSource,
+  getRecordingTargetWorkspaceId,
+  getUploadTitle,
+} from './target'
+
+export type CallRecordingPhase =
+  | 'idle'
+  | 'startPrompt'
+  | 'starting'
+  | 'recording'
+  | 'finishPrompt'
+  | 'audioSavePrompt'
+  | 'discarding'
+  | 'processing'
+  | 'success'
+  | 'error'
+
+export interface CallRecordingState {
+  phase: CallRecordingPhase
+  target: CallRecordingTarget | null
+  /** The recording, from its start until it is a note or thrown away. */
+  recording: KeptRecording | null
+  /** Whether the sound is complete and can be sent. */
+  isRecorded: boolean
+  /** The user's own answer; without one nothing is ever sent. */
+  saveAudio: boolean | null
+  noteId: string | null
+  workspaceId: string | null
+  errorKind: CallRecordingErrorKind
+  errorText: string
+}
+
+const idle: CallRecordingState = {
+  phase: 'idle',
+  target: null,
+  recording: null,
+  isRecorded: false,
+  saveAudio: null,
+  noteId: null,
+  workspaceId: null,
+  errorKind: 'retryable',
+  errorText: '',
+}
+
+const SILENCE_DB = -45
+const SILENCE_MS = 30_000
+const LAST_ERROR_KEY = 'tandeo.call-recording.last-error.v1'
+
+/** After these the same file would fail again. */
+const FINAL_ERRORS = new Set<CallRecordingErrorKind>([
+  'emptyTranscription',
+  'unprocessable',
+  'tooLarge',
+])
+
+export interface CallRecordingDevice {
+  now: () => number
+  newSessionId: () => string
+  storage: KeyValueStore
+  recorder: SoundRecorder
+  microphone: Pick<Microphone, 'requestPermission' | 'setMode'>
+  isInForeground: () => boolean
+  /** Null while nobody is signed in. */
+  getUserId: () => string | null
+  requestConsent: () => Promise<boolean>
+  apiFetch: ApiFetch
+  upsertNote: (note: Note) => void
+  markHandled: (occurrenceKey: string) => void
+  capture: (event: string, properties: AnalyticsProperties) => void
+  log: (text: string, error?: unknown) => void
+}
+
+/** Records one call at a time and makes a note of it. */
+export function createCallRecording(device: CallRecordingDevice) {
+  const {recorder, log} = device
+  const store = createStore(idle)
+  const level = createStore<number | undefined>(undefined)
+  const kept = createKeptRecordings(device.storage)
+  const change = (changes: Partial<CallRecordingState>) => store.set({...store.get(), ...changes})
+  const quietly = (work: Promise<unknown>, text: string) =>
+    void work.catch((error: unknown) => log(text, error))
+  let isStarting = false
+  let isBusy = false
+  let silentSince: number | null = null
+  /** Grows when the session ends: what was begun before has no say any more. */
+  let session = 0
+
+  function hear(decibels: number | undefined) {
+    level.set(decibels)
+    const {phase, target} = store.get()
+    if (phase !== 'recording' || target?.kind !== 'event') return void (silentSince = null)
+    const now = device.now()
+    if (now < target.call.endAt.getTime()) return
+    if (decibels !== undefined && decibels > SILENCE_DB) return void (silentSince = null)
+    silentSince ??= now
+    if (now - silentSince < SILENCE_MS) return
+    silentSince = null
+    change({phase: 'finishPrompt'})
+  }
+
+  function failStart(reason: string, errorText: string) {
+    device.capture('call recording failed', {reason})
+    change({phase: 'error', errorKind: 'permission', errorText, recording: null})
+  }
+
+  async function record(target: CallRecordingTarget, userId: string) {
+    const own = session
+    if (!(await device.requestConsent()) || own !== session) return
+    if (!device.isInForeground()) return change({target, phase: 'startPrompt'})
+    change({...idle, target, workspaceId: store.get().workspaceId, phase: 'starting'})
+    if (target.kind === 'event') device.markHandled(target.call.occurrenceKey)
+    try {
+      const isAllowed = await device.microphone.requestPermission()
+      if (own !== session) return
+      if (!isAllowed) return failStart('microphone_permission', callRecordingCopy.micPermission)
+      await device.microphone.setMode('backgroundRecording')
+      const uri = await recorder.start(hear)
+      const recording: KeptRecording = {
+        uri: uri ?? '',
+        startedAt: device.now(),
+        sessionId: device.newSessionId(),
+        target: toRecoveredTarget(target),
+        userId,
+      }
+      if (own !== session) return await recorder.stop()
+      if (recorder.canRecover && uri)
+        quietly(kept.active.set(recording), 'Unable to persist call recording recovery state')
+      device.capture('call recording started', {source: getRecordingTargetSource(target)})
+      change({phase: 'recording', recording})
+    } catch (error) {
+      await recorder.stop().catch(() => {})
+      if (own !== session) return
+      log('Unable to start the call recording', error)
+      failStart('start_error', failureText(error, callRecordingCopy.startFailed))
+    }
+  }
+
+  async function begin(target = store.get().target) {
+    const userId = device.getUserId()
+    const canBegin = ['idle', 'startPrompt', 'error'].includes(store.get().phase)
+    if (!target || !userId || isStarting || isBusy || !canBegin) return
+    isStarting = true
+    await record(target, userId).finally(() => (isStarting = false))
+  }
+
+  /** Ends the sound and enters it among those that wait, before anything else can go wrong. */
+  async function endRecording(recording: KeptRecording) {
+    if (recorder.isRecording()) await recorder.stop()
+    else if (
+      store.get().target?.kind === 'recovered' &&
+      !(await recorder.stopLeftover()) &&
+      (await recorder.isStillRecorded(recording.uri)) !== false
+    )
+      throw new WordedError(callRecordingCopy.finishFailed)
+    if (!recording.uri) throw new WordedError(callRecordingCopy.fileMissing)
+    await kept.waiting.add(recording)
+    await kept.active.remove()
+  }
+
+  async function forget({sessionId, uri}: KeptRecording) {
+    await Promise.allSettled([kept.waiting.remove(sessionId), recorder.remove(uri)])
+  }
+
+  async function upload() {
+    const {target, recording, saveAudio, workspaceId} = store.get()
+    if (saveAudio === null)
+      return log('[CallRecording] Ignored note creation without an explicit save choice.')
+    if (!target || !recording || isBusy) return
+    isBusy = true
+    const own = session
+    change({phase: 'processing'})
+    try {
+      const {uri, name} = await recorder.open(recording.uri)
+      const {callTranscription, ...note} = await createCallNote({
+        apiFetch: device.apiFetch,
+        uri,
+        filename: name,
+        title: getUploadTitle(target),
+        language: getApiLocale(),
+        workspaceId: getRecordingTargetWorkspaceId(target) ?? workspaceId ?? undefined,
+        saveAudio,
+        sessionId: recording.sessionId,
+      })
+      await forget(recording)
+      if (own !== session) return
+      device.upsertNote(note)
+      device.capture('call note created', {
+        source: getRecordingTargetSource(target),
+        sourceDurationSeconds: callTranscription?.sourceDurationSeconds,
+        processedDurationSeconds: callTranscription?.processedDurationSeconds,
+      })
+      change({phase: 'success', noteId: note.id, recording: null, isRecorded: false})
+    } catch (error) {
+      const {kind, text, reason} = describeCallNoteFailure(error)
+      const reply = error instanceof ApiError ? error : null
+      const lastError = {
+        createdAt: new Date(device.now()).toISOString(),
+        status: reply?.status ?? 0,
+        detail: getCallNoteErrorDetail(error),
+        payload: reply?.payload,
+      }
+      device.storage.setItem(LAST_ERROR_KEY, JSON.stringify(lastError)).catch(() => {})
+      log('[call-note] creation failed', error)
+      device.capture('call note creation failed', {reason})
+      if (own === session) change({phase: 'error', errorKind: kind, errorText: text})
+    } finally {
+      isBusy = false
+    }
+  }
+
+  /** Only the two answers about the sound lead here. */
+  async function finish(saveAudio: boolean) {
+    const {recording, isRecorded} = store.get()
+    if (isBusy || !recording) return
+    const own = session
+    isBusy = true
+    change({phase: 'processing', saveAudio})
+    try {
+      if (!isRecorded) await endRecording(recording)
+      if (own === session) change({isRecorded: true})
+    } catch (error) {
+      log('Unable to finish the call recording', error)
+      if (own !== session) return
+      const errorText = failureText(error, callRecordingCopy.finishFailed)
+      return change({phase: 'error', errorKind: 'retryable', errorText})
+    } finally {
+      isBusy = false
+    }
+    if (own === session) await upload()
+  }
+
+  async function discard() {
+    const {recording, target, workspaceId} = store.get()
+    if (isBusy) return
+    isBusy = true
+    change({phase: 'discarding'})
+    try {
+      if (target?.kind === 'recovered') await recorder.stopLeftover()
+      await recorder.stop()
+    } catch (error) {
+      log('Unable to stop discarded call recording cleanly', error)
+    }
+    if (recording) await forget(recording)
+    await kept.active.remove().catch(() => {})
+    isBusy = false
+    store.set({...idle, workspaceId})
+  }
+
+  /** A recording that could still become a note waits for the next start. */
+  function reset() {
+    const {phase, recording, errorKind, isRecorded} = store.get()
+    if (isBusy) return
+    if (recording && phase === 'error') {
+      if (FINAL_ERRORS.has(errorKind)) quietly(forget(recording), 'Unable to delete the recording')
+      else if (!isRecorded) quietly(endRecording(recording), 'Unable to keep the recording')
+    }
+    store.set(idle)
+  }
+
+  /** The account is gone, or its data: what was recorded waits until its owner is back. */
+  function endSession() {
+    const {recording, isRecorded} = store.get()
+    session++
+    if (recording && !isRecorded && !isBusy)
+      quietly(endRecording(recording), 'Unable to keep the recording')
+    store.set(idle)
+  }
+
+  /** Offers what was recorded before the app ended. */
+  async function restore() {
+    const userId = device.getUserId()
+    const own = session
+    const takeOver = (recording: KeptRecording, phase: CallRecordingPhase) => {
+      const isCurrent = own === session && userId === device.getUserId()
+      if (!isCurrent || isStarting || store.get().phase !== 'idle') return
+      const isRecorded = phase === 'audioSavePrompt'
+      change({phase, recording, isRecorded, target: recording.target})
+    }
+    try {
+      const active = recorder.canRecover ? await kept.active.get() : null
+      const isRunning = active && (await recorder.isStillRecorded(active.uri))
+      if (active && isRunning && active.userId === userId) return takeOver(active, 'recording')
+      if (active && isRunning !== null) {
+        if (isRunning) await recorder.stopLeftover()
+        await kept.waiting.add(active)
+        await kept.active.remove()
+      }
+      const waiting = (await kept.waiting.list()).find(recording => recording.userId === userId)
+      if (waiting) takeOver(waiting, 'audioSavePrompt')
+    } catch (error) {
+      log('Unable to restore the active call recording', error)
+    }
+  }
+
+  function dismissStartPrompt() {
+    const {target} = store.get()
+    if (target?.kind === 'event') device.markHandled(target.call.occurrenceKey)
+    change({target: null, phase: 'idle'})
+  }
+
+  async function recordAgain() {
+    const {recording, target} = store.get()
+    if (recording) await forget(recording)
+    await begin(target)
+  }
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    level,
+    begin,
+    /** For a call that stands in no calendar; dropped while anything else is going on. */
+    beginManual: () => {
+      if (store.get().phase === 'idle') void begin({kind: 'manual'})
+    },
+    ask: (target: CallRecordingTarget) => change({target, phase: 'startPrompt'}),
+    /** From one question to the next, or back. */
+    goTo: (phase: 'recording' | 'finishPrompt' | 'audioSavePrompt') => change({phase}),
+    chooseWorkspace: (workspaceId: string | null) => change({workspaceId}),
+    finish,
+    discard,
+    reset,
+    retry: upload,
+    recordAgain,
+    dismissStartPrompt,
+    endSession,
+    restore,
+  }
+}
+
+export type CallRecording = ReturnType<typeof createCallRecording>

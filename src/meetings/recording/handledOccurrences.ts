@@ -1,0 +1,21 @@
+import type {KeyValueStore} from '@/platform/types'
+
+const KEY = 'tandeo.call-recording.handled.v1'
+const KEPT = 300
+
+/** The calls that nobody is to be asked about again. */
+export async function loadHandledOccurrences(
+  storage: Pick<KeyValueStore, 'getItem'>,
+): Promise<ReadonlySet<string>> {
+  try {
+    const stored: unknown = JSON.parse((await storage.getItem(KEY)) ?? '[]')
+    return new Set(Array.isArray(stored) ? stored.filter(key => typeof key === 'string') : [])
+  } catch {
+    return new Set()
+  }
+}
+
+export const storeHandledOccurrences = (
+  storage: Pick<KeyValueStore, 'setItem'>,
+  keys: ReadonlySet<string>,
+) => storage.setItem(KEY, JSON.stringify([...keys].slice(-KEPT)))

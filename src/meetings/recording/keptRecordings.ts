@@ -1,0 +1,93 @@
+import {isRecord} from '@/auth/api/errors'
+import type {KeyValueStore} from '@/platform/types'
+import {
+  type CallRecordingTarget,
+  getRecordingDisplayTitle,
+  getRecordingTargetSource,
+  getRecordingTargetWorkspaceId,
+  type RecoveredTarget,
+} from './target'
+
+/** What the device remembers of a recording, so that it outlasts the app. */
+export interface KeptRecording {
+  uri: string
+  startedAt: number
+  sessionId: string
+  target: RecoveredTarget
+  /** Nobody else is offered it. */
+  userId: string
+}
+
+const ACTIVE_KEY = 'tandeo.call-recording.active.v2'
+const WAITING_KEY = 'tandeo.call-recording.waiting.v1'
+
+export function toRecoveredTarget(target: CallRecordingTarget): RecoveredTarget {
+  if (target.kind === 'recovered') return target
+  const workspaceId = getRecordingTargetWorkspaceId(target)
+  return {
+    kind: 'recovered',
+    source: getRecordingTargetSource(target) === 'calendar' ? 'event' : 'manual',
+    title: getRecordingDisplayTitle(target),
+    ...(workspaceId && {workspaceId}),
+  }
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+function readRecording(value: unknown): KeptRecording | null {
+  if (!isRecord(value) || !isRecord(value.target)) return null
+  const {uri, startedAt, sessionId, userId} = value
+  const {source, title, workspaceId} = value.target
+  if (!isText(uri) || !isText(sessionId) || !isText(userId)) return null
+  if (typeof startedAt !== 'number' || !Number.isFinite(startedAt)) return null
+  if ((source !== 'event' && source !== 'manual') || !isText(title) || !title.trim()) return null
+  if (workspaceId !== undefined && typeof workspaceId !== 'string') return null
+  const target: RecoveredTarget = {kind: 'recovered', source, title}
+  if (workspaceId !== undefined) target.workspaceId = workspaceId
+  return {uri, startedAt, sessionId, userId, target}
+}
+
+function parse(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+export const parseRecoveredRecording = (text: string | null) => readRecording(parse(text))
+
+export function createKeptRecordings(storage: KeyValueStore) {
+  const list = async () => {
+    const stored = parse(await storage.getItem(WAITING_KEY))
+    return (Array.isArray(stored) ? stored : []).flatMap(value => readRecording(value) ?? [])
+  }
+  let last: Promise<unknown> = Promise.resolve()
+  /** One after the other: each writes the whole list. */
+  function changeList(change: (all: KeptRecording[]) => KeptRecording[]): Promise<void> {
+    const next = last
+      .catch(() => {})
+      .then(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))
+    last = next
+    return next
+  }
+  const without = (all: KeptRecording[], sessionId: string) =>
+    all.filter(recording => recording.sessionId !== sessionId)
+  return {
+    /** The one that is being recorded. */
+    active: {
+      get: async () => parseRecoveredRecording(await storage.getItem(ACTIVE_KEY)),
+      set: (recording: KeptRecording) => storage.setItem(ACTIVE_KEY, JSON.stringify(recording)),
+      remove: () => storage.removeItem(ACTIVE_KEY),
+    },
+    /** Recorded, and not a note yet. */
+    waiting: {
+      list,
+      add: (recording: KeptRecording) =>
+        changeList(all => [...without(all, recording.sessionId), recording]),
+      remove: (sessionId: string) => changeList(all => without(all, sessionId)),
+    },
+  }
+}
+
+export type KeptRecordings = ReturnType<typeof createKeptRecordings>

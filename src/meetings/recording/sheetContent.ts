@@ -1,0 +1,125 @@
+import {callRecordingCopy} from './copy'
+import type {CallRecording, CallRecordingState} from './engine'
+
+interface SheetContent {
+  icon: 'work' | 'microphone' | 'success' | 'failure'
+  title: string
+  text: string
+  buttons: {label: string; kind: 'primary' | 'secondary' | 'destructive'; onPress: () => void}[]
+  /** Without one the key does nothing. */
+  onBack?: () => void
+  onBackdrop?: () => void
+}
+
+function describeError(
+  {errorKind, errorText, isRecorded}: CallRecordingState,
+  {reset, retry, recordAgain}: CallRecording,
+): SheetContent {
+  const copy = callRecordingCopy
+  const titles = {
+    permission: copy.errorMicTitle,
+    emptyTranscription: copy.errorEmptyTitle,
+    tooLarge: copy.errorTooLargeTitle,
+    unprocessable: copy.errorGenericTitle,
+    retryable: copy.errorGenericTitle,
+  }
+  const buttons: SheetContent['buttons'] = [{label: copy.close, kind: 'secondary', onPress: reset}]
+  if (errorKind === 'emptyTranscription')
+    buttons.unshift({label: copy.recordAgain, kind: 'primary', onPress: () => void recordAgain()})
+  if (errorKind === 'retryable' && isRecorded)
+    buttons.unshift({label: copy.retry, kind: 'primary', onPress: () => void retry()})
+  return {
+    icon: 'failure',
+    title: titles[errorKind],
+    text: errorText,
+    buttons,
+    onBack: reset,
+    onBackdrop: reset,
+  }
+}
+
+/** What the sheet says and offers in each phase. */
+export function describePhase(
+  state: CallRecordingState,
+  recording: CallRecording,
+  onOpenNote: () => void,
+): SheetContent {
+  const copy = callRecordingCopy
+  const {target, phase, isRecorded} = state
+  const {goTo, dismissStartPrompt, reset} = recording
+  const discard = {
+    label: copy.discardRecording,
+    kind: 'destructive',
+    onPress: () => void recording.discard(),
+  } as const
+  const work = (title: string, text: string): SheetContent => ({
+    icon: 'work',
+    title,
+    text,
+    buttons: [],
+  })
+  switch (phase) {
+    case 'starting':
+      return work(copy.startingTitle, copy.startingText)
+    case 'discarding':
+      return work(copy.discardingTitle, copy.discardingText)
+    case 'processing':
+      return work(copy.processingTitle, copy.processingWithSummary)
+    case 'error':
+      return describeError(state, recording)
+    case 'success':
+      return {
+        icon: 'success',
+        title: copy.successTitle,
+        text: copy.successText,
+        buttons: [{label: copy.openNote, kind: 'primary', onPress: onOpenNote}],
+        onBack: reset,
+        onBackdrop: reset,
+      }
+    case 'finishPrompt':
+      return {
+        icon: 'microphone',
+        title: copy.finishTitle,
+        text: target?.kind === 'event' ? copy.finishTextIdle : copy.finishText,
+        buttons: [
+          {
+            label: copy.finishRecording,
+            kind: 'primary',
+            onPress: () => goTo('audioSavePrompt'),
+          },
+          {label: copy.continueRecording, kind: 'secondary', onPress: () => goTo('recording')},
+          discard,
+        ],
+        onBack: () => goTo('recording'),
+      }
+    case 'audioSavePrompt':
+      return {
+        icon: 'microphone',
+        title: copy.saveAudioTitle,
+        text: copy.saveAudioWithSummary + copy.saveAudioSuffix,
+        buttons: [
+          {label: copy.saveAudio, kind: 'primary', onPress: () => void recording.finish(true)},
+          {
+            label: copy.dontSaveAudio,
+            kind: 'secondary',
+            onPress: () => void recording.finish(false),
+          },
+          discard,
+        ],
+        // What has ended already can't be gone on with.
+        onBack: isRecorded ? undefined : () => goTo('finishPrompt'),
+      }
+    default:
+      return {
+        icon: 'microphone',
+        title: copy.eventStarting(target?.kind === 'event' ? target.call.event.title : copy.event),
+        text: copy.startPromptText,
+        buttons: [
+          {label: copy.startRecording, kind: 'primary', onPress: () => void recording.begin()},
+          {label: copy.notNow, kind: 'secondary', onPress: dismissStartPrompt},
+        ],
+        onBack: dismissStartPrompt,
+        onBackdrop: dismissStartPrompt,
+      }
+  }
+}

@@ -1,0 +1,38 @@
+import type {CallOccurrence} from './calls'
+import {callRecordingCopy} from './copy'
+
+export interface RecoveredTarget {
+  kind: 'recovered'
+  source: 'event' | 'manual'
+  title: string
+  workspaceId?: string
+}
+
+/** What is being recorded. */
+export type CallRecordingTarget =
+  | {kind: 'event'; call: CallOccurrence}
+  | {kind: 'manual'}
+  | RecoveredTarget
+
+/** What the note is called; the service finds a name for a call that has none. */
+export const getUploadTitle = (target: CallRecordingTarget): string | undefined =>
+  target.kind === 'event'
+    ? target.call.event.title
+    : target.kind === 'recovered'
+      ? target.title
+      : undefined
+
+export const getRecordingDisplayTitle = (target: CallRecordingTarget): string =>
+  getUploadTitle(target)?.trim() || callRecordingCopy.defaultTitle
+
+export const getRecordingTargetSource = (target: CallRecordingTarget): 'calendar' | 'manual' =>
+  target.kind === 'event' || (target.kind === 'recovered' && target.source === 'event')
+    ? 'calendar'
+    : 'manual'
+
+export function getRecordingTargetWorkspaceId(target: CallRecordingTarget): string | undefined {
+  if (target.kind === 'recovered') return target.workspaceId
+  if (target.kind === 'manual') return undefined
+  const {workspaceId, workspace} = target.call.event
+  return workspaceId || workspace?.id || undefined
+}

@@ -1,0 +1,59 @@
+import {requireOptionalNativeModule} from 'expo'
+import type {AudioRecorder} from 'expo-audio'
+import {files} from './files'
+import type {SoundRecorder} from './types'
+
+/** Modules of the app's own build; without them a recording simply ends with the app. */
+const recovery = requireOptionalNativeModule<{
+  isRecordingServiceActiveAsync?: () => Promise<boolean>
+  stopRecordingServiceAsync?: () => Promise<boolean>
+}>('CallRecordingRecovery')
+const inputGain = requireOptionalNativeModule<{
+  setInputGainAsync: (gain: number) => Promise<boolean>
+}>('CallRecordingInputGain')
+
+/** Near speakers would drown out the others. */
+const GAIN = 0.55
+const LEVEL_EVERY_MS = 70
+
+let recorder: AudioRecorder | null = null
+let levels: ReturnType<typeof setInterval> | undefined
+
+async function createRecorder() {
+  const {AudioModule, RecordingPresets} = await import('expo-audio')
+  const {android, ios: _ios, web: _web, ...preset} = RecordingPresets.HIGH_QUALITY!
+  // The system may clear the cache, where a recording would stand otherwise.
+  return new AudioModule.AudioRecorder({
+    ...preset,
+    ...android,
+    isMeteringEnabled: true,
+    directory: 'document',
+  })
+}
+
+export const soundRecorder: SoundRecorder = {
+  async start(onLevel) {
+    const own = await createRecorder()
+    await own.prepareToRecordAsync()
+    await inputGain?.setInputGainAsync(GAIN).catch(() => false)
+    own.record()
+    recorder = own
+    levels = setInterval(() => onLevel(own.getStatus().metering), LEVEL_EVERY_MS)
+    return own.uri
+  },
+  isRecording: () => recorder?.isRecording ?? false,
+  async stop() {
+    clearInterval(levels)
+    const own = recorder
+    recorder = null
+    await own?.stop()
+    own?.release()
+  },
+  canRecover: typeof recovery?.isRecordingServiceActiveAsync === 'function',
+  isStillRecorded: async () =>
+    (await recovery?.isRecordingServiceActiveAsync?.().catch(() => null)) ?? null,
+  stopLeftover: async () =>
+    (await recovery?.stopRecordingServiceAsync?.().catch(() => false)) ?? false,
+  open: async uri => ({uri}),
+  remove: uri => files.remove(uri),
+}
