@@ -43,6 +43,6 @@ export async function answerTime(page: Page, target: Locator, answer: Answer): P
     painted.evaluate(({time}) => time),
     page.waitForTimeout(LIMIT_MS).then(() => null),
   ])
-  if (answered === null) throw new Error(`No answer to a press on ${target}`)
+  if (answered === null) throw new Error(`No answer to a press on ${String(target)}`)
   return answered
 }

@@ -50,8 +50,10 @@ function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, da
 function completed(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
   const begins = beginningOf(tools, record)
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
-  // One that counts from the beginning moves along with it.
-  const isRelative = given.kind !== 'absolute' && typeof given.offsetMinutes === 'number'
+  // One that counts from the beginning moves along with it; a day without a time has none to count from.
+  const hasTime = record.scheduledAt ? record.scheduledHasTime : record.deadlineHasTime
+  const isRelative =
+    given.kind !== 'absolute' && typeof given.offsetMinutes === 'number' && hasTime !== false
   const remindAt =
     begins !== undefined && (isRelative || given.remindAt === undefined)
       ? isoOf(begins + shift)

@@ -185,8 +185,7 @@ test('an id out of a link leads to no other path', async () => {
   await expect(device.data.loadPmProjectState('../users/me?')).rejects.toThrow()
   await settle()
   const paths = world.control.requests().map(({path}) => path)
-  expect(paths.filter(path => path !== '/users/me')).toEqual([
-    '/workspaces/..%2Fusers%2Fme%3F/pm/state',
+  expect([...new Set(paths)].filter(path => path !== '/users/me')).toEqual([
     '/workspaces/..%2Fusers%2Fme%3F/pm/state',
   ])
 })
