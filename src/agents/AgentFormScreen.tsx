@@ -149,7 +149,7 @@ function AgentFormPage({agentId}: {agentId: string | undefined}) {
         onClose={closeWindow}
         onDuplicate={() => {
           closeWindow()
-          void model.duplicate()
+          model.duplicate()
         }}
         onDelete={() => setOpenWindow('delete')}
       />

@@ -136,8 +136,9 @@ const styles = StyleSheet.create({
 const sheetStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: {
-      paddingHorizontal: 16,
-      paddingBottom: 12,
+      marginHorizontal: 16,
+      // A browser shows the next line in the padding.
+      marginBottom: 12,
       fontSize: 20,
       lineHeight: 26,
       fontWeight: '600',

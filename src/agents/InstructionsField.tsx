@@ -1,9 +1,10 @@
 import Mic from 'lucide-react-native/icons/mic'
-import {type ComponentRef, type RefObject, useState} from 'react'
+import type {ComponentRef, RefObject} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
 import {agentsCopy} from './agentsCopy'
 import {useInstructionsVoice} from './useInstructionsVoice'
 
@@ -22,14 +23,11 @@ export function InstructionsField({ref, value, onChange, onShowEnd}: Instruction
   const themed = useThemedStyles(fieldStyles)
   const colors = useColors()
   const {height} = useWindowDimensions()
-  const [selection, setSelection] = useState<{start: number; end: number}>()
+  const {cursor, moveBehind} = useCursorAtEnd(ref)
   const voice = useInstructionsVoice(value, text => {
     onChange(text)
-    requestAnimationFrame(() => {
-      ref.current?.focus()
-      setSelection({start: text.length, end: text.length})
-      onShowEnd()
-    })
+    moveBehind(text)
+    requestAnimationFrame(onShowEnd)
   })
   return (
     <View style={styles.field}>
@@ -40,9 +38,7 @@ export function InstructionsField({ref, value, onChange, onShowEnd}: Instruction
           accessibilityLabel={agentsCopy.description}
           value={value}
           onChangeText={onChange}
-          selection={selection}
-          // From here on the cursor is the user's.
-          onSelectionChange={() => setSelection(undefined)}
+          {...cursor}
           placeholder={agentsCopy.descriptionPlaceholder}
           placeholderTextColor={colors.faint}
           multiline

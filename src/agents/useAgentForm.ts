@@ -39,7 +39,8 @@ export function useAgentForm({agentId, returnsToTasks}: AgentFormOptions) {
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const isWorking = useRef(false)
-  const leaving = useLeaving(!isSameForm(form, filled), isBusy)
+  const hasChanges = !isSameForm(form, filled)
+  const leaving = useLeaving(hasChanges, isBusy)
   /** Leads to the agents when it is done, with the one pointed at that comes back. */
   async function run(
     action: () => Promise<{id: string} | void>,
@@ -78,11 +79,16 @@ export function useAgentForm({agentId, returnsToTasks}: AgentFormOptions) {
         failure => failureText(failure, agentId ? updateFailed : createFailed),
       )
     },
-    duplicate: () =>
-      run(
-        () => duplicateAiAgent(agentId!),
-        failure => failureText(failure, duplicateFailed),
-      ),
+    duplicate: () => {
+      const duplicate = () =>
+        void run(
+          () => duplicateAiAgent(agentId!),
+          failure => failureText(failure, duplicateFailed),
+        )
+      // The copy is made from what is saved, and takes this form's place.
+      if (hasChanges) askToDiscard(duplicate)
+      else duplicate()
+    },
     remove: () =>
       run(
         () => deleteAiAgent(agentId!),

@@ -82,10 +82,10 @@ function Row(props: TaskListCardProps) {
       isSwiping={swipe.isActive}
       onToggle={toggle}
       onCompletionEnd={endCompletion}
-      actions={isSuggestion ? [] : actions}
+      actions={isSuggestion && !deleteOnly ? [] : actions}
     />
   )
-  if (isSuggestion) return face
+  if (isSuggestion && !deleteOnly) return face
   return (
     <TaskSwipeableRow
       key={swipe.life}

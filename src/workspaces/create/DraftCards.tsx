@@ -16,11 +16,13 @@ const ignore = () => {}
 interface DraftTaskCardsProps {
   tasks: readonly Partial<Task>[]
   workspace: Partial<Workspace>
+  /** The AI came up with them. */
+  areSuggested?: boolean
   /** By its place in the list. */
   onDelete: (index: number) => void
 }
 
-export function DraftTaskCards({tasks, workspace, onDelete}: DraftTaskCardsProps) {
+export function DraftTaskCards({tasks, workspace, areSuggested, onDelete}: DraftTaskCardsProps) {
   const preview = getWorkspaceDraftCardWorkspace(workspace)
   return (
     <TaskCardHost>
@@ -30,6 +32,7 @@ export function DraftTaskCards({tasks, workspace, onDelete}: DraftTaskCardsProps
           task={toTaskCard(task, index, preview)}
           workspaces={[preview]}
           deleteOnly
+          variant={areSuggested ? 'aiSuggestion' : 'default'}
           showWorkspace={false}
           onToggleTask={ignore}
           onDeleteTask={() => onDelete(index)}

@@ -2,6 +2,7 @@ import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
 import Check from 'lucide-react-native/icons/check'
 import Mic from 'lucide-react-native/icons/mic'
 import X from 'lucide-react-native/icons/x'
+import {useRef} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
@@ -11,6 +12,7 @@ import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
 import {workspacesCopy} from '../workspacesCopy'
 import {usePromptVoice} from './usePromptVoice'
@@ -28,7 +30,12 @@ export function PromptStep({prompt, onChange, onSubmit, onSwitchToManual}: Promp
   const themed = useThemedStyles(promptStyles)
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
-  const voice = usePromptVoice(prompt, onChange)
+  const field = useRef<{focus: () => void}>(null)
+  const {cursor, moveBehind} = useCursorAtEnd(field)
+  const voice = usePromptVoice(prompt, text => {
+    onChange(text)
+    moveBehind(text)
+  })
   const texts = workspacesCopy.ai
   const isBlank = prompt.trim() === ''
   return (
@@ -44,9 +51,14 @@ export function PromptStep({prompt, onChange, onSubmit, onSwitchToManual}: Promp
       </ScriptTitle>
       <View style={styles.wide}>
         <BottomSheetTextInput
+          ref={input => {
+            // The package's type is that of the class, not of the field.
+            field.current = input as unknown as {focus: () => void} | null
+          }}
           accessibilityLabel={texts.whatToCreate}
           value={prompt}
           onChangeText={onChange}
+          {...cursor}
           placeholder={texts.goalPlaceholder}
           placeholderTextColor={colors.faint}
           multiline

@@ -57,6 +57,7 @@ export function ProposalView({draft, project}: ProposalViewProps) {
           <DraftTaskCards
             tasks={draft.initialTasks}
             workspace={draft}
+            areSuggested
             onDelete={project.removeTask}
           />
           {draft.initialTasks.length === 0 && <Text style={themed.goal}>{texts.noTasks}</Text>}

@@ -87,7 +87,7 @@ export function useManualProject(onDone: () => void) {
       )
     },
     addPhase: (fields: PhaseFields) => {
-      change({phases: addPhase(phases, fields)})
+      change({phases: addPhase(phases, fields, null)})
       setEditor(null)
     },
     keepTask: async (payload: TaskEditorPayload) => {

@@ -1,5 +1,6 @@
 import {useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {appendVoiceText, type Dictation, hearDictated} from '@/voice/dictatedText'
@@ -44,6 +45,7 @@ export function usePromptVoice(prompt: string, onChange: (prompt: string) => voi
       } catch (failure) {
         dictation.current = null
         setError(failureText(failure, texts.startFailed))
+        tellFailure(texts.voiceInput, failure, texts.startFailed)
       }
     },
     cancel: () => {

@@ -15,17 +15,19 @@ function getFreePhaseId(phases: readonly WorkspacePhase[]): string {
   return `ph-${number}`
 }
 
-/** At the end of the plan, and under way at once when nothing else is. */
+/** At the end of the plan, and under way at once when nothing else is. A project still to be made has no `now`. */
 export function addPhase(
   phases: readonly WorkspacePhase[],
   fields: PhaseFields,
-  now = new Date(),
+  now: Date | null = new Date(),
 ): WorkspacePhase[] {
   const isWaiting = phases.some(phase => !isPhaseDone(phase))
   const phase: WorkspacePhase = {
     id: getFreePhaseId(phases),
     ...fields,
-    ...(isWaiting ? {status: 'planned'} : {status: 'current', enteredAt: now.toISOString()}),
+    ...(isWaiting
+      ? {status: 'planned'}
+      : {status: 'current', ...(now && {enteredAt: now.toISOString()})}),
   }
   return [...phases, phase]
 }

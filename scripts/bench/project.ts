@@ -1,0 +1,72 @@
+/** How soon a project's tasks stand after a press, beside the tasks tab of the same account, and how they scroll. */
+import {randomUUID} from 'node:crypto'
+import {signIn, startWorld, type World} from '../../e2e/world'
+import {demoAccount} from '../../service/demo'
+import {answerTime} from './answerTime'
+import {longestFrame} from './longestFrame'
+import {median} from './median'
+
+const ROUNDS = 7
+const TASKS = 1000
+/** Our stand-in for a phone. */
+const SLOWED = 4
+
+/** Fills a project of the demo account, and says how it is called. */
+function fill(world: World): string {
+  const request = (method: string, path: string, body?: object) =>
+    world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body
+  const [project] = request('GET', '/workspaces') as {id: string; name: string}[]
+  for (let at = 0; at < TASKS; at++)
+    request('PUT', `/tasks/${randomUUID()}`, {
+      title: `Задача ${at}`,
+      scheduledAt: new Date(Date.now() + (1 + (at % 60)) * 86_400_000).toISOString(),
+      workspaceId: project!.id,
+      updatedAt: null,
+    })
+  return project!.name
+}
+
+export async function benchProject() {
+  const world = await startWorld()
+  try {
+    const name = fill(world)
+    const page = await world.open('/')
+    await signIn(page)
+    await world.settled()
+    const client = await page.context().newCDPSession(page)
+    const tab = (label: string) =>
+      page.getByRole('tab', {name: label, exact: true}).and(page.locator(':not([inert] *)'))
+    const card = page.getByRole('button', {name: new RegExp(`^${name}`)})
+    const firstTask = {selector: '[role="checkbox"]'}
+
+    const rounds: {project: number; tasks: number}[] = []
+    for (let round = 0; round < ROUNDS; round++) {
+      // A tab that was seen before only has to be uncovered, so each round begins anew.
+      const open = async () => {
+        await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
+        await page.goto(`${world.appOrigin}/workspaces`)
+        await card.waitFor()
+        await world.settled()
+        await page.waitForTimeout(2000)
+        await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+      }
+      await open()
+      const tasks = await answerTime(page, tab('Задачи'), firstTask)
+      await open()
+      const opened = await answerTime(page, card, {selector: '[aria-label="Поделиться проектом"]'})
+      const listed = await answerTime(page, tab('Задачи').first(), firstTask)
+      rounds.push({tasks, project: Math.max(opened, listed)})
+    }
+    await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
+    await page.waitForTimeout(2000)
+    const frames: number[] = []
+    for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
+    const project = median(rounds.map(round => round.project))
+    const ratio = median(rounds.map(round => round.project / round.tasks))
+    console.log(
+      `A project with ${TASKS} tasks: ${project.toFixed(0)} ms from a press to the painted answer, processor slowed ${SLOWED} times, ${ratio.toFixed(2)} times the tasks tab (goal 1.1); longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
+    )
+  } finally {
+    await world.close()
+  }
+}
