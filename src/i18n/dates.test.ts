@@ -71,7 +71,7 @@ test.each(['2024-05', '2024-05-07T10:00', '999999-01-01'])('%s is now, not a fai
 
 test('dates speak the device’s language, labels that of the texts', () => {
   deviceSpeaks('en', 'en-US')
-  expect(formatTime('2024-05-07T09:05')).toBe('09:05')
+  expect(formatTime('2024-05-07T09:05')).toMatch(/^09:05\sAM$/)
   expect(weekdayLabels()).toEqual(['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'])
   expect(formatRelativeDay(new Date())).toBe('Сегодня')
 

@@ -107,8 +107,7 @@ function formatLocal(date: Date, parts: DateParts): string {
   const key = `${locale} ${JSON.stringify(parts)}`
   let formatter = formatters.get(key)
   if (!formatter) {
-    // Times are chosen on a clock of 24 hours, so they are read on one, too.
-    formatter = new Intl.DateTimeFormat(locale, {hourCycle: 'h23', ...parts, timeZone: 'UTC'})
+    formatter = new Intl.DateTimeFormat(locale, {...parts, timeZone: 'UTC'})
     formatters.set(key, formatter)
   }
   return formatter.format(date.getTime() - date.getTimezoneOffset() * MINUTE_MS)

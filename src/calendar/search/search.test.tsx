@@ -60,7 +60,7 @@ const at = (day: number, hour = 12) => new Date(2026, 4, day, hour).toISOString(
 
 test.each<[string, Partial<Task>, string]>([
   ['a day', {scheduledAt: at(4)}, 'Scheduled: May 4'],
-  ['a deadline with a time', {deadline: at(5), deadlineHasTime: true}, 'Due: May 5, 12:00'],
+  ['a deadline with a time', {deadline: at(5), deadlineHasTime: true}, 'Due: May 5, 12:00 PM'],
   [
     'both',
     {scheduledAt: at(4), deadline: at(5), deadlineHasTime: true, scheduledHasTime: false},
@@ -80,7 +80,7 @@ const eventLabel = (event: Partial<CalendarEvent>) =>
 
 test('an event stands on its own day, also west of Greenwich', () => {
   expect(eventLabel({date: at(4), start: '09:00'})).toBe('May 4')
-  expect(eventLabel({start: at(4, 9)})).toBe('May 4, 09:00')
+  expect(eventLabel({start: at(4, 9)})).toBe('May 4, 09:00 AM')
   const allDay = {date: '2026-05-04', allDay: true}
   expect(inTimeZone('America/New_York', () => eventLabel(allDay))).toBe('May 4')
 })

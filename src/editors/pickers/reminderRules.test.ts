@@ -59,7 +59,7 @@ test.each([
 
 test.each<[string, Reminder[] | null, string]>([
   ['none', null, ''],
-  ['today', [absolute(at(11, 14, 30))], '14:30'],
+  ['today', [absolute(at(11, 14, 30))], '02:30 PM'],
   ['another day', [absolute(at(12, 14, 30))], 'Mar 12'],
   ['distances only', [before(15), after(60), before(5)], '15 min before +2'],
   ['an unreadable one', [absolute('soon')], ''],

@@ -12,7 +12,7 @@ const at = (day: number, hour: number, minute: number) =>
 
 test.each([
   ['today', {updatedAt: at(16, 8, 5)}, /^Today, 0?8:05/],
-  ['yesterday', {updatedAt: at(15, 23, 59)}, /^Yesterday, 23:59/],
+  ['yesterday', {updatedAt: at(15, 23, 59)}, /^Yesterday, 11:59/],
   ['before that', {createdAt: at(14, 8, 5)}, /^Mar 14, 0?8:05/],
   ['never, as far as anybody knows', {updatedAt: 'soon'}, /^Today, 0?9:30/],
 ])('a note changed %s', (_situation, note, expected) => {

@@ -94,7 +94,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignItems: 'center',
       justifyContent: 'center',
     },
-    // In a larger font the time goes below the day.
+    // As narrow as that, "Tomorrow 12:00 PM" fits; in a larger font the time goes below the day.
     date: {
       flexShrink: 1,
       minHeight: 28,
