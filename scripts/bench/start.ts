@@ -1,7 +1,11 @@
 /** How long somebody waits for the first task after opening the app, with what the device has kept. */
+import {createServer} from 'node:http'
+import type {AddressInfo} from 'node:net'
+import {build} from 'esbuild'
 import type {BrowserContext, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
+import {root} from '../command'
 import {median} from './median'
 
 const ROUNDS = 9
@@ -10,7 +14,12 @@ const MANY = 5000
 /** Our stand-in for a phone. */
 const SLOWED = 4
 
-const EMPTY_PAGE = '<!doctype html><title>Empty</title><div role="checkbox">Nothing to do</div>'
+/** An app of the same libraries that shows one text and nothing else. */
+const EMPTY_APP = `
+  import {createElement} from 'react'
+  import {AppRegistry, Text} from 'react-native-web'
+  AppRegistry.registerComponent('app', () => () => createElement(Text, {role: 'checkbox'}, 'Nothing'))
+  AppRegistry.runApplication('app', {rootTag: document.getElementById('root')})`
 
 function fill(world: World, count: number) {
   const soon = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
@@ -68,29 +77,52 @@ async function openAccount(count: number) {
   return {
     world,
     start: () => startTime(context, `${world.appOrigin}/tasks`, [`${world.serviceOrigin}/*`]),
-    startEmpty: () => startTime(context, `data:text/html,${encodeURIComponent(EMPTY_PAGE)}`, []),
+    startEmpty: (address: string) => startTime(context, address, []),
   }
 }
 
+/** What any start costs here, from a server of its own as the app is. */
+async function serveEmptyApp() {
+  const {outputFiles} = await build({
+    stdin: {contents: EMPTY_APP, resolveDir: root},
+    bundle: true,
+    minify: true,
+    define: {'process.env.NODE_ENV': '"production"'},
+    write: false,
+  })
+  const server = createServer(({url}, response) => {
+    const isScript = url === '/app.js'
+    response.setHeader('content-type', isScript ? 'text/javascript' : 'text/html')
+    response.end(
+      isScript ? outputFiles[0]!.text : '<div id="root"></div><script src="/app.js"></script>',
+    )
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const {port} = server.address() as AddressInfo
+  return {address: `http://127.0.0.1:${port}`, close: () => server.close()}
+}
+
 export async function benchStart() {
+  const emptyApp = await serveEmptyApp()
   const few = await openAccount(FEW)
   const many = await openAccount(MANY)
   try {
     const rounds: {empty: number; few: number; many: number}[] = []
     for (let round = 0; round < ROUNDS; round++)
       rounds.push({
-        empty: await few.startEmpty(),
+        empty: await few.startEmpty(emptyApp.address),
         few: await few.start(),
         many: await many.start(),
       })
     const middle = (of: (round: (typeof rounds)[number]) => number) => median(rounds.map(of))
     console.log(
-      `A start with ${FEW} tasks: ${middle(round => round.few).toFixed(0)} ms to the first painted task, ${middle(round => round.few / round.empty).toFixed(1)} times an empty page (goal 8.5; ${middle(round => round.empty).toFixed(0)} ms)`,
+      `A start with ${FEW} tasks: ${middle(round => round.few).toFixed(0)} ms to the first painted task, ${middle(round => round.few / round.empty).toFixed(1)} times an empty app (goal 8.5; ${middle(round => round.empty).toFixed(0)} ms)`,
     )
     console.log(
       `A start with ${MANY} tasks: ${middle(round => round.many).toFixed(0)} ms, ${middle(round => round.many / round.few).toFixed(2)} times that with ${FEW} (goal 1.1)`,
     )
   } finally {
+    emptyApp.close()
     await few.world.close()
     await many.world.close()
   }

@@ -65,8 +65,11 @@ export async function benchTaskList() {
       await page.waitForTimeout(1500)
 
       // Repeated tasks have the same name several times.
-      const box = page.getByRole('checkbox', {name: /Задача \d/, checked: false}).nth(1)
-      const task = await box.getAttribute('aria-label')
+      const names = await page
+        .getByRole('checkbox', {checked: false})
+        .evaluateAll(boxes => boxes.map(box => box.getAttribute('aria-label')!))
+      const task = names.findLast(one => names.filter(other => other === one).length === 1)!
+      const box = page.getByRole('checkbox', {name: task, exact: true})
       times['a tick']!.push(
         await answerTime(page, box, {
           selector: `[aria-label="${task}"][aria-checked="false"]`,
