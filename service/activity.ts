@@ -91,9 +91,11 @@ export function logRecordActivity(
   previous?: StoredRecord,
 ) {
   if (tools.userId === '') return
-  const entityType = entityTypes[record.kind]
   const {title, name, assigneeId = null, completedAt = null} = record.fields
   for (const event of doneTo(record, verb, previous)) {
+    const isWritten = event === 'created' || event === 'updated'
+    const isCall = record.kind === 'note' && record.fields.kind === 'call'
+    const entityType = isCall && isWritten ? 'callRecording' : entityTypes[record.kind]
     logActivity(tools, {
       ownerId: record.ownerId,
       workspaceId: record.workspaceId,

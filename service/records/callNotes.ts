@@ -4,7 +4,7 @@ import {keepMedia} from '../media'
 import type {Context, Family, ServiceLocale} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
 import {requireAiConsent} from './access'
-import {addNote} from './notes'
+import {addNote, documentOf} from './notes'
 import {createViews} from './views'
 
 const copy = {
@@ -28,6 +28,15 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
+/** The sound, where it was to be kept, and below it what was said. The app shows the summary in between. */
+const contentOf = (transcript: string, audio: ReturnType<typeof keepMedia> | null) => {
+  const {content, ...root} = documentOf(transcript)
+  if (!audio) return {...root, content}
+  const {id, url: audioUrl, duration} = audio
+  const attrs = {id, audioUrl, duration: duration ?? 0, transcriptStatus: 'ready', status: 'ready'}
+  return {...root, content: [{type: 'audioBlock', attrs}, ...content]}
+}
+
 function createCallNote(context: Context) {
   requireAiConsent(context)
   const {file, title, workspaceId, saveAudio} = bodyOf(context.request.body)
@@ -37,14 +46,19 @@ function createCallNote(context: Context) {
   const audio = saveAudio === 'true' ? keepMedia(context, 'audio') : null
   const note = addNote(context, {
     title: textOf(title) || ownTitle,
-    text: `${summary}\n\n${transcript}`,
+    text: transcript,
+    content: contentOf(transcript, audio),
     summary,
     transcript,
     kind: 'call',
     workspaceId: textOf(workspaceId) || null,
     ...(audio && {audioUrl: audio.url}),
   })
-  return {...createViews(context).note(note), callTranscription: {}}
+  const seconds = audio?.duration ?? undefined
+  return {
+    ...createViews(context).note(note),
+    callTranscription: {sourceDurationSeconds: seconds, processedDurationSeconds: seconds},
+  }
 }
 
 export const callNotes: Family = {
