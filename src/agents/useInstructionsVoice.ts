@@ -1,8 +1,8 @@
-import {useRef, useState} from 'react'
+import {useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
-import {appendVoiceText, type Dictation, hearDictated} from '@/voice/dictatedText'
+import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '@/workspaces/useWorkspacePromptVoice'
 import {agentsCopy} from './agentsCopy'
 
@@ -13,29 +13,17 @@ export function useInstructionsVoice(
 ) {
   const {apiFetch} = useAuth()
   const [error, setError] = useState('')
-  const dictation = useRef<Dictation | null>(null)
-  const voice = useWorkspacePromptVoice({
-    apiFetch,
-    onText(text, mode) {
-      // The last words may come when the recording has ended.
-      const now = dictation.current ?? {base: instructions, collected: ''}
-      const heard = hearDictated(now, text, mode)
-      if (heard === now) return
-      if (dictation.current) dictation.current = heard
-      onChange(appendVoiceText(heard.base, heard.collected))
-    },
-  })
+  const field = useDictatedField(instructions, onChange)
+  const voice = useWorkspacePromptVoice({apiFetch, onText: field.onText})
   const {isRecording, isBusy, state} = voice
 
   async function turn() {
     if (isBusy && !isRecording) return
     setError('')
-    if (!isRecording) dictation.current = {base: instructions, collected: ''}
+    if (!isRecording) field.begin()
     try {
       await (isRecording ? voice.stopRecording() : voice.startRecording())
-      if (isRecording) dictation.current = null
     } catch (failure) {
-      dictation.current = null
       setError(failureText(failure, ''))
     }
   }

@@ -1,29 +1,52 @@
-/** Dictation into a field that may hold text already. */
-
-/** The text with the dictated one on a new line, unless it ends with it. */
-export function appendVoiceText(current: string, dictated: string): string {
-  const added = dictated.trim()
-  if (added === '') return current
-  const kept = current.trimEnd()
-  if (kept === '') return added
-  return kept.endsWith(added) ? current : `${kept}\n${added}`
+/** A text that is typed and dictated at once: neither takes away what the other has written. */
+export interface DictatedText {
+  before: string
+  dictated: string
+  after: string
+  /** The dictated words were changed by hand, so the model's wording of them comes too late. */
+  isEdited: boolean
+  /** The model's wording stands here; what it has worked in is often written down only later. */
+  isPolished: boolean
 }
 
-export interface Dictation {
-  /** What stood in the field when the recording began. */
-  base: string
-  /** What this recording has given so far. */
-  collected: string
+export const beginDictation = (typed: string): DictatedText => ({
+  before: typed,
+  dictated: '',
+  after: '',
+  isEdited: false,
+  isPolished: false,
+})
+
+/** What was said stands on a new line, unless the typed text ends with it. */
+export function textOf({before, dictated, after}: DictatedText): string {
+  const typed = before.trimEnd()
+  if (typed.endsWith(dictated)) return before + after
+  return (typed ? `${typed}\n` : '') + dictated + after
 }
 
-/** Each piece rewrites only what was dictated, and never what was typed before. */
-export function hearDictated(
-  dictation: Dictation,
-  text: string,
-  mode: 'append' | 'replace' = 'append',
-): Dictation {
-  const heard = text.trim()
-  if (heard === '') return dictation
-  const before = mode === 'append' ? dictation.collected : ''
-  return {...dictation, collected: [before, heard].filter(Boolean).join('\n')}
+/** What stands in the field now, where somebody may have typed since the last words came. */
+export function withTyping(dictation: DictatedText, text: string): DictatedText {
+  if (text === textOf(dictation)) return dictation
+  const {dictated, isEdited} = dictation
+  const at = dictated === '' ? -1 : text.lastIndexOf(dictated)
+  if (at < 0) {
+    const isChanged = isEdited || dictated !== ''
+    return {...dictation, before: text, dictated: '', after: '', isEdited: isChanged}
+  }
+  return {...dictation, before: text.slice(0, at), after: text.slice(at + dictated.length)}
+}
+
+export function withSpeech(
+  dictation: DictatedText,
+  speech: string,
+  mode: 'append' | 'replace',
+): DictatedText {
+  const text = speech.trim()
+  const {dictated, isEdited, isPolished} = dictation
+  if (text === '') return dictation
+  if (mode === 'replace') {
+    return isEdited ? dictation : {...dictation, dictated: text, isPolished: true}
+  }
+  if (isPolished) return dictation
+  return {...dictation, dictated: dictated ? `${dictated}\n${text}` : text}
 }

@@ -1,5 +1,4 @@
-import {useState} from 'react'
-import {createDictation, type OnDictatedText} from './realtime/dictation'
+import {deliverDictation, type OnDictatedText} from './realtime/dictation'
 import type {SmartCaptureVoiceOptions} from './realtime/engine'
 import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from './useSmartCaptureVoice'
 
@@ -12,19 +11,9 @@ interface DictationOptions extends SessionOptions {
 }
 
 /** Fills a text field with what the user says. */
-export function useDictation({
+export const useDictation = ({
   toolName,
   onText,
   ...options
-}: DictationOptions): SmartCaptureVoiceControls {
-  const [dictation] = useState(() => createDictation(toolName))
-  const voice = useSmartCaptureVoice({...options, ...dictation.deliverTo(onText)})
-  const {startRecording} = voice
-  return {
-    ...voice,
-    startRecording() {
-      dictation.begin()
-      return startRecording()
-    },
-  }
-}
+}: DictationOptions): SmartCaptureVoiceControls =>
+  useSmartCaptureVoice({...options, ...deliverDictation(toolName, onText)})

@@ -3,34 +3,16 @@ import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {voiceButtonProps} from '@/editors/voiceButtonProps'
 import {showAlert} from '@/platform/alerts'
+import {useDictatedField} from '@/voice/useDictatedField'
 import {aiScreenCopy} from '../aiScreenCopy'
-import {
-  beginDictation,
-  type DictatedDraft,
-  textOfDraft,
-  withSpeech,
-  withTyping,
-} from './dictatedDraft'
 import {useAssistantPromptVoice} from './useAssistantPromptVoice'
 
 /** The voice button of the composer: what is said is added to what stands in the field. */
 export function useChatDictation(draft: string, onChangeDraft: (draft: string) => void) {
   const {apiFetch} = useAuth()
-  const dictation = useRef<DictatedDraft>(beginDictation(''))
+  const field = useDictatedField(draft, onChangeDraft)
   const lastAlerted = useRef<string | null>(null)
-  const latestDraft = useRef(draft)
-  useEffect(() => {
-    latestDraft.current = draft
-  }, [draft])
-
-  const voice = useAssistantPromptVoice({
-    apiFetch,
-    onText(text, mode) {
-      dictation.current = withSpeech(withTyping(dictation.current, latestDraft.current), text, mode)
-      latestDraft.current = textOfDraft(dictation.current)
-      onChangeDraft(latestDraft.current)
-    },
-  })
+  const voice = useAssistantPromptVoice({apiFetch, onText: field.onText})
 
   /** One failure may be told by the session and by the call that it ended. */
   const alertOnce = (message: string) => {
@@ -46,7 +28,7 @@ export function useChatDictation(draft: string, onChangeDraft: (draft: string) =
   }, [error])
 
   async function start() {
-    dictation.current = beginDictation(draft)
+    field.begin()
     lastAlerted.current = null
     try {
       await voice.startRecording()

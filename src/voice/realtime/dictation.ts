@@ -7,20 +7,9 @@ import type {ToolArguments} from '../capture/types'
 export type OnDictatedText = (text: string, mode: 'append' | 'replace') => void
 
 /** Turns what a session hears into text for a field. The model gives its wording with this tool. */
-export function createDictation(toolName: string) {
-  let isPolished = false
-  return {
-    begin: () => void (isPolished = false),
-    deliverTo: (onText: OnDictatedText) => ({
-      onToolCall: (name: string, {text}: ToolArguments) => {
-        if (name !== toolName || typeof text !== 'string') return
-        isPolished = true
-        onText(text, 'replace')
-      },
-      // The last words are often written down only after the model has worked them in.
-      onTranscript: (text: string) => {
-        if (!isPolished) onText(text, 'append')
-      },
-    }),
-  }
-}
+export const deliverDictation = (toolName: string, onText: OnDictatedText) => ({
+  onToolCall: (name: string, {text}: ToolArguments) => {
+    if (name === toolName && typeof text === 'string') onText(text, 'replace')
+  },
+  onTranscript: (text: string) => onText(text, 'append'),
+})

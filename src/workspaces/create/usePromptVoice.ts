@@ -1,9 +1,9 @@
-import {useRef, useState} from 'react'
+import {useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
-import {appendVoiceText, type Dictation, hearDictated} from '@/voice/dictatedText'
+import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '../useWorkspacePromptVoice'
 import {workspacesCopy} from '../workspacesCopy'
 
@@ -11,17 +11,10 @@ import {workspacesCopy} from '../workspacesCopy'
 export function usePromptVoice(prompt: string, onChange: (prompt: string) => void) {
   const {apiFetch} = useAuth()
   const [error, setError] = useState('')
-  const dictation = useRef<Dictation | null>(null)
+  const field = useDictatedField(prompt, onChange)
   const {startRecording, stopRecording, cancelRecording, ...voice} = useWorkspacePromptVoice({
     apiFetch,
-    onText(text, mode) {
-      // The last words may come when the recording has ended.
-      const now = dictation.current ?? {base: prompt, collected: ''}
-      const heard = hearDictated(now, text, mode)
-      if (heard === now) return
-      if (dictation.current) dictation.current = heard
-      onChange(appendVoiceText(heard.base, heard.collected))
-    },
+    onText: field.onText,
   })
   const {isRecording, isBusy, state} = voice
   const texts = workspacesCopy.voice
@@ -38,18 +31,16 @@ export function usePromptVoice(prompt: string, onChange: (prompt: string) => voi
     error: error || voice.error,
     start: async () => {
       if (isRecording || isBusy) return
-      dictation.current = {base: prompt, collected: ''}
+      field.begin()
       setError('')
       try {
         await startRecording()
       } catch (failure) {
-        dictation.current = null
         setError(failureText(failure, texts.startFailed))
         tellFailure(texts.voiceInput, failure, texts.startFailed)
       }
     },
     cancel: () => {
-      dictation.current = null
       setError('')
       void cancelRecording()
     },
@@ -58,11 +49,10 @@ export function usePromptVoice(prompt: string, onChange: (prompt: string) => voi
       setError('')
       try {
         await stopRecording()
-        if (!dictation.current?.collected) setError(texts.recognizeFailed)
+        if (!field.hasHeard()) setError(texts.recognizeFailed)
       } catch (failure) {
         setError(failureText(failure, texts.recognizeFailed))
       }
-      dictation.current = null
     },
   }
 }

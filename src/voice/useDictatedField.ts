@@ -1,0 +1,25 @@
+import {useEffect, useRef} from 'react'
+import {beginDictation, textOf, withSpeech, withTyping} from './dictatedText'
+import type {OnDictatedText} from './realtime/dictation'
+
+/** Puts what is said into a field in which somebody may type meanwhile. */
+export function useDictatedField(value: string, onChange: (value: string) => void) {
+  const dictation = useRef(beginDictation(value))
+  const latest = useRef(value)
+  useEffect(() => {
+    latest.current = value
+  }, [value])
+  const onText: OnDictatedText = (speech, mode) => {
+    const typed = withTyping(dictation.current, latest.current)
+    dictation.current = withSpeech(typed, speech, mode)
+    if (dictation.current === typed) return
+    latest.current = textOf(dictation.current)
+    onChange(latest.current)
+  }
+  return {
+    onText,
+    /** A new recording begins below what stands in the field. */
+    begin: () => void (dictation.current = beginDictation(latest.current)),
+    hasHeard: () => dictation.current.dictated !== '' || dictation.current.isEdited,
+  }
+}
