@@ -64,6 +64,7 @@ function EventPickerCard({editor, name, onClose}: Omit<EventPickerProps, 'anchor
         <TimeWheelPickerPopover
           start={form.allDay ? null : form.start}
           end={form.allDay ? null : form.end}
+          mayPassMidnight
           onDone={hours => {
             change({type: 'hours', ...hours})
             onClose()

@@ -15,7 +15,7 @@ import {
   type Workspace,
   type WorkspaceMember,
 } from '@/data/types'
-import {getTimeInput, minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
+import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
 import {
   addDays,
   addMinutes,
@@ -34,7 +34,7 @@ import {
   withInstants,
 } from '../formReminders'
 import {listChangedFields} from '../keepChanged'
-import {openClockRange, withTime} from '../pickers/clockRange'
+import {getClockTimes, openClockRange, withTime} from '../pickers/clockRange'
 import {
   chooseSimpleRange,
   chooseSimpleRecurrence,
@@ -359,8 +359,8 @@ function dictate(form: EventForm, fields: DictatedEventFields): EventForm {
   }
   // "At three" says nothing of the end, which goes along as it does in the picker.
   if (next.start !== form.start && !('end' in fields)) {
-    const hours = openClockRange(form.start, form.end)
-    next.end = minutesToTime(withTime(hours, 'start', timeToMinutes(next.start) ?? 0).end)
+    const hours = openClockRange(form.start, form.end, true)
+    next.end = getClockTimes(withTime(hours, 'start', timeToMinutes(next.start) ?? 0)).end
   }
   if (typeof fields.allDay === 'boolean') next.allDay = fields.allDay
   if ('reminders' in fields) {

@@ -1,6 +1,5 @@
 import {useState} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
-import {minutesToTime} from '@/i18n/clockTimes'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
@@ -9,6 +8,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pickerCard} from '../pickerCard'
 import {
   clockRangeDuration,
+  getClockTimes,
   openClockRange,
   type RangeEnd,
   withDuration,
@@ -20,6 +20,8 @@ interface TimeWheelPickerPopoverProps {
   /** "HH:mm"; without it the range begins at nine. */
   start?: string | null
   end?: string | null
+  /** A given end before the start is one of the next day. */
+  mayPassMidnight?: boolean
   onDone: (range: {start: string; end: string}) => void
   onCancel: () => void
 }
@@ -35,10 +37,11 @@ const PRESETS = [
   {minutes: 120, labelKey: 'duration.h2'},
 ] as const
 
-/** From when till when, within one day. */
+/** From when till when. */
 export function TimeWheelPickerPopover({
   start,
   end,
+  mayPassMidnight,
   onDone,
   onCancel,
 }: TimeWheelPickerPopoverProps) {
@@ -47,7 +50,7 @@ export function TimeWheelPickerPopover({
   const window = useWindowDimensions()
   const [active, setActive] = useState<RangeEnd>('start')
 
-  const given = openClockRange(start, end)
+  const given = openClockRange(start, end, mayPassMidnight)
   const [range, setRange] = useState(given)
   const [shown, setShown] = useState(given)
   if (shown.start !== given.start || shown.end !== given.end) {
@@ -57,7 +60,7 @@ export function TimeWheelPickerPopover({
 
   const duration = clockRangeDuration(range)
   const time = range[active]
-  const [hour, minute] = [Math.floor(time / 60), time % 60]
+  const [hour, minute] = [Math.floor(time / 60) % 24, time % 60]
   const changeTime = (change: (time: number) => number) =>
     setRange(last => withTime(last, active, change(last[active])))
   const wheelLabels = {
@@ -78,7 +81,7 @@ export function TimeWheelPickerPopover({
           {t(`duration.${which}`)}
         </Text>
         <Text style={[themed.tabTime, isActive && themed.onActive]}>
-          {minutesToTime(range[which])}
+          {getClockTimes(range)[which]}
         </Text>
       </Pressable>
     )
@@ -149,7 +152,7 @@ export function TimeWheelPickerPopover({
         <Pressable
           accessibilityRole="button"
           disabled={duration === 0}
-          onPress={() => onDone({start: minutesToTime(range.start), end: minutesToTime(range.end)})}
+          onPress={() => onDone(getClockTimes(range))}
           style={({pressed}) => [
             themed.action,
             themed.done,

@@ -1,4 +1,4 @@
-import {openClockRange, parseTimeInput, withTime} from './clockRange'
+import {getClockTimes, openClockRange, parseTimeInput, withDuration, withTime} from './clockRange'
 
 test.each([
   ['9', 540],
@@ -37,4 +37,15 @@ test('a moved start takes the end along, up to midnight', () => {
   const emptied = withTime(range, 'end', 8 * 60)
   expect(emptied).toEqual({start: 1350, end: 480})
   expect(withTime(emptied, 'start', 600)).toEqual({start: 600, end: 630})
+})
+
+test('an event past midnight keeps its end, and every step of it counts on from there', () => {
+  const range = openClockRange('22:00', '01:30', true)
+  const timesOf = (next: typeof range) => Object.values(getClockTimes(next)).join('-')
+  expect(timesOf(range)).toBe('22:00-01:30')
+  expect(timesOf(withTime(range, 'start', 23 * 60))).toBe('23:00-02:30')
+  expect(timesOf(withDuration(range, 90))).toBe('22:00-23:30')
+  const earlier = withTime(range, 'end', 23 * 60)
+  expect(timesOf(earlier)).toBe('22:00-23:00')
+  expect(timesOf(withTime(withTime(earlier, 'end', 30), 'start', 60))).toBe('01:00-03:30')
 })

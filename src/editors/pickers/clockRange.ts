@@ -1,16 +1,18 @@
-/** Two times of one day, in minutes since midnight. */
+import {minutesToTime} from '@/i18n/clockTimes'
+
+/** From when till when, in minutes since the midnight before the start. */
 export interface ClockRange {
   start: number
   end: number
+  /** Set for a range that was stored so; every other one ends with its day. */
+  passesMidnight?: true
 }
 
-export type RangeEnd = keyof ClockRange
+export type RangeEnd = 'start' | 'end'
 
 const DEFAULT_START = 9 * 60
 const DEFAULT_DURATION = 30
-const LAST_MINUTE = 24 * 60 - 1
-
-const clamp = (minutes: number) => Math.max(0, Math.min(LAST_MINUTE, minutes))
+const DAY = 24 * 60
 
 /** Reads "9", "930", "9.30" and "9:30" alike; null when the text is no time of day. */
 export function parseTimeInput(text: string | null | undefined): number | null {
@@ -24,25 +26,39 @@ export function parseTimeInput(text: string | null | undefined): number | null {
   return hour < 24 && minute < 60 ? hour * 60 + minute : null
 }
 
-/** What the picker opens with. An end that is not after the start counts as missing. */
+/**
+ * What the picker opens with. An end before the start is one of the next day where `mayPassMidnight`
+ * says so, as for an event; else it counts as missing.
+ */
 export function openClockRange(
   startText: string | null | undefined,
   endText: string | null | undefined,
+  mayPassMidnight = false,
 ): ClockRange {
   const start = parseTimeInput(startText) ?? DEFAULT_START
   const end = parseTimeInput(endText)
-  return {start, end: end !== null && end > start ? end : clamp(start + DEFAULT_DURATION)}
+  if (end !== null && end > start) return {start, end}
+  if (end !== null && end < start && mayPassMidnight) {
+    return {start, end: end + DAY, passesMidnight: true}
+  }
+  return withDuration({start, end: start}, DEFAULT_DURATION)
 }
 
 export const clockRangeDuration = ({start, end}: ClockRange): number => Math.max(0, end - start)
 
-export const withDuration = ({start}: ClockRange, minutes: number): ClockRange => ({
-  start,
-  end: clamp(start + minutes),
+export const withDuration = (range: ClockRange, minutes: number): ClockRange => ({
+  ...range,
+  end: Math.min(range.start + minutes, (range.passesMidnight ? range.start + DAY : DAY) - 1),
 })
 
 /** A start that moves takes the end with it; an end moves alone. */
 export const withTime = (range: ClockRange, which: RangeEnd, time: number): ClockRange =>
   which === 'end'
-    ? {...range, end: time}
+    ? {...range, end: range.passesMidnight && time < range.start ? time + DAY : time}
     : withDuration({...range, start: time}, clockRangeDuration(range) || DEFAULT_DURATION)
+
+/** As the clock shows them, the next day's too. */
+export const getClockTimes = ({start, end}: ClockRange) => ({
+  start: minutesToTime(start),
+  end: minutesToTime(end % DAY),
+})
