@@ -215,7 +215,7 @@ function indexOf<Item extends {id: string; subtasks?: Item[]}>(items: readonly I
 
 /** The record of that kind and id, tasks at any depth; each list is searched once for all readers. */
 export function findRecord<Kind extends RecordKind>(
-  data: DataValues,
+  data: Pick<DataValues, (typeof COLLECTIONS)[Kind]>,
   kind: Kind,
   id: string,
 ): RecordOfKind[Kind] | undefined {

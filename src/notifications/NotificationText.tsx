@@ -20,19 +20,20 @@ interface NotificationTextProps {
 export function NotificationText({notification, now, urgent = false}: NotificationTextProps) {
   const styles = useThemedStyles(textStyles)
   const {title, message, timestamp, isRead} = notification
+  const hasTitle = title.trim() !== ''
   return (
     <View style={styles.row}>
       <NotificationTypeBadge notification={notification} />
       <View style={styles.texts}>
         <View style={styles.head}>
-          <Text numberOfLines={1} style={[styles.title, isRead && styles.read]}>
+          <Text numberOfLines={hasTitle ? 1 : 3} style={[styles.title, isRead && styles.read]}>
             {nameOf(notification)}
           </Text>
           <Text style={[styles.time, isRead && styles.faint, urgent && styles.urgent]}>
             {formatNotificationTime(timestamp, now)}
           </Text>
         </View>
-        {title.trim() !== '' && message !== '' && (
+        {hasTitle && message !== '' && (
           <Text numberOfLines={2} style={[styles.message, isRead && styles.faint]}>
             {message}
           </Text>

@@ -2,16 +2,17 @@ import {i18n} from '@/i18n/i18n'
 import type {NotificationRecord} from '@/notifications/types'
 import {getNotificationRoute} from './notificationRoute'
 
-const known = {
-  taskIds: new Set(['milk']),
-  eventIds: new Set(['call 1']),
-  noteIds: new Set(['idea']),
+const ids: Partial<Record<string, string>> = {
+  'task milk': 'milk',
+  'task virtual run': 'run',
+  'event call 1': 'call 1',
+  'note idea': 'idea',
 }
 
 const routeOf = (fields: Partial<NotificationRecord>) =>
   getNotificationRoute(
     {id: 'n', type: 'system', title: '', message: '', timestamp: '', isRead: false, ...fields},
-    known,
+    (kind, id) => ids[`${kind} ${id}`],
   )
 
 const report = (data: Record<string, unknown>, sourceId?: string) => ({
@@ -23,6 +24,11 @@ const reportRoute = (date: string) => `/ai?tab=report&reportDate=${date}&from=pu
 
 test.each<[string, Partial<NotificationRecord>, string | undefined]>([
   ['a task', {sourceType: 'task', sourceId: 'milk'}, '/tasks?openTaskId=milk'],
+  [
+    'an occurrence that has got a record of its own',
+    {sourceType: 'task', sourceId: 'virtual run'},
+    '/tasks?openTaskId=run',
+  ],
   ['a task that the store does not hold', {sourceType: 'task', sourceId: 'gone'}, undefined],
   ['an event', {sourceType: 'event', sourceId: 'call 1'}, '/calendar?openEventId=call%201'],
   ['a note', {sourceType: 'note', sourceId: 'idea'}, '/notes?openNoteId=idea'],

@@ -7,17 +7,27 @@ import {
 } from '@/notifications/payloads'
 import type {NotificationRecord} from '@/notifications/types'
 
-/** What the account's store holds now: a notification about anything else leads nowhere. */
-export interface KnownEntityIds {
-  taskIds: ReadonlySet<string>
-  eventIds: ReadonlySet<string>
-  noteIds: ReadonlySet<string>
+/** Where a record of each kind is opened. */
+const screens = {
+  task: '/tasks?openTaskId',
+  event: '/calendar?openEventId',
+  note: '/notes?openNoteId',
 }
+type RecordKind = keyof typeof screens
+
+const hasScreen = (kind: unknown): kind is RecordKind =>
+  typeof kind === 'string' && Object.hasOwn(screens, kind)
+
+/**
+ * The id under which the account's store holds that record now. A notification about one that it
+ * doesn't hold leads nowhere.
+ */
+export type FindRecordId = (kind: RecordKind, id: string) => string | undefined
 
 /** The screen that a notification is about. */
 export function getNotificationRoute(
   notification: NotificationRecord,
-  known: KnownEntityIds,
+  findId: FindRecordId,
 ): string | undefined {
   const runRoute =
     getTaskHelpNotificationRoute(notification) ?? getTaskRunNotificationRoute(notification)
@@ -34,12 +44,9 @@ export function getNotificationRoute(
   }
   if (sourceType === 'ai' || isMorningDigest(notification)) return '/ai?tab=report&from=push'
 
-  if (!sourceId) return undefined
-  const id = encodeQueryValue(sourceId)
-  if (sourceType === 'task' && known.taskIds.has(sourceId)) return `/tasks?openTaskId=${id}`
-  if (sourceType === 'event' && known.eventIds.has(sourceId)) return `/calendar?openEventId=${id}`
-  if (sourceType === 'note' && known.noteIds.has(sourceId)) return `/notes?openNoteId=${id}`
-  return undefined
+  if (!sourceId || !hasScreen(sourceType)) return undefined
+  const id = findId(sourceType, sourceId)
+  return id && `${screens[sourceType]}=${encodeQueryValue(id)}`
 }
 
 function reportDateOf({data, sourceId}: NotificationRecord): string {

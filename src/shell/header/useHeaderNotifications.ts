@@ -4,22 +4,21 @@ import {useDataSelector} from '@/data/context'
 import type {NotificationRecord} from '@/notifications/types'
 import {useNotifications} from '@/notifications/useNotifications'
 import {systemClock} from '@/platform/clock'
-import {getNotificationRoute, type KnownEntityIds} from './notificationRoute'
+import {findRecordId} from './findRecordId'
+import {type FindRecordId, getNotificationRoute} from './notificationRoute'
 import {createNotificationSurfaces} from './notificationSurfaces'
 
-const idsOf = (records: readonly {id: string}[]) => new Set(records.map(record => record.id))
-
-function useKnownEntityIds(): KnownEntityIds {
+function useFindRecordId(): FindRecordId {
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
   const notes = useDataSelector(data => data.notes)
-  return {taskIds: idsOf(tasks), eventIds: idsOf(events), noteIds: idsOf(notes)}
+  return (kind, id) => findRecordId({tasks, events, notes}, kind, id)
 }
 
 /** The bell's list with its two surfaces, and what a press on a notification does. */
 export function useHeaderNotifications() {
   const list = useNotifications()
-  const known = useKnownEntityIds()
+  const findId = useFindRecordId()
   const router = useRouter()
   const path = usePathname()
   const [surfaces] = useState(() => createNotificationSurfaces(systemClock))
@@ -40,7 +39,7 @@ export function useHeaderNotifications() {
     void ensureLoaded()
   }, [ensureLoaded, isRealtimeConnected, isPopoverOpen, shown.centerVisible])
 
-  const routeOf = (notification: NotificationRecord) => getNotificationRoute(notification, known)
+  const routeOf = (notification: NotificationRecord) => getNotificationRoute(notification, findId)
   return {
     list,
     shown,
