@@ -17,6 +17,7 @@ import {
   shouldAnimateTaskCompletion,
   TASK_COMPLETION_COLORS as COMPLETION,
 } from '@/ui/theme/taskCompletion'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '../items'
 import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
@@ -146,12 +147,13 @@ function Circle({task, isCompleted, isCompleting, onEnd}: CircleProps) {
 }
 
 function WorkspacePill({workspace, isColored}: {workspace: Workspace; isColored: boolean}) {
-  const {color, bgColor} = isColored ? workspace : NEUTRAL_WORKSPACE
-  const ink = color || NEUTRAL_WORKSPACE.color
+  const neutral = useProjectColors(NEUTRAL_WORKSPACE)
+  const own = useProjectColors(isColored ? workspace : null)
+  const {color = neutral.color, bgColor = neutral.bgColor} = own
   return (
-    <View style={[styles.pill, {backgroundColor: bgColor || NEUTRAL_WORKSPACE.bgColor}]}>
-      <View style={[styles.pillDot, {backgroundColor: ink}]} />
-      <Text numberOfLines={1} style={[styles.pillText, {color: ink}]}>
+    <View style={[styles.pill, {backgroundColor: bgColor}]}>
+      <View style={[styles.pillDot, {backgroundColor: color}]} />
+      <Text numberOfLines={1} style={[styles.pillText, {color}]}>
         {workspace.name}
       </Text>
     </View>

@@ -12,6 +12,7 @@ import {useRef} from 'react'
 import {View} from 'react-native'
 import {getEventRepeatControl} from '@/data/recurrence/events'
 import {formatDate, formatRelativeDay} from '@/i18n/dates'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {type ChipRowHandle, ChipRow} from '../ChipRow'
 import {eventEditorCopy, taskEditorCopy} from '../copy'
 import type {PickerControl} from '../FieldChip'
@@ -38,6 +39,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
   const copy = eventEditorCopy
   const {dateWith, projectWith, remindWith, repeatWith} = taskEditorCopy.fields
   const row = useRef<ChipRowHandle>(null)
+  const project = useProjectColors(workspace)
 
   const isCall = form.type === 'call'
   const type = isCall ? copy.call : copy.event
@@ -78,10 +80,10 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         accessibilityLabel={workspace ? projectWith(workspace.name) : copy.project}
         filled={workspace !== null}
         maxWidth={204}
-        color={workspace?.color || undefined}
-        iconColor={workspace?.color || undefined}
-        backgroundColor={workspace?.bgColor || (workspace?.color && `${workspace.color}18`)}
-        borderColor={workspace?.borderColor || (workspace?.color && `${workspace.color}55`)}
+        color={project.color}
+        iconColor={project.color}
+        backgroundColor={project.bgColor ?? (project.color && `${project.color}18`)}
+        borderColor={project.borderColor ?? (project.color && `${project.color}55`)}
         onPress={chip => onOpenPicker('project', chip)}
       />
       {members.length > 0 && (

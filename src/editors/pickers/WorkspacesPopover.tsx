@@ -4,6 +4,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pickerCard} from '../pickerCard'
 
@@ -28,30 +29,14 @@ export function WorkspacesPopover({
         {t('common.workspace')}
       </Text>
       <View style={styles.pills}>
-        {workspaces.map(workspace => {
-          const selected = workspace.id === selectedWorkspaceId
-          const color = workspace.color || colors.muted
-          return (
-            <Pressable
-              key={workspace.id}
-              accessibilityRole="button"
-              {...chosenButton(selected)}
-              hitSlop={3}
-              onPress={() => onChooseWorkspace(workspace)}
-              style={({pressed}) => [
-                themed.pill,
-                workspace.bgColor ? {backgroundColor: workspace.bgColor} : null,
-                selected && {borderColor: color},
-                pressed && styles.pressed,
-              ]}
-            >
-              <View style={[styles.dot, {backgroundColor: color}]} />
-              <Text numberOfLines={1} style={[styles.name, {color}]}>
-                {workspace.name}
-              </Text>
-            </Pressable>
-          )
-        })}
+        {workspaces.map(workspace => (
+          <Pill
+            key={workspace.id}
+            workspace={workspace}
+            isSelected={workspace.id === selectedWorkspaceId}
+            onPress={() => onChooseWorkspace(workspace)}
+          />
+        ))}
         <Pressable
           accessibilityRole="button"
           hitSlop={3}
@@ -64,6 +49,37 @@ export function WorkspacesPopover({
         </Pressable>
       </View>
     </View>
+  )
+}
+
+interface PillProps {
+  workspace: Workspace
+  isSelected: boolean
+  onPress: () => void
+}
+
+function Pill({workspace, isSelected, onPress}: PillProps) {
+  const themed = useThemedStyles(popoverStyles)
+  const {muted, cream} = useColors()
+  const {color = muted, bgColor = cream} = useProjectColors(workspace)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      {...chosenButton(isSelected)}
+      hitSlop={3}
+      onPress={onPress}
+      style={({pressed}) => [
+        themed.pill,
+        {backgroundColor: bgColor},
+        isSelected && {borderColor: color},
+        pressed && styles.pressed,
+      ]}
+    >
+      <View style={[styles.dot, {backgroundColor: color}]} />
+      <Text numberOfLines={1} style={[styles.name, {color}]}>
+        {workspace.name}
+      </Text>
+    </Pressable>
   )
 }
 

@@ -11,6 +11,7 @@ import {getPersonName} from '@/agents/taskAssignee'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/agents/TaskAssigneeChooser'
 import {formatDate, formatRelativeDay, formatTime} from '@/i18n/dates'
 import {showAlert} from '@/platform/alerts'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {ChipRow} from '../ChipRow'
 import {taskEditorCopy} from '../copy'
 import type {PickerControl} from '../FieldChip'
@@ -41,6 +42,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
   const {form, change, visible, opening, isOccurrence, isSubtask, workspace} = editor
   const {fields, ...copy} = taskEditorCopy
 
+  const project = useProjectColors(workspace)
   const date = dateText(form.scheduledAt, form.scheduledHasTime)
   const deadline = dateText(form.deadline, form.deadlineHasTime)
   const priority = getEditorPriority(form.priority)
@@ -81,10 +83,10 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
               : fields.project
         }
         filled={workspace !== null}
-        iconColor={workspace?.color || undefined}
-        color={workspace?.color}
-        backgroundColor={workspace?.bgColor}
-        borderColor={workspace?.borderColor || workspace?.color}
+        iconColor={project.color}
+        color={project.color}
+        backgroundColor={project.bgColor}
+        borderColor={project.borderColor ?? project.color}
         maxWidth={220}
         disabled={isSubtask}
         onPress={control => onOpenPicker('workspace', control)}

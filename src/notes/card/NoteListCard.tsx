@@ -17,6 +17,7 @@ import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {useRowFocus} from '@/ui/rowFocus'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useRowSwipe} from '@/ui/useRowSwipe'
 import {notesScreenCopy} from '../copy'
@@ -198,7 +199,7 @@ interface WorkspaceChipProps {
 
 function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
   const chip = useRef<ComponentRef<typeof View>>(null)
-  const {text, background} = getChipColors(workspace, useColors())
+  const {text, background} = getChipColors(useProjectColors(workspace), useColors())
   return (
     <Pressable
       ref={chip}

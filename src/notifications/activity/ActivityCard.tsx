@@ -2,6 +2,7 @@ import {StyleSheet, View} from 'react-native'
 import {formatTime} from '@/i18n/dates'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {KindWell} from '../hub/KindWell'
 import type {ActivityEntry} from './entries'
@@ -11,6 +12,9 @@ import {kindLooks} from './kindLooks'
 export function ActivityCard({entry}: {entry: ActivityEntry}) {
   const styles = useThemedStyles(cardStyles)
   const {kind, title, subtitle, context, contextChip, occurredAt} = entry
+  const {color, bgColor} = useProjectColors(
+    contextChip && {color: contextChip.color, bgColor: contextChip.background},
+  )
   return (
     <View accessible style={styles.card}>
       <KindWell look={kindLooks[kind]} />
@@ -23,9 +27,9 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
           {subtitle}
         </Text>
         {contextChip ? (
-          <View style={[styles.chip, {backgroundColor: contextChip.background}]}>
-            <View style={[styles.dot, {backgroundColor: contextChip.color}]} />
-            <Text numberOfLines={1} style={[styles.chipText, {color: contextChip.color}]}>
+          <View style={[styles.chip, {backgroundColor: bgColor}]}>
+            <View style={[styles.dot, {backgroundColor: color}]} />
+            <Text numberOfLines={1} style={[styles.chipText, {color}]}>
               {contextChip.label}
             </Text>
           </View>

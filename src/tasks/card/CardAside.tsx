@@ -8,7 +8,7 @@ import {safeDate} from '@/i18n/dates'
 import type {Workspace} from '@/data/types'
 import {measureAnchor} from '@/editors/measureAnchor'
 import {Text} from '@/ui/Text'
-import {useProjectLabelColors} from '@/ui/theme/projectLabel'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {getTaskOverdueCardLabel} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
@@ -89,12 +89,12 @@ interface ProjectButtonProps extends Omit<PickerButtonProps, 'style' | 'children
 
 function ProjectButton({project, ...button}: ProjectButtonProps) {
   const styles = useCardStyles()
-  const {muted} = useColors()
-  const {text = muted, background} = useProjectLabelColors(project)
+  const {muted, cream} = useColors()
+  const {color = muted, bgColor = cream} = useProjectColors(project)
   return (
-    <PickerButton {...button} style={[styles.project, {backgroundColor: background}]}>
-      <View style={[styles.projectDot, {backgroundColor: text}]} />
-      <Text numberOfLines={1} style={[styles.projectName, {color: text}]}>
+    <PickerButton {...button} style={[styles.project, {backgroundColor: bgColor}]}>
+      <View style={[styles.projectDot, {backgroundColor: color}]} />
+      <Text numberOfLines={1} style={[styles.projectName, {color}]}>
         {project.name}
       </Text>
     </PickerButton>

@@ -7,7 +7,7 @@ import type {Workspace, WorkspacePhase} from '@/data/types'
 import {useToday} from '@/i18n/useToday'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useProjectLabelColors} from '@/ui/theme/projectLabel'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getDerivedPhasePlannedStart, getPhaseScheduleState} from '../phaseSchedule'
 import {workspacesCopy} from '../workspacesCopy'
@@ -93,7 +93,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
   const word = isDone ? texts.phaseCompleted : isOverdue ? texts.phaseOverdue : texts.phaseActive
   const title = getPhaseTitle(phase)
   const dates = getPhaseDates(phase, plannedStart)
-  const {text: color = colors.ink, background} = useProjectLabelColors(workspace)
+  const {color = colors.ink, bgColor = colors.cream} = useProjectColors(workspace)
   return (
     <Pressable
       accessibilityRole={onOpenDetails && 'button'}
@@ -103,7 +103,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
       style={({pressed}) => [styles.card, isDone && themed.doneCard, pressed && styles.pressed]}
     >
       <View style={styles.side}>
-        <View style={[styles.unit, {backgroundColor: background}]}>
+        <View style={[styles.unit, {backgroundColor: bgColor}]}>
           <Text numberOfLines={1} style={[styles.unitText, {color}]}>
             {getPhaseUnitLabel(phase)}
           </Text>

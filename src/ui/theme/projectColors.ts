@@ -1,0 +1,30 @@
+import {mixHex, toPaint} from './hexColors'
+import {useTheme} from './ThemeProvider'
+
+interface ProjectColors {
+  color?: string
+  bgColor?: string
+  borderColor?: string
+}
+
+/** For a project's label. Its own colours are made for light paper: a dark screen takes tints of them. */
+export function useProjectColors(project: ProjectColors | null | undefined): ProjectColors {
+  const {
+    colors: {ink, surface},
+    mode,
+  } = useTheme()
+  const color = toPaint(project?.color)
+  if (mode === 'light') {
+    return {
+      color,
+      bgColor: toPaint(project?.bgColor),
+      borderColor: toPaint(project?.borderColor),
+    }
+  }
+  if (!color) return {}
+  return {
+    color: mixHex(color, ink, 0.62),
+    bgColor: mixHex(color, surface, 0.7),
+    borderColor: mixHex(color, surface, 0.5),
+  }
+}
