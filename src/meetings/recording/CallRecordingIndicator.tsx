@@ -31,9 +31,7 @@ export function CallRecordingIndicator({
   const colors = useColors()
   const insets = useSafeAreaInsets()
   const {recording, finish} = systemCopy.callIndicator
-  const [bars, setBars] = useState<readonly number[]>(() =>
-    createInitialTandeoWaveformBars().slice(-BARS),
-  )
+  const [bars, setBars] = useState(createInitialTandeoWaveformBars)
   const [now, setNow] = useState(Date.now)
   useEffect(
     () =>

@@ -2,12 +2,13 @@ import Check from 'lucide-react-native/icons/check'
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import Mic from 'lucide-react-native/icons/mic'
 import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
-import {useState} from 'react'
+import {use, useState} from 'react'
 import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {LOCK_ACCENT, LockButton} from '@/auth/lock/LockButton'
 import type {Workspace} from '@/data/types'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
+import {AppCoveredContext} from '@/ui/coveredApp'
 import {ModalWindow} from '@/ui/ModalWindow'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -32,10 +33,15 @@ export function CallRecordingSheet({
 }: CallRecordingSheetProps) {
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
-  const isVisible = state.phase !== 'idle' && state.phase !== 'recording'
+  const isCovered = use(AppCoveredContext)
+  const isVisible = state.phase !== 'idle' && state.phase !== 'recording' && !isCovered
   // While it fades out it still shows what it was about.
   const [shown, setShown] = useState(state)
   if (isVisible && shown !== state) setShown(state)
+  // A new window each time: the browser stacks windows in the order in which they were made.
+  const [opening, setOpening] = useState({count: 0, isOpen: false})
+  if (opening.isOpen !== isVisible)
+    setOpening({count: opening.count + (isVisible ? 1 : 0), isOpen: isVisible})
   const {icon, title, text, buttons, onBack, onBackdrop} = describePhase(
     isVisible ? state : shown,
     recording,
@@ -54,7 +60,13 @@ export function CallRecordingSheet({
     failure: [TriangleAlert, colors.rose, colors.roseSoft] as const,
   }[icon]
   return (
-    <ModalWindow transparent animationType="fade" visible={isVisible} onRequestClose={onBack}>
+    <ModalWindow
+      key={opening.count}
+      transparent
+      animationType="fade"
+      visible={isVisible}
+      onRequestClose={onBack}
+    >
       <View style={styles.window}>
         <WindowBackdrop tint="rgba(0, 0, 0, 0.42)" onPress={onBackdrop} />
         <View

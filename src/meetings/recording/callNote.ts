@@ -65,16 +65,17 @@ export async function createCallNote({
   }
 }
 
-export function getCallNoteErrorDetail(error: unknown): string {
-  if (error instanceof ApiError && isRecord(error.payload)) {
-    const {detail, message, error: short} = error.payload
-    const said = [detail, message, short].find(
-      (text): text is string => typeof text === 'string' && text.trim() !== '',
-    )
-    if (said) return said.trim()
-  }
-  return error instanceof Error ? error.message : String(error)
+/** What the service says of the failure; nothing when no answer came, or a page from on the way. */
+function getAnswer(error: unknown): string {
+  if (!(error instanceof ApiError) || !isRecord(error.payload)) return ''
+  const {detail, message, error: short} = error.payload
+  const texts = [detail, message, short].map(text => (typeof text === 'string' ? text.trim() : ''))
+  return texts.find(Boolean) ?? ''
 }
+
+/** For the log. */
+export const getCallNoteErrorDetail = (error: unknown): string =>
+  getAnswer(error) || (error instanceof Error ? error.message : String(error))
 
 export type CallRecordingErrorKind =
   | 'permission'
@@ -91,7 +92,7 @@ export function describeCallNoteFailure(error: unknown): {
 } {
   const copy = callRecordingCopy
   const status = error instanceof ApiError ? error.status : 0
-  const detail = getCallNoteErrorDetail(error)
+  const detail = getAnswer(error)
   if (getApiErrorCode(error) === 'EMPTY_TRANSCRIPTION')
     return {
       kind: 'emptyTranscription',

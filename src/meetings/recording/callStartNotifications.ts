@@ -86,8 +86,10 @@ export async function syncCallStartNotifications(
     const {data} = scheduled
     if (!isCallNotificationData(data)) continue
     // A call of a series keeps its key when it is moved.
+    const call = missing.get(data.occurrenceKey)
     const isRight =
-      missing.get(data.occurrenceKey)?.startAt.toISOString() === data.startAt &&
+      call !== undefined &&
+      call.startAt.toISOString() === data.startAt &&
       scheduled.body === body &&
       scheduled.categoryId === CATEGORY
     if (isRight) missing.delete(data.occurrenceKey)

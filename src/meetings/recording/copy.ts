@@ -1,5 +1,8 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
+const answer = (label: string, detail: string) => (detail ? `\n\n${label}: ${detail}` : '')
+const cause = (code: string, detail: string) => `\n\n${code}${detail && `: ${detail}`}`
+
 export const callRecordingCopy = localizedCopy({
   ru: {
     notificationBody: 'Начать запись и создать заметку после встречи?',
@@ -13,13 +16,13 @@ export const callRecordingCopy = localizedCopy({
     emptyTranscriptLong:
       'В записи не удалось распознать речь. Проверьте, что вас хорошо слышно, и запишите встречу ещё раз. Заметка и аудиофайл не сохранены.',
     emptyTranscriptWithDetail: (detail: string) =>
-      `В записи не удалось распознать речь. Заметка не создана.\n\nОтвет сервера: ${detail}`,
+      `В записи не удалось распознать речь. Заметка не создана.${answer('Ответ сервера', detail)}`,
     tooLarge: 'Файл записи больше допустимого. Повторная отправка того же файла не поможет.',
     timeout: 'Не удалось создать заметку за две минуты. Запись сохранена — попробуйте ещё раз.',
     serviceUnavailable: (detail: string) =>
-      `Сервис расшифровки временно недоступен. Запись сохранена — попробуйте ещё раз.\n\nОтвет сервера: ${detail}`,
+      `Сервис расшифровки временно недоступен. Запись сохранена — попробуйте ещё раз.${answer('Ответ сервера', detail)}`,
     processFailed: (code: string, detail: string) =>
-      `Не удалось обработать запись. Запись сохранена — попробуйте ещё раз.\n\n${code}: ${detail}`,
+      `Не удалось обработать запись. Запись сохранена — попробуйте ещё раз.${cause(code, detail)}`,
     errorCode: (status: number) => `Код ${status}`,
     networkError: 'Ошибка сети',
     fileMissing: 'Файл записи не найден',
@@ -70,14 +73,14 @@ export const callRecordingCopy = localizedCopy({
     emptyTranscriptLong:
       'No speech was recognized in the recording. Check that you are clearly audible and record the meeting again. The note and audio file were not saved.',
     emptyTranscriptWithDetail: (detail: string) =>
-      `No speech was recognized in the recording. The note was not created.\n\nServer response: ${detail}`,
+      `No speech was recognized in the recording. The note was not created.${answer('Server response', detail)}`,
     tooLarge: 'The recording file exceeds the allowed size. Resending the same file will not help.',
     timeout:
       'Note creation did not finish within two minutes. The recording was saved — try again.',
     serviceUnavailable: (detail: string) =>
-      `The transcription service is temporarily unavailable. The recording was saved — try again.\n\nServer response: ${detail}`,
+      `The transcription service is temporarily unavailable. The recording was saved — try again.${answer('Server response', detail)}`,
     processFailed: (code: string, detail: string) =>
-      `Could not process the recording. The recording was saved — try again.\n\n${code}: ${detail}`,
+      `Could not process the recording. The recording was saved — try again.${cause(code, detail)}`,
     errorCode: (status: number) => `Code ${status}`,
     networkError: 'Network error',
     fileMissing: 'Recording file not found',
@@ -128,15 +131,15 @@ export const callRecordingCopy = localizedCopy({
     emptyTranscriptLong:
       'No se reconoció ninguna voz en la grabación. Comprueba que se te oye bien y vuelve a grabar la reunión. No se guardaron ni la nota ni el audio.',
     emptyTranscriptWithDetail: (detail: string) =>
-      `No se reconoció ninguna voz en la grabación. La nota no se creó.\n\nRespuesta del servidor: ${detail}`,
+      `No se reconoció ninguna voz en la grabación. La nota no se creó.${answer('Respuesta del servidor', detail)}`,
     tooLarge:
       'El archivo de la grabación supera el tamaño permitido. Volver a enviarlo no servirá.',
     timeout:
       'No se pudo crear la nota en dos minutos. La grabación está guardada: inténtalo de nuevo.',
     serviceUnavailable: (detail: string) =>
-      `El servicio de transcripción no está disponible por ahora. La grabación está guardada: inténtalo de nuevo.\n\nRespuesta del servidor: ${detail}`,
+      `El servicio de transcripción no está disponible por ahora. La grabación está guardada: inténtalo de nuevo.${answer('Respuesta del servidor', detail)}`,
     processFailed: (code: string, detail: string) =>
-      `No se pudo procesar la grabación. Está guardada: inténtalo de nuevo.\n\n${code}: ${detail}`,
+      `No se pudo procesar la grabación. Está guardada: inténtalo de nuevo.${cause(code, detail)}`,
     errorCode: (status: number) => `Código ${status}`,
     networkError: 'Error de red',
     fileMissing: 'No se encontró el archivo de la grabación',

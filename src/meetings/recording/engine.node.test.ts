@@ -86,6 +86,10 @@ test('a recording that could not be sent is offered again, under its old id and 
   expect(recording.get()).toMatchObject({phase: 'error', errorKind: 'retryable'})
   recording.reset()
   expect(removed).toEqual([])
+  // An unlocked app goes on with its session; whoever has just put it off isn't asked again.
+  recording.endSession()
+  await recording.restore()
+  expect(recording.get().phase).toBe('idle')
 
   const other = createPhone(storage, 'boris')
   await other.recording.restore()

@@ -101,6 +101,8 @@ export function createCallRecording(device: CallRecordingDevice) {
   let silentSince: number | null = null
   /** Grows when the session ends: what was begun before has no say any more. */
   let session = 0
+  /** Put off by the user, who is asked again only after the next start. */
+  const putOff = new Set<string>()
 
   function hear(decibels: number | undefined) {
     level.set(decibels)
@@ -122,11 +124,11 @@ export function createCallRecording(device: CallRecordingDevice) {
 
   async function record(target: CallRecordingTarget, userId: string) {
     const own = session
-    if (!(await device.requestConsent()) || own !== session) return
-    if (!device.isInForeground()) return change({target, phase: 'startPrompt'})
-    change({...idle, target, workspaceId: store.get().workspaceId, phase: 'starting'})
-    if (target.kind === 'event') device.markHandled(target.call.occurrenceKey)
     try {
+      if (!(await device.requestConsent()) || own !== session) return
+      if (!device.isInForeground()) return change({target, phase: 'startPrompt'})
+      change({...idle, target, workspaceId: store.get().workspaceId, phase: 'starting'})
+      if (target.kind === 'event') device.markHandled(target.call.occurrenceKey)
       const isAllowed = await device.microphone.requestPermission()
       if (own !== session) return
       if (!isAllowed) return failStart('microphone_permission', callRecordingCopy.micPermission)
@@ -139,7 +141,10 @@ export function createCallRecording(device: CallRecordingDevice) {
         target: toRecoveredTarget(target),
         userId,
       }
-      if (own !== session) return await recorder.stop()
+      if (own !== session) {
+        await recorder.stop()
+        return await recorder.remove(recording.uri)
+      }
       if (recorder.canRecover && uri)
         quietly(kept.active.set(recording), 'Unable to persist call recording recovery state')
       device.capture('call recording started', {source: getRecordingTargetSource(target)})
@@ -162,16 +167,19 @@ export function createCallRecording(device: CallRecordingDevice) {
 
   /** Ends the sound and enters it among those that wait, before anything else can go wrong. */
   async function endRecording(recording: KeptRecording) {
-    if (recorder.isRecording()) await recorder.stop()
-    else if (
-      store.get().target?.kind === 'recovered' &&
+    const isLeftover =
+      recorder.canRecover && !recorder.isRecording() && store.get().target?.kind === 'recovered'
+    // Also one that the system has ended, which would still hold the microphone.
+    await recorder.stop()
+    if (
+      isLeftover &&
       !(await recorder.stopLeftover()) &&
       (await recorder.isStillRecorded(recording.uri)) !== false
     )
       throw new WordedError(callRecordingCopy.finishFailed)
     if (!recording.uri) throw new WordedError(callRecordingCopy.fileMissing)
     await kept.waiting.add(recording)
-    await kept.active.remove()
+    await kept.active.remove(recording.sessionId)
   }
 
   async function forget({sessionId, uri}: KeptRecording) {
@@ -180,9 +188,7 @@ export function createCallRecording(device: CallRecordingDevice) {
 
   async function upload() {
     const {target, recording, saveAudio, workspaceId} = store.get()
-    if (saveAudio === null)
-      return log('[CallRecording] Ignored note creation without an explicit save choice.')
-    if (!target || !recording || isBusy) return
+    if (!target || !recording || saveAudio === null) return
     isBusy = true
     const own = session
     change({phase: 'processing'})
@@ -257,8 +263,10 @@ export function createCallRecording(device: CallRecordingDevice) {
     } catch (error) {
       log('Unable to stop discarded call recording cleanly', error)
     }
-    if (recording) await forget(recording)
-    await kept.active.remove().catch(() => {})
+    if (recording) {
+      await forget(recording)
+      await kept.active.remove(recording.sessionId).catch(() => {})
+    }
     isBusy = false
     store.set({...idle, workspaceId})
   }
@@ -270,6 +278,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     if (recording && phase === 'error') {
       if (FINAL_ERRORS.has(errorKind)) quietly(forget(recording), 'Unable to delete the recording')
       else if (!isRecorded) quietly(endRecording(recording), 'Unable to keep the recording')
+      putOff.add(recording.sessionId)
     }
     store.set(idle)
   }
@@ -300,13 +309,22 @@ export function createCallRecording(device: CallRecordingDevice) {
       if (active && isRunning !== null) {
         if (isRunning) await recorder.stopLeftover()
         await kept.waiting.add(active)
-        await kept.active.remove()
+        await kept.active.remove(active.sessionId)
       }
-      const waiting = (await kept.waiting.list()).find(recording => recording.userId === userId)
+      const waiting = (await kept.waiting.list()).find(
+        ({userId: ownerId, sessionId}) => ownerId === userId && !putOff.has(sessionId),
+      )
       if (waiting) takeOver(waiting, 'audioSavePrompt')
     } catch (error) {
       log('Unable to restore the active call recording', error)
     }
+  }
+
+  /** As it was answered the first time. */
+  async function retry() {
+    const {saveAudio} = store.get()
+    if (saveAudio !== null) return finish(saveAudio)
+    log('[CallRecording] Ignored note creation without an explicit save choice.')
   }
 
   function dismissStartPrompt() {
@@ -337,7 +355,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     finish,
     discard,
     reset,
-    retry: upload,
+    retry,
     recordAgain,
     dismissStartPrompt,
     endSession,

@@ -73,12 +73,16 @@ export function createKeptRecordings(storage: KeyValueStore) {
   }
   const without = (all: KeptRecording[], sessionId: string) =>
     all.filter(recording => recording.sessionId !== sessionId)
+  const getActive = async () => parseRecoveredRecording(await storage.getItem(ACTIVE_KEY))
   return {
     /** The one that is being recorded. */
     active: {
-      get: async () => parseRecoveredRecording(await storage.getItem(ACTIVE_KEY)),
+      get: getActive,
       set: (recording: KeptRecording) => storage.setItem(ACTIVE_KEY, JSON.stringify(recording)),
-      remove: () => storage.removeItem(ACTIVE_KEY),
+      /** Unless another recording has taken its place, in another tab. */
+      async remove(sessionId: string) {
+        if ((await getActive())?.sessionId === sessionId) await storage.removeItem(ACTIVE_KEY)
+      },
     },
     /** Recorded, and not a note yet. */
     waiting: {

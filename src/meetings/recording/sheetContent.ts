@@ -12,7 +12,7 @@ interface SheetContent {
 }
 
 function describeError(
-  {errorKind, errorText, isRecorded}: CallRecordingState,
+  {errorKind, errorText, isRecorded, target}: CallRecordingState,
   {reset, retry, recordAgain}: CallRecording,
 ): SheetContent {
   const copy = callRecordingCopy
@@ -26,7 +26,7 @@ function describeError(
   const buttons: SheetContent['buttons'] = [{label: copy.close, kind: 'secondary', onPress: reset}]
   if (errorKind === 'emptyTranscription')
     buttons.unshift({label: copy.recordAgain, kind: 'primary', onPress: () => void recordAgain()})
-  if (errorKind === 'retryable' && isRecorded)
+  if (errorKind === 'retryable' && (isRecorded || target?.kind === 'recovered'))
     buttons.unshift({label: copy.retry, kind: 'primary', onPress: () => void retry()})
   return {
     icon: 'failure',

@@ -1,4 +1,4 @@
-import {useEffect, useState} from 'react'
+import {useEffect, useRef, useState} from 'react'
 import type {CalendarEvent} from '@/data/types'
 import {getNotifications} from '@/notifications/presentation'
 import {appState} from '@/platform/appState'
@@ -8,6 +8,7 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {type CallOccurrence, getCallRecordingEvents} from './calls'
 import {
   DECLINE_ACTION,
+  ensureCallNotificationCategory,
   isCallNotificationData,
   START_ACTION,
   syncCallStartNotifications,
@@ -37,27 +38,34 @@ export function useCallStartNotifications(
   onCall: (call: CallOccurrence, isToStart: boolean) => void,
 ) {
   useEffect(() => {
+    getNotifications()
+      .then(notifications => notifications && ensureCallNotificationCategory(notifications))
+      .catch(error =>
+        console.warn('Unable to register meeting recording notification actions', error),
+      )
+  }, [])
+  /** Two at once would each schedule what both miss. */
+  const lastSync = useRef(Promise.resolve())
+  useEffect(() => {
     if (!handled) return
-    let isRunning = false
-    async function sync() {
-      if (isRunning) return
-      isRunning = true
-      try {
-        const notifications = await getNotifications()
-        if (notifications)
-          await syncCallStartNotifications(notifications, events, handled!, Date.now())
-      } catch (error) {
-        console.warn('Unable to schedule call recording notifications', error)
-      } finally {
-        isRunning = false
-      }
+    let isOutdated = false
+    async function run() {
+      const notifications = isOutdated ? null : await getNotifications()
+      if (notifications)
+        await syncCallStartNotifications(notifications, events, handled!, Date.now())
     }
-    void sync()
-    const timer = setInterval(() => void sync(), SYNC_EVERY_MS)
+    function sync() {
+      lastSync.current = lastSync.current
+        .then(run)
+        .catch(error => console.warn('Unable to schedule call recording notifications', error))
+    }
+    sync()
+    const timer = setInterval(sync, SYNC_EVERY_MS)
     const stop = appState.subscribe(state => {
-      if (state === 'active') void sync()
+      if (state === 'active') sync()
     })
     return () => {
+      isOutdated = true
       clearInterval(timer)
       stop()
     }
