@@ -35,6 +35,15 @@ test('waves are left out at any depth, and what is no document stays as it is', 
   expect(getPersistableNoteContent('text')).toBe('text')
 })
 
+test('whatever stands in a node’s place stays there', () => {
+  const damaged: unknown[] = [null, 'x', {type: 'audioBlock', attrs: 'none'}, {content: [null]}]
+  const stored = doc(...(damaged as NoteNode[]), paragraph('Notes'))
+  for (const kind of ['text', 'call']) {
+    const opened = getInitialContent(note({kind, summary: '', content: stored}))
+    expect(getPersistableNoteContent(opened)).toEqual(stored)
+  }
+})
+
 test.each([
   ['a title of nothing', 'Новая  заметка', '', doc(paragraph()), false],
   ['a real title', 'Plans', '', doc(), true],

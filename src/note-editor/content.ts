@@ -1,3 +1,4 @@
+import {isRecord} from '@/auth/api/errors'
 import {
   createEmptyNoteContent,
   hasMeaningfulNoteContent,
@@ -6,7 +7,10 @@ import {
 } from '@/data/model/noteContent'
 import type {Note, NoteContent, NoteNode} from '@/data/types'
 
-/** What of a note's document goes into the editor, and what of the editor's goes back into the note. */
+/**
+ * What of a note's document goes into the editor, and what of the editor's goes back into the note. A damaged
+ * one can hold anything in a node's place, and keeps it.
+ */
 
 const CALL_SUMMARY = 'callSummary'
 const AUDIO_BLOCK = 'audioBlock'
@@ -21,7 +25,8 @@ const isDocument = (value: unknown): value is NoteContent => {
 
 /** A recording's waveform is worked out anew by each editor. */
 function withoutWaveform(node: NoteNode): NoteNode {
-  if (node.type !== AUDIO_BLOCK || !node.attrs || !('waveform' in node.attrs)) return node
+  if (node?.type !== AUDIO_BLOCK || !isRecord(node.attrs) || !('waveform' in node.attrs))
+    return node
   const {waveform: _waveform, ...attrs} = node.attrs
   return {...node, attrs}
 }
@@ -31,10 +36,10 @@ const cleanNodes = (nodes: readonly NoteNode[], drops: (node: NoteNode) => boole
     .filter(node => !drops(node))
     .map(withoutWaveform)
     .map(node =>
-      Array.isArray(node.content) ? {...node, content: cleanNodes(node.content, drops)} : node,
+      Array.isArray(node?.content) ? {...node, content: cleanNodes(node.content, drops)} : node,
     )
 
-const isSummary = ({type}: NoteNode) => type === CALL_SUMMARY
+const isSummary = (node: NoteNode) => node?.type === CALL_SUMMARY
 
 /** The document as it may be stored: without what the editor only shows. */
 export const getPersistableNoteContent = <Content>(content: Content): Content =>
@@ -55,7 +60,7 @@ export function getInitialContent(
     : createEmptyNoteContent()
   const summary = normalizeNoteText(note.summary)
   if (summary === '') return base
-  const isRecording = ({type}: NoteNode) => type === AUDIO_BLOCK
+  const isRecording = (node: NoteNode) => node?.type === AUDIO_BLOCK
   return {
     ...base,
     content: [

@@ -355,6 +355,8 @@ export interface WebViewHandle {
 /** Shows one page of our own, which can reach neither the app nor what it keeps. It never goes elsewhere. */
 export interface WebViewProps {
   ref: Ref<WebViewHandle>
+  /** What a browser's screen reader calls the frame. */
+  title: string
   /** As it is at the first drawing; another page needs another `key`. */
   html: string
   /** What the page's own addresses count from. */

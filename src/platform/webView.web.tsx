@@ -2,7 +2,15 @@ import {useEffect, useEffectEvent, useImperativeHandle, useRef} from 'react'
 import type {WebViewProps} from './types'
 
 /** The frame has an origin of its own, so its page can read nothing that the app has stored. */
-export function WebView({ref, html, background, onLoadStart, onMessage, onError}: WebViewProps) {
+export function WebView({
+  ref,
+  title,
+  html,
+  background,
+  onLoadStart,
+  onMessage,
+  onError,
+}: WebViewProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const loads = useRef(0)
   useImperativeHandle(ref, () => ({
@@ -41,7 +49,7 @@ export function WebView({ref, html, background, onLoadStart, onMessage, onError}
   return (
     <iframe
       ref={frame}
-      title="Tandeo note editor"
+      title={title}
       srcDoc={html}
       onLoad={() => {
         loads.current += 1

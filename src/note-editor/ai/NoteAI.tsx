@@ -43,12 +43,14 @@ export function NoteAI({note, model}: {note: Note; model: NoteAIModel}) {
         visible={open === NoteAIAction.ExtractTasks}
         note={note}
         runToken={runs.extractTasks}
+        sendNote={model.sendLatest}
         onClose={() => close(NoteAIAction.ExtractTasks)}
       />
       <NoteAIResearchSheet
         visible={open === NoteAIAction.Research}
         note={note}
         runToken={runs.research}
+        sendNote={model.sendLatest}
         onClose={() => close(NoteAIAction.Research)}
         onAddResearchCard={card => append(createNoteAIResearchCardContent(card))}
         onAddResearchLink={(card, link) => append(createNoteAIResearchLinkContent(card, link))}

@@ -4,8 +4,9 @@ import {NOTE_CALL_SUMMARY_NODE} from '../kit/setup'
 const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
-/** Names a block that AI can't write itself; null for all that it may leave out. */
-function getPreservedBlockKey({type, attrs = {}}: NoteNode): string | null {
+/** Names a block that AI can't write itself; null for all that it may leave out, and for what is no block. */
+function getPreservedBlockKey(node: NoteNode): string | null {
+  const {type, attrs = {}} = node ?? {}
   if (type === 'audioBlock') {
     const address = textOf(attrs.audioUrl) || textOf(attrs.localUrl)
     return `audio:${textOf(attrs.id).trim() || address.trim() || JSON.stringify(attrs)}`
@@ -14,7 +15,10 @@ function getPreservedBlockKey({type, attrs = {}}: NoteNode): string | null {
   return type === NOTE_CALL_SUMMARY_NODE ? `call-summary:${textOf(attrs.text)}` : null
 }
 
-const withInner = (node: NoteNode): NoteNode[] => [node, ...(node.content ?? []).flatMap(withInner)]
+const withInner = (node: NoteNode): NoteNode[] => [
+  node,
+  ...(Array.isArray(node?.content) ? node.content.flatMap(withInner) : []),
+]
 
 /**
  * The organized text in place of the current one. Recordings, images and a call's summary that it has left

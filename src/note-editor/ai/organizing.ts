@@ -10,12 +10,15 @@ import {isSameDocument} from '../sheet/ownTexts'
 import {organizeCopy} from './copy'
 import {mergeOrganizedContentWithPreservedBlocks} from './organizedContent'
 
-export interface OrganizeNeeds {
-  apiFetch: ApiFetch
+interface SendNeeds {
   writer: NoteWriter
-  canEdit: () => boolean
   /** Waits until the service has what was saved; false when that takes too long. */
   hasReachedService: () => Promise<boolean>
+}
+
+export interface OrganizeNeeds extends SendNeeds {
+  apiFetch: ApiFetch
+  canEdit: () => boolean
   rename: (title: string) => void
 }
 
@@ -28,16 +31,20 @@ export async function writeDocument(writer: NoteWriter, content: NoteContent): P
   return writer.save(await writer.readLatest())
 }
 
+/** AI works on what the service has, so that must be the text in the editor. Null when it won't be soon. */
+export async function sendLatest({writer, hasReachedService}: SendNeeds) {
+  const latest = await writer.readLatest()
+  return (await writer.save(latest)) && (await hasReachedService()) ? latest : null
+}
+
 /**
- * Lets AI put the note in order. It works on what the service has, so that must be the text in the editor;
- * and its answer replaces only that text, not what was typed since. Fails with words for the user.
+ * Lets AI put the note in order. Its answer replaces only the text that it was given, not what was typed
+ * since. Fails with words for the user.
  */
 export async function organizeNote(needs: OrganizeNeeds): Promise<void> {
   const {writer, apiFetch, canEdit} = needs
-  const asked = await writer.readLatest()
-  if (!(await writer.save(asked)) || !(await needs.hasReachedService())) {
-    throw new WordedError(organizeCopy.notSent)
-  }
+  const asked = await sendLatest(needs)
+  if (!asked) throw new WordedError(organizeCopy.notSent)
   const reply = await apiFetch('/notes/organize', {
     method: 'POST',
     body: JSON.stringify({noteId: writer.noteId}),

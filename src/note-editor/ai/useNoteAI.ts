@@ -12,7 +12,7 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {noteEditorCopy} from '../copy'
 import type {OpenNoteModel} from '../sheet/useOpenNote'
 import {hasNoteReachedService} from './noteReached'
-import {organizeNote, writeDocument} from './organizing'
+import {organizeNote, sendLatest, writeDocument} from './organizing'
 
 type AISheet = Exclude<NoteAIAction, 'organize'>
 
@@ -99,6 +99,7 @@ export function useNoteAI(
     toggleMenu: () => setOpen(now => (now === 'menu' ? null : 'menu')),
     close,
     choose: (action: NoteAIAction) => void choose(action),
+    sendLatest: () => sendLatest({writer, hasReachedService}),
     append,
     searchNotes: onOpenNotesAISearch && (() => void searchNotes()),
   }

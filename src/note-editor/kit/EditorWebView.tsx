@@ -2,6 +2,7 @@ import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import type {WebViewHandle} from '@/platform/types'
 import {WebView} from '@/platform/webView'
+import {noteEditorCopy} from '../copy'
 import {useSheetKeyboardTarget} from './sheetKeyboardTarget'
 import type {EditorPageView, EditorWebViewProps} from './types'
 
@@ -47,6 +48,7 @@ function LoadedPage({view}: {view: EditorPageView}) {
   return (
     <WebView
       ref={page}
+      title={noteEditorCopy.noteText}
       html={html}
       baseUrl={view.baseUrl}
       background={view.background}

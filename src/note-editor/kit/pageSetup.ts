@@ -73,6 +73,8 @@ export const buildEditorSetup = (
       tandeoCollaboration: buildCollaborationConfig(note, auth, unsentEdits),
       callSummary: {label: systemCopy.callSummaryBrief},
       placeholder: {placeholder: noteEditorCopy.placeholder},
+      core: {label: noteEditorCopy.noteText},
+      taskList: {emptyItem: noteEditorCopy.emptyItem},
     },
     encodeText,
   ),

@@ -28,6 +28,10 @@ export interface EditorSetup {
     [NOTE_COLLABORATION_BRIDGE_NAME]: NoteCollaborationConfig
     [NOTE_CALL_SUMMARY_NODE]: {label: string}
     placeholder: {placeholder: string}
+    /** What the editor is called, for who doesn't see it. */
+    core: {label: string}
+    /** What an item without words is called. */
+    taskList: {emptyItem: string}
   }
   isEditable: boolean
   /** Lets the page run the scripts that the app sends it, and no others. */

@@ -1,4 +1,4 @@
-import {type Extensions, getSchema} from '@tiptap/core'
+import {Extension, type Extensions, getSchema} from '@tiptap/core'
 import {Highlight} from '@tiptap/extension-highlight'
 import {Image} from '@tiptap/extension-image'
 import {TaskItem, TaskList} from '@tiptap/extension-list'
@@ -11,8 +11,17 @@ import {UnknownBlock} from './unknownBlocks'
 /** Only these can be pressed. The address in the document stays as it is. */
 export const canOpen = (address: string) => /^(https?|mailto|tel):/i.test(address)
 
+/** By itself, a browser stops where the note begins with a checkbox, which no cursor can enter. */
+const ToTheStart = Extension.create({
+  name: 'toTheStart',
+  addKeyboardShortcuts() {
+    const goToStart = () => this.editor.commands.focus('start')
+    return {'Control-Home': goToStart, 'Meta-ArrowUp': goToStart}
+  },
+})
+
 /** All that a note can be made of: the same on every page, so that no page loses what another wrote. */
-export const noteExtensions = ({callSummaryLabel = ''} = {}): Extensions => [
+export const noteExtensions = ({callSummaryLabel = '', emptyItemLabel = ''} = {}): Extensions => [
   StarterKit.configure({
     heading: {levels: [1, 2, 3, 4]},
     link: {
@@ -30,7 +39,12 @@ export const noteExtensions = ({callSummaryLabel = ''} = {}): Extensions => [
     dropcursor: false,
   }),
   TaskList,
-  TaskItem.configure({nested: true}),
+  TaskItem.configure({
+    nested: true,
+    // The item's own words, without those of the items below it.
+    a11y: {checkboxLabel: item => item.firstChild?.textContent || emptyItemLabel},
+  }),
+  ToTheStart,
   Image,
   TextStyle,
   Color,

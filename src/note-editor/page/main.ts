@@ -30,7 +30,8 @@ declare global {
 const REPORT_MS = 100
 
 const {bridges, isEditable, nonce, configuration} = window.__tandeoEditor
-const {tandeoCollaboration: config, callSummary, placeholder} = mapTexts(configuration, decodeText)
+const texts = mapTexts(configuration, decodeText)
+const config = texts.tandeoCollaboration
 const root = document.querySelector('#root')!
 const start = JSON.parse(config.initialContent) as NoteContent
 
@@ -39,7 +40,7 @@ let shared: SharedNote | undefined
 
 const optional: Record<string, () => Extensions[number]> = {
   undoRedo: () => UndoRedo,
-  placeholder: () => Placeholder.configure(placeholder),
+  placeholder: () => Placeholder.configure(texts.placeholder),
   dropCursor: () => Dropcursor,
 }
 
@@ -48,8 +49,12 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
     element: root,
     editable: canEdit,
     content,
+    editorProps: {attributes: {'aria-label': texts.core.label}},
     extensions: [
-      ...noteExtensions({callSummaryLabel: callSummary.label}),
+      ...noteExtensions({
+        callSummaryLabel: texts.callSummary.label,
+        emptyItemLabel: texts.taskList.emptyItem,
+      }),
       ...bridges.flatMap(name => optional[name]?.() ?? []),
       ...more,
     ],

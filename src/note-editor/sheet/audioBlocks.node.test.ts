@@ -20,6 +20,11 @@ test('a recording comes back to its place, at any depth', () => {
   expect(restoreAudioBlock(removed.content, removed.receipt)).toEqual(before)
 })
 
+test('a damaged note doesn’t keep its recordings from being deleted', () => {
+  const damaged = [null, {type: 'paragraph', content: 'text'}] as unknown as NoteNode[]
+  expect(removeAudioBlockById(doc(...damaged, audio('x')), 'x')?.content).toEqual(doc(...damaged))
+})
+
 test('the only block leaves one empty paragraph', () => {
   expect(removeAudioBlockById(doc(audio('x')), 'x')?.content).toEqual(
     doc({type: 'paragraph', content: []}),

@@ -13,13 +13,14 @@ const isDocument = (value: unknown): value is NoteContent =>
   (value as Partial<NoteContent> | null)?.type === 'doc' &&
   Array.isArray((value as NoteContent).content)
 
-const isRecording = ({type, attrs}: NoteNode, id: string) =>
-  type === 'audioBlock' && String((attrs?.id as string | null | undefined) ?? '') === id
+/** A damaged note can hold anything in a node's place. */
+const isRecording = (node: NoteNode, id: string) =>
+  node?.type === 'audioBlock' && String((node.attrs?.id as string | null | undefined) ?? '') === id
 
 function findPath(nodes: readonly NoteNode[], id: string): number[] | null {
   for (const [index, node] of nodes.entries()) {
     if (isRecording(node, id)) return [index]
-    const inside = node.content && findPath(node.content, id)
+    const inside = Array.isArray(node?.content) && findPath(node.content, id)
     if (inside) return [index, ...inside]
   }
   return null

@@ -254,7 +254,7 @@ const styles = StyleSheet.create({
     height: TOOLBAR_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 4,
+    gap: 2,
   },
   round: {
     width: 40,
@@ -265,7 +265,7 @@ const styles = StyleSheet.create({
   },
   disabled: {opacity: 0.4},
   strip: {flex: 1},
-  openers: {flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 4},
+  openers: {flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 3},
   compactOpeners: {gap: 1},
   face: {fontSize: 15, fontWeight: '600'},
 })

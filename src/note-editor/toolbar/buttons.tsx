@@ -113,7 +113,7 @@ export function ToolbarMenuItem({
 
 const styles = StyleSheet.create({
   square: {
-    width: 38,
+    width: 34,
     height: 38,
     borderRadius: 12,
     alignItems: 'center',
@@ -122,16 +122,16 @@ const styles = StyleSheet.create({
   muted: {opacity: 0.35},
   pressed: {opacity: 0.65},
   opener: {
-    minWidth: 46,
+    minWidth: 38,
     height: 38,
-    paddingHorizontal: 9,
+    paddingHorizontal: 6,
     borderRadius: 12,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
     gap: 3,
   },
-  compactOpener: {minWidth: 40, paddingHorizontal: 6},
+  compactOpener: {minWidth: 34, paddingHorizontal: 3},
   item: {
     minHeight: 42,
     paddingHorizontal: 10,
