@@ -33,11 +33,11 @@ export const AgentFormScreen = ({agentId}: {agentId?: string}) => (
 
 type OpenWindow = 'avatar' | 'actions' | 'delete'
 
-function AgentFormPage({agentId}: {agentId: string | undefined}) {
+function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
   const {returnTo} = useLocalSearchParams()
   const returnsToTasks = firstValue(returnTo) === 'tasks-agents'
-  const model = useAgentForm({agentId, returnsToTasks})
-  const {form, change, isBusy, error} = model
+  const model = useAgentForm({agentId: openedId, returnsToTasks})
+  const {agentId, form, change, isBusy, error} = model
   const themed = useThemedStyles(formStyles)
   const colors = useColors()
   const [openWindow, setOpenWindow] = useState<OpenWindow | null>(null)

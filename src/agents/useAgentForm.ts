@@ -23,9 +23,12 @@ interface AgentFormOptions {
 }
 
 /** One agent's fields, and what is done with the agent. */
-export function useAgentForm({agentId, returnsToTasks}: AgentFormOptions) {
+export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptions) {
+  /** A new agent has one once it is saved. */
+  const [agentId, setAgentId] = useState(openedId)
   const [filled, setFilled] = useState(newAgentForm)
   const [form, setForm] = useState(filled)
+  const readForm = useLatestCallback(() => form)
   const loading = useLoading(agentId, loaded => {
     setFilled(loaded)
     setForm(loaded)
@@ -41,10 +44,14 @@ export function useAgentForm({agentId, returnsToTasks}: AgentFormOptions) {
   const isWorking = useRef(false)
   const hasChanges = !isSameForm(form, filled)
   const leaving = useLeaving(hasChanges, isBusy)
-  /** Leads to the agents when it is done, with the one pointed at that comes back. */
+  /**
+   * Leads to the agents when it is done, with the one pointed at that comes back. Whoever has gone on
+   * writing meanwhile stays with it.
+   */
   async function run(
     action: () => Promise<{id: string} | void>,
     wordFailure: (error: unknown) => string,
+    onStay?: (id: string) => void,
   ) {
     if (isWorking.current) return
     isWorking.current = true
@@ -52,20 +59,24 @@ export function useAgentForm({agentId, returnsToTasks}: AgentFormOptions) {
     setError('')
     try {
       const id = (await action())?.id
-      const list = id
-        ? (`/(tabs)/agents?highlight=${encodeURIComponent(id)}` as const)
-        : '/(tabs)/agents'
-      leaving.goTo(returnsToTasks ? tasksAgentsReturnPath(id) : list)
+      if (!id || isSameForm(form, readForm())) {
+        const list = id
+          ? (`/(tabs)/agents?highlight=${encodeURIComponent(id)}` as const)
+          : '/(tabs)/agents'
+        return leaving.goTo(returnsToTasks ? tasksAgentsReturnPath(id) : list)
+      }
+      onStay?.(id)
     } catch (failure) {
       setError(wordFailure(failure))
-      setBusy(false)
-      isWorking.current = false
     }
+    setBusy(false)
+    isWorking.current = false
   }
 
   const {updateFailed, createFailed, duplicateFailed, deleteFailed} = agentsCopy
   return {
     ...loading,
+    agentId,
     form,
     change: (next: Partial<AgentForm>) => setForm(now => ({...now, ...next})),
     canSubmit: isComplete(form) && !isBusy,
@@ -77,6 +88,10 @@ export function useAgentForm({agentId, returnsToTasks}: AgentFormOptions) {
       void run(
         () => (agentId ? updateAiAgent(agentId, input) : createAiAgent(input)),
         failure => failureText(failure, agentId ? updateFailed : createFailed),
+        savedId => {
+          setAgentId(savedId)
+          setFilled(form)
+        },
       )
     },
     duplicate: () => {
