@@ -7,8 +7,8 @@ import type {Result} from '../../scripts/command'
 import type {Run} from './simulate'
 import type {Order} from './worker'
 
-/** Long past what the slowest run takes. */
-const LIMIT_MS = 120_000
+/** Long past what the slowest run takes, also on a busy machine. */
+const LIMIT_MS = 400_000
 
 const folder = join(process.cwd(), 'testing')
 

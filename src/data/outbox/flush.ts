@@ -356,9 +356,12 @@ export function createOutboxFlush(
   async function showNow({kind, operation, localId}: OutboxItem, isCurrent: () => boolean) {
     if (operation === 'delete' || isSeriesKind(kind)) return
     const id = core.ids.resolve(localId)
+    const isHere = () => Boolean(findIn(core.get(), kind, id))
+    const wasHere = isHere()
     // Whoever can't be reached now tells it with the next list.
     const record = await readRecord(kind, id).catch(() => undefined)
-    if (record !== undefined && isCurrent()) show(kind, id, record)
+    // It may have been deleted while the answer was on its way, also together with its task.
+    if (record !== undefined && isCurrent() && isHere() === wasHere) show(kind, id, record)
   }
 
   /** All that stands below a task, each after the one that it belongs to. */
