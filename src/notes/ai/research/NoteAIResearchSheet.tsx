@@ -11,6 +11,8 @@ interface NoteAIResearchSheetProps {
   note: Pick<Note, 'id'>
   visible: boolean
   runToken?: number
+  /** Gives the service what was typed last: it reads the note itself. */
+  sendNote: () => Promise<unknown>
   onClose: () => void
   /** True once it stands in the note. */
   onAddResearchCard: (card: NoteAIResearchCard) => Promise<boolean>
@@ -24,11 +26,17 @@ export function NoteAIResearchSheet({
   note,
   visible,
   runToken,
+  sendNote,
   onClose,
   onAddResearchCard,
   onAddResearchLink,
 }: NoteAIResearchSheetProps) {
-  const {isRunning, cards, errorText, search} = useResearch({noteId: note.id, visible, runToken})
+  const {isRunning, cards, errorText, search} = useResearch({
+    noteId: note.id,
+    visible,
+    runToken,
+    sendNote,
+  })
   const [addedIds, setAddedIds] = useState<ReadonlySet<string>>(new Set())
   const add = async (key: string, added: Promise<boolean>) => {
     if (await added) setAddedIds(known => new Set(known).add(key))

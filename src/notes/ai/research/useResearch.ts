@@ -15,10 +15,11 @@ interface ResearchOptions {
   noteId: string
   visible: boolean
   runToken?: number
+  sendNote: () => Promise<unknown>
 }
 
 /** Material about a note, searched for at each opening. */
-export function useResearch({noteId, visible, runToken}: ResearchOptions) {
+export function useResearch({noteId, visible, runToken, sendNote}: ResearchOptions) {
   const {apiFetch} = useAuth()
   const [isSearching, setSearching] = useState(false)
   const [cards, setCards] = useState<readonly NoteAIResearchCard[]>([])
@@ -31,6 +32,7 @@ export function useResearch({noteId, visible, runToken}: ResearchOptions) {
     setSearching(true)
     setErrorText('')
     try {
+      await sendNote()
       const reply = await apiFetch('/notes/research', {
         method: 'POST',
         body: JSON.stringify({noteId}),

@@ -25,13 +25,15 @@ interface NoteAITasksSheetProps {
   note: Pick<Note, 'id' | 'workspaceId' | 'workspace'>
   visible: boolean
   runToken?: number
+  /** Gives the service what was typed last: it reads the note itself. */
+  sendNote: () => Promise<unknown>
   onClose: () => void
 }
 
-function useTaskExtraction({note, visible, runToken, onClose}: NoteAITasksSheetProps) {
+function useTaskExtraction({note, visible, runToken, sendNote, onClose}: NoteAITasksSheetProps) {
   const {apiFetch} = useAuth()
   const createTask = useDataSelector(data => data.createTask)
-  const needs = useLatestFunctions({getNote: () => note, createTask, close: onClose})
+  const needs = useLatestFunctions({getNote: () => note, sendNote, createTask, close: onClose})
   const extraction = useMemo(
     () => createTaskExtraction({...needs, clock: systemClock, apiFetch}),
     [needs, apiFetch],

@@ -31,19 +31,27 @@ test.each([
 function openSheet(reply: () => unknown, refused = new Set<string>()) {
   const clock = createVirtualClock()
   const created: (string | undefined)[] = []
+  const log: string[] = []
   const close = jest.fn()
   jest.spyOn(console, 'warn').mockImplementation(() => {})
   const extraction = createTaskExtraction({
     clock,
-    apiFetch: async () => reply(),
+    async apiFetch() {
+      log.push('asked')
+      return reply()
+    },
     getNote: () => note,
+    async sendNote() {
+      await clock.advance(1)
+      log.push('sent')
+    },
     async createTask({title}: Partial<Task>) {
       if (refused.has(title!)) throw new Error('refused')
       created.push(title)
     },
     close,
   })
-  return {clock, created, close, refused, extraction}
+  return {clock, created, log, close, refused, extraction}
 }
 
 test('what could not be created stays chosen, and counts with the rest in the end', async () => {
@@ -79,6 +87,12 @@ test('when nothing could be created, everything stays as it was', async () => {
   await extraction.createSelected()
   const message = noteAiCopy.tasksCreationFailed(1)
   expect(extraction.get()).toMatchObject({drafts, selectedIds, outcome: null, message})
+})
+
+test('the service has the last words of the note before it is asked', async () => {
+  const {extraction, log} = openSheet(() => [])
+  await extraction.extract()
+  expect(log).toEqual(['sent', 'asked'])
 })
 
 test('a failed extraction says so, and the next one begins anew', async () => {

@@ -28,6 +28,7 @@ export interface ExtractionNeeds {
   clock: Clock
   apiFetch: ApiFetch
   getNote: () => Pick<Note, 'id' | 'workspaceId' | 'workspace'>
+  sendNote: () => Promise<unknown>
   createTask: (task: Partial<Task>) => Promise<unknown>
   /** Closes the sheet some time after all was created. */
   close: () => void
@@ -57,6 +58,7 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
     update({isExtracting: true, outcome: null, message: ''})
     const note = needs.getNote()
     try {
+      await needs.sendNote()
       const path = `/tandeo/notes/${encodeURIComponent(note.id)}/extract-tasks`
       const drafts = buildTaskDraftsFromPayload(await apiFetch(path, {method: 'POST'}), note)
       if (number !== run) return
