@@ -122,6 +122,7 @@ function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
           ref={instructions}
           value={form.instructions}
           onChange={text => change({instructions: text})}
+          onListening={model.setListening}
           onShowEnd={() => page.current?.scrollToEnd({animated: true})}
         />
       </ScrollView>

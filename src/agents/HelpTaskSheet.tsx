@@ -110,6 +110,7 @@ function HelpContent({task, model}: HelpContentProps) {
           request={inputRequest}
           draft={draft}
           onChange={editDraft}
+          onListening={model.setListening}
           disabled={isSending}
           error={inputError}
         />

@@ -12,6 +12,8 @@ interface InstructionsFieldProps {
   ref: RefObject<ComponentRef<typeof TextInput> | null>
   value: string
   onChange: (text: string) => void
+  /** While somebody speaks, the last words are still to come. */
+  onListening: (isListening: boolean) => void
   /** Brings the end of the field into view. */
   onShowEnd: () => void
 }
@@ -19,16 +21,23 @@ interface InstructionsFieldProps {
 const KEYBOARD_OPENS_MS = 220
 
 /** What the agent is to do, typed or dictated. */
-export function InstructionsField({ref, value, onChange, onShowEnd}: InstructionsFieldProps) {
+export function InstructionsField({
+  ref,
+  value,
+  onChange,
+  onListening,
+  onShowEnd,
+}: InstructionsFieldProps) {
   const themed = useThemedStyles(fieldStyles)
   const colors = useColors()
   const {height} = useWindowDimensions()
   const {cursor, moveBehind} = useCursorAtEnd(ref)
-  const voice = useInstructionsVoice(value, text => {
+  const fill = (text: string) => {
     onChange(text)
     moveBehind(text)
     requestAnimationFrame(onShowEnd)
-  })
+  }
+  const voice = useInstructionsVoice(value, fill, onListening)
   return (
     <View style={styles.field}>
       <Text style={themed.label}>{agentsCopy.description}</Text>

@@ -9,7 +9,10 @@ import {PrimaryButton} from './answers/buttons'
 import {taskRunCopy} from './copy'
 import {getTaskRunInputRequestMessage} from './hitlAnswers'
 
-interface TaskRunAnswerFormProps extends Pick<AnswerFieldsProps, 'draft' | 'onChange'> {
+interface TaskRunAnswerFormProps extends Pick<
+  AnswerFieldsProps,
+  'draft' | 'onChange' | 'onListening'
+> {
   run: TaskRun
   request: TaskRunInputRequest
   isBusy: boolean

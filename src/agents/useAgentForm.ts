@@ -39,6 +39,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const duplicateAiAgent = useDataSelector(data => data.duplicateAiAgent)
   const deleteAiAgent = useDataSelector(data => data.deleteAiAgent)
 
+  const [isListening, setListening] = useState(false)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const isWorking = useRef(false)
@@ -79,7 +80,8 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
     agentId,
     form,
     change: (next: Partial<AgentForm>) => setForm(now => ({...now, ...next})),
-    canSubmit: isComplete(form) && !isBusy,
+    canSubmit: isComplete(form) && !isBusy && !isListening,
+    setListening,
     isBusy,
     error,
     submit: () => {

@@ -5,16 +5,19 @@ import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '@/workspaces/useWorkspacePromptVoice'
 import {agentsCopy} from './agentsCopy'
+import {useListening} from './useListening'
 
 /** Dictates an agent's instructions under what was typed. */
 export function useInstructionsVoice(
   instructions: string,
   onChange: (instructions: string) => void,
+  onListening: (isListening: boolean) => void,
 ) {
   const {apiFetch} = useAuth()
   const [error, setError] = useState('')
   const field = useDictatedField(instructions, onChange)
   const voice = useWorkspacePromptVoice({apiFetch, onText: field.onText})
+  useListening(voice, onListening)
   const {isRecording, isBusy, state} = voice
 
   async function turn() {

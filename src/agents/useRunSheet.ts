@@ -47,7 +47,7 @@ export function useRunSheet({
   const requestId = run.inputRequest?.id ?? null
   const answer = useAnswerDraft(requestId)
   const payload = request && serializeTaskRunInput(request, answer.draft)
-  const canSend = payload !== null && hasTaskRunInput(payload)
+  const canSend = payload !== null && hasTaskRunInput(payload) && !answer.isListening
 
   // Another question, or none any more, leaves nothing of the last one.
   const subject = `${run.id}:${requestId}`
@@ -161,6 +161,7 @@ export function useRunSheet({
       change({error: null})
       answer.change(next)
     },
+    setListening: answer.setListening,
     canSend,
     isBusy: work.isBusy,
     error: work.error,

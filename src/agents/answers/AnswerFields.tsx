@@ -28,6 +28,8 @@ export interface AnswerFieldsProps {
   draft: TaskRunInputDraft
   /** Dictated words may arrive at any time, so a change works on the draft as it is by then. */
   onChange: (change: (draft: TaskRunInputDraft) => TaskRunInputDraft) => void
+  /** While somebody speaks, the last words are still to come. */
+  onListening: (isListening: boolean) => void
   disabled: boolean
   texts: AnswerTexts
   /** Begins the name of each control for tests. */

@@ -7,6 +7,7 @@ import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {appendDictatedText} from '../hitlAnswers'
 import {useHitlResponseVoice} from '../useHitlResponseVoice'
+import {useListening} from '../useListening'
 import type {AnswerFieldsProps} from './AnswerFields'
 import {answerStyles} from './answerStyles'
 
@@ -21,6 +22,7 @@ export function GeneralAnswer({
   placeholder,
   draft,
   onChange,
+  onListening,
   disabled,
   texts,
   testID,
@@ -32,6 +34,7 @@ export function GeneralAnswer({
     apiFetch,
     onText: text => onChange(now => appendDictatedText(now, text)),
   })
+  useListening(voice, onListening)
   const button = voiceButtonProps(voice)
   const turn = () => {
     const {isRecording, startRecording, stopRecording} = voice

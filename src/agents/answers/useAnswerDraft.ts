@@ -31,8 +31,12 @@ export function useAnswerDraft(requestId: string | null) {
       drafts.set(state.requestId, draft)
     }
   }, [drafts, state.requestId, draft])
+  const [isListening, setListening] = useState(false)
   return {
     draft,
+    /** Somebody speaks, so more is to come. */
+    isListening,
+    setListening,
     /** A change for a request that is no longer asked comes too late. */
     change: (next: (draft: TaskRunInputDraft) => TaskRunInputDraft) =>
       setState(now => (now.requestId === requestId ? {...now, draft: next(now.draft)} : now)),

@@ -85,13 +85,15 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   useKeepAwake('tandeo-task-help', visible && isTaskHelpPending(run.status))
 
   const {inputRequest, revision} = run
-  const {draft, change, forget} = useAnswerDraft(inputRequest?.id ?? null)
+  const {draft, change, forget, isListening, setListening} = useAnswerDraft(
+    inputRequest?.id ?? null,
+  )
   // The service takes an answer only to the state that the user has seen.
   const payload =
     inputRequest && revision !== null
       ? serializeTaskRunInput(inputRequest, draft, {expectedRevision: revision})
       : null
-  const canSend = payload !== null && hasTaskRunInput(payload)
+  const canSend = payload !== null && hasTaskRunInput(payload) && !isListening
 
   return {
     help,
@@ -102,6 +104,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
       help.clearInputError()
       change(next)
     },
+    setListening,
     canSend,
     async send() {
       if (!payload || !canSend || !(await help.submitAnswer(payload))) return

@@ -8,7 +8,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnswerFields, type AnswerFieldsProps} from '../../answers/AnswerFields'
 import {getTaskRunInputRequestMessage} from '../../hitlAnswers'
 
-interface WaitingInputProps extends Pick<AnswerFieldsProps, 'draft' | 'onChange' | 'disabled'> {
+interface WaitingInputProps extends Omit<AnswerFieldsProps, 'request' | 'texts' | 'testID'> {
   request: TaskRunInputRequest
   /** Why the answer wasn't taken. */
   error: string | null
