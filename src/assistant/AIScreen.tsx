@@ -114,6 +114,8 @@ function ProjectManagerView({
     selectedId === null ? undefined : data.aiState.pm.projectsByWorkspaceId[selectedId],
   )
   const selected = workspaces.find(({id}) => id === selectedId)
+  const {bottom} = useSafeAreaInsets()
+  const buttonBottom = selectedId === null ? Math.max(bottom + 84, 108) : null
   return (
     <Screen scroll={false} showHeader={false} footerSpace={false}>
       <AuthBanner />
@@ -121,7 +123,11 @@ function ProjectManagerView({
         key={selected?.id}
         showsVerticalScrollIndicator={false}
         style={styles.page}
-        contentContainerStyle={styles.pageContent}
+        contentContainerStyle={[
+          styles.pageContent,
+          // The last project's switch would lie beneath the button for good.
+          buttonBottom !== null && {paddingBottom: buttonBottom + CHAT_BUTTON_SIZE + 6},
+        ]}
       >
         <PmScreenErrorBoundary>
           {selected ? (
@@ -146,26 +152,23 @@ function ProjectManagerView({
           )}
         </PmScreenErrorBoundary>
       </ScrollView>
-      {selectedId === null && <ChatButton onPress={conversation.reopen} />}
+      {buttonBottom !== null && <ChatButton bottom={buttonBottom} onPress={conversation.reopen} />}
     </Screen>
   )
 }
 
-function ChatButton({onPress}: {onPress: () => void}) {
+const CHAT_BUTTON_SIZE = 68
+
+function ChatButton({bottom, onPress}: {bottom: number; onPress: () => void}) {
   const themed = useThemedStyles(buttonStyles)
   const colors = useColors()
-  const {bottom} = useSafeAreaInsets()
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={aiScreenCopy.openChat}
       hitSlop={6}
       onPress={onPress}
-      style={({pressed}) => [
-        styles.chatButton,
-        {bottom: Math.max(bottom + 84, 108)},
-        pressed && styles.pressed,
-      ]}
+      style={({pressed}) => [styles.chatButton, {bottom}, pressed && styles.pressed]}
     >
       <View style={themed.face}>
         <MessageCircle size={22} color={colors.ink} />
@@ -181,8 +184,8 @@ const styles = StyleSheet.create({
   chatButton: {
     position: 'absolute',
     right: 16,
-    width: 68,
-    height: 68,
+    width: CHAT_BUTTON_SIZE,
+    height: CHAT_BUTTON_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
   },
