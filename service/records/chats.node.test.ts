@@ -81,6 +81,23 @@ test('a device that comes back hears how far the answer is, or how it ended', ()
   expect(new Set(heardOf('ai:chat:assistant:completed').map(({eventId}) => eventId)).size).toBe(1)
 })
 
+test('the next page of conversations goes on where the last one ended, though one was deleted', () => {
+  const {request, ask, emit, pass} = startAnna()
+  const sessions = ['a', 'b', 'c', 'd'].map(requestId => {
+    pass(1000)
+    return ask({requestId, text: requestId}).sessionId
+  })
+  interface Page {
+    items: {title: string}[]
+    nextCursor: string | null
+  }
+  const {items, nextCursor} = request<Page>('GET', '/ai-chat?limit=2')
+  emit('ai:chat:delete', {sessionId: sessions[3]})
+  const next = request<Page>('GET', `/ai-chat?limit=2&cursor=${encodeURIComponent(nextCursor!)}`)
+  expect([...items, ...next.items].map(({title}) => title)).toEqual(['d', 'c', 'b', 'a'])
+  expect(next.nextCursor).toBeNull()
+})
+
 test('a project is judged by its dates, and all of them are summed up', () => {
   const {request} = startAnna()
   request('POST', '/workspaces', {name: 'Пусто'})
@@ -108,7 +125,7 @@ test('a project is judged by its dates, and all of them are summed up', () => {
   })
   request('DELETE', '/tasks/t')
   expect(request('GET', '/pm/portfolio/state')).toMatchObject({
-    projects: [{assessment: null}, {assessment: {status: 'blocked'}}],
+    projects: [{assessment: {status: 'blocked'}}, {assessment: null}],
     summary: {isStale: true},
   })
 })

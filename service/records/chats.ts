@@ -17,29 +17,37 @@ const countFrom = (text: string | null, otherwise: number, largest = LARGEST_PAG
   return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, largest) : otherwise
 }
 
-function listSessions({db, userId, request}: Context) {
+function listSessions(context: Context) {
+  requireAiConsent(context)
+  const {db, userId, request} = context
   const limit = countFrom(request.query.get('limit'), PAGE_SIZE)
-  const start = countFrom(request.query.get('cursor'), 0, Infinity)
+  // The last session of the page before: a place in the list would move with each deleted one.
+  const [time = '', last = ''] = request.query.get('cursor')?.split(' ') ?? []
   const query = request.query.get('query')?.trim().toLowerCase() ?? ''
   const found = db
-    .prepare('SELECT * FROM chat_sessions WHERE userId = ? ORDER BY updatedAt DESC, id')
-    .all(userId)
+    .prepare(
+      `SELECT * FROM chat_sessions
+        WHERE userId = ? AND (? = '' OR updatedAt < ? OR (updatedAt = ? AND id > ?))
+        ORDER BY updatedAt DESC, id`,
+    )
+    .all(userId, time, time, time, last)
     .filter(({title}) => String(title).toLowerCase().includes(query))
+  const page = found.slice(0, limit)
+  const end = page.at(-1)
   return {
-    items: found
-      .slice(start, start + limit)
-      .map(({id, title, workspaceId, createdAt, updatedAt}) => ({
-        id,
-        title,
-        scope: workspaceId === null ? {type: 'all'} : {type: 'workspace', workspaceId},
-        createdAt,
-        updatedAt,
-      })),
-    nextCursor: start + limit < found.length ? String(start + limit) : null,
+    items: page.map(({id, title, workspaceId, createdAt, updatedAt}) => ({
+      id,
+      title,
+      scope: workspaceId === null ? {type: 'all'} : {type: 'workspace', workspaceId},
+      createdAt,
+      updatedAt,
+    })),
+    nextCursor: end && limit < found.length ? [end.updatedAt, end.id].join(' ') : null,
   }
 }
 
 function listMessages(context: Context) {
+  requireAiConsent(context)
   const {db, userId, params, request} = context
   const session = db
     .prepare('SELECT id FROM chat_sessions WHERE id = ? AND userId = ?')

@@ -12,7 +12,7 @@ export function useChatHistory(visible: boolean) {
   const [wasVisible, setWasVisible] = useState(false)
   const [query, setQuery] = useState('')
   const [sessions, setSessions] = useState<AiChatSession[]>([])
-  const [nextCursor, setNextCursor] = useState<string | null>(null)
+  const [end, setEnd] = useState<{query: string; nextCursor?: string | null}>({query})
   const [isLoading, setLoading] = useState(false)
   if (wasVisible !== visible) {
     setWasVisible(visible)
@@ -29,7 +29,7 @@ export function useChatHistory(visible: boolean) {
       const page = await loadAiChatSessions({limit: PAGE_SIZE, query}).catch(() => null)
       if (own !== run.current) return
       setSessions(page?.items ?? [])
-      setNextCursor(page?.nextCursor ?? null)
+      setEnd({query, nextCursor: page?.nextCursor})
       setLoading(false)
     }
     const timer = setTimeout(() => void load(), query === '' ? 0 : TYPING_MS)
@@ -45,17 +45,17 @@ export function useChatHistory(visible: boolean) {
     setQuery,
     sessions,
     isLoading,
-    hasMore: nextCursor !== null,
+    hasMore: Boolean(end.nextCursor),
     loadMore: async () => {
-      if (isLoading || nextCursor === null) return
+      // While somebody types, the list still shows what was found for the letters before.
+      const {nextCursor: cursor} = end
+      if (isLoading || !cursor || end.query !== query) return
       const own = run.current
       setLoading(true)
-      const page = await loadAiChatSessions({limit: PAGE_SIZE, cursor: nextCursor, query}).catch(
-        () => null,
-      )
+      const page = await loadAiChatSessions({limit: PAGE_SIZE, cursor, query}).catch(() => null)
       if (own !== run.current) return
       setSessions(known => [...known, ...(page?.items ?? [])])
-      setNextCursor(page?.nextCursor ?? null)
+      setEnd({query, nextCursor: page?.nextCursor})
       setLoading(false)
     },
     remove: (sessionId: string) => setSessions(known => known.filter(({id}) => id !== sessionId)),
