@@ -5,6 +5,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {UndoDeleteToast} from '@/data/ops/UndoDeleteToast'
+import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {whenNeeded} from '@/ui/whenNeeded'
@@ -189,6 +190,11 @@ function Rows({model, workspace, onShare}: RowsProps) {
       />
       <HandOverPanel isPending={model.isJoinPending} handOver={model.handOver} />
       {written.saveStatus === 'error' && <SaveErrorRow />}
+      {note.sync?.status === 'conflict' && (
+        <View style={styles.conflict}>
+          <SyncStatusBadge sync={note.sync} onPress={() => void model.compareVersions()} />
+        </View>
+      )}
       {event && (
         <MeetingCard
           event={event}
@@ -206,6 +212,7 @@ function Rows({model, workspace, onShare}: RowsProps) {
 
 const styles = StyleSheet.create({
   body: {flex: 1},
+  conflict: {marginHorizontal: 20, marginTop: 6},
   toolbar: {...StyleSheet.absoluteFill, pointerEvents: 'box-none'},
   // Inside the sheet's edge.
   page: {flex: 1, marginTop: 8, marginHorizontal: StyleSheet.hairlineWidth},

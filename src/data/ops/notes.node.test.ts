@@ -60,6 +60,11 @@ test('typing that began before another device wrote overwrites nothing', async (
   await world.clock.advance(15_000)
   expect(inCloud().text).toBe('Written on the tablet')
   expect(here()).toMatchObject({text: 'Typed on the phone', sync: {status: 'conflict'}})
+
+  // Whoever goes on typing still has to learn that the text stays here until they choose.
+  await device.data.updateNote({id, text: 'Typed on the phone and on'})
+  await world.clock.advance(15_000)
+  expect(here().sync?.status).toBe('conflict')
 })
 
 test('a note leaves its project', async () => {

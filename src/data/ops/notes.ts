@@ -74,9 +74,13 @@ export function createNoteOperations(
       if (cached && !hasNoteUpdateChanges(cached, change)) return cached
 
       const serverUpdatedAt = getEntityServerUpdatedAt(cached)
+      // Typing on settles no conflict: the user still has to choose.
+      const isInConflict = core
+        .get()
+        .outbox.some(item => item.conflict && isSameRecord(item, {kind: 'note', localId: id}))
       const note = core.withLocalSync(
         {...(cached as Note), ...change, id, updatedAt: core.nowIso(), serverUpdatedAt},
-        'local',
+        isInConflict ? 'conflict' : 'local',
       )
       // What somebody else wrote since the typing began is not overwritten, but comes into conflict.
       const base = toServerUpdatedAt(input.serverUpdatedAt) ?? serverUpdatedAt

@@ -172,6 +172,11 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
       if (isLive) editor.setCollaborationTitle(title)
     },
     togglePinned: () => writer.togglePinned(),
+    /** Lets the user choose between the text here and what another device made of it. */
+    compareVersions: async () => {
+      await writer.flush()
+      store?.get().openSyncConflict('note', note.id)
+    },
   }
 }
 
