@@ -77,7 +77,6 @@ function CenterHeader({unreadCount, onMarkAllAsRead}: CenterHeaderProps) {
           <View style={styles.count}>
             <Text style={styles.countText}>{unreadCount > 99 ? '99+' : unreadCount}</Text>
           </View>
-          <View style={styles.gap} />
           <Pressable
             accessibilityRole="button"
             accessibilityLabel={t('notificationsHeader.readAllA11y')}
@@ -85,7 +84,7 @@ function CenterHeader({unreadCount, onMarkAllAsRead}: CenterHeaderProps) {
             onPress={onMarkAllAsRead}
             style={({pressed}) => [styles.readAll, pressed && {opacity: 0.7}]}
           >
-            <Text numberOfLines={1} style={styles.action}>
+            <Text numberOfLines={2} style={[styles.action, styles.readAllLabel]}>
               {t('notificationsHeader.readAll')}
             </Text>
           </Pressable>
@@ -216,7 +215,14 @@ const centerStyles = (colors: ThemePalette) =>
       borderBottomWidth: 1,
       borderBottomColor: colors.cream,
     },
-    title: {flexShrink: 1, fontSize: 20, lineHeight: 26, fontWeight: '600', color: colors.ink},
+    title: {
+      flexShrink: 0,
+      maxWidth: '70%',
+      fontSize: 20,
+      lineHeight: 26,
+      fontWeight: '600',
+      color: colors.ink,
+    },
     count: {
       minWidth: 22,
       height: 22,
@@ -227,8 +233,9 @@ const centerStyles = (colors: ThemePalette) =>
       backgroundColor: colors.selectedFill,
     },
     countText: {fontSize: 11, lineHeight: 15, fontWeight: '600', color: colors.selectedInk},
-    gap: {flex: 1},
-    readAll: {flexShrink: 0},
+    // A long one breaks in two rather than to cut the title.
+    readAll: {flexShrink: 1, marginLeft: 'auto'},
+    readAllLabel: {textAlign: 'right'},
     action: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.ink},
     tabs: {flexDirection: 'row', paddingHorizontal: 16},
     tab: {flex: 1, minHeight: 44, alignItems: 'center', justifyContent: 'center'},

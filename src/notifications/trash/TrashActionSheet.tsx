@@ -1,4 +1,5 @@
-import {StyleSheet, View} from 'react-native'
+import {type ComponentRef, useRef} from 'react'
+import {type ScrollView, StyleSheet, View} from 'react-native'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
@@ -28,8 +29,10 @@ export function TrashActionSheet({
   onClose,
   onRestore,
 }: TrashActionSheetProps) {
+  const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
   return (
     <Sheet
+      scrollRef={scroll}
       visible={visible}
       title={trashCopy.sheetTitle}
       testID="trash-action-sheet"
@@ -48,12 +51,25 @@ export function TrashActionSheet({
         />
       }
     >
-      {item && <ItemDetails item={item} error={error} />}
+      {item && (
+        <ItemDetails
+          item={item}
+          error={error}
+          // On a low screen it stands below the fold.
+          onErrorShown={() => scroll.current?.scrollToEnd()}
+        />
+      )}
     </Sheet>
   )
 }
 
-function ItemDetails({item, error}: {item: TrashItem; error: string | null}) {
+interface ItemDetailsProps {
+  item: TrashItem
+  error: string | null
+  onErrorShown: () => void
+}
+
+function ItemDetails({item, error, onErrorShown}: ItemDetailsProps) {
   const styles = useThemedStyles(sheetStyles)
   const {kind, context = trashCopy.personal, deletedAt} = item
   const {deletedLabel, purgeLabel} = trashDateLabels(deletedAt)
@@ -82,7 +98,12 @@ function ItemDetails({item, error}: {item: TrashItem; error: string | null}) {
       </View>
       <Text style={styles.text}>{trashCopy.sheetHint}</Text>
       {error !== null && (
-        <View role="alert" testID="trash-restore-error" style={styles.error}>
+        <View
+          role="alert"
+          testID="trash-restore-error"
+          onLayout={onErrorShown}
+          style={styles.error}
+        >
           <Text style={[styles.text, styles.deleted]}>{error}</Text>
         </View>
       )}
