@@ -114,7 +114,7 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             if (!place) return null
             const height = Math.max(place.height, MIN_CARD_HEIGHT)
             return (
-              <View key={item.id} style={[styles.slot, {top: place.top, height}]}>
+              <View key={item.id} style={[themed.slot, {top: place.top, height}]}>
                 <CalendarTimelineCard item={item} height={height} {...handlers} />
               </View>
             )
@@ -254,7 +254,6 @@ const styles = StyleSheet.create({
   // The first time stands level with its line, and half above it.
   hours: {marginTop: 8, flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
   times: {width: 44},
-  slot: {position: 'absolute', left: 12, right: 0},
   selection: {
     position: 'absolute',
     left: 8,
@@ -295,6 +294,14 @@ const timelineStyles = (colors: ThemePalette) =>
       flex: 1,
       borderLeftWidth: StyleSheet.hairlineWidth,
       borderLeftColor: colors.border,
+    },
+    // As round as its card: what lies under an event that is over would shine through the pale text.
+    slot: {
+      position: 'absolute',
+      left: 12,
+      right: 0,
+      borderRadius: 14,
+      backgroundColor: colors.background,
     },
     nowLine: {
       position: 'absolute',

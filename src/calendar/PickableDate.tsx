@@ -47,7 +47,7 @@ export function PickableDate({
         <Text numberOfLines={1} style={themed.label}>
           {capitalize(label)}
         </Text>
-        <ChevronDown size={16} color={muted} />
+        <ChevronDown size={16} color={muted} style={styles.chevron} />
       </Pressable>
       {isOpen && (
         <Picker
@@ -115,6 +115,8 @@ const styles = StyleSheet.create({
     gap: 6,
   },
   pressed: {opacity: 0.76},
+  // In the browser a long text beside it would squeeze it.
+  chevron: {flexShrink: 0},
   picker: {width: WIDTH},
 })
 

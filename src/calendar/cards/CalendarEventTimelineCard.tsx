@@ -190,7 +190,7 @@ function Place({name, compact = false}: {name: string | null; compact?: boolean}
       <Text numberOfLines={1} style={themed.fact}>
         {name}
       </Text>
-      <MapPin size={compact ? 12 : 13} color={muted} />
+      <MapPin size={compact ? 12 : 13} color={muted} style={styles.icon} />
     </View>
   )
 }
@@ -279,6 +279,8 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   compactPlace: {maxWidth: 92},
+  // In the browser a long text beside it would squeeze it.
+  icon: {flexShrink: 0},
   source: {
     width: 16,
     height: 16,

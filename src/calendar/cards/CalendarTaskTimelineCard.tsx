@@ -110,7 +110,7 @@ function MetaItem({icon: Icon, text}: MetaFact) {
   const {faint} = useColors()
   return (
     <View style={styles.metaItem}>
-      <Icon size={11} color={faint} />
+      <Icon size={11} color={faint} style={styles.icon} />
       <Text numberOfLines={1} style={themed.metaText}>
         {text}
       </Text>
@@ -165,7 +165,7 @@ function DatePill({item, now}: {item: CalendarTaskItem; now: Date}) {
   if (item.completed) {
     return (
       <View style={styles.completedDate}>
-        <Calendar size={14} color={COMPLETION.completedMeta} />
+        <Calendar size={14} color={COMPLETION.completedMeta} style={styles.icon} />
         <Text numberOfLines={1} style={[styles.pillText, {color: COMPLETION.completedMeta}]}>
           {getCompletedDayLabel(item.raw, now)}
         </Text>
@@ -176,7 +176,7 @@ function DatePill({item, now}: {item: CalendarTaskItem; now: Date}) {
   const ink = isOverdue ? colors.rose : colors.text
   return (
     <View style={[styles.pill, {backgroundColor: isOverdue ? colors.roseSoft : colors.cream}]}>
-      <Calendar size={13} color={ink} />
+      <Calendar size={13} color={ink} style={styles.icon} />
       <Text numberOfLines={1} style={[styles.pillText, {color: ink}]}>
         {day}
       </Text>
@@ -196,6 +196,8 @@ const styles = StyleSheet.create({
   main: {flex: 1, minWidth: 0, justifyContent: 'center', gap: 4},
   meta: {flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, rowGap: 2},
   metaItem: {maxWidth: 120, flexDirection: 'row', alignItems: 'center', gap: 3},
+  // In the browser a long text beside it would squeeze it.
+  icon: {flexShrink: 0},
   circle: {
     width: 20,
     height: 20,
