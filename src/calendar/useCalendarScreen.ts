@@ -87,7 +87,8 @@ function useRecords(selectedDate: Date) {
   const events = useDeferredValue(useDataSelector(data => data.events))
   const tasks = useDeferredValue(useDataSelector(data => data.tasks))
   const workspaces = useDeferredValue(useDataSelector(data => data.workspaces))
-  const isStoreLoading = useDataSelector(data => data.isLoading)
+  // With them, or the day would stand there empty until they are laid out.
+  const isStoreLoading = useDeferredValue(useDataSelector(data => data.isLoading))
   const loadEventsAround = useDataSelector(data => data.loadEventsAround)
   const isFirstFrame = useInitialTabLoading()
   useEffect(() => {
