@@ -38,7 +38,7 @@ export function CreateJourneyModal({
     >
       {isManual ? (
         <ManualJourneyBuilder
-          onCancel={() => setManual(false)}
+          onCancel={() => leave(() => setManual(false))}
           onClose={onComplete}
           onWork={setHasWork}
         />

@@ -1,5 +1,4 @@
 import X from 'lucide-react-native/icons/x'
-import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {PhaseType} from '@/data/types'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
@@ -8,30 +7,29 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import type {PhaseFields} from '../phases/phaseChanges'
-import {
-  fillPhaseForm,
-  isPhaseComplete,
-  type PhaseForm,
-  readAmount,
-  toPhaseFields,
-} from '../phases/phaseForm'
+import {isPhaseComplete, type PhaseForm, readAmount} from '../phases/phaseForm'
 import {PhasePlannedEndField} from '../phases/PhasePlannedEndField'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface InlinePhaseEditorProps {
   /** The place that the phase will have. */
   index: number
+  form: PhaseForm
+  onChange: (next: Partial<PhaseForm>) => void
   onCancel: () => void
-  onSave: (fields: PhaseFields) => void
+  onSave: () => void
 }
 
 /** A new phase, filled in where it is going to stand. */
-export function InlinePhaseEditor({index, onCancel, onSave}: InlinePhaseEditorProps) {
+export function InlinePhaseEditor({
+  index,
+  form,
+  onChange: change,
+  onCancel,
+  onSave,
+}: InlinePhaseEditorProps) {
   const themed = useThemedStyles(editorStyles)
   const colors = useColors()
-  const [form, setForm] = useState(() => fillPhaseForm(null, index))
-  const change = (next: Partial<PhaseForm>) => setForm(now => ({...now, ...next}))
   const {inlineNamePlaceholder, inlineResultPlaceholder, duration, save, close} =
     workspacesCopy.phaseSheet
   return (
@@ -90,7 +88,7 @@ export function InlinePhaseEditor({index, onCancel, onSave}: InlinePhaseEditorPr
           icon="checkmark"
           label={save}
           disabled={!isPhaseComplete(form)}
-          onPress={() => onSave(toPhaseFields(form))}
+          onPress={onSave}
         />
         <Pressable
           accessibilityRole="button"

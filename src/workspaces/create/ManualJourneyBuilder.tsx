@@ -79,7 +79,7 @@ export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyB
 const withName = ({name = '', ...colors}: ManualProject['workspace']) => ({name, ...colors})
 
 function Sections({project}: {project: ManualProject}) {
-  const {workspace, phases, tasks, events, editor, open} = project
+  const {workspace, phases, phaseForm, tasks, events, open} = project
   const texts = workspacesCopy.proposal
   return (
     <>
@@ -88,14 +88,16 @@ function Sections({project}: {project: ManualProject}) {
           phases={phases}
           workspace={workspace}
           withAddSlot={
-            editor === 'phase' ? (
+            phaseForm ? (
               <InlinePhaseEditor
                 index={phases.length}
-                onCancel={project.closeEditor}
+                form={phaseForm}
+                onChange={project.changePhase}
+                onCancel={project.closePhase}
                 onSave={project.addPhase}
               />
             ) : (
-              <PhaseAddRow onPress={() => open('phase')} />
+              <PhaseAddRow onPress={project.openPhase} />
             )
           }
         />

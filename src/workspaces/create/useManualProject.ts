@@ -13,12 +13,13 @@ import {toEventChange} from '@/editors/event/eventChange'
 import {toTaskChange} from '@/editors/task/taskChange'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {computePillColors, getNextWorkspacePalette} from '../palette'
-import {addPhase, type PhaseFields} from '../phases/phaseChanges'
+import {addPhase} from '../phases/phaseChanges'
+import {fillPhaseForm, type PhaseForm, toPhaseFields} from '../phases/phaseForm'
 import {workspacesCopy} from '../workspacesCopy'
 import {getOccupiedWorkspaceColors} from './draft'
 import {createProjectStoring} from './storeProject'
 
-type EditorName = 'phase' | 'task' | 'event'
+type EditorName = 'task' | 'event'
 
 export type ManualProject = ReturnType<typeof useManualProject>
 
@@ -44,6 +45,8 @@ export function useManualProject(onDone: () => void) {
   const [variant, setVariant] = useState(0)
   const [draftCount, setDraftCount] = useState(0)
   const [editor, setEditor] = useState<EditorName | null>(null)
+  /** The phase that is being filled in. */
+  const [phaseForm, setPhaseForm] = useState<PhaseForm | null>(null)
   const createDraftId = () => {
     setDraftCount(draftCount + 1)
     return `draft-${draftCount}`
@@ -59,6 +62,16 @@ export function useManualProject(onDone: () => void) {
   )
   const [isSaving, setSaving] = useState(false)
   const phases = workspace.phases ?? []
+  const isPhaseBegun = Boolean(phaseForm?.title.trim() || phaseForm?.result.trim())
+  /** With the phase that is being filled in. */
+  const addOpenPhase = () => {
+    const whole = phaseForm
+      ? {...workspace, phases: addPhase(phases, toPhaseFields(phaseForm), null)}
+      : workspace
+    setWorkspace(whole)
+    setPhaseForm(null)
+    return whole
+  }
   const canCreate = Boolean(workspace.name?.trim()) && !isSaving
   return {
     workspace,
@@ -73,7 +86,12 @@ export function useManualProject(onDone: () => void) {
     canCreate,
     /** Something that would be missed. */
     hasWork: Boolean(
-      workspace.name || workspace.goal || phases.length || tasks.length || events.length,
+      workspace.name ||
+      workspace.goal ||
+      phases.length ||
+      isPhaseBegun ||
+      tasks.length ||
+      events.length,
     ),
     showNextPalette: () => {
       setVariant(variant + 1)
@@ -86,10 +104,11 @@ export function useManualProject(onDone: () => void) {
         }),
       )
     },
-    addPhase: (fields: PhaseFields) => {
-      change({phases: addPhase(phases, fields, null)})
-      setEditor(null)
-    },
+    phaseForm,
+    openPhase: () => setPhaseForm(fillPhaseForm(null, phases.length)),
+    changePhase: (next: Partial<PhaseForm>) => setPhaseForm(now => now && {...now, ...next}),
+    closePhase: () => setPhaseForm(null),
+    addPhase: () => void addOpenPhase(),
     keepTask: async (payload: TaskEditorPayload) => {
       const task = toTaskChange(payload)
       const {status = TaskStatus.Today, priority = TaskPriority.None} = task
@@ -103,7 +122,7 @@ export function useManualProject(onDone: () => void) {
       if (!canCreate) return
       setSaving(true)
       try {
-        await store({workspace, tasks, events})
+        await store({workspace: isPhaseBegun ? addOpenPhase() : workspace, tasks, events})
         onDone()
       } catch (error) {
         tellFailure(workspacesCopy.ai.createFailed, error, workspacesCopy.detail.tryAgain)
