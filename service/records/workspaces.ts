@@ -102,8 +102,9 @@ function deleteWorkspace(context: Context) {
   }
 }
 
+/** The newest first, where the app has put it when it was made. */
 export const listWorkspaces = (tools: Tools) =>
-  listRecords(tools.db, tools.userId, 'workspace').map(createViews(tools).workspace)
+  listRecords(tools.db, tools.userId, 'workspace').toReversed().map(createViews(tools).workspace)
 
 export const workspaces: Family = {
   routes: [

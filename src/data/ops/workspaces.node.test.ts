@@ -35,9 +35,9 @@ test('a project made here is first in the list and goes on under its new id', as
   await world.clock.advance(15_000)
   await device.data.updateWorkspace({id, name: 'Ship', autoMode: true})
   await world.clock.advance(15_000)
-  expect(onService()).toMatchObject([{name: 'Boat'}, {name: 'Ship', autoMode: true}])
+  expect(onService()).toMatchObject([{name: 'Ship', autoMode: true}, {name: 'Boat'}])
   expect(world.control.requests({method: 'PATCH'})).toMatchObject([
-    {path: `/workspaces/${onService()[1]!.id}`, body: {name: 'Ship', autoMode: true}},
+    {path: `/workspaces/${onService()[0]!.id}`, body: {name: 'Ship', autoMode: true}},
   ])
 })
 
