@@ -1,6 +1,7 @@
 import {type Editor, Node} from '@tiptap/core'
 import type {NoteNode} from '@/data/types'
 import type {NoteAudioBlockAttributes, NoteEditorCommand} from '../kit/messages'
+import {insertBlocks} from './insertBlocks'
 
 /** A recording or a film. The player that the app injects builds itself inside the element. */
 export const AudioBlock = Node.create({
@@ -44,6 +45,6 @@ export function audioBlockNodes(attributes: NoteAudioBlockAttributes): NoteNode[
 /** Whether the command was one for recordings. */
 export function handleAudioCommand(editor: Editor, {type, payload}: NoteEditorCommand): boolean {
   if (type !== 'tandeo-insert-audio-block') return false
-  editor.chain().focus().insertContent(audioBlockNodes(payload)).run()
+  insertBlocks(editor, audioBlockNodes(payload))
   return true
 }

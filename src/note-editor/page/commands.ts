@@ -5,6 +5,7 @@ import {handleAudioCommand} from './audioBlock'
 import {type CollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
 import {canOpen} from './extensions'
 import {injectCss, injectScript} from './injections'
+import {insertBlocks} from './insertBlocks'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
@@ -67,11 +68,7 @@ const handlers: Handlers = {
   },
   // With a line after it to go on writing in.
   'insert-image': (editor, src) =>
-    void editor
-      .chain()
-      .focus()
-      .insertContent([{type: 'image', attrs: {src}}, {type: 'paragraph'}])
-      .run(),
+    insertBlocks(editor, [{type: 'image', attrs: {src}}, {type: 'paragraph'}]),
   'inject-css': (_editor, style) => injectCss(style),
   'inject-script': (_editor, script) => injectScript(script),
 }

@@ -17,6 +17,7 @@ import {readState} from './editorState'
 import {canOpen, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
 import {allowScripts} from './injections'
+import {watchCursor} from './insertBlocks'
 import {createSharedNote, type SharedNote} from './sharedNote'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
@@ -69,6 +70,7 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
   if (canEdit && more.length === 0) created.view.dispatch(created.state.tr)
   created.on('transaction', ({transaction}) => planReport(transaction.docChanged))
   created.on('focus', () => planReport(false))
+  watchCursor(created)
   created.on('blur', () => planReport(false))
   return created
 }
