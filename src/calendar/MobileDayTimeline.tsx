@@ -19,7 +19,6 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
 import {
-  getTimelineItemPosition,
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
 } from './dates'
@@ -30,6 +29,8 @@ import {
   getTappedSlot,
   heightOf,
   isSameSelection,
+  MIN_CARD_HEIGHT,
+  placeCards,
   selectTimeline,
   type TimelineSelection,
 } from './timeline'
@@ -55,7 +56,9 @@ export interface MobileDayTimelineProps extends CardHandlers {
   onSelectionActiveChange: (active: boolean) => void
 }
 
-const MIN_CARD_HEIGHT = 58
+/** Before the cards, and of each one that another would hide. */
+const CARD_INSET = 12
+const STRIP = 28
 /** Of an hour's label, which makes room for the present time. */
 const LABEL_HEIGHT = 16
 /** Below the last line, so that it isn't cut. */
@@ -109,16 +112,14 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             onCreate={onCreate}
             onSelectionActiveChange={onSelectionActiveChange}
           />
-          {day.timed.map(item => {
-            const place = getTimelineItemPosition(item, HOUR_HEIGHT, endHour)
-            if (!place) return null
-            const height = Math.max(place.height, MIN_CARD_HEIGHT)
-            return (
-              <View key={item.id} style={[themed.slot, {top: place.top, height}]}>
-                <CalendarTimelineCard item={item} height={height} {...handlers} />
-              </View>
-            )
-          })}
+          {placeCards(day.timed, endHour).map(({item, top, height, hidden}) => (
+            <View
+              key={item.id}
+              style={[themed.slot, {top, height, left: CARD_INSET + hidden * STRIP}]}
+            >
+              <CalendarTimelineCard item={item} height={height} {...handlers} />
+            </View>
+          ))}
         </View>
         {nowTop !== null && (
           <View style={[styles.nowPlace, {top: nowTop}]}>
@@ -298,7 +299,6 @@ const timelineStyles = (colors: ThemePalette) =>
     // As round as its card: what lies under an event that is over would shine through the pale text.
     slot: {
       position: 'absolute',
-      left: 12,
       right: 0,
       borderRadius: 14,
       backgroundColor: colors.background,

@@ -1,5 +1,5 @@
 import {buildCalendarItems} from './items'
-import {getDayTimeline, getDraftTimes, getTappedSlot, selectTimeline} from './timeline'
+import {getDayTimeline, getDraftTimes, getTappedSlot, placeCards, selectTimeline} from './timeline'
 
 const day = new Date(2026, 5, 10)
 const at = (hours: number, minutes = 0) => new Date(2026, 5, 10, hours, minutes)
@@ -27,6 +27,21 @@ test('whole days stand apart from what has its hours', () => {
   const {untimed, timed, endHour} = getDayTimeline(items, day, tomorrow)
   expect([untimed, timed].map(list => list.map(({title}) => title))).toEqual([['Fair'], ['Late']])
   expect(endHour).toBe(23)
+})
+
+test.each([
+  ['one after the other', ['09:00-10:00', '10:00-11:00'], [0, 0]],
+  ['a later one over the end of another', ['09:00-11:00', '10:00-11:00'], [0, 0]],
+  ['three at the same time', ['09:00-10:00', '09:00-10:00', '09:00-10:00'], [0, 1, 2]],
+  ['a short one over the start of a long one', ['09:00-12:00', '09:00-09:30'], [0, 0]],
+  ['one that ends after another', ['09:00-09:30', '09:10-11:00', '10:30-11:00'], [0, 1, 0]],
+])('no event disappears under others: %s', (_situation, hours, hidden) => {
+  const events = hours.map((range, at) => {
+    const [start, end] = range.split('-')
+    return {id: `${at}`, title: `${at}`, date: '2026-06-10', start, end}
+  })
+  const items = buildCalendarItems({events, tasks: [], workspaces: []})
+  expect(placeCards(items, 20).map(card => card.hidden)).toEqual(hidden)
 })
 
 test.each([

@@ -2,6 +2,7 @@ import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {isSameDay} from '@/i18n/dates'
 import {
   getTimelineEndHourForItems,
+  getTimelineItemPosition,
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
 } from './dates'
@@ -53,6 +54,36 @@ export function getDayTimeline(
     endHour,
     nowTop: minute !== null && minute >= START ? heightOf(minute - START) : null,
   }
+}
+
+export const MIN_CARD_HEIGHT = 58
+/** What has to stay in sight of a card under others, above or below them. */
+const IN_SIGHT = 20
+const MAX_HIDDEN = 5
+
+export interface PlacedCard {
+  item: CalendarItem
+  top: number
+  height: number
+  /** How many cards it would hide whole, one upon the other, if it left them nothing at its side. */
+  hidden: number
+}
+
+/** Later cards lie over earlier ones. */
+export function placeCards(timed: readonly CalendarItem[], endHour: number): PlacedCard[] {
+  const cards: PlacedCard[] = []
+  for (const item of timed) {
+    const place = getTimelineItemPosition(item, HOUR_HEIGHT, endHour)
+    if (!place) continue
+    const {top} = place
+    const height = Math.max(place.height, MIN_CARD_HEIGHT)
+    const below = cards.filter(
+      card => top - card.top < IN_SIGHT && card.top + card.height - (top + height) < IN_SIGHT,
+    )
+    const hidden = Math.max(0, ...below.map(card => card.hidden + 1))
+    cards.push({item, top, height, hidden: Math.min(hidden, MAX_HIDDEN)})
+  }
+  return cards
 }
 
 /** The half hour that a tap means. */
