@@ -1,2 +1,1 @@
-/** Calls can't be recorded yet. */
-export const CallRecordingCoordinator = () => null
+export {LateCallRecording as CallRecordingCoordinator} from './recording/LateCallRecording'

@@ -62,6 +62,7 @@ export function CallRecordingSheet({
   return (
     <ModalWindow
       key={opening.count}
+      aria-label={title}
       transparent
       animationType="fade"
       visible={isVisible}
@@ -70,9 +71,6 @@ export function CallRecordingSheet({
       <View style={styles.window}>
         <WindowBackdrop tint="rgba(0, 0, 0, 0.42)" onPress={onBackdrop} />
         <View
-          role="dialog"
-          aria-modal
-          aria-label={title}
           style={[
             styles.card,
             {backgroundColor: colors.background, paddingBottom: Math.max(bottom, 12)},

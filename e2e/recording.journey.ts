@@ -1,0 +1,115 @@
+import {deepEqual, equal, match, ok} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld({
+    browserFlags: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
+  })
+  page = await world.open('/')
+  await signIn(page)
+})
+after(() => finish(world))
+
+interface StoredNote {
+  title: string
+  kind?: string
+  audioUrl?: string
+}
+
+const control = () => world.service.control!
+const ask = <Body>(method: string, path: string, body?: unknown) =>
+  control().requestAs({account: demoAccount.email, method, path, body}).body as Body
+const callNotes = () => ask<StoredNote[]>('GET', '/notes').filter(({kind}) => kind === 'call')
+const uploads = () => control().requests({path: '/notes/call-note'}).length
+
+/** The one on every screen; the question about the end has another. */
+const stopButton = () => page.locator('#root').getByRole('button', {name: 'Завершить запись'})
+const press = (name: string) =>
+  page.getByRole('dialog').getByRole('button', {name, exact: true}).click()
+
+async function startFromQuickCreate() {
+  await page.getByTestId('smart-capture-fab').click()
+  await press('Запись встречи')
+}
+/** The browser keeps what it hears second by second. */
+const speak = () => page.waitForTimeout(2500)
+async function restart() {
+  await world.restart()
+  page = await world.open('/')
+}
+
+test('a call recorded on the way through the app, and in part without a connection, is one note with its sound', async () => {
+  await startFromQuickCreate()
+  await press('Разрешить и начать запись')
+  await stopButton().waitFor()
+  await page.getByRole('tab', {name: 'Календарь', exact: true}).click()
+  await world.setOffline(true)
+  await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
+  await speak()
+  await stopButton().click()
+  await press('Продолжить запись')
+  await stopButton().click()
+  await press('Завершить запись')
+  await page.getByText('Сохранить аудиозапись?').waitFor()
+  equal(uploads(), 0)
+
+  await press('Сохранить аудио')
+  await page.getByText('Ошибка сети').waitFor()
+  await world.setOffline(false)
+  await press('Повторить')
+  await press('Открыть заметку')
+  await page.getByRole('textbox', {name: 'Без названия'}).waitFor()
+  const [note, ...others] = callNotes()
+  deepEqual(others, [])
+  const sound = await fetch(world.serviceOrigin + note!.audioUrl)
+  match(sound.headers.get('content-type')!, /^audio\//)
+  ok((await sound.arrayBuffer()).byteLength > 5000)
+})
+
+interface Phone {
+  permission: string
+  scheduled?: {id: string; title: string; date: string; data: object}[]
+}
+type PhoneWindow = typeof globalThis & {tandeoStandIn: {notifications: Phone}}
+
+test('a call is announced, recorded from its notification, and outlasts an app killed twice', async () => {
+  await page.goto('about:blank')
+  await page.addInitScript(() =>
+    Object.assign(globalThis, {tandeoStandIn: {notifications: {permission: 'granted'}}}),
+  )
+  await page.goto(world.appOrigin)
+  await page.waitForFunction(
+    () => (globalThis as PhoneWindow).tandeoStandIn.notifications.scheduled?.length,
+  )
+  const title = await page.evaluate(() => {
+    const [call] = (globalThis as PhoneWindow).tandeoStandIn.notifications.scheduled!
+    const detail = {notificationId: call!.id, actionId: 'startRecording', data: call!.data}
+    dispatchEvent(new CustomEvent('notification-tap', {detail}))
+    return call!.title
+  })
+  await stopButton().waitFor()
+  await speak()
+
+  const before = callNotes().length
+  await restart()
+  control().intercept({path: '/notes/call-note', delayMs: 60_000})
+  await press('Не сохранять аудио')
+  await page.getByText('Обрабатываем запись…').waitFor()
+  while (callNotes().length === before) await page.waitForTimeout(100)
+
+  await restart()
+  await press('Не сохранять аудио')
+  await press('Открыть заметку')
+  equal(callNotes().length, before + 1)
+  const note = callNotes().find(({title: name}) => title.includes(name))
+  ok(note && !note.audioUrl)
+  await page.reload()
+  await page.getByTestId('smart-capture-fab').waitFor()
+  await page.waitForTimeout(1500)
+  equal(await page.getByRole('dialog').count(), 0)
+})
