@@ -29,7 +29,7 @@ import Animated, {Easing, interpolate, useAnimatedStyle} from 'react-native-rean
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {createStore} from '@/platform/createStore'
-import {holdFocus, nameDialog} from './holdFocus'
+import {holdFocus, holdInPlace, nameDialog} from './holdFocus'
 import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
 import {useColors} from './theme/ThemeProvider'
 import {useBackKey} from './useBackKey'
@@ -284,7 +284,11 @@ function Backdrop({
 
 function Background({style, title}: BottomSheetBackgroundProps & {title?: string}) {
   const view = useRef<ComponentRef<typeof View>>(null)
-  useEffect(() => (view.current ? holdFocus(view.current) : undefined), [])
+  useEffect(() => {
+    if (!view.current) return
+    holdInPlace(view.current)
+    return holdFocus(view.current)
+  }, [])
   useEffect(() => {
     if (view.current) nameDialog(view.current, title)
   }, [title])

@@ -7,3 +7,5 @@ export const holdFocus = (_inside: ComponentRef<typeof View>) => () => {}
 export const takeFocus = holdFocus
 
 export const nameDialog = (_inside: ComponentRef<typeof View>, _title?: string) => {}
+
+export const holdInPlace = (_inside: ComponentRef<typeof View>) => {}

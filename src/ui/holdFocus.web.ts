@@ -38,6 +38,12 @@ export function nameDialog(inside: ComponentRef<typeof View>, title?: string) {
   if (title) dialogOf(inside)?.setAttribute('aria-label', title)
 }
 
+/** A browser that brings a focused field into view would push a whole sheet up and leave it there. */
+export function holdInPlace(inside: ComponentRef<typeof View>) {
+  const frame = dialogOf(inside)?.parentElement
+  if (frame) frame.style.overflow = 'clip'
+}
+
 /** Without scrolling: a list may have moved that control far away, or made it another row's. */
 function giveBack(control: Element | null) {
   if (control instanceof HTMLElement && document.contains(control)) {
