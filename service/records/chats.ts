@@ -118,12 +118,18 @@ const endOf = (answer: Answer) => ({
 const answersWhere = ({db}: Pick<Tools, 'db'>, condition: string, ...values: (string | number)[]) =>
   db.prepare(`SELECT * FROM chat_answers WHERE ${condition}`).all(...values) as unknown as Answer[]
 
-/** Sends what is due by now, whole words only. */
+/** Whole words only, and no mark before the first word of its line. */
+const endOfSpoken = (text: string, due: number) =>
+  due >= text.length
+    ? text.length
+    : text.slice(0, text.lastIndexOf(' ', due) + 1).replace(/\n[-#*\s]*$/, '').length
+
+/** Sends what is due by now. */
 function goOn({db, now, push}: Tools, answer: Answer, isAll = false) {
   const {sessionId, userId, messageId, text} = answer
   const spoken = now() - answer.startedAt - ANSWER_BEGINS_AFTER
   const due = isAll ? text.length : Math.floor((spoken / 1000) * LETTERS_IN_A_SECOND)
-  const end = due >= text.length ? text.length : text.lastIndexOf(' ', due) + 1
+  const end = endOfSpoken(text, due)
   const isOver = end === text.length
   if (end > answer.sent) {
     const sequence = answer.sequence + 1
@@ -143,17 +149,13 @@ function goOn({db, now, push}: Tools, answer: Answer, isAll = false) {
   push([userId], 'ai:chat:assistant:completed', endOf(answer))
 }
 
+/** A conversation that another device has deleted meanwhile begins anew: its question is not lost. */
 function openSession(tools: Tools, sessionId: string, workspaceId: string | null, title: string) {
   const {db, userId, newId, now} = tools
-  const known =
-    sessionId !== '' &&
-    db
-      .prepare(
-        'UPDATE chat_sessions SET workspaceId = ?, updatedAt = ? WHERE id = ? AND userId = ?',
-      )
-      .run(workspaceId, isoOf(now()), sessionId, userId).changes === 1
-  if (known) return sessionId
-  if (sessionId !== '') throw refusal(tools, 404, 'notFound')
+  const {changes} = db
+    .prepare('UPDATE chat_sessions SET workspaceId = ?, updatedAt = ? WHERE id = ? AND userId = ?')
+    .run(workspaceId, isoOf(now()), sessionId, userId)
+  if (changes === 1) return sessionId
   const id = newId()
   db.prepare(
     `INSERT INTO chat_sessions (id, userId, title, workspaceId, createdAt, updatedAt)
