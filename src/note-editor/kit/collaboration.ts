@@ -25,6 +25,11 @@ export interface CollaborationRefusal {
   error: number
 }
 
+export const hasRefused = (answer: object): answer is CollaborationRefusal => 'error' in answer
+
+/** The user has no right to write in the note, or not any more. */
+export const isForGood = ({error}: CollaborationRefusal) => error === 403 || error === 404
+
 export interface JoinedNote {
   canEdit: boolean
   /** Nobody has put the note's text into the shared document yet; whoever may edit sends "note:seed". */

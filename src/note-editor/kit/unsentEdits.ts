@@ -40,6 +40,12 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
     read: (userId: string, noteId: string) => inTurn(() => read(userId, noteId)),
     write: (userId: string, noteId: string, edits: UnsentEdits | null) =>
       inTurn(() => write(userId, noteId, edits)),
+    /** The service has these now; what was typed since then is kept. */
+    forget: (userId: string, noteId: string, {update}: UnsentEdits) =>
+      inTurn(async () => {
+        const edits = await read(userId, noteId)
+        if (edits?.update === update) await write(userId, noteId, null)
+      }),
     /** For edits that the service will never take: `keep` gets them to read. */
     giveUp: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<void>) =>
       inTurn(async () => {
@@ -50,5 +56,7 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
       }),
   }
 }
+
+export type UnsentEditsStore = ReturnType<typeof createUnsentEditsStore>
 
 export const unsentEdits = createUnsentEditsStore(keyValueStore)

@@ -13,6 +13,8 @@ export function openCollaborationSocket(
 ): CollaborationSocket {
   let credentials = first
   let retry: ReturnType<typeof setTimeout> | undefined
+  /** The session that the connection was opened with has ended. */
+  let isSignedOut = false
   const socket = io(url, {
     transports: ['websocket'],
     reconnectionDelay: 1000,
@@ -32,7 +34,9 @@ export function openCollaborationSocket(
   return {
     async request(name, payload) {
       try {
-        return await socket.timeout(ANSWER_LIMIT_MS).emitWithAck(name, payload)
+        const answer = await socket.timeout(ANSWER_LIMIT_MS).emitWithAck(name, payload)
+        isSignedOut ||= answer?.error === 401
+        return answer
       } catch (error) {
         // A connection that brings no answers is none. The next one begins from what the service has.
         if (socket.connected) socket.disconnect().connect()
@@ -40,7 +44,12 @@ export function openCollaborationSocket(
       }
     },
     setCredentials(next) {
+      const isOther = next.accessToken !== credentials.accessToken
       credentials = next
+      if (isSignedOut && isOther) {
+        isSignedOut = false
+        socket.disconnect()
+      }
       if (!socket.active) socket.connect()
     },
     close() {

@@ -1,8 +1,12 @@
 import fc from 'fast-check'
 import {createTestService, type TestDevice} from '../../../service/testing'
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
+import {noteKeys} from '@/data/model/noteKeys'
 import type {NoteContent, NoteNode} from '@/data/types'
+import type {KeyValueStore} from '@/platform/types'
 import type {NoteCollaborationStatus} from '../kit/messages'
+import {sendUnsentEdits} from '../kit/sendUnsentEdits'
+import {createUnsentEditsStore} from '../kit/unsentEdits'
 import {readText} from './documentText'
 import {type CollaborationSocketEvents, createSharedNote} from './sharedNote'
 import {contentOf, takeOver} from './sharedDocument'
@@ -51,6 +55,7 @@ function startNote(...lines: string[]) {
   ) => {
     let connection: ReturnType<typeof anna.service.connect> | undefined
     let events: CollaborationSocketEvents
+    const answers: object[] = []
     const seen = {
       status: 'idle' as NoteCollaborationStatus,
       kept: unsent,
@@ -74,6 +79,8 @@ function startNote(...lines: string[]) {
         return {
           async request(name, payload) {
             if (!connection) throw new Error('No connection')
+            const answer = answers.pop()
+            if (answer) return answer as never
             return connection.emit(name, payload) as never
           },
           setCredentials: () => {},
@@ -92,6 +99,8 @@ function startNote(...lines: string[]) {
       ...note,
       seen,
       connect,
+      /** In the service's place. */
+      answerNext: (answer: object) => void answers.push(answer),
       lose() {
         connection?.disconnect()
         connection = undefined
@@ -170,6 +179,85 @@ test('a page that ended without a connection leaves its edits to the next one', 
     Array.from({length: 2}, () => 'Тем временем\nНачало\nБез сети'),
   )
   expect(next.seen.kept).toBeNull()
+})
+
+test('edits of a page that nobody opens again are sent all the same, or kept as a copy', async () => {
+  const {anna, invite, open, later, stored} = startNote('Начало')
+  const ben = invite('ben@example.com')
+  const values = new Map<string, string>()
+  const storage: KeyValueStore = {
+    getItem: async key => values.get(key) ?? null,
+    setItem: async (key, value) => void values.set(key, value),
+    removeItem: async key => void values.delete(key),
+  }
+  const edits = createUnsentEditsStore(storage)
+  const writeOffline = async (...lines: string[]) => {
+    const page = open(ben)
+    await later()
+    page.lose()
+    page.write(...lines)
+    await later()
+    const copy = {title: 'План', text: lines.join('\n'), content: document(...lines)}
+    await edits.write('ben', 'n1', {update: page.seen.kept!, copy})
+  }
+  const send = () => {
+    const connection = anna.service.connect(ben, () => {})
+    const request = async (name: string, payload: unknown) => connection.emit(name, payload) as never
+    return sendUnsentEdits('ben', {edits, storage, request})
+  }
+  await writeOffline('Начало', 'Без сети')
+  await send()
+  await later()
+  expect(stored().text).toBe('Начало\nБез сети')
+  expect(await edits.readAll('ben')).toEqual({})
+
+  await writeOffline('Начало', 'Без сети', 'Без прав')
+  anna.request('PATCH', `/note-sharing/access/n1/collaborators/${ben.userId}`, {role: 'viewer'})
+  await send()
+  expect(stored().text).toBe('Начало\nБез сети')
+  expect(await edits.readAll('ben')).toEqual({})
+  expect(values.get(noteKeys.copy('ben', 'n1'))).toContain('Без прав')
+})
+
+test('an answer that says neither yes nor no loses nothing', async () => {
+  const {anna, open, later, stored} = startNote('Начало')
+  const page = open(anna)
+  await later()
+  page.answerNext({ok: false})
+  page.write('Начало', 'В трудный час')
+  await later()
+  expect(stored().text).toBe('Начало')
+  expect(page.seen.kept).not.toBeNull()
+  await later(5000)
+  expect(stored().text).toBe('Начало\nВ трудный час')
+  expect(page.seen.kept).toBeNull()
+})
+
+test('the last letters before a page ends arrive', async () => {
+  const {anna, open, later, stored} = startNote('Начало')
+  const page = open(anna)
+  await later()
+  page.write('Начало', 'Конец')
+  page.leave()
+  await later()
+  expect(stored().text).toBe('Начало\nКонец')
+})
+
+test('what was refused counts once the user may write again', async () => {
+  const {anna, invite, open, later, stored} = startNote('Начало')
+  const ben = invite('ben@example.com')
+  const page = open(ben)
+  const allow = (role: string) =>
+    anna.request('PATCH', `/note-sharing/access/n1/collaborators/${ben.userId}`, {role})
+  await later()
+  allow('viewer')
+  page.write('Начало', 'Рано')
+  await later()
+  allow('editor')
+  await later()
+  page.write('Начало', 'Рано', 'В срок')
+  await later()
+  expect(stored().text).toBe('Начало\nРано\nВ срок')
 })
 
 test('who has lost the right to write keeps what the service refuses', async () => {

@@ -1,11 +1,13 @@
 import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import type {Clock} from '@/platform/types'
-import type {
-  CollaborationCredentials,
-  CollaborationEvents,
-  CollaborationRefusal,
-  CollaborationRequests,
+import {
+  type CollaborationCredentials,
+  type CollaborationEvents,
+  type CollaborationRefusal,
+  type CollaborationRequests,
+  hasRefused,
+  isForGood,
 } from '../kit/collaboration'
 import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
 import {fromBase64, toBase64} from './base64'
@@ -14,6 +16,8 @@ import {createUnsentKeeper} from './unsentKeeper'
 
 /** Sending every letter by itself would make typing slower for everybody. */
 const COLLECT_MS = 100
+/** After an answer that says neither yes nor no. */
+const RETRY_MS = 5000
 
 /**
  * Who else is there, and where their cursors are. Of the user's own cursor it says nothing, since the editor would
@@ -68,8 +72,6 @@ interface SharedNoteOptions {
   onEditsRefused: () => void
 }
 
-const hasRefused = (answer: object): answer is CollaborationRefusal => 'error' in answer
-
 /** A note that several write in, kept in step with the service through every loss of the connection. */
 export function createSharedNote(options: SharedNoteOptions) {
   const {noteId, clock} = options
@@ -84,6 +86,8 @@ export function createSharedNote(options: SharedNoteOptions) {
   /** Local edits that wait for their turn, and whether some are on their way. */
   let waiting: Uint8Array[] = []
   let isSending = false
+  /** The document holds edits that the service has refused; they count again once the user may write again. */
+  let hasRefusedEdits = false
   let sendTimer: unknown
   let awarenessTimer: unknown
 
@@ -109,12 +113,13 @@ export function createSharedNote(options: SharedNoteOptions) {
     options.unsentEdits !== null,
   )
 
-  function refuseEdits(error: number) {
+  function refuseEdits(refusal: CollaborationRefusal) {
     setStatus('error')
     if (isReady) setReady(false)
-    // Signed out isn't for good: the edits go out with the next session.
-    if (error === 401) return
+    // Signed out or locked isn't for good: the edits go out with the next session.
+    if (!isForGood(refusal)) return
     unsent.keepNow()
+    hasRefusedEdits ||= waiting.length > 0
     waiting = []
     if (unsent.isKept()) options.onEditsRefused()
     unsent.letGo()
@@ -131,14 +136,16 @@ export function createSharedNote(options: SharedNoteOptions) {
       .request('note:update', {noteId, update: toBase64(update)})
       .catch(() => null)
     isSending = false
-    if (answer && !hasRefused(answer)) {
+    if (answer && 'isStored' in answer) {
       if (waiting.length === 0) unsent.forget()
       else void send()
       return
     }
     waiting.unshift(update)
-    if (answer) refuseEdits(answer.error)
-    else unsent.plan()
+    if (answer && hasRefused(answer)) return refuseEdits(answer)
+    unsent.plan()
+    // The service is there, but in trouble; a lost connection comes back by itself.
+    if (answer) sendTimer ??= clock.setTimeout(() => void send(), RETRY_MS)
   }
 
   function sendAwareness() {
@@ -154,18 +161,20 @@ export function createSharedNote(options: SharedNoteOptions) {
 
   async function join() {
     const joined = await socket.request('note:join', {noteId})
-    if (hasRefused(joined)) return refuseEdits(joined.error)
+    if (hasRefused(joined)) return refuseEdits(joined)
     const known = fromBase64(joined.state)
     take(joined.state)
     if (joined.isEmpty) {
       const update = isReady ? Y.encodeStateAsUpdate(document) : seedOf(options.seed)
       const seeded = await socket.request('note:seed', {noteId, update: toBase64(update)})
-      if (hasRefused(seeded)) return refuseEdits(seeded.error)
+      if (hasRefused(seeded)) return refuseEdits(seeded)
       take(seeded.state)
     }
     // All that the service lacks, in place of the pieces that wait.
-    if (waiting.length > 0 || unsent.isKept())
+    if (waiting.length > 0 || unsent.isKept() || (hasRefusedEdits && joined.canEdit)) {
+      hasRefusedEdits = false
       waiting = [Y.encodeStateAsUpdate(document, Y.encodeStateVectorFromUpdate(known))]
+    }
     setStatus('connected')
     setReady(joined.canEdit)
     sendAwareness()
@@ -240,6 +249,11 @@ export function createSharedNote(options: SharedNoteOptions) {
     /** Says good-bye to the others. */
     leave() {
       unsent.keepNow()
+      // Nobody waits for the answer any more, but the last letters still arrive.
+      if (status === 'connected' && waiting.length > 0) {
+        const update = toBase64(Y.mergeUpdates(waiting))
+        void socket.request('note:update', {noteId, update}).catch(() => {})
+      }
       awareness.setLocalState(null)
       sendAwareness()
       socket.close()

@@ -2,6 +2,7 @@ import {Tabs} from 'expo-router'
 import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useTranslation} from '@/i18n/i18n'
+import {useUnsentEdits} from '@/note-editor/kit/useUnsentEdits'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {MobileHeader} from '../header/MobileHeader'
@@ -22,6 +23,7 @@ function SignedInFrame() {
   const colors = useColors()
   const hidden = useBarHidden()
   useLoadAhead()
+  useUnsentEdits()
   return (
     <View style={[styles.fill, {backgroundColor: colors.background}]}>
       <MobileHeader />
