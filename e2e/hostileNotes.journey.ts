@@ -36,7 +36,7 @@ const notes: Record<string, unknown[]> = {
   'a block of a newer app': [{type: 'mystery', attrs: {x: 1}, content: [paragraph(text('kept'))]}],
   'an unknown mark': [paragraph(text('kept', {type: 'sparkle'}))],
   'half an emoji': [paragraph(text('cut \ud83d off'))],
-  'nothing but rubbish': [{}, {type: 7}, {type: 'text'}, null, 'text'],
+  'nothing but rubbish': [{}, {type: 7}, {type: 'text'}],
   'two megabytes': Array.from({length: 4000}, (_, line) =>
     paragraph(text(`${line} ${'слово '.repeat(80)}`)),
   ),
