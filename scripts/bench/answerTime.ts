@@ -24,10 +24,13 @@ export async function answerTime(page: Page, target: Locator, answer: Answer): P
             const shown = [...document.querySelectorAll(selector)]
             if (shown.some(element => element.checkVisibility()) === isGone)
               return void requestAnimationFrame(look)
-            // The message comes after the frame in which the answer stood has been painted.
+            // Both come only after the frame in which the answer stood has been painted. While
+            // something moves, the next frame overtakes the message.
+            const end = () => resolve(performance.now() - event.timeStamp)
             const channel = new MessageChannel()
-            channel.port1.onmessage = () => resolve(performance.now() - event.timeStamp)
+            channel.port1.onmessage = end
             channel.port2.postMessage(null)
+            requestAnimationFrame(end)
           }
           requestAnimationFrame(look)
         },
