@@ -58,6 +58,8 @@ export function useHandOver(options: HandOverOptions): HandOver {
     if (!hasLostRights) return
     void unsentEdits
       .giveUp(userId, noteId, handOver.keep)
+      // Unless they were refused before this page could ask.
+      .then(() => handOver.load())
       .catch((error: unknown) => console.warn('Unsent edits could not be offered', error))
   }, [handOver, hasLostRights, userId, noteId])
 

@@ -1,5 +1,7 @@
 import {noteKeys} from '@/data/model/noteKeys'
+import type {Note} from '@/data/types'
 import type {KeyValueStore} from '@/platform/types'
+import {noteEditorCopy} from '../copy'
 import type {CollaborationSocket} from '../page/sharedNote'
 import {hasRefused, isForGood} from './collaboration'
 import type {UnsentEditsStore} from './unsentEdits'
@@ -7,17 +9,24 @@ import type {UnsentEditsStore} from './unsentEdits'
 interface SendingNeeds {
   edits: UnsentEditsStore
   storage: KeyValueStore
+  createNote: (note: Partial<Note>) => Promise<unknown>
   request: CollaborationSocket['request']
 }
 
 /** Sends what was written in shared notes without a connection. Fails when there is still none. */
-export async function sendUnsentEdits(userId: string, {edits, storage, request}: SendingNeeds) {
+export async function sendUnsentEdits(userId: string, needs: SendingNeeds) {
+  const {edits, storage, createNote, request} = needs
   for (const [noteId, unsent] of Object.entries(await edits.readAll(userId))) {
+    if (edits.openNotes.get().includes(noteId)) continue
     const answer = await request('note:update', {noteId, update: unsent.update})
     if ('isStored' in answer) await edits.forget(userId, noteId, unsent)
     else if (hasRefused(answer) && isForGood(answer))
-      await edits.giveUp(userId, noteId, copy =>
-        storage.setItem(noteKeys.copy(userId, noteId), JSON.stringify(copy)),
-      )
+      await edits.giveUp(userId, noteId, copy => {
+        const isGone = answer.error === 404
+        // The user can't open the note any more, so the words get one of their own.
+        if (isGone)
+          return createNote({...copy, title: `${copy.title} (${noteEditorCopy.localCopy})`.trim()})
+        return storage.setItem(noteKeys.copy(userId, noteId), JSON.stringify(copy))
+      })
   }
 }

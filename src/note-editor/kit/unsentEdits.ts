@@ -1,12 +1,16 @@
 import {isRecord} from '@/auth/api/errors'
 import {noteKeys} from '@/data/model/noteKeys'
+import {createStore} from '@/platform/createStore'
 import {keyValueStore} from '@/platform/keyValue'
-import type {KeyValueStore} from '@/platform/types'
+import {tabs} from '@/platform/tabs'
+import type {KeyValueStore, Tabs} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
 
 /** Edits of shared notes that the service doesn't have yet, kept on the device for each user. */
-export function createUnsentEditsStore(storage: KeyValueStore) {
-  /** One write after the other, or the later one would take back the earlier. */
+export function createUnsentEditsStore(storage: KeyValueStore, {takeTurn}: Pick<Tabs, 'takeTurn'>) {
+  /** The notes that are open here: each page sends its edits itself. */
+  const openNotes = createStore<readonly string[]>([])
+  /** One write after the other, in all tabs, or the later one would take back the earlier. */
   let last: Promise<unknown> = Promise.resolve()
 
   async function readAll(userId: string): Promise<Record<string, UnsentEdits>> {
@@ -20,7 +24,7 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
   }
 
   const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const result = last.then(work)
+    const result = last.then(() => takeTurn('tandeo.note-unsent-edits', work))
     last = result.catch(() => {})
     return result
   }
@@ -36,6 +40,12 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
   }
 
   return {
+    openNotes: {get: openNotes.get, subscribe: openNotes.subscribe},
+    /** Returns how to tell that the note has been closed. */
+    open(noteId: string) {
+      openNotes.set([...openNotes.get(), noteId])
+      return () => openNotes.set(openNotes.get().filter(id => id !== noteId))
+    },
     readAll: (userId: string) => inTurn(() => readAll(userId)),
     read: (userId: string, noteId: string) => inTurn(() => read(userId, noteId)),
     write: (userId: string, noteId: string, edits: UnsentEdits | null) =>
@@ -47,7 +57,7 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
         if (edits?.update === update) await write(userId, noteId, null)
       }),
     /** For edits that the service will never take: `keep` gets them to read. */
-    giveUp: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<void>) =>
+    giveUp: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<unknown>) =>
       inTurn(async () => {
         const edits = await read(userId, noteId)
         if (!edits) return
@@ -59,4 +69,4 @@ export function createUnsentEditsStore(storage: KeyValueStore) {
 
 export type UnsentEditsStore = ReturnType<typeof createUnsentEditsStore>
 
-export const unsentEdits = createUnsentEditsStore(keyValueStore)
+export const unsentEdits = createUnsentEditsStore(keyValueStore, tabs)

@@ -56,6 +56,10 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     palette,
     scrollInset,
   ])
+  useEffect(() => {
+    if (visible && isCollaborative) return unsentEdits.open(noteId)
+    return undefined
+  }, [visible, isCollaborative, noteId])
   // A refused page waits for a token that holds; this gets one if the old one has run out.
   useEffect(() => {
     if (visible && collaborationStatus === 'error') void getRealtimeAccessToken().catch(() => null)

@@ -1,4 +1,6 @@
+import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
 import {useReadWhenConnected} from '@/data/useReadWhenConnected'
 import {keyValueStore} from '@/platform/keyValue'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -8,6 +10,7 @@ import {unsentEdits} from './unsentEdits'
 /** What was written in shared notes offline reaches the others also when nobody opens the notes again. */
 export function useUnsentEdits() {
   const {user, apiUrl, fingerprint, getRealtimeAccessToken} = useAuth()
+  const createNote = useDataSelector(data => data.createNote)
   const send = useLatestCallback(async () => {
     if (!user || Object.keys(await unsentEdits.readAll(user.id)).length === 0) return
     const [{openCollaborationSocket}, {sendUnsentEdits}, accessToken] = await Promise.all([
@@ -25,6 +28,7 @@ export function useUnsentEdits() {
       await sendUnsentEdits(user.id, {
         edits: unsentEdits,
         storage: keyValueStore,
+        createNote,
         request: socket.request,
       })
     } finally {
@@ -32,4 +36,6 @@ export function useUnsentEdits() {
     }
   })
   useReadWhenConnected(send)
+  // A note may have been closed before the service confirmed its last words.
+  useEffect(() => unsentEdits.openNotes.subscribe(() => void send().catch(() => {})), [send])
 }

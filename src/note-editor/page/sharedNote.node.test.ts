@@ -2,7 +2,8 @@ import fc from 'fast-check'
 import {createTestService, type TestDevice} from '../../../service/testing'
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import {noteKeys} from '@/data/model/noteKeys'
-import type {NoteContent, NoteNode} from '@/data/types'
+import type {Note, NoteContent, NoteNode} from '@/data/types'
+import {tabs} from '@/platform/tabs'
 import type {KeyValueStore} from '@/platform/types'
 import type {NoteCollaborationStatus} from '../kit/messages'
 import {sendUnsentEdits} from '../kit/sendUnsentEdits'
@@ -181,7 +182,7 @@ test('a page that ended without a connection leaves its edits to the next one', 
   expect(next.seen.kept).toBeNull()
 })
 
-test('edits of a page that nobody opens again are sent all the same, or kept as a copy', async () => {
+test('edits of a note that nobody opens again are sent all the same, or stay with their writer', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const ben = invite('ben@example.com')
   const values = new Map<string, string>()
@@ -190,7 +191,8 @@ test('edits of a page that nobody opens again are sent all the same, or kept as 
     setItem: async (key, value) => void values.set(key, value),
     removeItem: async key => void values.delete(key),
   }
-  const edits = createUnsentEditsStore(storage)
+  const edits = createUnsentEditsStore(storage, tabs)
+  const created: Partial<Note>[] = []
   const writeOffline = async (...lines: string[]) => {
     const page = open(ben)
     await later()
@@ -202,10 +204,16 @@ test('edits of a page that nobody opens again are sent all the same, or kept as 
   }
   const send = () => {
     const connection = anna.service.connect(ben, () => {})
-    const request = async (name: string, payload: unknown) => connection.emit(name, payload) as never
-    return sendUnsentEdits('ben', {edits, storage, request})
+    const request = async (name: string, payload: unknown) =>
+      connection.emit(name, payload) as never
+    const createNote = async (note: Partial<Note>) => created.push(note)
+    return sendUnsentEdits('ben', {edits, storage, createNote, request})
   }
   await writeOffline('Начало', 'Без сети')
+  const close = edits.open('n1')
+  await send()
+  expect(Object.keys(await edits.readAll('ben'))).toEqual(['n1'])
+  close()
   await send()
   await later()
   expect(stored().text).toBe('Начало\nБез сети')
@@ -217,6 +225,15 @@ test('edits of a page that nobody opens again are sent all the same, or kept as 
   expect(stored().text).toBe('Начало\nБез сети')
   expect(await edits.readAll('ben')).toEqual({})
   expect(values.get(noteKeys.copy('ben', 'n1'))).toContain('Без прав')
+
+  anna.request('PATCH', `/note-sharing/access/n1/collaborators/${ben.userId}`, {role: 'editor'})
+  await writeOffline('Начало', 'Без сети', 'Без доступа')
+  anna.request('DELETE', `/note-sharing/access/n1/collaborators/${ben.userId}`)
+  await send()
+  expect(await edits.readAll('ben')).toEqual({})
+  expect(created).toMatchObject([
+    {title: expect.stringMatching(/^План \(/), text: expect.stringContaining('Без доступа')},
+  ])
 })
 
 test('an answer that says neither yes nor no loses nothing', async () => {
