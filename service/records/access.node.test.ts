@@ -118,3 +118,12 @@ test('after a restart the app gets the day plan, which no device keeps', () => {
   const {cursor} = join({})
   expect(join({cursor})).toMatchObject({changes: [], todayPlan: {headline: 'Спокойный день'}})
 })
+
+test('a note’s sharing says so when it can’t change what the project allows', () => {
+  const {owner, member, workspaceId} = startShared()
+  owner.request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null, workspaceId})
+  const path = `/note-sharing/access/n1/collaborators/${member.userId}`
+  expect(owner.call('PATCH', path, {role: 'editor'}).status).toBe(409)
+  expect(owner.call('DELETE', path).status).toBe(409)
+  expect(member.call('GET', '/notes/n1').status).toBe(200)
+})

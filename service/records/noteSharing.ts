@@ -1,7 +1,8 @@
 /** Notes that are shared one by one, with people who needn't be in any project. */
 import type {Family, Tools} from '../types'
-import {audienceOf, type Role, guestIds, noteRole} from './access'
+import {audienceOf, type Role, noteRole, roleIn} from './access'
 import {catchUp} from './changes'
+import {refusal} from './refusals'
 import {createSharing} from './sharing'
 import type {StoredRecord} from './table'
 import {isoOf} from './time'
@@ -21,13 +22,21 @@ function addGuest(tools: Tools, note: StoredRecord, userId: string, role: Role) 
   catchUp(tools, userId, [updateRecord(tools, note, {})])
 }
 
+/** Members of its project see the note in any case, in the role that they have there. */
+function requireGuest(tools: Tools, {workspaceId}: StoredRecord, userId: string) {
+  if (workspaceId !== null && roleIn(tools.db, workspaceId, userId))
+    throw refusal(tools, 409, 'sharedByProject')
+}
+
 function removeGuest(tools: Tools, note: StoredRecord, userId: string) {
+  requireGuest(tools, note, userId)
   tools.db.prepare('DELETE FROM note_guests WHERE noteId = ? AND userId = ?').run(note.id, userId)
   catchUp(tools, userId, [updateRecord(tools, note, {})])
   tellAccess(tools, note, userId)
 }
 
 function changeGuestRole(tools: Tools, note: StoredRecord, userId: string, role: Role) {
+  requireGuest(tools, note, userId)
   tools.db
     .prepare('UPDATE note_guests SET role = ? WHERE noteId = ? AND userId = ?')
     .run(role, note.id, userId)
@@ -46,10 +55,7 @@ export const noteSharing: Family = createSharing({
     ...audienceOf(db, note).filter(userId => userId !== note.ownerId),
   ],
   add: addGuest,
-  remove(tools, note, userId) {
-    // Members of its project see the note in any case.
-    if (guestIds(tools.db, note.id).includes(userId)) removeGuest(tools, note, userId)
-  },
+  remove: removeGuest,
   changeRole: changeGuestRole,
   mails: {
     ru: title => ({

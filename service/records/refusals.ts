@@ -69,6 +69,11 @@ const refusals = {
     en: 'You are already a member of this project',
     es: 'Ya participas en este proyecto',
   },
+  sharedByProject: {
+    ru: 'Этот человек видит заметку как участник проекта. Измените его доступ в проекте.',
+    en: 'This person sees the note as a member of its project. Change their access there.',
+    es: 'Esta persona ve la nota como miembro de su proyecto. Cambia su acceso allí.',
+  },
   inputExpired: {
     ru: 'Агент уже не ждёт этот ответ',
     en: 'The agent is no longer waiting for this answer',
