@@ -72,16 +72,22 @@ function OpenNote({opened, ...props}: NoteEditorSheetProps & {opened: OpenedNote
 interface RowsProps {
   model: OpenNoteModel
   workspace: NoteEditorSheetProps['workspace']
+}
+
+interface NoteSheetProps extends RowsProps {
+  ai: NoteAIModel
   onShare: () => void
 }
 
-function NoteSheet({model, ai, workspace, onShare}: RowsProps & {ai: NoteAIModel}) {
+function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
   const {menu, closeMenu, deleteAudio, removed, undoDelete} = model.media
   const bottomInset = Math.max(useSafeAreaInsets().bottom, 6)
   const [body, setBody] = useState<LayoutRectangle | null>(null)
   /** Of the text, by the toolbar's panels. */
   const [obstruction, setObstruction] = useState(0)
   const [frame, setFrame] = useState<LayoutRectangle | null>(null)
+  // What is being recorded outlives a moment in which nobody may write, such as a lost connection.
+  const hasToolbar = model.canEdit || model.unfinished !== null
   return (
     <BottomSheet
       visible={model.sheet.isShown}
@@ -95,23 +101,24 @@ function NoteSheet({model, ai, workspace, onShare}: RowsProps & {ai: NoteAIModel
       keyboardBehavior="fillParent"
       backdropOpacity={0.18}
     >
-      <View
-        onLayout={({nativeEvent}) => setBody(nativeEvent.layout)}
-        style={[styles.body, {paddingBottom: bottomInset}]}
-      >
-        <Rows model={model} workspace={workspace} onShare={onShare} />
-        <View
-          onLayout={({nativeEvent}) => setFrame(nativeEvent.layout)}
-          style={[styles.page, model.canEdit && {marginBottom: TOOLBAR_HEIGHT + obstruction}]}
-        >
-          <EditorWebView page={model.page} />
+      <View style={[styles.fill, {paddingBottom: bottomInset}]}>
+        <Header model={model} workspace={workspace} onShare={onShare} />
+        <View onLayout={({nativeEvent}) => setBody(nativeEvent.layout)} style={styles.fill}>
+          <Rows model={model} workspace={workspace} />
+          <View
+            onLayout={({nativeEvent}) => setFrame(nativeEvent.layout)}
+            style={[styles.page, hasToolbar && {marginBottom: TOOLBAR_HEIGHT + obstruction}]}
+          >
+            <EditorWebView page={model.page} />
+          </View>
         </View>
-        {model.canEdit && (
+        {hasToolbar && (
           <View style={[styles.toolbar, {bottom: bottomInset}]}>
             <NoteBlocksToolbar
               editor={model.page.editor}
+              canEdit={model.canEdit}
               onObstructionHeightChange={setObstruction}
-              onRecordingChange={model.tellRecording}
+              onUnfinishedChange={model.setUnfinished}
               onRequestImage={model.media.requestImage}
               onOpenAI={() => {
                 closeMenu()
@@ -136,43 +143,52 @@ function NoteSheet({model, ai, workspace, onShare}: RowsProps & {ai: NoteAIModel
             onUndo={undoDelete}
           />
         )}
-        {ai.isOrganizing && <NoteAIOrganizeLoader />}
+        {ai.isOrganizing && (
+          // The way back stays free.
+          <View style={[styles.cover, {top: body?.y}]}>
+            <NoteAIOrganizeLoader />
+          </View>
+        )}
       </View>
     </BottomSheet>
   )
 }
 
-/** All that stands above the text. */
-function Rows({model, workspace, onShare}: RowsProps) {
-  const {note, access, page, written, canEdit} = model
+function Header({model, workspace, onShare}: RowsProps & {onShare: () => void}) {
   const {amber} = useColors()
   const userId = useAuth().user?.id
+  return (
+    <SheetHeader
+      note={model.note}
+      isDraft={model.isDraft}
+      canEdit={model.canEdit}
+      canDelete={model.canDelete}
+      pinned={model.written.pinned}
+      color={workspace?.color || amber}
+      members={noteHeaderParticipants(model.access.state.access?.members ?? [], userId)}
+      onlineUserIds={model.page.onlineUserIds}
+      onBack={model.close}
+      onShare={onShare}
+      onPin={model.togglePinned}
+      onCreate={model.create}
+      onDelete={model.remove}
+    />
+  )
+}
+
+/** All that stands between the header and the text. */
+function Rows({model, workspace}: RowsProps) {
+  const {note, access, page, written} = model
   const router = useRouter()
   const event = useDataSelector(data =>
     note.eventId ? data.events.find(({id}) => id === note.eventId) : undefined,
   )
-  const members = noteHeaderParticipants(access.state.access?.members ?? [], userId)
   return (
     <>
-      <SheetHeader
-        note={note}
-        isDraft={model.isDraft}
-        canEdit={canEdit}
-        canDelete={model.canDelete}
-        pinned={written.pinned}
-        color={workspace?.color || amber}
-        members={members}
-        onlineUserIds={page.onlineUserIds}
-        onBack={model.close}
-        onShare={onShare}
-        onPin={model.togglePinned}
-        onCreate={model.create}
-        onDelete={model.remove}
-      />
       {workspace && <WorkspaceChip workspace={workspace} />}
       <TitleField
         title={written.title}
-        canEdit={canEdit}
+        canEdit={model.canEdit}
         onChange={model.rename}
         onSubmit={page.editor.focus}
       />
@@ -211,7 +227,8 @@ function Rows({model, workspace, onShare}: RowsProps) {
 }
 
 const styles = StyleSheet.create({
-  body: {flex: 1},
+  fill: {flex: 1},
+  cover: {...StyleSheet.absoluteFill},
   conflict: {marginHorizontal: 20, marginTop: 6},
   toolbar: {...StyleSheet.absoluteFill, pointerEvents: 'box-none'},
   // Inside the sheet's edge.

@@ -52,7 +52,7 @@ export async function organizeNote(needs: OrganizeNeeds): Promise<void> {
   const result = normalizeOrganizeResult(reply, writer.noteId, writer.get().title)
   const current = await writer.readPage()
   if (!canEdit()) return
-  if (!isSameText(current.content, asked.content)) {
+  if (!isSameText(current.content, asked.content) || writer.get().title !== asked.title) {
     throw new WordedError(organizeCopy.changedMeanwhile)
   }
   const title = normalizeNoteText(result.title) || writer.get().title || noteEditorCopy.untitled

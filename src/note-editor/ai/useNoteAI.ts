@@ -35,6 +35,7 @@ export function useNoteAI(
   const [runs, setRuns] = useState({extractTasks: 0, research: 0, chat: 0})
   useKeepAwake('tandeo-note-organize', isOrganizing && model.sheet.isShown)
   const mayEdit = useLatestCallback(() => canEdit)
+  const isShown = useLatestCallback(() => model.sheet.isShown)
   const isConnected = useLatestCallback(() => model.page.collaborationStatus === 'connected')
   const close = (layer: typeof open) => setOpen(now => (now === layer ? null : now))
 
@@ -52,6 +53,8 @@ export function useNoteAI(
       await organizeNote({apiFetch, writer, canEdit: mayEdit, hasReachedService, rename})
     } catch (error) {
       console.warn('The note could not be organized', error)
+      // The user has closed the note meanwhile.
+      if (!isShown()) return
       showAlert(noteEditorCopy.organizeFailed, failureText(error, noteEditorCopy.tryAgain))
     } finally {
       setOrganizing(false)

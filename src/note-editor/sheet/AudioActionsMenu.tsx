@@ -4,6 +4,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
+import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
 import {noteEditorCopy} from '../copy'
 import type {PageRect} from '../kit/messages'
 
@@ -41,6 +42,7 @@ interface AudioActionsMenuProps {
 export function AudioActionsMenu({place, onDelete, onClose}: AudioActionsMenuProps) {
   const themed = useThemedStyles(menuStyles)
   const {rose} = useColors()
+  const panel = useBorrowedFocus()
   useBackKey(true, onClose)
   return (
     <View style={styles.layer}>
@@ -50,7 +52,7 @@ export function AudioActionsMenu({place, onDelete, onClose}: AudioActionsMenuPro
         onPress={onClose}
         style={styles.backdrop}
       />
-      <View role="menu" style={[themed.panel, placeAudioMenu(place)]}>
+      <View ref={panel} tabIndex={-1} role="menu" style={[themed.panel, placeAudioMenu(place)]}>
         <Pressable
           role="menuitem"
           onPress={onDelete}
@@ -83,6 +85,8 @@ const menuStyles = (colors: ThemePalette) =>
     panel: {
       position: 'absolute',
       width: WIDTH,
+      outlineStyle: 'solid',
+      outlineWidth: 0,
       borderRadius: 16,
       borderWidth: 1,
       borderColor: colors.border,

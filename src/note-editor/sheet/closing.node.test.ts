@@ -68,7 +68,7 @@ function open(
     canDelete: () => !writer.isDraft,
     mustKeepCopy: () => false,
     keepCopy: async ({text}) => void log.push(`copy: ${text}`),
-    hasLooseRecording: () => false,
+    getUnfinished: () => null,
     async ask({title}) {
       log.push(title)
       return answer
@@ -126,10 +126,11 @@ test.each<[string, Situation, string[]]>([
 })
 
 test.each([
-  ['kept', false, ['Delete the recording?']],
-  ['given up', true, ['Delete the recording?', 'gone', 'closed']],
-])('closing beside a recording that is %s', async (_situation, answer, expected) => {
-  const {log, closing} = open({answer}, {hasLooseRecording: () => true})
+  ['a recording that is kept', 'recording', false, ['Delete the recording?']],
+  ['a recording that is given up', 'recording', true, ['Delete the recording?', 'gone', 'closed']],
+  ['a file that is still being sent', 'file', false, ['Close without the file?']],
+] as const)('closing beside %s', async (_situation, unfinished, answer, expected) => {
+  const {log, closing} = open({answer}, {getUnfinished: () => unfinished})
   await closing.close()
   expect(log).toEqual(expected)
 })

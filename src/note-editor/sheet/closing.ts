@@ -1,7 +1,7 @@
 import type {Note} from '@/data/types'
 import {getPersistableNoteContent, hasNotePayload} from '../content'
 import {noteEditorCopy} from '../copy'
-import {recordingCopy} from '../toolbar/copy'
+import {type Unfinished, unfinishedCopy} from '../toolbar/copy'
 import type {NoteWriter, WrittenNote} from './noteWriter'
 
 /** How an open note ends: closed, created, discarded or deleted. Only one of these runs at a time. */
@@ -21,8 +21,8 @@ export interface ClosingNeeds {
   /** The note's text is only on this device, and the editor no longer takes any: it is kept as a copy. */
   mustKeepCopy: () => boolean
   keepCopy: (written: WrittenNote) => Promise<void>
-  /** Something was recorded that isn't in the note yet, and goes with the sheet. */
-  hasLooseRecording: () => boolean
+  /** What isn't in the note yet, and goes with the sheet. */
+  getUnfinished: () => Unfinished | null
   ask: (question: Question) => Promise<boolean>
   tell: (title: string, body: string) => void
   /** Resolves when the sheet has gone. */
@@ -56,15 +56,11 @@ export function createNoteClosing(needs: ClosingNeeds) {
     }
   }
 
-  /** False when the user would rather keep the recording. */
-  async function giveUpRecording(): Promise<boolean> {
-    if (!needs.hasLooseRecording()) return true
-    return needs.ask({
-      title: recordingCopy.discardTitle,
-      body: recordingCopy.discardBody,
-      cancel: noteEditorCopy.stay,
-      confirm: noteEditorCopy.delete,
-    })
+  /** False when the user would rather wait for it. */
+  async function giveUpUnfinished(): Promise<boolean> {
+    const unfinished = needs.getUnfinished()
+    if (!unfinished) return true
+    return needs.ask({...unfinishedCopy[unfinished], cancel: noteEditorCopy.stay})
   }
 
   async function leave(): Promise<true> {
@@ -173,8 +169,8 @@ export function createNoteClosing(needs: ClosingNeeds) {
 
   return {
     /** True once the sheet has gone; false when the user stays. */
-    close: () => alone(async () => (await giveUpRecording()) && close()),
-    createFromDraft: () => alone(async () => (await giveUpRecording()) && create()),
+    close: () => alone(async () => (await giveUpUnfinished()) && close()),
+    createFromDraft: () => alone(async () => (await giveUpUnfinished()) && create()),
     deleteNote: () =>
       alone(async () => {
         // The delete can be undone, and the last words come back with the note.

@@ -14,6 +14,7 @@ import {isDraftNoteId} from '../draftNote'
 import type {NoteCopy, NoteEditorMessage} from '../kit/messages'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
+import type {Unfinished} from '../toolbar/copy'
 import {createNoteClosing, type Question} from './closing'
 import {keptTyping} from './keptTyping'
 import {createNoteWriter, type NoteWriter} from './noteWriter'
@@ -98,13 +99,13 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     }
   }
 
-  const hasLooseRecording = useRef(false)
+  const [unfinished, setUnfinished] = useState<Unfinished | null>(null)
   const closingNeeds = useLatestFunctions({
     canEdit: () => canEdit,
     canDelete: () => !isDraft && isOwner,
     mustKeepCopy: () => isJoinPending,
     keepCopy,
-    hasLooseRecording: () => hasLooseRecording.current,
+    getUnfinished: () => unfinished,
     ask,
     tell: (title: string, body: string) => showAlert(title, body),
     dismiss: sheet.dismiss,
@@ -162,7 +163,8 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     sheet,
     writer,
     close,
-    tellRecording: (isLoose: boolean) => void (hasLooseRecording.current = isLoose),
+    unfinished,
+    setUnfinished,
     /** True once the sheet has gone; false when the user stays. */
     closeFirst: () => closing.close(),
     create: () => void closing.createFromDraft(),

@@ -7,22 +7,25 @@ import {Pressable, ScrollView, StyleSheet, useWindowDimensions, View} from 'reac
 import {miscCopy} from '@/i18n/miscCopy'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useColors} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import type {EditorHandle} from '../kit/types'
-import {MenuButton, ToolbarButton, ToolbarMenuItem} from './buttons'
-import {MENU_ICONS} from './menuIcons'
-import {getMenuItems, isMenuActive, type MenuFlow, type MenuName} from './menus'
-import {LinkPanel, panelStyles, StatusPanel, VoicePanel} from './panels'
+import {MenuButton, ToolbarButton} from './buttons'
+import type {Unfinished} from './copy'
+import {isMenuActive, type MenuFlow, type MenuName} from './menus'
+import {StatusPanel, VoicePanel} from './panels'
+import {ToolbarMenu} from './ToolbarMenu'
 import {useFileInsertion, useImageInsertion, useVoiceNote, useWorkAwake} from './useInsertions'
 
 export interface NoteBlocksToolbarProps {
   editor: EditorHandle
+  /** While it is false, only what is being recorded or sent stays in sight. */
+  canEdit: boolean
   /** How much of the text the progress of images and files covers. */
   onObstructionHeightChange?: (height: number) => void
-  /** Something was recorded that isn't in the note yet, or no longer. */
-  onRecordingChange?: (isLoose: boolean) => void
+  /** Something is on its way into the note, or no longer. */
+  onUnfinishedChange?: (unfinished: Unfinished | null) => void
   /** Without it there is no such button. */
   onOpenAI?: () => void
   /** Fails when the image could not be put in. */
@@ -45,15 +48,15 @@ const OPENERS = [
 /** Stands at the bottom of the sheet, over the text, with its menus and panels above it. */
 export function NoteBlocksToolbar({
   editor,
+  canEdit,
   onObstructionHeightChange,
-  onRecordingChange,
+  onUnfinishedChange,
   onOpenAI,
   onRequestImage,
   isAIOpen = false,
   isAIBusy = false,
 }: NoteBlocksToolbarProps) {
   const colors = useColors()
-  const themed = useThemedStyles(panelStyles)
   const isCompact = useWindowDimensions().width < COMPACT_WIDTH
   const state = useSyncExternalStore(editor.subscribe, editor.getState)
   const [menu, setMenu] = useState<MenuName | null>(null)
@@ -62,7 +65,7 @@ export function NoteBlocksToolbar({
     setMenu(null)
     setLinkShown(false)
   }
-  useBackKey(menu !== null, close)
+  useBackKey(canEdit && menu !== null, close)
 
   const image = useImageInsertion(onRequestImage)
   const file = useFileInsertion(editor)
@@ -73,12 +76,13 @@ export function NoteBlocksToolbar({
   )
   useEffect(() => () => tellObstruction(0), [tellObstruction])
 
-  const hasLooseRecording = note.voice.isRecording || note.isFinishing || note.isKept
-  const tellRecording = useLatestCallback((isLoose: boolean) => onRecordingChange?.(isLoose))
+  const hasRecording = note.voice.isRecording || note.isFinishing || note.isKept
+  const unfinished = hasRecording ? 'recording' : file.step ? 'file' : null
+  const tellUnfinished = useLatestCallback((what: Unfinished | null) => onUnfinishedChange?.(what))
   useEffect(() => {
-    tellRecording(hasLooseRecording)
-    return () => tellRecording(false)
-  }, [hasLooseRecording, tellRecording])
+    tellUnfinished(unfinished)
+    return () => tellUnfinished(null)
+  }, [unfinished, tellUnfinished])
 
   const flows: Record<MenuFlow, () => void> = {
     link: () => setLinkShown(true),
@@ -93,47 +97,27 @@ export function NoteBlocksToolbar({
     if (!file.step) close()
     void file.insert(kind)
   }
-  const stepOf = (icon: string) =>
-    icon === 'image'
-      ? image.isRunning && miscCopy.blocks.uploadingImage
-      : icon === file.step?.kind && miscCopy.blocks.processingFile
+  const steps: Partial<Record<MenuFlow, string>> = {
+    ...(image.isRunning && {image: miscCopy.blocks.uploadingImage}),
+    ...(file.step && {[file.step.kind]: miscCopy.blocks.processingFile}),
+  }
 
   const {voice} = note
   const isRecordingShown = voice.isRecording || voice.state === 'connecting' || note.isKept
   const voiceError = note.error ?? voice.error
   return (
     <View style={styles.layer}>
-      {menu && (
-        <View role={isLinkShown ? 'group' : 'menu'} style={[themed.panel, styles.menu]}>
-          {isLinkShown ? (
-            <LinkPanel
-              address={state.activeLink ?? ''}
-              onSet={address => {
-                editor.setLink(address)
-                close()
-              }}
-            />
-          ) : (
-            getMenuItems(menu, state).map(({label, icon, isActive, run}) => {
-              const Icon = MENU_ICONS[icon]
-              const step = stepOf(icon)
-              return (
-                <ToolbarMenuItem
-                  key={label}
-                  label={step || label}
-                  icon={<Icon size={18} color={colors.ink} />}
-                  active={isActive}
-                  isBusy={!!step}
-                  onPress={() => {
-                    if (typeof run === 'string') return flows[run]()
-                    run(editor)
-                    close()
-                  }}
-                />
-              )
-            })
-          )}
-        </View>
+      {canEdit && menu && (
+        <ToolbarMenu
+          key={menu}
+          name={menu}
+          editor={editor}
+          state={state}
+          isLinkShown={isLinkShown}
+          steps={steps}
+          onFlow={flow => flows[flow]()}
+          onClose={close}
+        />
       )}
       <View
         onLayout={({nativeEvent}) => tellObstruction(nativeEvent.layout.height)}
@@ -156,7 +140,7 @@ export function NoteBlocksToolbar({
         <VoicePanel
           error={voiceError}
           isRecordingShown={isRecordingShown}
-          canFinish={(voice.isRecording || note.isKept) && !note.isFinishing}
+          canFinish={canEdit && (voice.isRecording || note.isKept) && !note.isFinishing}
           canCancel={!note.isFinishing}
           seconds={voice.recordingSeconds}
           bars={voice.bars}
@@ -165,7 +149,7 @@ export function NoteBlocksToolbar({
           onFinish={note.finish}
         />
       )}
-      <View style={styles.row}>
+      <View style={[styles.row, !canEdit && styles.absent]}>
         {onOpenAI && (
           <Pressable
             accessibilityRole="button"
@@ -248,7 +232,6 @@ const styles = StyleSheet.create({
     justifyContent: 'flex-end',
     paddingHorizontal: 12,
   },
-  menu: {alignSelf: 'center', width: 264, maxWidth: '100%', marginBottom: 6, padding: 6},
   statuses: {pointerEvents: 'box-none', gap: 6},
   row: {
     height: TOOLBAR_HEIGHT,
@@ -256,6 +239,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 2,
   },
+  absent: {display: 'none'},
   round: {
     width: 40,
     height: 40,

@@ -1,7 +1,35 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-export const recordingCopy = localizedCopy({
-  ru: {discardTitle: 'Удалить запись?', discardBody: 'Её ещё нет в заметке.'},
-  en: {discardTitle: 'Delete the recording?', discardBody: 'It is not in the note yet.'},
-  es: {discardTitle: '¿Eliminar la grabación?', discardBody: 'Todavía no está en la nota.'},
+/** Asked before a note is closed that something is still on its way into. */
+export const unfinishedCopy = localizedCopy({
+  ru: {
+    recording: {title: 'Удалить запись?', body: 'Её ещё нет в заметке.', confirm: 'Удалить'},
+    file: {title: 'Закрыть без файла?', body: 'Его ещё нет в заметке.', confirm: 'Закрыть'},
+  },
+  en: {
+    recording: {
+      title: 'Delete the recording?',
+      body: 'It is not in the note yet.',
+      confirm: 'Delete',
+    },
+    file: {
+      title: 'Close without the file?',
+      body: 'It is not in the note yet.',
+      confirm: 'Close',
+    },
+  },
+  es: {
+    recording: {
+      title: '¿Eliminar la grabación?',
+      body: 'Todavía no está en la nota.',
+      confirm: 'Eliminar',
+    },
+    file: {
+      title: '¿Cerrar sin el archivo?',
+      body: 'Todavía no está en la nota.',
+      confirm: 'Cerrar',
+    },
+  },
 })
+
+export type Unfinished = 'recording' | 'file'

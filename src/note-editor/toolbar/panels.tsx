@@ -6,6 +6,7 @@ import ImageOff from 'lucide-react-native/icons/image-off'
 import X from 'lucide-react-native/icons/x'
 import {useState} from 'react'
 import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {useTranslation} from '@/i18n/i18n'
 import {miscCopy} from '@/i18n/miscCopy'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {Text} from '@/ui/Text'
@@ -92,17 +93,17 @@ export function StatusPanel({kind, step, error, onClose}: StatusPanelProps) {
         <ActivityIndicator size="small" color={colors.muted} />
       )}
       <Text style={[themed.text, step === null && {color: colors.amber}]}>{step ?? error}</Text>
-      {step === null && (
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={miscCopy.blocks.closeFileError}
-          hitSlop={8}
-          onPress={onClose}
-        >
-          <X size={16} color={colors.muted} />
-        </Pressable>
-      )}
+      {step === null && <CloseButton label={miscCopy.blocks.closeFileError} onPress={onClose} />}
     </View>
+  )
+}
+
+function CloseButton({label, onPress}: {label: string; onPress: () => void}) {
+  const {muted} = useColors()
+  return (
+    <Pressable accessibilityRole="button" accessibilityLabel={label} hitSlop={8} onPress={onPress}>
+      <X size={16} color={muted} />
+    </Pressable>
   )
 }
 
@@ -130,6 +131,7 @@ export function VoicePanel({
   onCancel,
   onFinish,
 }: VoicePanelProps) {
+  const {t} = useTranslation()
   const themed = useThemedStyles(panelStyles)
   const colors = useColors()
   const [isExpanded, setExpanded] = useState(false)
@@ -138,8 +140,9 @@ export function VoicePanel({
   return (
     <View style={themed.panel}>
       {error !== null && (
-        <View role="alert">
-          <Text style={[themed.text, styles.voiceError, {color: colors.rose}]}>{error}</Text>
+        <View role="alert" style={[styles.status, isRecordingShown && styles.aboveRecording]}>
+          <Text style={[themed.text, {color: colors.rose}]}>{error}</Text>
+          {!isRecordingShown && <CloseButton label={t('common.close')} onPress={onCancel} />}
         </View>
       )}
       {isRecordingShown ? (
@@ -208,7 +211,7 @@ const styles = StyleSheet.create({
   linkButtons: {flexDirection: 'row', gap: 8},
   pressed: {opacity: 0.7},
   status: {flexDirection: 'row', alignItems: 'center', gap: 10},
-  voiceError: {flex: 0, marginBottom: 6},
+  aboveRecording: {marginBottom: 6},
   round: {
     width: 34,
     height: 34,

@@ -1,0 +1,85 @@
+import {StyleSheet, View} from 'react-native'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
+import type {EditorState} from '../kit/messages'
+import type {EditorHandle} from '../kit/types'
+import {ToolbarMenuItem} from './buttons'
+import {MENU_ICONS} from './menuIcons'
+import {getMenuItems, type MenuFlow, type MenuName} from './menus'
+import {LinkPanel, panelStyles} from './panels'
+
+interface ToolbarMenuProps {
+  name: MenuName
+  editor: EditorHandle
+  state: EditorState
+  /** In place of the menu's items. */
+  isLinkShown: boolean
+  /** What a flow is doing already. */
+  steps: Partial<Record<MenuFlow, string>>
+  onFlow: (flow: MenuFlow) => void
+  onClose: () => void
+}
+
+/** What one of the toolbar's openers offers. The keyboard finds it at once. */
+export function ToolbarMenu({
+  name,
+  editor,
+  state,
+  isLinkShown,
+  steps,
+  onFlow,
+  onClose,
+}: ToolbarMenuProps) {
+  const themed = useThemedStyles(panelStyles)
+  const {ink} = useColors()
+  const panel = useBorrowedFocus()
+  return (
+    <View
+      ref={panel}
+      tabIndex={-1}
+      role={isLinkShown ? 'group' : 'menu'}
+      style={[themed.panel, styles.menu]}
+    >
+      {isLinkShown ? (
+        <LinkPanel
+          address={state.activeLink ?? ''}
+          onSet={address => {
+            editor.setLink(address)
+            onClose()
+          }}
+        />
+      ) : (
+        getMenuItems(name, state).map(({label, icon, isActive, run}) => {
+          const Icon = MENU_ICONS[icon]
+          const step = typeof run === 'string' && steps[run]
+          return (
+            <ToolbarMenuItem
+              key={label}
+              label={step || label}
+              icon={<Icon size={18} color={ink} />}
+              active={isActive}
+              isBusy={!!step}
+              onPress={() => {
+                if (typeof run === 'string') return onFlow(run)
+                run(editor)
+                onClose()
+              }}
+            />
+          )
+        })
+      )}
+    </View>
+  )
+}
+
+const styles = StyleSheet.create({
+  menu: {
+    alignSelf: 'center',
+    width: 264,
+    maxWidth: '100%',
+    marginBottom: 6,
+    padding: 6,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+})
