@@ -62,7 +62,7 @@ export function createEditorHandle() {
     isBehind: () => isChanged && lastAnswered <= lastBeforeChange,
     getState: state.get,
     subscribe: state.subscribe,
-    setContent: content => send('set-content', content),
+    setContent: (content, isUndoable = true) => send('set-content', {content, isUndoable}),
     setSelection: selection => send('set-selection', selection),
     setEditable: isEditable => send('set-editable', isEditable),
     focus: () => send('focus'),

@@ -155,7 +155,7 @@ export interface NoteEditorMessages {
 export interface NoteEditorCommands {
   /** Answered with "document-read": "note" with the document and its text at once. */
   read: {requestId: number; what: 'json' | 'text' | 'html' | 'note'}
-  'set-content': NoteContent
+  'set-content': {content: NoteContent; isUndoable: boolean}
   'set-selection': EditorSelection
   'set-editable': boolean
   focus: undefined

@@ -21,7 +21,8 @@ export interface EditorHandle {
   /** Called after every change of the state. Returns how to stop. */
   subscribe: (listener: () => void) => () => void
 
-  setContent: (content: NoteContent) => void
+  /** Undoing must not take back what another device has written. */
+  setContent: (content: NoteContent, isUndoable?: boolean) => void
   setSelection: (selection: EditorSelection) => void
   setEditable: (isEditable: boolean) => void
   focus: () => void

@@ -1,5 +1,4 @@
 import type {Editor} from '@tiptap/core'
-import type {NoteContent} from '@/data/types'
 import type {NoteEditorCommand, NoteEditorCommands} from '../kit/messages'
 import {handleAudioCommand} from './audioBlock'
 import {type CollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
@@ -9,7 +8,10 @@ import {insertBlocks} from './insertBlocks'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
-export function setContent(editor: Editor, content: NoteContent) {
+export function setContent(
+  editor: Editor,
+  {content, isUndoable}: NoteEditorCommands['set-content'],
+) {
   const {doc, tr} = editor.state
   const next = editor.schema.nodeFromJSON(wrapUnknownBlocks(editor.schema, content))
   const start = doc.content.findDiffStart(next.content)
@@ -17,16 +19,19 @@ export function setContent(editor: Editor, content: NoteContent) {
   if (start === null || !end) return
   // The same piece may count to both sides, where text repeats itself.
   const overlap = Math.max(0, start - Math.min(end.a, end.b))
-  editor.view.dispatch(tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap)))
+  tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap))
+  editor.view.dispatch(tr.setMeta('addToHistory', isUndoable))
 }
 
 function setLink(editor: Editor, address: string) {
   const chain = editor.chain().focus().extendMarkRange('link')
-  if (address === '') chain.unsetLink().run()
-  else if (canOpen(address)) chain.setLink({href: address}).run()
-  // What is typed as "example.com" is meant as a page.
-  else if (!/^[a-z][a-z0-9+.-]*:(?!\d)/i.test(address))
-    chain.setLink({href: `https://${address}`}).run()
+  if (address === '') return void chain.unsetLink().run()
+  if (!canOpen(address)) return
+  const isLoose = editor.state.selection.empty && !editor.isActive('link')
+  if (!isLoose) return void chain.setLink({href: address}).run()
+  // Without any words of its own, the link shows where it leads.
+  const mark = {type: 'link', attrs: {href: address}}
+  chain.insertContent({type: 'text', text: address, marks: [mark]}).run()
 }
 
 type Handlers = {

@@ -1,5 +1,6 @@
+import {EditorState, TextSelection} from '@tiptap/pm/state'
 import {noteSchema} from './extensions'
-import {findEnd} from './insertBlocks'
+import {findEnd, findPlaceBelow} from './insertBlocks'
 
 const paragraph = (text?: string) => ({
   type: 'paragraph',
@@ -19,4 +20,12 @@ test.each([
   expect(note.resolve(from).depth).toBe(0)
   expect(note.textBetween(0, from)).toBe(kept)
   expect(note.slice(from, to).content.textBetween(0, to - from)).toBe('')
+})
+
+test('what comes while somebody writes stands below the whole list or paragraph', () => {
+  const doc = noteSchema.nodeFromJSON({type: 'doc', content: [list, paragraph('Sails')]})
+  const placeFor = (cursor: number) =>
+    findPlaceBelow(EditorState.create({doc, selection: TextSelection.create(doc, cursor)}))
+  expect(placeFor(5)).toBe(doc.firstChild!.nodeSize)
+  expect(placeFor(doc.content.size - 2)).toBe(doc.content.size)
 })

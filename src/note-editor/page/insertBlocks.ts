@@ -1,10 +1,18 @@
 import type {Editor} from '@tiptap/core'
 import type {Node} from '@tiptap/pm/model'
+import type {EditorState} from '@tiptap/pm/state'
 import type {NoteNode} from '@/data/types'
 
-const visited = new WeakSet<Editor>()
+/** A shorter pause is one in the middle of a sentence. */
+const PAUSE_MS = 1500
 
-export const watchCursor = (editor: Editor) => void editor.on('focus', () => visited.add(editor))
+const visited = new WeakSet<Editor>()
+const lastTyping = new WeakMap<Editor, number>()
+
+export function watchCursor(editor: Editor) {
+  editor.on('focus', () => visited.add(editor))
+  editor.on('update', () => lastTyping.set(editor, Date.now()))
+}
 
 /** The place of a last line that is still empty, else the very end. */
 export function findEnd({content, lastChild}: Node): {from: number; to: number} {
@@ -12,8 +20,20 @@ export function findEnd({content, lastChild}: Node): {from: number; to: number} 
   return {from: content.size - (isLineFree ? lastChild.nodeSize : 0), to: content.size}
 }
 
-/** Where nobody has put a cursor yet, they go to the end, and not before the first word. */
+/** The place below the paragraph or list in which the cursor stands. */
+export function findPlaceBelow({selection: {$to}}: Pick<EditorState, 'selection'>): number {
+  return $to.depth > 0 ? $to.after(1) : $to.pos
+}
+
+/**
+ * At the cursor; the last of the blocks is a line to go on writing in. Where nobody has put a cursor yet, they
+ * go to the end, and not before the first word. What took long to send must not tear apart what is being typed.
+ */
 export function insertBlocks(editor: Editor, blocks: NoteNode[]) {
-  if (visited.has(editor)) editor.chain().focus().insertContent(blocks).run()
+  const isTyping = editor.isFocused && Date.now() - (lastTyping.get(editor) ?? 0) < PAUSE_MS
+  if (isTyping) {
+    const place = findPlaceBelow(editor.state)
+    editor.commands.insertContentAt(place, blocks.slice(0, -1), {updateSelection: false})
+  } else if (visited.has(editor)) editor.chain().focus().insertContent(blocks).run()
   else editor.chain().insertContentAt(findEnd(editor.state.doc), blocks).focus('end').run()
 }

@@ -11,8 +11,6 @@ function setUp() {
   const clock = createVirtualClock()
   let requestId = ''
   const editor = {
-    getState: () => ({selection: {from: 3, to: 5}}),
-    setSelection: (selection: unknown) => log.push(selection),
     setImage: (url: string) => log.push(url),
     injectJS: (script: string) => (requestId = /note-image-\d+-\w+/.exec(script)![0]),
   } as unknown as EditorHandle
@@ -22,14 +20,14 @@ function setUp() {
   return {log, clock, images, answer}
 }
 
-test('an image goes where the cursor was; another answer means nothing', async () => {
+test('a chosen image is put in; another answer means nothing', async () => {
   const {log, images, answer} = setUp()
   const chosen = images.request()
   answer({status: 'fallback'})
   answer({requestId: 'other', status: 'success', url: 'no'})
   answer({status: 'success', url: 'https://a.b/c.png'})
   await chosen
-  expect(log).toEqual([{from: 3, to: 5}, 'https://a.b/c.png'])
+  expect(log).toEqual(['https://a.b/c.png'])
 })
 
 test('one choice at a time, and none for ever', async () => {

@@ -1,7 +1,7 @@
 import type {Clock} from '@/platform/types'
 import {noteEditorCopy} from '../copy'
 import {createOpenNoteImagePickerJS} from '../kit/imagePickerScripts'
-import type {EditorSelection, NoteImagePickerPayload} from '../kit/messages'
+import type {NoteImagePickerPayload} from '../kit/messages'
 import type {EditorHandle} from '../kit/types'
 
 const PATIENCE_MS = 125_000
@@ -15,15 +15,15 @@ interface ImageNeeds {
 
 interface ImageRequest {
   id: string
-  selection?: EditorSelection
   timer: unknown
   resolve: () => void
   reject: (error: Error) => void
 }
 
-const isNumber = (value: unknown) => typeof value === 'number'
-
-/** Lets the user choose an image in the page, one at a time, and puts it where the cursor was. */
+/**
+ * Lets the user choose an image in the page, one at a time, and puts it at the cursor. The page keeps that in
+ * its place: a position noted here would be a wrong one after anybody's next letter.
+ */
 export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
   let pending: ImageRequest | null = null
 
@@ -44,11 +44,9 @@ export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
           reject(new Error(noteEditorCopy.imagePickerBusy))
           return
         }
-        const {selection} = editor.getState()
         const random = Math.random().toString(36).slice(2, 8)
         pending = {
           id: `note-image-${clock.now()}-${random}`,
-          ...(isNumber(selection?.from) && isNumber(selection.to) && {selection}),
           timer: clock.setTimeout(() => fail(noteEditorCopy.imagePickerTimeout), PATIENCE_MS),
           resolve,
           reject,
@@ -59,8 +57,7 @@ export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
     answer({requestId, status, url, message, statusCode}: NoteImagePickerPayload) {
       if (requestId !== pending?.id) return
       if (status === 'success' && url) {
-        settle(({selection, resolve}) => {
-          if (selection) editor.setSelection(selection)
+        settle(({resolve}) => {
           editor.setImage(url)
           resolve()
         })

@@ -243,7 +243,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     if (isOver || stored !== needs.getStored() || needs.isShared()) return
     if (hasUnsaved()) return check()
     const content = getInitialContent(stored)
-    if (!isSameDocument(content, state.get().content)) editor?.setContent(content)
+    if (!isSameDocument(content, state.get().content)) editor?.setContent(content, false)
     change({title: stored.title, content, text: stored.text})
     ownTexts.add(stored)
     setSaved(persistable(current()))
