@@ -347,6 +347,33 @@ describe('series', () => {
     expect(request('GET', `/events/series/occurrences${week}`)).toEqual([])
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
+
+  test('an occurrence with a record of its own follows in what nobody changed of it', () => {
+    const {request} = startService()
+    const {id} = request<{id: string}>('POST', '/events/series', {
+      title: 'Планёрка',
+      start: '09:00',
+      end: '09:30',
+      recurrence,
+    })
+    const change = (day: string, fields: Fields) =>
+      request('PATCH', `/events/series/${id}/occurrences/2026-03-${day}T08:00:00.000Z`, fields)
+    change('27', {})
+    change('28', {title: 'Планёрка у Софии'})
+    request('PATCH', `/events/series/${id}`, {title: 'Летучка', location: 'Кухня', end: '09:15'})
+    const [plain, renamed] = request<Fields[]>('GET', `/events/series/occurrences${week}`)
+    const followed = {location: 'Кухня', isVirtual: false}
+    expect(plain).toMatchObject({
+      ...followed,
+      title: 'Летучка',
+      end: '2026-03-27T08:15:00.000Z',
+    })
+    expect(renamed).toMatchObject({
+      ...followed,
+      title: 'Планёрка у Софии',
+      end: '2026-03-28T08:15:00.000Z',
+    })
+  })
 })
 
 describe('changes', () => {

@@ -1,4 +1,5 @@
 /** Repeating tasks and events: one rule, generated occurrences, and records of their own for those that were changed. */
+import {isDeepStrictEqual} from 'node:util'
 import type {Context, Family, Tools} from '../types'
 import {bodyOf} from '../wire'
 import {canSee, editable, placeOf, requireEditableWorkspace} from './access'
@@ -176,6 +177,36 @@ function moveOccurrences(tools: Tools, before: StoredRecord, {workspaceId}: Stor
     if (record.workspaceId === before.workspaceId) updateRecord(tools, record, {workspaceId})
 }
 
+/** What the series says of the occurrence at that instant, as its own record holds it. */
+function fieldsAt(tools: Tools, kind: SeriesTraits, series: StoredRecord, instant: string): Fields {
+  const {recurrence: _, ...fields} = series.fields
+  return {
+    ...fields,
+    ...kind.recordFields(series, instant),
+    reminders: kind.viewOf(createViews(tools), series, instant).reminders,
+  }
+}
+
+/** An occurrence with a record of its own still follows its series in all that nobody changed of it. */
+function updateOccurrences(
+  tools: Tools,
+  kind: SeriesTraits,
+  before: StoredRecord,
+  after: StoredRecord,
+) {
+  for (const record of occurrencesOf(tools.db, before.id)) {
+    if (record.deletedAt !== null) continue
+    const was = fieldsAt(tools, kind, before, record.occurrenceAt!)
+    const followed = Object.entries(fieldsAt(tools, kind, after, record.occurrenceAt!)).filter(
+      ([name, value]) =>
+        !isDeepStrictEqual(value, was[name]) && isDeepStrictEqual(record.fields[name], was[name]),
+    )
+    if (followed.length === 0) continue
+    const fields = {...record.fields, ...Object.fromEntries(followed)}
+    updateRecord({...tools, userId: ''}, record, {fields})
+  }
+}
+
 function changeSeries(context: Context, kind: SeriesTraits) {
   const series = editable(context, kind.seriesKind, context.params.seriesId!)
   const changed = updateRecord(
@@ -192,6 +223,7 @@ function changeSeries(context: Context, kind: SeriesTraits) {
   ) {
     dropStrayOccurrences(context, changed)
   }
+  updateOccurrences(context, kind, series, changed)
   return seriesReply(changed)
 }
 
@@ -209,7 +241,6 @@ function occurrenceRecord(context: Context, kind: SeriesTraits) {
     return stored.deletedAt === null ? stored : restoreRecord(context, stored)
   }
   if (!isOccurrence(ruleOf(series), occurrenceAt)) throw refusal(context, 404, 'occurrenceNotFound')
-  const {recurrence: _, ...fields} = series.fields
   return createRecord(context, {
     kind: kind.recordKind,
     id: context.newId(),
@@ -217,11 +248,7 @@ function occurrenceRecord(context: Context, kind: SeriesTraits) {
     workspaceId: series.workspaceId,
     seriesId: series.id,
     occurrenceAt,
-    fields: {
-      ...fields,
-      ...kind.recordFields(series, occurrenceAt),
-      reminders: kind.viewOf(createViews(context), series, occurrenceAt).reminders,
-    },
+    fields: fieldsAt(context, kind, series, occurrenceAt),
   })
 }
 
