@@ -130,6 +130,23 @@ test('free times of a day that was left meanwhile can’t be booked', async () =
   await guest.getByText(`${chosen} · 30 минут`).waitFor()
 })
 
+test('a time that is gone is told on another day, too, whose times can be taken', async () => {
+  const guest = await world.openElsewhere(path)
+  await chooseTime(guest)
+  await introduce(guest, 'Ирина')
+  world.service.control!.intercept({
+    path: '/booking-links/*/bookings',
+    status: 409,
+    delayMs: 1000,
+  })
+  await press('Подтвердить запись', guest)
+  await guest.getByRole('radio').nth(0).click()
+  await guest.getByText(/^Пока вы выбирали, это время заняли/).waitFor()
+  await world.settled()
+  const times = guest.getByRole('button', {name: /^\d\d:\d\d$/, disabled: false})
+  await times.first().or(guest.getByText('В этот день свободного времени нет.')).waitFor()
+})
+
 test('a disabled link takes no more guests', async () => {
   await press('Отключить')
   await page.getByText('Ссылка отключена. Записаться по ней больше нельзя.').waitFor()

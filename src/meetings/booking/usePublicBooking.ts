@@ -1,6 +1,7 @@
 import {useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {analytics} from '@/platform/analytics/analytics'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {
   type BookingConfirmation,
   type BookingLink,
@@ -65,8 +66,8 @@ function useFreeTimes(apiUrl: string, slug: string | undefined, zone: string, da
   const [error, setError] = useState<string | null>(null)
   const latest = useRef(0)
 
-  /** What comes for a day that has been left meanwhile changes nothing. */
-  async function load() {
+  /** Of the day that is chosen by now. What comes for one that has been left meanwhile changes nothing. */
+  const load = useLatestCallback(async () => {
     if (!slug) return
     const number = ++latest.current
     const isLatest = () => number === latest.current
@@ -83,7 +84,7 @@ function useFreeTimes(apiUrl: string, slug: string | undefined, zone: string, da
     } finally {
       if (isLatest()) setLoading(false)
     }
-  }
+  })
   return {slots: times.slots, isOfDay: times.day === day, isLoading, error, load}
 }
 
