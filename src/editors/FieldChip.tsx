@@ -19,6 +19,11 @@ interface FieldChipProps extends Omit<PressableProps, 'children' | 'style' | 'on
   onPress: (chip: PickerControl) => void
 }
 
+interface IconLook {
+  color?: string
+  style?: ViewStyle
+}
+
 /** The pill that shows one field of an editor; a press opens the field's picker. */
 export function FieldChip({
   icon,
@@ -43,7 +48,9 @@ export function FieldChip({
       // What can't be changed here still has to be read: a disabled chip keeps its look.
       style={({pressed}) => [themed.chip, {maxWidth}, look, pressed && styles.pressed]}
     >
-      {isValidElement<{color?: string}>(icon) ? cloneElement(icon, {color: iconColor}) : icon}
+      {isValidElement<IconLook>(icon)
+        ? cloneElement(icon, {color: iconColor, style: styles.icon})
+        : icon}
       <Text numberOfLines={1} style={[styles.label, {color: labelColor}]}>
         {label}
       </Text>
@@ -53,6 +60,8 @@ export function FieldChip({
 
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
+  // In the browser a long text beside it would squeeze it.
+  icon: {flexShrink: 0},
   label: {flexShrink: 1, fontSize: 13, fontWeight: '500'},
 })
 
