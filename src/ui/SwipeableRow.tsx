@@ -1,8 +1,7 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import {type ReactNode, useRef} from 'react'
 import {type FocusEvent, Pressable, StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
-import type {IoniconName} from './kit/IconButton'
+import {Ionicon, type IoniconName} from './kit/Ionicon'
 import {Text} from './Text'
 import {dropClickOfDrag, isKeyboardFocus} from './rowGestures'
 import {radii, type ThemePalette} from './theme/palettes'
@@ -87,7 +86,7 @@ function ActionButton({action, ...handlers}: ActionButtonProps) {
       {...handlers}
       style={({pressed}) => [styles.action, {backgroundColor: fill}, pressed && styles.pressed]}
     >
-      <Ionicons name={action.icon} size={18} color={ink} />
+      <Ionicon name={action.icon} size={18} color={ink} />
       <Text style={[styles.label, {color: ink}]}>{action.label}</Text>
     </Pressable>
   )

@@ -1,10 +1,7 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
-import type {ComponentProps} from 'react'
 import {Pressable, type StyleProp, type ViewStyle} from 'react-native'
+import {Ionicon, type IoniconName} from './Ionicon'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 import {kitStyles} from './kitStyles'
-
-export type IoniconName = ComponentProps<typeof Ionicons>['name']
 
 interface IconButtonProps {
   icon: IoniconName
@@ -26,7 +23,7 @@ export function IconButton({icon, color, style, ...rest}: IconButtonProps) {
       accessibilityRole="button"
       style={({pressed}) => [styles.iconButton, pressed && {opacity: 0.72}, style]}
     >
-      <Ionicons name={icon} size={18} color={color ?? colors.ink} />
+      <Ionicon name={icon} size={18} color={color ?? colors.ink} />
     </Pressable>
   )
 }

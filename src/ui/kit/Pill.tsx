@@ -1,9 +1,8 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import {View} from 'react-native'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
-import type {IoniconName} from './IconButton'
+import {Ionicon, type IoniconName} from './Ionicon'
 import {kitStyles} from './kitStyles'
 
 export type PillTone = 'neutral' | 'blue' | 'green' | 'amber' | 'rose' | 'violet'
@@ -19,7 +18,7 @@ export function Pill({label, tone = 'neutral', icon}: PillProps) {
   const {fill, ink} = pillColors(useColors(), tone)
   return (
     <View style={[styles.pill, {backgroundColor: fill}]}>
-      {icon && <Ionicons name={icon} size={12} color={ink} />}
+      {icon && <Ionicon name={icon} size={12} color={ink} />}
       <Text style={[styles.pillLabel, {color: ink}]}>{label}</Text>
     </View>
   )

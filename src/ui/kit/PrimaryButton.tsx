@@ -1,8 +1,7 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import {ActivityIndicator, Pressable, type StyleProp, type ViewStyle} from 'react-native'
 import {Text} from '../Text'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
-import type {IoniconName} from './IconButton'
+import {Ionicon, type IoniconName} from './Ionicon'
 import {kitStyles} from './kitStyles'
 
 export type ButtonVariant = 'dark' | 'soft' | 'outline' | 'danger'
@@ -58,7 +57,7 @@ export function PrimaryButton({
       {loading ? (
         <ActivityIndicator size="small" color={iconColor} />
       ) : (
-        icon && <Ionicons name={icon} size={small ? 14 : 17} color={iconColor} />
+        icon && <Ionicon name={icon} size={small ? 14 : 17} color={iconColor} />
       )}
       <Text
         style={[

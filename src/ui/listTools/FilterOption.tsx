@@ -1,8 +1,7 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import Check from 'lucide-react-native/icons/check'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import type {IoniconName} from '@/ui/kit/IconButton'
+import {Ionicon, type IoniconName} from '@/ui/kit/Ionicon'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -38,7 +37,7 @@ export function FilterOption({
       style={({pressed}) => [styles.row, active && styles.activeRow, pressed && styles.pressed]}
     >
       {color && <View style={[styles.dot, {backgroundColor: color}]} />}
-      {icon && <Ionicons name={icon} size={15} color={colors.muted} />}
+      {icon && <Ionicon name={icon} size={15} color={colors.muted} />}
       {leading}
       <Text numberOfLines={1} style={[styles.rowLabel, active && styles.activeLabel]}>
         {label}

@@ -1,8 +1,7 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
-import type {IoniconName} from '@/ui/kit/IconButton'
+import {Ionicon, type IoniconName} from '@/ui/kit/Ionicon'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {usePressScale} from '@/ui/usePressScale'
 
@@ -35,7 +34,7 @@ export function TopActionButton({
         onPress={onPress}
         style={[styles.button, {backgroundColor: colors.cream}]}
       >
-        {children ?? <Ionicons name={icon} size={20} color={colors.text} />}
+        {children ?? (icon && <Ionicon name={icon} size={20} color={colors.text} />)}
         {showDot && <View style={[styles.dot, {backgroundColor: colors.amber}]} />}
       </Pressable>
     </Animated.View>

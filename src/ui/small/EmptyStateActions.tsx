@@ -1,7 +1,6 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet, View} from 'react-native'
-import type {IoniconName} from '../kit/IconButton'
+import {Ionicon, type IoniconName} from '../kit/Ionicon'
 import {PrimaryButton} from '../kit/PrimaryButton'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
@@ -46,7 +45,7 @@ export function EmptyStateActions({primary, secondary = []}: EmptyStateActionsPr
               ]}
             >
               {typeof Icon === 'string' ? (
-                <Ionicons name={Icon} size={16} color={colors.amber} />
+                <Ionicon name={Icon} size={16} color={colors.amber} />
               ) : (
                 Icon && <Icon size={16} color={colors.amber} />
               )}

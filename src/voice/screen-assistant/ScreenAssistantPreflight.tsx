@@ -1,9 +1,9 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import type {ReactNode} from 'react'
 import {Pressable, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useModalPresentation} from '@/editors/useModalPresentation'
+import {Ionicon} from '@/ui/kit/Ionicon'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
@@ -73,7 +73,7 @@ export function ScreenAssistantPreflight({
             <Explained title={copy.privacyTitle}>{copy.privacyBody}</Explained>
           </View>
           <View style={styles.tip}>
-            <Ionicons name="moon-outline" size={18} color={colors.muted} />
+            <Ionicon name="moon-outline" size={18} color={colors.muted} />
             <Text style={styles.tipText}>{copy.dndTip}</Text>
           </View>
           {unavailable && (
@@ -82,7 +82,7 @@ export function ScreenAssistantPreflight({
               testID="screen-assistant-unavailable"
               style={[styles.card, styles.unavailable]}
             >
-              <Ionicons name="alert-circle-outline" size={20} color={colors.rose} />
+              <Ionicon name="alert-circle-outline" size={20} color={colors.rose} />
               <View style={styles.unavailableTexts}>
                 <Explained title={copy.unavailableTitle}>{copy.unavailableMessage}</Explained>
               </View>

@@ -1,0 +1,11 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
+import type {ComponentProps} from 'react'
+
+type IoniconsProps = ComponentProps<typeof Ionicons>
+
+export type IoniconName = IoniconsProps['name']
+
+/** A letter of a font, which a screen reader would read into the words beside it. */
+export const Ionicon = (props: Pick<IoniconsProps, 'name' | 'size' | 'color'>) => (
+  <Ionicons aria-hidden {...props} />
+)
