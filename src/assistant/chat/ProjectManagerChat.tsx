@@ -45,7 +45,7 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
     if (isMissing) conversation.readAgain()
   }, [conversation, isMissing])
 
-  const end = useFollowTheEnd(messages)
+  const end = useFollowTheEnd(messages, sessionId)
   const voice = useChatDictation(draft, conversation.setDraft)
   return (
     <View style={styles.chat}>

@@ -8,7 +8,7 @@ const NEAR_THE_END = 72
 const LAYOUT_MS = 40
 
 /** Keeps the newest message in view, unless the reader has scrolled up; then a chip tells of it. */
-export function useFollowTheEnd(messages: readonly AiChatMessage[]) {
+export function useFollowTheEnd(messages: readonly AiChatMessage[], sessionId?: string | null) {
   const list = useRef<ComponentRef<typeof ScrollView>>(null)
   const isPinned = useRef(true)
   const lastOffset = useRef(0)
@@ -21,6 +21,10 @@ export function useFollowTheEnd(messages: readonly AiChatMessage[]) {
     timer.current = setTimeout(() => list.current?.scrollToEnd({animated}), LAYOUT_MS)
   }
 
+  useEffect(() => {
+    // Each conversation begins at its end, wherever the reader was in the one before.
+    isPinned.current = true
+  }, [sessionId])
   useEffect(() => {
     const newest = messages.at(-1)
     if (!newest) isPinned.current = true
