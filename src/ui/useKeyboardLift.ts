@@ -1,24 +1,27 @@
 import {useEffect, useState} from 'react'
 import {Keyboard, type KeyboardEvent, useWindowDimensions} from 'react-native'
 
+/** A lower bar, such as the suggestions of a hardware keyboard, covers nothing that matters. */
+const LOWEST_KEYBOARD = 100
+
 /** How far something at the window's bottom has to rise to stand on an open keyboard. */
 export function useKeyboardLift() {
   const {height: windowHeight} = useWindowDimensions()
-  const [lift, setLift] = useState(0)
+  const [keyboardTop, setKeyboardTop] = useState<number | null>(null)
   useEffect(() => {
-    const follow = (event: KeyboardEvent, next: number) => {
+    const follow = (event: KeyboardEvent, top: number | null) => {
       Keyboard.scheduleLayoutAnimation(event)
-      // A low bar, such as the suggestions of a hardware keyboard, covers nothing that matters.
-      setLift(next > 100 ? next : 0)
+      setKeyboardTop(top)
     }
     const shown = Keyboard.addListener('keyboardDidShow', event =>
-      follow(event, windowHeight - event.endCoordinates.screenY),
+      follow(event, event.endCoordinates.screenY),
     )
-    const hidden = Keyboard.addListener('keyboardDidHide', event => follow(event, 0))
+    const hidden = Keyboard.addListener('keyboardDidHide', event => follow(event, null))
     return () => {
       shown.remove()
       hidden.remove()
     }
-  }, [windowHeight])
-  return lift
+  }, [])
+  const lift = windowHeight - (keyboardTop ?? windowHeight)
+  return lift > LOWEST_KEYBOARD ? lift : 0
 }
