@@ -17,6 +17,7 @@ import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
+import {createIdempotencyKey} from '../outbox/send'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import {whenReady} from '../store/whenReady'
@@ -66,6 +67,22 @@ export function createAgentOperations(
     core.update(({aiAgents}) => ({
       aiAgents: [agent, ...aiAgents.filter(({id}) => id !== agent.id)],
     }))
+  }
+
+  /** Keys of new agents whose reply never came, by what they are: tried again, each is made once. */
+  const unanswered = new Map<string, string>()
+
+  async function post(input: AiAgentInput): Promise<AiAgent | null> {
+    const wanted = JSON.stringify(input)
+    const key = unanswered.get(wanted) ?? createIdempotencyKey('agent', core.createUuid)
+    unanswered.set(wanted, key)
+    const agent = await postAiAgent(core.request, input, key).catch((error: unknown) => {
+      // It may have been made all the same, so the list is read again.
+      isAccountRead = false
+      throw error
+    })
+    unanswered.delete(wanted)
+    return agent
   }
 
   async function sendTaskFirst(taskId: string) {
@@ -153,7 +170,7 @@ export function createAgentOperations(
     async createAiAgent(input) {
       core.requireAuthenticated()
       await core.requireAiConsent()
-      const agent = await postAiAgent(core.request, input)
+      const agent = await post(input)
       if (!agent) throw new WordedError(agentErrorCopy.createdMissing)
       putFirst(agent)
       return agent
@@ -179,7 +196,7 @@ export function createAgentOperations(
         core.get().aiAgents.find(({id}) => id === agentId) ??
         (await getAiAgent(core.request, agentId))
       if (!source) throw new WordedError(agentErrorCopy.notFound)
-      const agent = await postAiAgent(core.request, {
+      const agent = await post({
         name: source.name + COPY_SUFFIX,
         instructions: source.instructions ?? source.description ?? '',
         avatar: getAgentAvatarKey(source.avatar ?? source.avatarUrl, source.id || source.name),
@@ -261,6 +278,7 @@ export function createAgentOperations(
   core.onReset(() => {
     pending.clear()
     pendingAccount = null
+    unanswered.clear()
     isAccountRead = false
     workspacesRead.clear()
   })

@@ -198,6 +198,18 @@ test('an agent made while the list was being read stays in it', async () => {
   expect(device.data.aiAgents).toHaveLength(1)
 })
 
+test('an agent is made once, however often its reply got lost, and again when it is wanted again', async () => {
+  const {world, device} = await start()
+  const made = () => world.request<AiAgent[]>('GET', '/ai-agents')
+  world.control.intercept({method: 'POST', path: '/ai-agents', loses: 'reply', times: 2})
+  await expect(device.data.createAiAgent(input)).rejects.toThrow()
+  await expect(device.data.createAiAgent(input)).rejects.toThrow()
+  const {id} = await device.data.createAiAgent(input)
+  expect(made().map(agent => agent.id)).toEqual([id])
+  await device.data.createAiAgent(input)
+  expect(made()).toHaveLength(2)
+})
+
 test('agents are listed once, copied under one name in every language, changed and removed', async () => {
   const {world, device} = await start()
   const names = () => device.data.aiAgents.map(({name}: AiAgent) => name)
