@@ -1,8 +1,13 @@
 import {act, renderHook} from '@testing-library/react-native'
 import type {ReactNode} from 'react'
+import {ApiError} from '@/auth/api/errors'
 import {DataContext, type DataSource} from '@/data/context'
 import type {Task, TaskRun, TaskRunInputRequest} from '@/data/types'
+import * as alerts from '@/platform/alerts'
+import {taskRunCopy} from './copy'
 import {useRunSheet} from './useRunSheet'
+
+const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 
 const asking = (id: string) => ({id, questions: []}) as unknown as TaskRunInputRequest
 const makeRun = (fields: Partial<TaskRun>) =>
@@ -10,7 +15,7 @@ const makeRun = (fields: Partial<TaskRun>) =>
 
 /** The sheet of a host that shows the run as given, with calls that end when the test says so. */
 async function openSheet(run = makeRun({inputRequest: asking('first')})) {
-  const hydrateTaskRun = jest.fn(async () => null)
+  const hydrateTaskRun = jest.fn(async (): Promise<TaskRun | null> => null)
   const source = {get: () => ({hydrateTaskRun}), subscribe: () => () => {}} as unknown as DataSource
   const wrapper = ({children}: {children: ReactNode}) => (
     <DataContext value={source}>{children}</DataContext>
@@ -85,6 +90,15 @@ test('a failed answer keeps what was typed, and says nothing under the next ques
   expect(sheet()).toMatchObject({error: null, isBusy: false, draft: {freeResponse: ''}})
   await act(async () => calls[1]!.reject(new Error('TypeError')))
   expect(sheet().error).toBeNull()
+})
+
+test('an answer that came too late says so, although its question has gone', async () => {
+  const {answer, calls, hydrateTaskRun} = await openSheet()
+  hydrateTaskRun.mockResolvedValue(makeRun({status: 'WORKING', inputRequest: null}))
+  const message = 'The agent is no longer waiting for this answer'
+  await answer()
+  await act(async () => calls[0]!.reject(new ApiError(409, message, {message})))
+  expect(showAlert).toHaveBeenCalledWith(taskRunCopy.submitFailed, message)
 })
 
 test('an unsent answer is there again when the sheet is, a sent one is not', async () => {

@@ -2,6 +2,7 @@ import {useEffect, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useDataSelector} from '@/data/context'
+import {isRefusal} from '@/data/outbox/send'
 import type {TaskRun} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -58,7 +59,6 @@ export function useRunSheet({
 
   const opening = useRef(0)
   useEffect(() => () => void (opening.current += 1), [visible, task.id])
-  const isAbout = useLatestCallback((one: string) => subject === one)
   const isAnswered = useLatestCallback(
     (answeredId: string) => requestId === null || requestId === answeredId,
   )
@@ -89,8 +89,9 @@ export function useRunSheet({
   const refresh = useLatestCallback(async () => {
     setRefreshing(true)
     // What can't be read now comes with the next try or over the socket.
-    await hydrateTaskRun(run.id).catch(() => {})
+    const now = await hydrateTaskRun(run.id).catch(() => null)
     setRefreshing(false)
+    return now
   })
   const state = `${run.id}:${run.sequence}:${status}`
   const refreshedState = useRef<string | null>(null)
@@ -115,10 +116,15 @@ export function useRunSheet({
         }
       },
       (error, isOpen) => {
-        if (!isOpen) tellFailure(taskRunCopy.submitFailed, error)
-        else if (isAbout(subject)) change({error: failureText(error, '')})
+        const tell = () => tellFailure(taskRunCopy.submitFailed, error)
+        if (isOpen) change({error: failureText(error, '')})
+        else tell()
         // The answer may have arrived all the same, or somebody else's.
-        void refresh()
+        void refresh().then(now => {
+          const isGone = now !== null && now.inputRequest?.id !== inputRequestId
+          // With the question goes the place that says why this answer wasn't taken.
+          if (isOpen && isGone && isRefusal(error)) tell()
+        })
       },
     )
   }
