@@ -47,11 +47,12 @@ test('a task comes back from the trash with its subtasks', async () => {
   const tasks = ask<{id: string; title: string; parentId: string | null}[]>('GET', '/tasks')
   const child = tasks.find(({parentId}) => parentId !== null)!
   const parent = tasks.find(({id}) => id === child.parentId)!
-  ask('DELETE', `/tasks/${parent.id}`)
 
+  // A delete can be undone for a moment, so it may come while somebody looks for it here.
   await page.goto(`${world.appOrigin}/activity`)
-  await page.getByText('Анна Соколова удалил(а) задачу').waitFor()
   await page.getByRole('tab', {name: 'Показать корзину'}).click()
+  await page.getByText('Корзина пуста').waitFor()
+  ask('DELETE', `/tasks/${parent.id}`)
   await page.getByRole('button', {name: new RegExp(`^Задача: ${parent.title}`)}).click()
   await page.getByRole('button', {name: 'Восстановить'}).click()
   await page.getByText('Корзина пуста').waitFor()
@@ -60,6 +61,8 @@ test('a task comes back from the trash with its subtasks', async () => {
     [parent.id, child.id].map(id => ids.includes(id)),
     [true, true],
   )
+  await page.reload()
+  await page.getByText('Анна Соколова удалил(а) задачу').waitFor()
 })
 
 // From here on the browser plays a phone, which gets push notifications.

@@ -172,7 +172,7 @@ test('a refused mark is taken back, unless the service has counted anew meanwhil
 
 // Against replies that the local service doesn't give
 
-function openList(reply: Record<string, unknown>) {
+function openList(reply: unknown) {
   const handlers = new Map<string, (payload?: unknown) => void>()
   const list = createNotificationList({
     apiFetch: async () => reply,
@@ -204,6 +204,12 @@ test('a notification is shown with what it has, and one without an id not at all
   const list = openList({notifications: [{id: 'bare'}, {title: 'No id'}, null], unreadCount: 1})
   await settle()
   expect(list.get().notifications).toMatchObject([{id: 'bare', title: '', timestamp: ''}])
+})
+
+test('a page that somebody else sent is a failure, and not an endless wait', async () => {
+  const list = openList('<title>Welcome to our Wi-Fi</title>')
+  await settle()
+  expect(list.get()).toMatchObject({hasError: true, hasLoaded: false})
 })
 
 test('events with half a payload change nothing more than they say', async () => {

@@ -113,7 +113,11 @@ export function createNotificationList({
       if (isOutdated()) return false
       throw error
     }
-    if (isOutdated() || !isRecord(reply) || !Array.isArray(reply.notifications)) return false
+    if (isOutdated()) return false
+    // For example a sign-in page of the network. Dropped in silence, it would leave the list loading.
+    if (!isRecord(reply) || !Array.isArray(reply.notifications)) {
+      throw new Error('The reply holds no notifications')
+    }
 
     const received = reply.notifications.flatMap(value => readNotification(value) ?? [])
     const collapsed = mergeNotifications([], received)

@@ -12,7 +12,7 @@ import {I18nProvider} from '@/i18n/I18nProvider'
 import {CallRecordingCoordinator} from '@/meetings/CallRecordingCoordinator'
 import {NotificationDeviceSync} from '@/notifications/push/NotificationDeviceSync'
 import {NotificationPermissionGate} from '@/notifications/push/NotificationPermissionGate'
-import {unregisterCurrentPushDevice} from '@/notifications/push/pushRegistration'
+import {endPushNotifications} from '@/notifications/push/pushRegistration'
 import {TaskRunPushCoordinator} from '@/notifications/push/TaskRunPushCoordinator'
 import {CreateFlowsProvider} from '@/onboarding/CreateFlowsProvider'
 import {FirstEntryPermissionFlowProvider} from '@/onboarding/FirstEntryPermissionFlowProvider'
@@ -49,7 +49,7 @@ export function RootLayout() {
           <SafeAreaProvider>
             <ThemeProvider>
               <I18nProvider>
-                <AuthProvider endPushNotifications={unregisterCurrentPushDevice}>
+                <AuthProvider endPushNotifications={endPushNotifications}>
                   <AnalyticsIdentitySync />
                   <AnalyticsScreenTracker />
                   <AiConsentProvider>

@@ -119,6 +119,11 @@ export async function unregisterCurrentPushDevice(apiFetch: ApiFetch): Promise<v
   await writePhoneEntry(apiFetch, entry, () => true)
 }
 
+/** For a sign-out. A browser has no entry of its own, and must not end the phone's. */
+export async function endPushNotifications(apiFetch: ApiFetch): Promise<void> {
+  if (await getNotifications()) await unregisterCurrentPushDevice(apiFetch)
+}
+
 /** What to tell the user; nothing when it worked. */
 export function describePushRegistrationFailure({status}: {status: string}): string {
   const {push} = systemCopy

@@ -1,5 +1,6 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {StyleSheet, View} from 'react-native'
+import {isRecord} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {announce} from '@/platform/announce'
@@ -26,10 +27,23 @@ export function TrashView() {
   const state = useSyncExternalStore(trash.subscribe, trash.get)
   const pullRefresh = usePullRefresh(trash.reload)
   const canLoad = isAuthenticated && !isBootstrapping
+  const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
   useEffect(() => {
-    if (canLoad) void trash.reload()
-    return trash.stop
-  }, [trash, canLoad])
+    if (!canLoad) return
+    void trash.reload()
+    // A delete reaches the service only when it can't be undone any more, which may be after a look here.
+    const stops = [
+      subscribeRealtime('sync:event', change => {
+        if (isRecord(change) && change.tombstone === true) trash.reloadSoon()
+      }),
+      // Tells of series, and of what was missed without a connection.
+      subscribeRealtime('app:snapshot', trash.reloadSoon),
+    ]
+    return () => {
+      stops.forEach(stop => stop())
+      trash.stop()
+    }
+  }, [trash, canLoad, subscribeRealtime])
 
   const {items, status} = state
   const retry = (

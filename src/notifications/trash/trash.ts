@@ -11,6 +11,9 @@ export interface TrashState {
   restoringKey: string | null
 }
 
+/** With a project many records go at once, and each of them is told of. */
+const RELOAD_DELAY_MS = 300
+
 /** What was deleted, and the way back. `getFetch` gives the session's present one. */
 export function createTrash(getFetch: () => ApiFetch) {
   const {get, set, subscribe} = createStore<TrashState>({
@@ -20,6 +23,7 @@ export function createTrash(getFetch: () => ApiFetch) {
   })
   const change = (patch: Partial<TrashState>) => set({...get(), ...patch})
   let load: AbortController | undefined
+  let waiting: ReturnType<typeof setTimeout> | undefined
   /** A list that was on its way meanwhile still names them. */
   const restored = new Set<string>()
 
@@ -37,6 +41,16 @@ export function createTrash(getFetch: () => ApiFetch) {
     })
   }
 
+  function reloadSoon() {
+    clearTimeout(waiting)
+    waiting = setTimeout(() => void reload(), RELOAD_DELAY_MS)
+  }
+
+  function stop() {
+    clearTimeout(waiting)
+    load?.abort()
+  }
+
   /** Rejects when the service refuses or can't be reached; the item is then still there. */
   async function restore(item: TrashItem): Promise<void> {
     change({restoringKey: item.key})
@@ -49,5 +63,5 @@ export function createTrash(getFetch: () => ApiFetch) {
     }
   }
 
-  return {get, subscribe, reload, restore, stop: () => load?.abort()}
+  return {get, subscribe, reload, reloadSoon, restore, stop}
 }
