@@ -56,6 +56,15 @@ test('a sentence becomes one project, though the answer to its creation is lost'
   await page.getByLabel('Что вы хотите создать?').fill('построить лодку')
   await press('Создать проект')
   await page.getByRole('radio', {name: 'Месяц', exact: true}).click()
+  world.service.control!.intercept({
+    path: '/ai/workspaces/create',
+    status: 502,
+    page: 'Bad gateway',
+  })
+  await press('Продолжить')
+  // The answers were not given for nothing.
+  await press('Ещё раз')
+  await page.getByRole('radio', {name: 'Месяц', exact: true, checked: true}).waitFor()
   await press('Продолжить')
   await see('Пример плана')
   await press('Удалить событие')

@@ -4,7 +4,7 @@ import {PhaseType} from '@/data/types'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {chosenButton} from '@/ui/chosenButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {Text} from '@/ui/Text'
+import {GROWING_FIELD, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {isPhaseComplete, type PhaseForm, readAmount} from '../phases/phaseForm'
@@ -76,7 +76,7 @@ export function InlinePhaseEditor({
         placeholder={inlineResultPlaceholder}
         placeholderTextColor={colors.faint}
         multiline
-        style={[themed.input, styles.result]}
+        style={[themed.input, styles.result, GROWING_FIELD]}
       />
       <PhasePlannedEndField
         plannedEnd={form.plannedEnd}

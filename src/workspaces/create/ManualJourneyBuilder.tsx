@@ -8,6 +8,7 @@ import {EventEditorSheet, TaskEditorSheet} from '@/editors/sheets'
 import {useToday} from '@/i18n/useToday'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {GROWING_FIELD} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {PhaseAddRow, PhaseRoadmap} from '../phases/PhaseRoadmap'
@@ -59,7 +60,7 @@ export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyB
           placeholder={texts.goalPlaceholder}
           placeholderTextColor={faint}
           multiline
-          style={themed.goal}
+          style={[themed.goal, GROWING_FIELD]}
         />
         <ProjectTypeField type={workspace.type} onChange={type => change({type})} />
         <Sections project={project} />

@@ -9,7 +9,7 @@ import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {Text} from '@/ui/Text'
+import {GROWING_FIELD, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
@@ -62,7 +62,7 @@ export function PromptStep({prompt, onChange, onSubmit, onSwitchToManual}: Promp
           placeholder={texts.goalPlaceholder}
           placeholderTextColor={colors.faint}
           multiline
-          style={themed.field}
+          style={[themed.field, GROWING_FIELD]}
         />
         {!isBlank && (
           <Pressable
@@ -88,6 +88,7 @@ export function PromptStep({prompt, onChange, onSubmit, onSwitchToManual}: Promp
         <PrimaryButton
           icon="send"
           label={workspacesCopy.proposal.createProject}
+          disabled={voice.isListening}
           onPress={() => onSubmit()}
           style={styles.wide}
         />

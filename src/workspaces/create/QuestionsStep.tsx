@@ -5,7 +5,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
-import {Text} from '@/ui/Text'
+import {GROWING_FIELD, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../workspacesCopy'
@@ -83,7 +83,7 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
           placeholder={placeholder || yourAnswer}
           placeholderTextColor={faint}
           multiline
-          style={themed.field}
+          style={[themed.field, GROWING_FIELD]}
         />
       ) : (
         <View

@@ -21,7 +21,7 @@ import {
 type Step =
   | {name: 'prompt' | 'processing' | 'creating' | 'proposal'}
   | {name: 'questions'; questions: WorkspaceQuestion[]}
-  | {name: 'unclear'; message: string}
+  | {name: 'unclear'; message: string; back: Step}
 
 interface Proposal {
   draft: WorkspaceDraft
@@ -91,12 +91,13 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
           setProposal({draft: result.draft, variant: 0, confirm, isLocked: false})
           setStep({name: 'proposal'})
         } else {
-          setStep({name: 'unclear', message: result.message})
+          setStep({name: 'unclear', message: result.message, back: {name: 'prompt'}})
         }
       } catch (error) {
         const {structureFailed, createFailed} = workspacesCopy.ai
         const message = failureText(error, given ? structureFailed : createFailed)
-        setStep({name: 'unclear', message})
+        // The answers stand where they were given, to be sent again.
+        setStep({name: 'unclear', message, back: step})
       }
     })
 
@@ -138,7 +139,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
     hasWork: prompt.trim() !== '' || step.name === 'proposal' || step.name === 'creating',
     submit: (text = prompt) => void ask(text),
     submitAnswers: () => void ask(prompt, answers),
-    goBack: () => setStep({name: 'prompt'}),
+    goBack: () => setStep(step.name === 'unclear' ? step.back : {name: 'prompt'}),
     tryAgain: () => whenFree(() => setStep({name: 'prompt'})),
     create: () => void create(),
     setType: (type: WorkspaceType) => edit(() => ({type, visibility: 'Private'})),

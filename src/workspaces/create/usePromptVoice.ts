@@ -22,6 +22,8 @@ export function usePromptVoice(prompt: string, onChange: (prompt: string) => voi
   return {
     isRecording,
     isBusy,
+    /** The last words are still to come. */
+    isListening: isRecording || state === 'parsing',
     bars: voice.bars,
     label: isRecording
       ? formatRecordingTime(voice.recordingSeconds)

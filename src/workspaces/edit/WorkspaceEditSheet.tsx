@@ -3,7 +3,7 @@ import X from 'lucide-react-native/icons/x'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {Sheet} from '@/ui/Sheet'
-import {Text, TextInput} from '@/ui/Text'
+import {GROWING_FIELD, Text, TextInput} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -92,7 +92,7 @@ function EditFields({model: {form, change, error, showNextPalette}}: {model: Pro
           placeholder={texts.goalPlaceholder}
           placeholderTextColor={colors.faint}
           multiline
-          style={[themed.input, styles.goal]}
+          style={[themed.input, styles.goal, GROWING_FIELD]}
         />
       </View>
       <View style={themed.panel}>

@@ -9,7 +9,7 @@ import {BottomSheet} from '@/ui/BottomSheet'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {chosenButton} from '@/ui/chosenButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {Text} from '@/ui/Text'
+import {GROWING_FIELD, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../workspacesCopy'
@@ -127,7 +127,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
             placeholder={texts.resultPlaceholder}
             placeholderTextColor={colors.faint}
             multiline
-            style={[themed.input, styles.result]}
+            style={[themed.input, styles.result, GROWING_FIELD]}
           />
         </Field>
         <PrimaryButton
