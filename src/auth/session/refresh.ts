@@ -30,6 +30,8 @@ const isRefusedByService = (error: unknown): error is ApiError =>
   isTerminalSessionRefreshStatus(error.status) &&
   getServiceMessage(error) !== null
 
+const NOT_FOUND = 404
+
 interface RunningRefresh {
   /** After a sign-in the refresh of the session before is of no use to this one. */
   deviceSessionToken: string | null
@@ -92,13 +94,20 @@ export function createRefresh(
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     const {signal, dispose} = combineAbortSignals([limit.signal, core.refreshSignal()])
     let response: Response | undefined
-    try {
-      core.set({lastAuthError: null})
-      response = await callService('/auth/session/refresh', {
+    const renew = () =>
+      callService('/auth/session/refresh', {
         method: 'POST',
         body: {deviceSessionToken: before.deviceSessionToken},
         signal,
       })
+    try {
+      core.set({lastAuthError: null})
+      response = await renew()
+      // While the service is replaced, something on the way to it answers every address like this.
+      if (response.status === NOT_FOUND) {
+        await assertServiceAnswers(before, signal)
+        response = await renew()
+      }
       const reply = await parseApiResponse(response)
       if (!canApplyTrustedDeviceRefresh(before, core.session())) return false
       return await signIn.completeLogin(reply, null, before)
@@ -124,6 +133,11 @@ export function createRefresh(
       if (isCurrentAuthSession(before, live) || core.isSessionConfirmed)
         core.set({isUserLoading: !live.user && core.isSessionConfirmed})
     }
+  }
+
+  async function assertServiceAnswers({accessToken}: AuthSession, signal: AbortSignal) {
+    const {status} = await callService('/users/me', {accessToken: accessToken ?? undefined, signal})
+    if (status === NOT_FOUND || status >= 500) throw new TypeError('The service is out of reach')
   }
 
   async function endRefusedSession(before: AuthSession, error: ApiError, response?: Response) {

@@ -121,7 +121,7 @@ describe('staying in', () => {
   test.each([401, 404])('a refresh answered %i ends the session and says so', async status => {
     const {control, device, session} = await signedIn()
     control.intercept({path: '/user-settings', status: 401})
-    control.intercept({path: REFRESH, status})
+    control.intercept({path: REFRESH, status, times: 2})
     await expect(session.get().apiFetch('/user-settings')).rejects.toThrow(
       'SERVER_SESSION_UNAVAILABLE',
     )
@@ -132,9 +132,23 @@ describe('staying in', () => {
     expect([...device.secure.values.keys()]).toEqual([KEYS.fingerprint])
   })
 
+  test('a 404 from something on the way to the service ends no session', async () => {
+    const {control, session} = await signedIn()
+    const elsewhere = {status: 404, body: {message: 'no route matched'}}
+    for (const paths of [[REFRESH], [REFRESH, '/users/me']]) {
+      control.intercept({path: '/user-settings', status: 401})
+      for (const path of paths) control.intercept({path, ...elsewhere})
+      await session
+        .get()
+        .apiFetch('/user-settings')
+        .catch(() => {})
+      expect(session.get().isAuthenticated).toBe(true)
+    }
+  })
+
   test('whatever else a refresh brings, the user stays in', async () => {
     const {control, session} = await signedIn()
-    const page = {status: 404, body: '<html>Not Found</html>'}
+    const page = {status: 404, body: '<html>Not Found</html>', times: 2}
     for (const trouble of [{status: 503}, page, {omits: ['deviceSessionToken']}]) {
       control.intercept({path: '/user-settings', status: 401})
       control.intercept({path: REFRESH, ...trouble})
