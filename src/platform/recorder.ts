@@ -54,6 +54,7 @@ export const soundRecorder: SoundRecorder = {
     (await recovery?.isRecordingServiceActiveAsync?.().catch(() => null)) ?? null,
   stopLeftover: async () =>
     (await recovery?.stopRecordingServiceAsync?.().catch(() => false)) ?? false,
+  claim: async () => true,
   open: async uri => ({uri}),
   remove: uri => files.remove(uri),
 }

@@ -27,15 +27,28 @@ async function pieces(mode: IDBTransactionMode) {
 const piecesOf = (uri: string) => IDBKeyRange.bound([uri, 0], [uri, Infinity])
 
 interface Running {
+  uri: string
   recorder: MediaRecorder
   /** Resolves when every piece is kept. */
   end: () => Promise<void>
 }
 let running: Running | null = null
 
-/** Tells other tabs that the recording is no leftover. Ends with the page. */
-const holdLock = (uri: string, ended: Promise<void>) =>
-  void navigator.locks?.request(uri, () => ended).catch(() => {})
+const claimed = new Set<string>()
+
+/** Other tabs leave the recording to this page until it is closed. */
+function claim(uri: string): Promise<boolean> {
+  if (claimed.has(uri) || !navigator.locks) return Promise.resolve(true)
+  return new Promise(resolve => {
+    const hold = (lock: Lock | null) => {
+      resolve(lock !== null)
+      if (!lock) return
+      claimed.add(uri)
+      return new Promise<never>(() => {})
+    }
+    navigator.locks.request(uri, {ifAvailable: true}, hold).catch(() => resolve(true))
+  })
+}
 
 function followLevel(stream: MediaStream, onLevel: (decibels: number) => void) {
   const context = new AudioContext()
@@ -70,9 +83,10 @@ export const soundRecorder: SoundRecorder = {
       }
       const stopped = new Promise<void>(resolve => (recorder.onstop = () => resolve()))
       recorder.start(PIECE_MS)
-      holdLock(uri, stopped)
+      await claim(uri)
       const stopLevel = followLevel(stream, onLevel)
       running = {
+        uri,
         recorder,
         async end() {
           if (recorder.state !== 'inactive') recorder.stop()
@@ -95,11 +109,8 @@ export const soundRecorder: SoundRecorder = {
     await own?.end()
   },
   canRecover: true,
-  async isStillRecorded(uri) {
-    const locks = await navigator.locks?.query()
-    // Another tab records: that one will ask what becomes of it.
-    return locks?.held?.some(({name}) => name === uri) ? null : false
-  },
+  isStillRecorded: async uri => ((await claim(uri)) && running?.uri !== uri ? false : null),
+  claim,
   stopLeftover: async () => true,
   async open(uri) {
     const parts = (await answer((await pieces('readonly')).getAll(piecesOf(uri)))) as Blob[]

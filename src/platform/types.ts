@@ -451,6 +451,8 @@ export interface SoundRecorder {
   isStillRecorded(uri: string): Promise<boolean | null>
   /** Ends what still records without the app. False when it went on. */
   stopLeftover(): Promise<boolean>
+  /** False when another tab already sees to what becomes of the recording. */
+  claim(uri: string): Promise<boolean>
   /** The file as it can be uploaded. */
   open(uri: string): Promise<{uri: string; name?: string}>
   /** Forgives a file that is gone already. */

@@ -79,7 +79,7 @@ export function SettingsScreen({
   const header = useRef<ComponentRef<typeof View>>(null)
   const hasOpened = useRef(false)
   const retryFailedLoad = useEffectEvent(() => {
-    if (!account.isLoaded && account.loadFailure !== null) void account.loadSettings()
+    if (account.loadFailure !== null) void account.loadSettings()
   })
   useEffect(() => {
     retryFailedLoad()

@@ -67,6 +67,8 @@ export function useAccountSettings() {
     if (change.lang) i18n.chooseLanguage(change.lang)
     try {
       await saveSettings(apiFetch, change)
+      // The service has answered with all of them.
+      setLoadFailure(null)
     } catch (error) {
       tellFailure(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
       await loadSettings()

@@ -1,15 +1,21 @@
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
+import {sweepTodayPlanDrafts} from '@/today/plan/drafts'
 
 /**
  * What happens on the device around a deletion. Until the service has agreed, everything is still there,
  * also what was never sent.
  */
 export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
-  const {beginAccountDeletion, cancelAccountDeletion, completeAccountDeletion} = useAuth()
+  const {beginAccountDeletion, cancelAccountDeletion, completeAccountDeletion, user} = useAuth()
   const holdAccountData = useDataSelector(data => data.holdAccountData)
   const resetAccountData = useDataSelector(data => data.resetAccountData)
   const resumeAccountDataSync = useDataSelector(data => data.resumeAccountDataSync)
+  async function emptyDevice() {
+    await resetAccountData()
+    if (user) await Promise.all([deleteRecordingsOf(user.id), sweepTodayPlanDrafts(user.id)])
+  }
   return {
     onAccountDeletionStarted: async () => {
       await holdAccountData()
@@ -17,7 +23,7 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
     },
     onAccountDeleted: async () => {
       // Nothing brings the account back, so whatever fails here doesn't keep the session from ending.
-      await resetAccountData().catch(() => {})
+      await emptyDevice().catch(() => {})
       await onBeforeSessionExit()
       await completeAccountDeletion()
     },
@@ -27,7 +33,7 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
     },
     onDeletionStarted: holdAccountData,
     onDeletionCompleted: async () => {
-      await resetAccountData()
+      await emptyDevice()
       resumeAccountDataSync()
     },
     onDeletionFailed: async () => resumeAccountDataSync(),

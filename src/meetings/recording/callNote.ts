@@ -73,9 +73,19 @@ function getAnswer(error: unknown): string {
   return texts.find(Boolean) ?? ''
 }
 
-/** For the log. */
-export const getCallNoteErrorDetail = (error: unknown): string =>
+const getCallNoteErrorDetail = (error: unknown): string =>
   getAnswer(error) || (error instanceof Error ? error.message : String(error))
+
+/** What the device remembers of the last failure, for whoever looks into it. */
+export function toCallNoteLastError(error: unknown, now: number) {
+  const reply = error instanceof ApiError ? error : null
+  return {
+    createdAt: new Date(now).toISOString(),
+    status: reply?.status ?? 0,
+    detail: getCallNoteErrorDetail(error),
+    payload: reply?.payload,
+  }
+}
 
 export type CallRecordingErrorKind =
   | 'permission'

@@ -1,3 +1,4 @@
+import {ApiError} from '@/auth/api/errors'
 import type {SoundRecorder} from '@/platform/types'
 import {createMemoryStore} from '../../../testing/sessionDevice'
 import type {CallOccurrence} from './calls'
@@ -23,6 +24,9 @@ function createPhone(storage = createMemoryStore(), userId = 'anna') {
   const phone = {
     now: START,
     userId,
+    /** Whether another tab sees to what was recorded. */
+    isTaken: false,
+    loseMicrophone: () => void (isRecording = false),
     answer: async (): Promise<unknown> => ({id: 'note'}),
   }
   const recorder: SoundRecorder = {
@@ -36,6 +40,7 @@ function createPhone(storage = createMemoryStore(), userId = 'anna') {
     canRecover: true,
     isStillRecorded: async () => false,
     stopLeftover: async () => true,
+    claim: async () => !phone.isTaken,
     open: async uri => ({uri}),
     remove: async uri => void removed.push(uri),
   }
@@ -99,6 +104,43 @@ test('a recording that could not be sent is offered again, under its old id and 
   expect(later.recording.get().phase).toBe('audioSavePrompt')
   await later.recording.finish(true)
   expect(later.sent.map(({key}) => key)).toEqual(['session'])
+})
+
+test('one tab asks about a recording, not each of them', async () => {
+  const {phone, recording, storage} = createPhone()
+  phone.answer = () => Promise.reject(new TypeError('offline'))
+  await recording.begin({kind: 'manual'})
+  await recording.finish(true)
+  const otherTab = createPhone(storage)
+  otherTab.phone.isTaken = true
+  await otherTab.recording.restore()
+  expect(otherTab.recording.get().phase).toBe('idle')
+})
+
+test('a recording whose project is gone becomes a note outside it', async () => {
+  const {phone, recording, sent} = createPhone()
+  await recording.begin({kind: 'event', call: {...call, event: {...call.event, workspaceId: 'w'}}})
+  phone.answer = () => Promise.reject(new ApiError(404, 'No such project'))
+  await recording.finish(true)
+  phone.answer = async () => ({id: 'note'})
+  await recording.retry()
+  expect(recording.get().phase).toBe('success')
+  const fields = sent.map(({form}) => [form.get('title'), form.get('workspaceId')])
+  expect(fields).toEqual([
+    ['Planning', 'w'],
+    ['Planning', null],
+  ])
+})
+
+test('a microphone that is taken away ends the recording, and what there is can be saved', async () => {
+  const {phone, recording, hear, sent} = createPhone()
+  await recording.begin({kind: 'manual'})
+  phone.loseMicrophone()
+  hear()
+  await new Promise(setImmediate)
+  expect(recording.get().phase).toBe('audioSavePrompt')
+  await recording.finish(false)
+  expect(sent).toHaveLength(1)
 })
 
 test('an app that was killed while it recorded offers what it has', async () => {

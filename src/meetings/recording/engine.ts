@@ -1,4 +1,5 @@
-import {ApiError, failureText, WordedError} from '@/auth/api/errors'
+import {failureText, WordedError} from '@/auth/api/errors'
+import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {ApiFetch} from '@/auth/types'
 import type {Note} from '@/data/types'
 import {getApiLocale} from '@/i18n/i18n'
@@ -9,7 +10,7 @@ import {
   type CallRecordingErrorKind,
   createCallNote,
   describeCallNoteFailure,
-  getCallNoteErrorDetail,
+  toCallNoteLastError,
 } from './callNote'
 import {callRecordingCopy} from './copy'
 import {createKeptRecordings, type KeptRecording, toRecoveredTarget} from './keptRecordings'
@@ -106,7 +107,8 @@ export function createCallRecording(device: CallRecordingDevice) {
 
   function hear(decibels: number | undefined) {
     level.set(decibels)
-    const {phase, target} = store.get()
+    const {phase, target, recording} = store.get()
+    if (phase === 'recording' && recording && !recorder.isRecording()) return keepCutOff(recording)
     if (phase !== 'recording' || target?.kind !== 'event') return void (silentSince = null)
     const now = device.now()
     if (now < target.call.endAt.getTime()) return
@@ -182,13 +184,38 @@ export function createCallRecording(device: CallRecordingDevice) {
     await kept.active.remove(recording.sessionId)
   }
 
+  /** The recording has ended by itself, perhaps with the headset that heard it. */
+  function keepCutOff(recording: KeptRecording) {
+    if (isBusy) return
+    isBusy = true
+    const own = session
+    const ask = (isRecorded: boolean) => {
+      isBusy = false
+      if (own === session) change({phase: 'audioSavePrompt', isRecorded})
+    }
+    endRecording(recording).then(
+      () => ask(true),
+      (error: unknown) => {
+        log('Unable to keep the recording', error)
+        ask(false)
+      },
+    )
+  }
+
   async function forget({sessionId, uri}: KeptRecording) {
     await Promise.allSettled([kept.waiting.remove(sessionId), recorder.remove(uri)])
   }
 
+  function leaveWorkspace(target: CallRecordingTarget) {
+    const {workspaceId: _, ...free} = toRecoveredTarget(target)
+    // A recording without an event has no title of its own to keep.
+    change({workspaceId: null, target: target.kind === 'manual' ? target : free})
+  }
+
   async function upload() {
-    const {target, recording, saveAudio, workspaceId} = store.get()
+    const {target, recording, saveAudio} = store.get()
     if (!target || !recording || saveAudio === null) return
+    const workspaceId = getRecordingTargetWorkspaceId(target) ?? store.get().workspaceId
     isBusy = true
     const own = session
     change({phase: 'processing'})
@@ -200,7 +227,7 @@ export function createCallRecording(device: CallRecordingDevice) {
         filename: name,
         title: getUploadTitle(target),
         language: getApiLocale(),
-        workspaceId: getRecordingTargetWorkspaceId(target) ?? workspaceId ?? undefined,
+        workspaceId: workspaceId ?? undefined,
         saveAudio,
         sessionId: recording.sessionId,
       })
@@ -215,17 +242,15 @@ export function createCallRecording(device: CallRecordingDevice) {
       change({phase: 'success', noteId: note.id, recording: null, isRecorded: false})
     } catch (error) {
       const {kind, text, reason} = describeCallNoteFailure(error)
-      const reply = error instanceof ApiError ? error : null
-      const lastError = {
-        createdAt: new Date(device.now()).toISOString(),
-        status: reply?.status ?? 0,
-        detail: getCallNoteErrorDetail(error),
-        payload: reply?.payload,
-      }
+      const lastError = toCallNoteLastError(error, device.now())
       device.storage.setItem(LAST_ERROR_KEY, JSON.stringify(lastError)).catch(() => {})
       log('[call-note] creation failed', error)
       device.capture('call note creation failed', {reason})
-      if (own === session) change({phase: 'error', errorKind: kind, errorText: text})
+      if (own !== session) return
+      change({phase: 'error', errorKind: kind, errorText: text})
+      const isRefused = lastError.status === 403 || lastError.status === 404
+      // The project may be gone by now, or closed to this user: the next try makes a note outside it.
+      if (workspaceId && isRefused && !isAiConsentRequiredError(error)) leaveWorkspace(target)
     } finally {
       isBusy = false
     }
@@ -311,10 +336,10 @@ export function createCallRecording(device: CallRecordingDevice) {
         await kept.waiting.add(active)
         await kept.active.remove(active.sessionId)
       }
-      const waiting = (await kept.waiting.list()).find(
-        ({userId: ownerId, sessionId}) => ownerId === userId && !putOff.has(sessionId),
-      )
-      if (waiting) takeOver(waiting, 'audioSavePrompt')
+      for (const waiting of await kept.waiting.list()) {
+        if (waiting.userId !== userId || putOff.has(waiting.sessionId)) continue
+        if (await recorder.claim(waiting.uri)) return takeOver(waiting, 'audioSavePrompt')
+      }
     } catch (error) {
       log('Unable to restore the active call recording', error)
     }

@@ -57,18 +57,19 @@ function parse(text: string | null): unknown {
 
 export const parseRecoveredRecording = (text: string | null) => readRecording(parse(text))
 
+let lastChange: Promise<unknown> = Promise.resolve()
+
 export function createKeptRecordings(storage: KeyValueStore) {
   const list = async () => {
     const stored = parse(await storage.getItem(WAITING_KEY))
     return (Array.isArray(stored) ? stored : []).flatMap(value => readRecording(value) ?? [])
   }
-  let last: Promise<unknown> = Promise.resolve()
-  /** One after the other: each writes the whole list. */
+  /** One after the other, whoever makes them: each writes the whole list. */
   function changeList(change: (all: KeptRecording[]) => KeptRecording[]): Promise<void> {
-    const next = last
+    const next = lastChange
       .catch(() => {})
       .then(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))
-    last = next
+    lastChange = next
     return next
   }
   const without = (all: KeptRecording[], sessionId: string) =>

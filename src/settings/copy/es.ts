@@ -40,7 +40,7 @@ export const es: CopyShape<typeof ru> = {
     data: {title: 'Datos e IA', subtitle: 'Funciones de IA y datos de la cuenta'},
   },
   values: {
-    connectedCount: count => `Conectados: ${count}`,
+    connectedCount: count => `Conectadas: ${count}`,
     noName: 'Sin nombre',
     empty: 'Sin indicar',
     added: 'Añadida',
@@ -74,8 +74,8 @@ export const es: CopyShape<typeof ru> = {
     connect: 'Conectar',
     disconnect: 'Desconectar',
     connectedTitle: method => `${method}: conectado`,
-    lastMethodTitle: 'No puedes desconectar tu último método de inicio de sesión.',
-    lastMethodDescription: 'Conecta antes otro método.',
+    lastMethodTitle: 'No puedes desconectar tu última forma de acceso.',
+    lastMethodDescription: 'Conecta antes otra.',
     emailDescription:
       'Indica un correo y una contraseña. Podrás iniciar sesión con ellos cuando confirmes el correo.',
     emailConfirmationSent:
@@ -83,10 +83,9 @@ export const es: CopyShape<typeof ru> = {
     emailMismatch: 'El correo no es válido.',
     passwordTooShort: 'La contraseña debe tener al menos 8 caracteres.',
     passwordMismatch: 'Las contraseñas no coinciden.',
-    connectError: 'No se pudo conectar el método de inicio de sesión.',
-    disconnectError: 'No se pudo desconectar el método de inicio de sesión.',
-    disconnectQuestion: method =>
-      `¿Desconectar ${method}? Ya no podrás iniciar sesión con este método.`,
+    connectError: 'No se pudo conectar la forma de acceso.',
+    disconnectError: 'No se pudo desconectar la forma de acceso.',
+    disconnectQuestion: method => `¿Desconectar ${method}? Ya no podrás iniciar sesión así.`,
     disconnectConfirm: 'Desconectar',
     appleUnavailable:
       'Apple solo se puede conectar en un dispositivo Apple que tenga activado el inicio de sesión con Apple.',

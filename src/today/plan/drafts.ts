@@ -58,8 +58,18 @@ export async function writeTodayPlanDraft(
   const key = getTodayPlanDraftKey(userId, now)
   if (!key) return
   await storage.setItem(key, JSON.stringify(draft))
-  for (let age = 1; age <= DAYS_SWEPT; age += 1) {
-    await storage.removeItem(getTodayPlanDraftKey(userId, addDays(now, -age))!)
+  await sweepTodayPlanDrafts(userId, addDays(now, -1), storage)
+}
+
+/** Removes the drafts up to this day. */
+export async function sweepTodayPlanDrafts(
+  userId: UserId,
+  lastDay = new Date(),
+  storage: KeyValueStore = keyValueStore,
+): Promise<void> {
+  for (let age = 0; age < DAYS_SWEPT; age += 1) {
+    const key = getTodayPlanDraftKey(userId, addDays(lastDay, -age))
+    if (key) await storage.removeItem(key)
   }
 }
 

@@ -1,0 +1,13 @@
+import {keyValueStore} from '@/platform/keyValue'
+import {soundRecorder} from '@/platform/recorder'
+import {createKeptRecordings} from './keptRecordings'
+
+/** What an account has recorded and not made a note of goes with its other data. */
+export async function deleteRecordingsOf(userId: string): Promise<void> {
+  const {waiting} = createKeptRecordings(keyValueStore)
+  for (const recording of await waiting.list()) {
+    if (recording.userId !== userId) continue
+    await soundRecorder.remove(recording.uri)
+    await waiting.remove(recording.sessionId)
+  }
+}
