@@ -27,6 +27,8 @@ export const getAccountCacheKey = (userId: string | null) => `${KEY_PREFIX}:${us
 export const getUnreadableCacheKey = (userId: string | null) =>
   `${getAccountCacheKey(userId)}:unreadable`
 
+/** A full or busy disk may have room again. */
+const RETRY_MS = 1000
 /** The account has come to rest when nothing was written for so long. */
 const REST_MS = 1000
 
@@ -218,7 +220,12 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     return chain.write(async () => {
       const revision = core.revision()
       if (!canWrite() || written === revision) return
-      await document.write()
+      try {
+        await document.write()
+      } catch {
+        core.later(RETRY_MS, () => void save())
+        return
+      }
       written = revision
       cancelOpening()
       cancelOpening = core.later(REST_MS, saveOpening)

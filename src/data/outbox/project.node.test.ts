@@ -85,3 +85,8 @@ test('a record shows the state of its newest change', () => {
     sync: {status: 'synced'},
   })
 })
+
+test('a new title alone makes no event without a day', () => {
+  const renamed = item({kind: 'event', payload: {title: 'A'}})
+  expect(applyOutboxToEntities('event', [], [renamed], now)).toEqual([])
+})
