@@ -139,10 +139,10 @@ const formStyles = (colors: ThemePalette) =>
     choice: {gap: 8},
     label: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.muted},
     // Four durations stand side by side on a narrow phone.
-    pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
+    pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 5},
     pill: {
       minHeight: 36,
-      paddingHorizontal: 11,
+      paddingHorizontal: 10,
       justifyContent: 'center',
       borderRadius: radii.round,
       borderWidth: 1,
