@@ -65,6 +65,12 @@ test.each([
     makeRun({status: 'WORKING', inputRequest: null}),
     0,
   ],
+  [
+    'another device called it off',
+    {run: makeRun({status: 'CANCELLED', inputRequest: null, sequence: 2})},
+    makeRun({status: 'WORKING', inputRequest: null}),
+    0,
+  ],
   ['another task is shown by then', {task: {id: 'other'} as Task}, null, 0],
   ['the sheet has been closed by then', {visible: false}, null, 0],
 ])(

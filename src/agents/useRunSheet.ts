@@ -44,7 +44,7 @@ export function useRunSheet({
   onCancel,
   onRetry,
 }: AgentTaskRunSheetProps) {
-  const {request, isRequestMissing, status} = readRun(run)
+  const {request, isRequestMissing, status, isOver} = readRun(run)
   const requestId = run.inputRequest?.id ?? null
   const answer = useAnswerDraft(requestId)
   const payload = request && serializeTaskRunInput(request, answer.draft)
@@ -59,8 +59,9 @@ export function useRunSheet({
 
   const opening = useRef(0)
   useEffect(() => () => void (opening.current += 1), [visible, task.id])
+  /** Nothing is left to do here: no other question, and no end that the user has yet to read. */
   const isAnswered = useLatestCallback(
-    (answeredId: string) => requestId === null || requestId === answeredId,
+    (answeredId: string) => !isOver && (requestId === null || requestId === answeredId),
   )
 
   // The state draws the spinner; the ref stops the second of two quick taps.
