@@ -31,6 +31,7 @@ export const workspacesCopy = localizedCopy({
       createFailed: 'Не удалось создать проект',
       noQuestions: 'ИИ хотел что-то уточнить, но вопросов не прислал.',
       structureFailed: 'Не удалось составить структуру проекта',
+      noAnswer: 'Нет связи с сервером. Проверьте подключение.',
       noAckTitle: 'Создание не подтверждено',
       noAckBody:
         'Связь прервалась после отправки. Нажмите «Создать проект» ещё раз: второго проекта не появится.',
@@ -200,6 +201,7 @@ export const workspacesCopy = localizedCopy({
       createFailed: 'Could not create the project',
       noQuestions: 'AI asked for clarification but returned no questions.',
       structureFailed: 'Could not generate the structure',
+      noAnswer: 'Could not reach the server. Check the connection.',
       noAckTitle: 'Creation was not confirmed',
       noAckBody:
         'The connection dropped after sending. Tap “Create project” again: the same operation key will be reused.',
@@ -367,6 +369,7 @@ export const workspacesCopy = localizedCopy({
       createFailed: 'No se pudo crear el proyecto',
       noQuestions: 'La IA quería aclarar algo, pero no envió ninguna pregunta.',
       structureFailed: 'No se pudo preparar la estructura',
+      noAnswer: 'No se pudo conectar con el servidor. Comprueba la conexión.',
       noAckTitle: 'La creación no se ha confirmado',
       noAckBody:
         'La conexión se cortó después del envío. Pulsa «Crear proyecto» otra vez: no aparecerá un segundo proyecto.',

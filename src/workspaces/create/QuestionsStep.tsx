@@ -123,7 +123,7 @@ function Choice({label, isMultiple, isChosen, onPress}: ChoiceProps) {
       onPress={onPress}
       style={({pressed}) => [themed.chip, isChosen && themed.chosen, pressed && styles.pressed]}
     >
-      {isChosen && <Check size={15} color={selectedInk} strokeWidth={2.4} />}
+      {isChosen && <Check size={15} color={selectedInk} strokeWidth={2.4} style={styles.check} />}
       <Text style={[themed.chipLabel, isChosen && {color: selectedInk}]}>{label}</Text>
     </Pressable>
   )
@@ -134,6 +134,8 @@ const styles = StyleSheet.create({
   content: {paddingHorizontal: 16, gap: 14},
   title: {fontFamily: 'CaveatSemiBold', fontSize: 38, lineHeight: 42},
   options: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
+  // In the browser a long text beside it would squeeze it.
+  check: {flexShrink: 0},
   pressed: {opacity: 0.74},
 })
 

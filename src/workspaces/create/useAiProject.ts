@@ -1,5 +1,5 @@
 import {useEffect, useRef, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {ApiError, failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
@@ -94,8 +94,9 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
           setStep({name: 'unclear', message: result.message, back: {name: 'prompt'}})
         }
       } catch (error) {
-        const {structureFailed, createFailed} = workspacesCopy.ai
-        const message = failureText(error, given ? structureFailed : createFailed)
+        const {structureFailed, createFailed, noAnswer} = workspacesCopy.ai
+        const refused = given ? structureFailed : createFailed
+        const message = failureText(error, error instanceof ApiError ? refused : noAnswer)
         // The answers stand where they were given, to be sent again.
         setStep({name: 'unclear', message, back: step})
       }

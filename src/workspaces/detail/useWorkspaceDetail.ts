@@ -1,4 +1,4 @@
-import {useState} from 'react'
+import {useRef, useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useEventEdits} from '@/calendar/useEventEdits'
 import {useDataSelector} from '@/data/context'
@@ -53,6 +53,17 @@ export function useWorkspaceDetail(workspace: Workspace) {
     }
   }
   const phases = workspace.phases ?? []
+  const savedForm = useRef<Layer | null>(null)
+  /** A form can still be pressed while it closes, and saves once all the same. */
+  const saveForm = async (
+    changed: WorkspacePhase[],
+    failed: 'addPhaseFailed' | 'updatePhaseFailed',
+  ) => {
+    if (!layer || savedForm.current === layer) return
+    savedForm.current = layer
+    if (await update({phases: changed}, failed)) close(layer.kind)
+    else savedForm.current = null
+  }
   const editedTask = layer?.kind === 'task' ? layer.task : null
   const editedEvent = layer?.kind === 'event' ? layer.event : null
   const updateOpenNote = (note: Note) =>
@@ -71,13 +82,9 @@ export function useWorkspaceDetail(workspace: Workspace) {
     openPhase: (phase: WorkspacePhase) => setLayer({kind: 'phase', phase}),
     openNewPhase: () => setLayer({kind: 'newPhase'}),
     openPhaseEditor: (phase: WorkspacePhase) => setLayer({kind: 'editPhase', phase}),
-    addPhase: async (fields: PhaseFields) => {
-      if (await update({phases: addPhase(phases, fields)}, 'addPhaseFailed')) close('newPhase')
-    },
-    changePhase: async (phase: WorkspacePhase, fields: PhaseFields) => {
-      const changed = changePhase(phases, phase, fields)
-      if (await update({phases: changed}, 'updatePhaseFailed')) close('editPhase')
-    },
+    addPhase: (fields: PhaseFields) => saveForm(addPhase(phases, fields), 'addPhaseFailed'),
+    changePhase: (phase: WorkspacePhase, fields: PhaseFields) =>
+      saveForm(changePhase(phases, phase, fields), 'updatePhaseFailed'),
     completePhase: ({id}: WorkspacePhase) =>
       void update({phases: completePhaseLifecycle(phases, id)}, 'updatePhaseFailed'),
 

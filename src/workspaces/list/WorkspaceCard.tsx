@@ -57,9 +57,9 @@ export const WorkspaceCard = memo(function WorkspaceCard({
         <Text numberOfLines={1} style={[styles.name, {color: tone.text}]}>
           {workspace.name}
         </Text>
-        {/* A blank keeps all cards at one height. */}
+        {/* Keeps all cards at one height; a browser gives an ordinary blank no room. */}
         <Text numberOfLines={1} style={[styles.goal, {color: tone.muted}]}>
-          {workspace.goal || ' '}
+          {workspace.goal?.trim() || '\u00a0'}
         </Text>
         <Footer workspace={workspace} tone={tone} />
       </Pressable>
