@@ -1,0 +1,158 @@
+import {deepEqual, equal, ok} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+before(async () => {
+  world = await startWorld()
+  page = await world.open('/')
+  await signIn(page)
+  await page.getByRole('tab', {name: 'ИИ', exact: true}).click()
+})
+after(() => finish(world))
+
+const control = () => world.service.control!
+/** The other tabs go on standing below the one that is seen. */
+const seen = (text: string | RegExp) => page.getByText(text).and(page.locator(':not([inert] *)'))
+const see = (text: string | RegExp) => seen(text).last().waitFor()
+const press = (name: string | RegExp) => page.getByRole('button', {name}).last().click()
+const field = () => page.getByLabel('Спроси о своей работе…')
+
+async function send(text: string) {
+  await field().fill(text)
+  await press('Отправить')
+}
+async function startNew() {
+  await press('Меню чата')
+  await press('Новый чат')
+}
+
+/** The assistant speaks only while the service's clock ticks. */
+async function listenUntil(hasCome: () => boolean | Promise<boolean>) {
+  const end = Date.now() + 30_000
+  while (!(await hasCome())) {
+    ok(Date.now() < end, 'The assistant has fallen silent')
+    world.service.tick()
+    await page.waitForTimeout(100)
+  }
+}
+/** The last line of every answer. */
+const SAMPLE = /^Это пример ответа/
+const hearAll = (answers = 1) =>
+  listenUntil(
+    async () =>
+      (await seen(SAMPLE).count()) === answers && (await seen('Ассистент отвечает').count()) === 0,
+  )
+
+interface Session {
+  id: string
+  title: string
+}
+const read = <Body>(path: string) =>
+  control().requestAs({account: demoAccount.email, method: 'GET', path}).body as Body
+const titles = () => read<{items: Session[]}>('/ai-chat').items.map(({title}) => title)
+/** What was said in the newest conversation, as the service keeps it. */
+function storedRoles() {
+  const [newest] = read<{items: Session[]}>('/ai-chat').items
+  return read<{role: string}[]>(`/ai-chat/${newest!.id}/messages`).map(({role}) => role)
+}
+
+test('a question about one project is answered out of that project', async () => {
+  await press('Открыть чат с ассистентом')
+  await startNew()
+  await press('Область: Вся работа')
+  await page.getByRole('radio', {name: 'Новая кухня'}).click()
+  await send('Что дальше?')
+  await hearAll()
+  await see('Выбрать затирку для фартука')
+  equal(await seen('Продлить абонемент в бассейн').count(), 0)
+  equal(await field().inputValue(), '')
+})
+
+test('an answer that a lost connection cuts in two ends whole, and the next question goes out', async () => {
+  const begun = /^Сейчас идёт этап/
+  await send('А ещё?')
+  await listenUntil(async () => (await seen(begun).count()) === 2)
+  await world.setOffline(true)
+  control().dropConnections()
+  // It ends while nobody hears it.
+  await listenUntil(() => storedRoles().length === 4)
+  equal(await seen(SAMPLE).count(), 1)
+  await world.setOffline(false)
+  await hearAll(2)
+  equal(await seen(begun).count(), 2)
+
+  await send('И это всё?')
+  await hearAll(3)
+  deepEqual(storedRoles(), ['user', 'assistant', 'user', 'assistant', 'user', 'assistant'])
+})
+
+test('a question whose confirmation got lost stays in the field, and is asked once however often it is sent', async () => {
+  const question = 'Что просрочено?'
+  await startNew()
+  control().interceptEmits({event: 'ai:chat:send', isWithheld: true})
+  await send(question)
+  await listenUntil(() => titles()[0] === question)
+  control().dropConnections()
+  await see('Подключение к серверу прервалось. Повторите запрос.')
+  equal(await field().inputValue(), question)
+  await listenUntil(async () => {
+    // Refused for as long as the connection isn't back.
+    const again = page.getByRole('button', {name: 'Отправить', disabled: false})
+    await again.click({timeout: 500}).catch(() => {})
+    return (await field().inputValue()) === ''
+  })
+  await hearAll()
+  deepEqual(storedRoles(), ['user', 'assistant'])
+})
+
+test('yesterday’s conversation is found and goes on; a deleted one is gone', async () => {
+  await press('История чатов')
+  await page.getByLabel('Найти чат').fill('среду')
+  await page.getByRole('button', {name: 'Что просрочено?'}).waitFor({state: 'detached'})
+  await press(/^Разгрузить среду/)
+  await see('В среду слишком много всего. Что можно сдвинуть?')
+  await send('А сегодня?')
+  await hearAll()
+  equal(titles()[0], 'Разгрузить среду')
+
+  await press('Меню чата')
+  await press('Удалить чат')
+  await see(/^Ассистент видит задачи/)
+  equal(titles().includes('Разгрузить среду'), false)
+})
+
+test('all projects are summed up, and one is judged', async () => {
+  await press('Назад')
+  await press('Собрать')
+  await see(/Это пример сводки/)
+  await press('Открыть проект Новая кухня')
+  await press('Обновить разбор проекта')
+  await see(/^Открытых задач: .* Это пример/)
+  await press('Все проекты')
+  await see('AI Project Manager')
+})
+
+test('with AI switched off nothing is asked of the assistant', async () => {
+  await press('Открыть настройки')
+  await press(/^Данные и AI/)
+  await page.getByRole('switch', {name: 'AI-функции'}).click()
+  await page.keyboard.press('Escape')
+  await see('Функции ИИ выключены')
+  control().forgetRequests()
+  await page.reload()
+  await see('Функции ИИ выключены')
+  await world.settled()
+  const asked = control()
+    .requests()
+    .map(({path}) => path)
+    .filter(path => /^\/(ai|pm)\b|\/pm\//.test(path))
+  deepEqual(asked, [])
+
+  await press('Включить AI')
+  await page.getByRole('dialog').getByRole('button', {name: 'Включить AI'}).click()
+  await see('AI Project Manager')
+})
