@@ -1,0 +1,51 @@
+import {renderHook} from '@testing-library/react-native'
+import type {ReactNode} from 'react'
+import {DataContext, type DataContextValue} from '@/data/context'
+import type {CalendarEvent} from '@/data/types'
+import type {EventEditorPayload} from '@/editors/types'
+import {useEventEdits} from './useEventEdits'
+
+const lunch: CalendarEvent = {id: 'lunch', title: 'Lunch', date: '2026-03-12', start: '13:00'}
+const payload = {
+  ...lunch,
+  changes: ['title'],
+  title: 'Lunch with Anna',
+  location: 'Pier',
+} as EventEditorPayload
+
+test.each<[string, Partial<DataContextValue>, [string, object]]>([
+  ['changed', {events: [lunch]}, ['updated', {id: 'lunch', title: 'Lunch with Anna'}]],
+  [
+    'changed under the id that the service gave it',
+    {events: [{...lunch, id: 'its own'}], getCurrentId: () => 'its own'},
+    ['updated', {id: 'lunch', title: 'Lunch with Anna'}],
+  ],
+  [
+    'made anew with all that was in its form, when somebody has deleted it meanwhile',
+    {events: []},
+    ['created', {title: 'Lunch with Anna', date: '2026-03-12', start: '13:00', location: 'Pier'}],
+  ],
+  [
+    'changed while nothing is known of the account yet',
+    {events: [], isLoading: true},
+    ['updated', {id: 'lunch', title: 'Lunch with Anna'}],
+  ],
+])('a saved event is %s', async (_how, fields, expected) => {
+  const calls: unknown[] = []
+  const data = {
+    isLoading: false,
+    getCurrentId: (id: string) => id,
+    todayOverview: {events: {eventToday: []}},
+    createEvent: async (event: object) => void calls.push(['created', event]),
+    updateEvent: async (event: object) => void calls.push(['updated', event]),
+    ...fields,
+  } as unknown as DataContextValue
+  const store = {get: () => data, subscribe: () => () => {}}
+  const {result} = await renderHook(() => useEventEdits(), {
+    wrapper: ({children}: {children: ReactNode}) => (
+      <DataContext value={store}>{children}</DataContext>
+    ),
+  })
+  await result.current.save(lunch, payload)
+  expect(calls).toEqual([expected])
+})
