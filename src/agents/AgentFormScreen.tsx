@@ -48,7 +48,7 @@ function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
   if (model.isLoading) {
     return (
       <View style={styles.center}>
-        <ActivityIndicator />
+        <ActivityIndicator color={colors.muted} />
       </View>
     )
   }

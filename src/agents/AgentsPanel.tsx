@@ -63,6 +63,7 @@ export function AgentsPanel({
   presentation = 'screen',
 }: AgentsPanelProps) {
   const {agents, isLoading, hasFailed, retry} = useAgents()
+  const {muted} = useColors()
   const isSheet = presentation === 'sheet'
   return (
     <View style={styles.panel}>
@@ -81,7 +82,7 @@ export function AgentsPanel({
         </Rows>
       ) : isLoading ? (
         <View style={styles.center}>
-          <ActivityIndicator />
+          <ActivityIndicator color={muted} />
         </View>
       ) : hasFailed ? (
         <Message title={agentsCopy.loadingFailed} text={agentsCopy.loadingFailedBody}>
