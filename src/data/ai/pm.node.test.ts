@@ -13,6 +13,7 @@ async function start() {
   await device.start()
   return {
     world,
+    device,
     data: () => device.data,
     reply: (path: string, body: unknown, delayMs = 0) =>
       world.control.intercept({path, status: 200, body, delayMs}),
@@ -20,6 +21,22 @@ async function start() {
     portfolio: () => device.data.aiState.pm.portfolio,
   }
 }
+
+test('a screen that asks before the device has been read gets its projects and conversations', async () => {
+  const {world, device, reply, portfolio} = await start()
+  const projects = [{workspaceId: 'w', assessment: {status: 'slow'}}]
+  const sessions = [{id: 's', title: 'What now?'}]
+  device.kill()
+  reply('/pm/portfolio/state', {projects})
+  reply('/ai-chat', sessions)
+  await device.start({}, store => {
+    void store.get().loadPmPortfolioState()
+    void store.get().loadAiChatSessions()
+  })
+  await world.clock.advance(0)
+  expect(portfolio()).toMatchObject({status: 'ready', projects})
+  expect(device.data.aiState.sessions).toEqual(sessions)
+})
 
 test('a project shows what was judged before while it is judged anew', async () => {
   const {world, data, reply, project} = await start()

@@ -65,16 +65,17 @@ const onRecords =
 
 function listOperations(core: StoreCore, modules: StoreModules): DataOperations {
   const {refresh, tasks, notes, events, workspaces, agents, runs, realtime} = modules
+  const {projectManager, chat} = modules
   return {
-    startAiAnalysis: modules.analyses.startAiAnalysis,
-    loadPmProjectState: modules.projectManager.loadPmProjectState,
-    loadPmPortfolioState: modules.projectManager.loadPmPortfolioState,
-    startPmProjectAssessment: modules.projectManager.startPmProjectAssessment,
-    startPmPortfolioSummary: modules.projectManager.startPmPortfolioSummary,
-    sendAiChat: modules.chat.sendAiChat,
-    deleteAiChat: modules.chat.deleteAiChat,
-    loadAiChatMessages: modules.chat.loadAiChatMessages,
-    loadAiChatSessions: modules.chat.loadAiChatSessions,
+    startAiAnalysis: onRecords(core, modules.analyses.startAiAnalysis),
+    loadPmProjectState: onRecords(core, projectManager.loadPmProjectState),
+    loadPmPortfolioState: onRecords(core, projectManager.loadPmPortfolioState),
+    startPmProjectAssessment: onRecords(core, projectManager.startPmProjectAssessment),
+    startPmPortfolioSummary: onRecords(core, projectManager.startPmPortfolioSummary),
+    sendAiChat: chat.sendAiChat,
+    deleteAiChat: chat.deleteAiChat,
+    loadAiChatMessages: onRecords(core, chat.loadAiChatMessages),
+    loadAiChatSessions: onRecords(core, chat.loadAiChatSessions),
 
     refreshAll: refresh.refreshAll,
     refreshEvents: refresh.refreshEvents,
