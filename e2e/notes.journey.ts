@@ -107,7 +107,10 @@ test('without a connection writing goes on, and the service gets it later', asyn
   await page.getByRole('tab', {name: /^Все/}).click()
   await world.setOffline(true)
   await note('Лодка').click()
-  await titleField().fill('Лодка и причал')
+  await titleField().click()
+  await titleField().press('End')
+  // Key by key, or nobody would notice a field that loses the focus.
+  await page.keyboard.type(' и причал')
   await close()
   await note('Лодка и причал').waitFor()
   equal(stored('Лодка и причал'), undefined)

@@ -118,7 +118,8 @@ export function BottomSheet({
 }: BottomSheetProps) {
   const {t} = useTranslation()
   const colors = useColors()
-  const content = useContent(children)
+  const content = useShown(children)
+  const name = useShown(title)
   const insets = useSafeAreaInsets()
   const {width} = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
@@ -154,8 +155,8 @@ export function BottomSheet({
     [backdropOpacity, label, locked, requestClose, testID],
   )
   const renderBackground = useCallback(
-    (props: BottomSheetBackgroundProps) => <Background {...props} title={title} />,
-    [title],
+    (props: BottomSheetBackgroundProps) => <Background {...props} name={name} />,
+    [name],
   )
   const renderHandle = useCallback(
     () => (
@@ -210,15 +211,18 @@ export function BottomSheet({
 
 /**
  * The package draws its children only some time after their owner. A text field whose owner keeps what is
- * typed would lose letters meanwhile, so they take this way, which needs no time.
+ * typed would lose letters meanwhile, so they take this way, which needs no time. So does the sheet's name: with
+ * a new background the keyboard's focus would leave the field in which somebody types that name.
  */
-function useContent(children: ReactNode) {
-  const [content] = useState(() => createStore(children))
-  useLayoutEffect(() => content.set(children))
-  return content
+function useShown<Value>(value: Value) {
+  const [shown] = useState(() => createStore(value))
+  useLayoutEffect(() => shown.set(value))
+  return shown
 }
 
-function Content({shown}: {shown: ReturnType<typeof useContent>}) {
+type Shown<Value> = ReturnType<typeof useShown<Value>>
+
+function Content({shown}: {shown: Shown<ReactNode>}) {
   return useSyncExternalStore(shown.subscribe, shown.get, shown.get)
 }
 
@@ -282,8 +286,9 @@ function Backdrop({
   )
 }
 
-function Background({style, title}: BottomSheetBackgroundProps & {title?: string}) {
+function Background({style, name}: BottomSheetBackgroundProps & {name: Shown<string | undefined>}) {
   const view = useRef<ComponentRef<typeof View>>(null)
+  const title = useSyncExternalStore(name.subscribe, name.get, name.get)
   useEffect(() => {
     if (!view.current) return
     holdInPlace(view.current)
