@@ -190,6 +190,7 @@ function Rows({model, workspace}: RowsProps) {
         title={written.title}
         canEdit={model.canEdit}
         onChange={model.rename}
+        onFocusChange={page.editor.setFocusElsewhere}
         onSubmit={page.editor.focus}
       />
       <StatusRow

@@ -66,6 +66,7 @@ export function createEditorHandle() {
     setSelection: selection => send('set-selection', selection),
     setEditable: isEditable => send('set-editable', isEditable),
     focus: () => send('focus'),
+    setFocusElsewhere: isElsewhere => send('set-focus-elsewhere', isElsewhere),
     blur: () => send('blur'),
     setImage: url => send('insert-image', url),
     insertAudioBlock: attributes => send('tandeo-insert-audio-block', attributes),

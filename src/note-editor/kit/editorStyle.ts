@@ -33,6 +33,10 @@ body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-te
 .ProseMirror pre { margin: 0 0 8px; padding: 12px 14px; border-radius: 12px; background: color-mix(in srgb, var(--tandeo-note-border) 45%, transparent); white-space: pre-wrap; }
 .ProseMirror pre code { padding: 0; background: none; }
 .ProseMirror mark { border-radius: 3px; color: inherit; }
+/* Drawn only in place of an image that can't be loaded, such as one without a connection. */
+.ProseMirror img { position: relative; }
+.ProseMirror img::before { display: block; height: 84px; content: ''; }
+.ProseMirror img::after { position: absolute; inset: 0; border: 1px dashed var(--tandeo-note-border); border-radius: 14px; background: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='28' height='28' viewBox='0 0 24 24' fill='none' stroke='%239a9188' stroke-width='1.6' stroke-linecap='round' stroke-linejoin='round'%3E%3Cpath d='M4 5h16v14H4zM4 16l4-4 3 3 4-5 5 6M3 3l18 18'/%3E%3C/svg%3E") center no-repeat var(--tandeo-note-ground); content: ''; }
 .ProseMirror .ProseMirror-selectednode { outline: 2px solid var(--tandeo-note-caret); border-radius: 12px; }
 .ProseMirror p.is-editor-empty:first-child::before { float: left; height: 0; content: attr(data-placeholder); pointer-events: none; }
 .tandeo-unknown-block { margin: 0 0 8px; padding: 10px 14px; border: 1px dashed var(--tandeo-note-border); border-radius: 12px; color: var(--tandeo-note-quote); white-space: pre-wrap; }

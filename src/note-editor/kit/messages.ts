@@ -159,6 +159,8 @@ export interface NoteEditorCommands {
   'set-selection': EditorSelection
   'set-editable': boolean
   focus: undefined
+  /** The user types in a field of the app: what is put into the note must not take the keyboard away. */
+  'set-focus-elsewhere': boolean
   blur: undefined
   /** How far from the edge the cursor begins to scroll the text, in pixels. */
   'set-scroll-threshold': number

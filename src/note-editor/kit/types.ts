@@ -26,6 +26,8 @@ export interface EditorHandle {
   setSelection: (selection: EditorSelection) => void
   setEditable: (isEditable: boolean) => void
   focus: () => void
+  /** Whether the user types in a field of the app, such as the title. */
+  setFocusElsewhere: (isElsewhere: boolean) => void
   blur: () => void
   setImage: (url: string) => void
   insertAudioBlock: (attributes: NoteAudioBlockAttributes) => void

@@ -4,7 +4,7 @@ import {handleAudioCommand} from './audioBlock'
 import {type CollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
 import {canOpen} from './extensions'
 import {injectCss, injectScript} from './injections'
-import {insertBlocks} from './insertBlocks'
+import {insertBlocks, setFocusElsewhere} from './insertBlocks'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
@@ -48,6 +48,7 @@ const handlers: Handlers = {
     editor.view.setProps({scrollThreshold: threshold, scrollMargin: threshold}),
   focus: editor => void editor.commands.focus(),
   blur: editor => void editor.commands.blur(),
+  'set-focus-elsewhere': (_editor, isElsewhere) => setFocusElsewhere(isElsewhere),
   'toggle-heading': (editor, level) =>
     void editor
       .chain()

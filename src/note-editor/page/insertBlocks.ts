@@ -6,6 +6,9 @@ import type {NoteNode} from '@/data/types'
 /** A shorter pause is one in the middle of a sentence. */
 const PAUSE_MS = 1500
 
+let isFocusElsewhere = false
+export const setFocusElsewhere = (isElsewhere: boolean) => void (isFocusElsewhere = isElsewhere)
+
 const visited = new WeakSet<Editor>()
 const lastTyping = new WeakMap<Editor, number>()
 
@@ -34,6 +37,9 @@ export function insertBlocks(editor: Editor, blocks: NoteNode[]) {
   if (isTyping) {
     const place = findPlaceBelow(editor.state)
     editor.commands.insertContentAt(place, blocks.slice(0, -1), {updateSelection: false})
-  } else if (visited.has(editor)) editor.chain().focus().insertContent(blocks).run()
-  else editor.chain().insertContentAt(findEnd(editor.state.doc), blocks).focus('end').run()
+    return
+  }
+  if (visited.has(editor)) editor.commands.insertContent(blocks)
+  else editor.commands.insertContentAt(findEnd(editor.state.doc), blocks)
+  if (!isFocusElsewhere) editor.chain().focus().scrollIntoView().run()
 }

@@ -67,7 +67,8 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
     },
   })
   // What the editor adds by itself is there before anything is reported or typed.
-  if (canEdit && more.length === 0) created.view.dispatch(created.state.tr)
+  if (canEdit && more.length === 0)
+    created.view.dispatch(created.state.tr.setMeta('addToHistory', false))
   created.on('transaction', ({transaction}) => planReport(transaction.docChanged))
   created.on('focus', () => planReport(false))
   watchCursor(created)

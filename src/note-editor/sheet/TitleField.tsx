@@ -9,6 +9,7 @@ interface TitleFieldProps {
   title: string
   canEdit: boolean
   onChange: (title: string) => void
+  onFocusChange: (isFocused: boolean) => void
   /** The user goes on to the text. */
   onSubmit: () => void
 }
@@ -17,7 +18,7 @@ interface TitleFieldProps {
 const CURSOR_ROOM = 6
 
 /** One line, as long as the title; it can be dragged sideways. */
-export function TitleField({title, canEdit, onChange, onSubmit}: TitleFieldProps) {
+export function TitleField({title, canEdit, onChange, onFocusChange, onSubmit}: TitleFieldProps) {
   const colors = useColors()
   const frame = useRef<ComponentRef<typeof ScrollView>>(null)
   const [frameWidth, setFrameWidth] = useState(0)
@@ -51,6 +52,8 @@ export function TitleField({title, canEdit, onChange, onSubmit}: TitleFieldProps
           accessibilityLabel={noteEditorCopy.untitled}
           value={title}
           onChangeText={onChange}
+          onFocus={() => onFocusChange(true)}
+          onBlur={() => onFocusChange(false)}
           editable={canEdit}
           placeholder={noteEditorCopy.untitled}
           placeholderTextColor={colors.faint}
