@@ -13,6 +13,14 @@ function startShared(role: 'editor' | 'viewer' = 'viewer') {
   return {owner, member, workspaceId: id}
 }
 
+test('a project counts as shared for as long as somebody else is in it', () => {
+  const {owner, member, workspaceId} = startShared('editor')
+  const read = () => owner.request('GET', `/workspaces/${workspaceId}`)
+  expect(read()).toMatchObject({visibility: 'Shared'})
+  member.request('DELETE', `/workspaces/${workspaceId}`)
+  expect(read()).toMatchObject({visibility: 'Private'})
+})
+
 describe('a changed occurrence', () => {
   const at = '2026-03-12T09:00:00.000Z'
   function startSeries() {

@@ -1,7 +1,7 @@
 /** Records as the app gets them. One set of views serves one request, so that what many records share is read once. */
 import type {DatabaseSync} from 'node:sqlite'
 import type {Tools} from '../types'
-import {audienceOf, guestIds, noteRole} from './access'
+import {audienceOf, guestIds, memberIds, noteRole} from './access'
 import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {addDays, clockTime, DAY, isoOf, localDay, MINUTE, startOfDay} from './time'
@@ -104,11 +104,14 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
     const row = db.prepare('SELECT id, name, avatar FROM ai_agents WHERE id = ?').get(id)
     return row ? {...row} : null
   })
+  /** Whoever invites somebody shares the project, whatever it was made as. */
+  const visibilityOf = ({id, fields}: Pick<StoredRecord, 'id' | 'fields'>) =>
+    memberIds(db, id).length > 1 ? 'Shared' : fields.visibility
   const workspaceSummary = remembering(id => {
     const record = findRecord(db, 'workspace', id)
     if (!record) return null
-    const {name, type, icon, color, bgColor, borderColor, visibility} = record.fields
-    return {id, name, type, icon, color, bgColor, borderColor, visibility}
+    const {name, type, icon, color, bgColor, borderColor} = record.fields
+    return {id, name, type, icon, color, bgColor, borderColor, visibility: visibilityOf(record)}
   })
 
   const common = ({id, ownerId, workspaceId, createdAt, updatedAt}: StoredRecord) => ({
@@ -206,6 +209,7 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
       ...fields,
       id,
       userId: ownerId,
+      visibility: visibilityOf({id, fields}),
       createdAt,
       updatedAt,
       members: db
