@@ -1,4 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
+import {systemCopy} from '@/i18n/systemCopy'
 import type {OnDictatedText} from '@/voice/realtime/dictation'
 import {buildWorkspacePromptDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {useDictation} from '@/voice/useDictation'
@@ -18,6 +19,7 @@ export const useWorkspacePromptVoice = (
     toolName: 'setWorkspacePrompt',
     buildSessionUpdate: buildWorkspacePromptDictationSessionUpdate,
     isTranscriptEnough: true,
+    failedText: systemCopy.voiceInputFailed,
   }),
   // What is typed stands in the field already.
   parseText: async () => {},

@@ -91,7 +91,8 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       return result
     } catch (error) {
       if (current !== session) return null
-      show({state: 'error', error: failureText(error, systemCopy.voice.captureFailed)})
+      const {failedText = systemCopy.voice.captureFailed} = options
+      show({state: 'error', error: failureText(error, failedText)})
       throw error
     } finally {
       if (current === session) {

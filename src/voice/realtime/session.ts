@@ -38,6 +38,8 @@ export interface VoiceSessionOptions extends ConversationOptions {
   captureAudioGain?: number
   /** What was said is of use as it is, so the end of a recording doesn't fail without an answer. */
   isTranscriptEnough?: boolean
+  /** Said when it fails for a reason that has no words for the user. */
+  failedText?: string
 }
 
 /** All that a session needs of the device and the services. */
@@ -151,7 +153,7 @@ export function createVoiceSession(
     if (phase === 'connecting') return end(error)
     console.warn('[Voice]', error)
     if (phase !== 'recording') return
-    const text = failureText(error, systemCopy.voice.captureFailed)
+    const text = failureText(error, getOptions().failedText ?? systemCopy.voice.captureFailed)
     // Sound that is to be kept is worth recording even if nobody understands it.
     if (recording) return show({error: text})
     phase = 'failed'

@@ -66,7 +66,7 @@ function EditHeader({model}: {model: ProjectFormModel}) {
   )
 }
 
-function EditFields({model: {form, change, error, showNextPalette}}: {model: ProjectFormModel}) {
+function EditFields({model: {form, change, showNextPalette}}: {model: ProjectFormModel}) {
   const themed = useThemedStyles(editStyles)
   const colors = useColors()
   const texts = workspacesCopy.edit
@@ -125,11 +125,6 @@ function EditFields({model: {form, change, error, showNextPalette}}: {model: Pro
           <Text style={themed.buttonLabel}>{texts.otherPalette}</Text>
         </Pressable>
       </View>
-      {error !== '' && (
-        <Text role="alert" style={themed.error}>
-          {error}
-        </Text>
-      )}
     </View>
   )
 }
@@ -167,44 +162,55 @@ function ColorField({label, spoken, placeholder, value, empty, onChange}: ColorF
   )
 }
 
-function EditFooter({model: {isSaving, canSave, cancel, save}}: {model: ProjectFormModel}) {
+function EditFooter({model}: {model: ProjectFormModel}) {
+  const {error, isSaving, canSave, cancel, save} = model
   const themed = useThemedStyles(editStyles)
   const {selectedInk} = useColors()
   return (
     <View style={styles.footer}>
-      <Pressable
-        accessibilityRole="button"
-        disabled={isSaving}
-        onPress={cancel}
-        style={({pressed}) => [
-          themed.button,
-          styles.grows,
-          isSaving && styles.disabled,
-          pressed && styles.pressed,
-        ]}
-      >
-        <Text style={themed.buttonLabel}>{workspacesCopy.edit.cancel}</Text>
-      </Pressable>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={workspacesCopy.edit.save}
-        aria-busy={isSaving}
-        disabled={!canSave}
-        onPress={() => void save()}
-        style={({pressed}) => [
-          themed.button,
-          themed.save,
-          styles.grows,
-          !canSave && styles.disabled,
-          pressed && styles.pressed,
-        ]}
-      >
-        {isSaving ? (
-          <ActivityIndicator size="small" color={selectedInk} />
-        ) : (
-          <Text style={[themed.buttonLabel, {color: selectedInk}]}>{workspacesCopy.edit.save}</Text>
-        )}
-      </Pressable>
+      {/* Here it is seen however far the fields are scrolled. */}
+      {error !== '' && (
+        <Text role="alert" style={themed.error}>
+          {error}
+        </Text>
+      )}
+      <View style={styles.actions}>
+        <Pressable
+          accessibilityRole="button"
+          disabled={isSaving}
+          onPress={cancel}
+          style={({pressed}) => [
+            themed.button,
+            styles.grows,
+            isSaving && styles.disabled,
+            pressed && styles.pressed,
+          ]}
+        >
+          <Text style={themed.buttonLabel}>{workspacesCopy.edit.cancel}</Text>
+        </Pressable>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={workspacesCopy.edit.save}
+          aria-busy={isSaving}
+          disabled={!canSave}
+          onPress={() => void save()}
+          style={({pressed}) => [
+            themed.button,
+            themed.save,
+            styles.grows,
+            !canSave && styles.disabled,
+            pressed && styles.pressed,
+          ]}
+        >
+          {isSaving ? (
+            <ActivityIndicator size="small" color={selectedInk} />
+          ) : (
+            <Text style={[themed.buttonLabel, {color: selectedInk}]}>
+              {workspacesCopy.edit.save}
+            </Text>
+          )}
+        </Pressable>
+      </View>
     </View>
   )
 }
@@ -227,7 +233,8 @@ const styles = StyleSheet.create({
   goal: {minHeight: 110, paddingTop: 13, textAlignVertical: 'top'},
   colorFields: {flexDirection: 'row', gap: 10},
   colorField: {flex: 1, minWidth: 0, gap: 5},
-  footer: {paddingTop: 12, flexDirection: 'row', gap: 10},
+  footer: {paddingTop: 12, gap: 10},
+  actions: {flexDirection: 'row', gap: 10},
   disabled: {opacity: 0.6},
   pressed: {opacity: 0.78},
 })
