@@ -6,8 +6,8 @@ import {useFollowTheEnd} from './useFollowTheEnd'
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-const messages = (...roles: string[]) =>
-  roles.map((role, place) => ({id: String(place), role, content: ''}) as AiChatMessage)
+const messages = (session: string, ...roles: string[]) =>
+  roles.map((role, place) => ({id: session + place, role, content: ''}) as AiChatMessage)
 
 /** A conversation of 1000 points, of which 400 are seen. */
 const scrolledTo = (y: number) =>
@@ -23,7 +23,7 @@ async function show() {
   const scrolls: boolean[] = []
   const {result, rerender} = await renderHook(
     ({id, list}: {id: string; list: AiChatMessage[]}) => useFollowTheEnd(list, id),
-    {initialProps: {id: 'kitchen', list: messages('user', 'assistant')}},
+    {initialProps: {id: 'kitchen', list: messages('kitchen', 'user', 'assistant')}},
   )
   result.current.list.current = {
     scrollToEnd: ({animated}: {animated: boolean}) => scrolls.push(animated),
@@ -41,7 +41,8 @@ async function show() {
     /** How often the list went to its end since the last time. */
     change: async (id: string, ...roles: string[]) => {
       scrolls.length = 0
-      await rerender({id, list: messages(...roles)})
+      await rerender({id, list: messages(id, ...roles)})
+      result.current.onLayoutChange()
       await settle()
       return scrolls.length
     },

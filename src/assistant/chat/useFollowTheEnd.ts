@@ -25,12 +25,18 @@ export function useFollowTheEnd(messages: readonly AiChatMessage[], sessionId?: 
     // Each conversation begins at its end, wherever the reader was in the one before.
     isPinned.current = true
   }, [sessionId])
+
+  const newest = messages.at(-1)
+  const newestId = newest?.id
+  const isOwn = newest?.role === 'user'
   useEffect(() => {
-    const newest = messages.at(-1)
-    if (!newest) isPinned.current = true
-    else if (newest.role === 'user' || isPinned.current) scrollToEnd(true)
-    setHasNews(newest !== undefined && newest.role !== 'user' && !isPinned.current)
-  }, [messages])
+    // What grows is followed when it is laid out.
+    if (newestId === undefined) isPinned.current = true
+    else if (isOwn || isPinned.current) scrollToEnd(true)
+  }, [newestId, isOwn])
+  useEffect(() => {
+    setHasNews(newestId !== undefined && !isOwn && !isPinned.current)
+  }, [messages, newestId, isOwn])
 
   return {
     list,
@@ -47,9 +53,12 @@ export function useFollowTheEnd(messages: readonly AiChatMessage[], sessionId?: 
     onScroll: ({nativeEvent}: NativeSyntheticEvent<NativeScrollEvent>) => {
       const {contentOffset, contentSize, layoutMeasurement} = nativeEvent
       const left = contentSize.height - layoutMeasurement.height - contentOffset.y
+      const isReadingBack = contentOffset.y < lastOffset.current && left > 1
+      // The answer's next words would end the movement before it has left the end.
+      if (isReadingBack) clearTimeout(timer.current)
       // An answer can grow faster than the list follows it: only who scrolls back leaves the end.
       if (left < NEAR_THE_END) isPinned.current = true
-      else if (contentOffset.y < lastOffset.current) isPinned.current = false
+      else if (isReadingBack) isPinned.current = false
       lastOffset.current = contentOffset.y
       if (isPinned.current) setHasNews(false)
     },
