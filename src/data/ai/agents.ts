@@ -17,13 +17,13 @@ import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
-import {createIdempotencyKey} from '../outbox/send'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import {whenReady} from '../store/whenReady'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 import type {OutboxFlush} from '../outbox/flush'
 import type {TaskRuns} from './runs'
+import {createWriteOnce} from './writeOnce'
 
 export interface AgentOperations {
   loadAiAgents: (workspaceId: string) => Promise<AiAgent[]>
@@ -69,21 +69,13 @@ export function createAgentOperations(
     }))
   }
 
-  /** Keys of new agents whose reply never came, by what they are: tried again, each is made once. */
-  const unanswered = new Map<string, string>()
-
-  async function post(input: AiAgentInput): Promise<AiAgent | null> {
-    const wanted = JSON.stringify(input)
-    const key = unanswered.get(wanted) ?? createIdempotencyKey('agent', core.createUuid)
-    unanswered.set(wanted, key)
-    const agent = await postAiAgent(core.request, input, key).catch((error: unknown) => {
+  const makeOnce = createWriteOnce(core, 'agent')
+  const post = (input: AiAgentInput) =>
+    makeOnce(input, request => postAiAgent(request, input)).catch((error: unknown) => {
       // It may have been made all the same, so the list is read again.
       isAccountRead = false
       throw error
     })
-    unanswered.delete(wanted)
-    return agent
-  }
 
   async function sendTaskFirst(taskId: string) {
     const isUnsent = () =>
@@ -278,7 +270,6 @@ export function createAgentOperations(
   core.onReset(() => {
     pending.clear()
     pendingAccount = null
-    unanswered.clear()
     isAccountRead = false
     workspacesRead.clear()
   })

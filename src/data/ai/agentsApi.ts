@@ -1,6 +1,5 @@
 import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {idempotencyHeaders} from '../outbox/send'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 import {agentErrorCopy} from './copy'
 import {patchTaskAgent} from './taskRuns'
@@ -50,19 +49,11 @@ export const getWorkspaceAiAgents = async (
 export const getAiAgent = async (apiFetch: ApiFetch, agentId: string): Promise<AiAgent | null> =>
   normalizeAiAgent(await apiFetch(agentPath(agentId)))
 
-/** Under the same key the service makes one agent, however often it is asked. */
 export const postAiAgent = async (
   apiFetch: ApiFetch,
   input: AiAgentInput,
-  key: string,
 ): Promise<AiAgent | null> =>
-  normalizeAiAgent(
-    await apiFetch('/ai-agents', {
-      method: 'POST',
-      headers: idempotencyHeaders(key),
-      body: bodyOf(input),
-    }),
-  )
+  normalizeAiAgent(await apiFetch('/ai-agents', {method: 'POST', body: bodyOf(input)}))
 
 export const patchAiAgent = async (
   apiFetch: ApiFetch,

@@ -13,6 +13,7 @@ import type {StoreCore} from '../store/core'
 import {whenReady} from '../store/whenReady'
 import type {Task, TaskAgentRunSummary, TaskRun, TaskRunInputPayload} from '../types'
 import type {Refresh} from '../sync/refresh'
+import {createWriteOnce} from './writeOnce'
 
 interface UpsertOptions {
   /** A copy with the same sequence is no news; for the socket, which repeats itself. */
@@ -91,6 +92,7 @@ export function createTaskRuns(
   /** A run that a notification names is asked for before the device's copy has been read. */
   const storeReady = whenReady(core, () => Promise.resolve())
   const cached = (runId: string): TaskRun | undefined => core.get().taskRunsById[runId]
+  const answerOnce = createWriteOnce(core, 'answer')
 
   const runs: TaskRuns = {
     upsertTaskRun(run, options = {}) {
@@ -157,7 +159,9 @@ export function createTaskRuns(
       core.requireAuthenticated()
       await core.requireAiConsent()
       const known = cached(runId)
-      const reply = await postTaskRunInput(core.request, runId, input, known)
+      const reply = await answerOnce({runId, ...input}, request =>
+        postTaskRunInput(request, runId, input, known),
+      )
       const acknowledge = (run: TaskRun) =>
         acknowledgeTaskRunInput(run, input.inputRequestId, core.now())
       if (!known) {
