@@ -104,9 +104,9 @@ function Strategy({strategy: {name, reason, rules}}: {strategy: ProductivityStra
   return (
     <View style={themed.strategy}>
       <Text style={themed.strategyName}>{name}</Text>
-      {reason ? <Text style={themed.goal}>{reason}</Text> : null}
+      {reason ? <Text style={themed.strategyText}>{reason}</Text> : null}
       {rules?.map(rule => (
-        <Text key={rule} style={themed.goal}>
+        <Text key={rule} style={themed.strategyText}>
           - {rule}
         </Text>
       ))}
@@ -154,4 +154,5 @@ const proposalStyles = (colors: ThemePalette) =>
       backgroundColor: colors.amberSoft,
     },
     strategyName: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
+    strategyText: {fontSize: 14, lineHeight: 20, color: colors.text},
   })
