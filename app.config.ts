@@ -74,7 +74,10 @@ const config: ExpoConfig = {
     'expo-web-browser',
     'expo-status-bar',
     ['expo-audio', {enableBackgroundRecording: true, enableBackgroundPlayback: false}],
-    ['expo-notifications', {defaultChannel: 'default', color: '#D97824'}],
+    [
+      'expo-notifications',
+      {defaultChannel: 'default', icon: './assets/images/notification.png', color: '#D97824'},
+    ],
     // Saying no to the microphone here would forbid it to the whole app.
     ['expo-image-picker', {cameraPermission: false}],
     [

@@ -37,6 +37,9 @@ function manifestFaults(manifest: string): string[] {
     faults.push('A release would allow clear-text traffic.')
   if (!manifest.includes('android:scheme="tandeomobile"'))
     faults.push('The app’s scheme is missing.')
+  // Without one Android shows a grey square.
+  if (!manifest.includes('default_notification_icon'))
+    faults.push('Notifications have no picture of their own.')
   // The build adds what the packages ask for in manifests of their own.
   const packages = globSync('node_modules/{*,@*/*}/android/src/main/AndroidManifest.xml', {
     cwd: root,

@@ -14,6 +14,7 @@ const assets = join(root, 'assets')
 const pictures = [
   {name: 'icon', width: 1024, height: 1024, opaque: true},
   {name: 'icon-foreground', width: 1024, height: 1024},
+  {name: 'notification', width: 96, height: 96},
   {name: 'favicon', width: 96, height: 96},
   {name: 'logo', width: 184, height: 192},
   {name: 'logo-dark', width: 184, height: 192},
