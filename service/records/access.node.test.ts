@@ -21,6 +21,22 @@ test('a project counts as shared for as long as somebody else is in it', () => {
   expect(read()).toMatchObject({visibility: 'Private'})
 })
 
+test('a plan that was edited without a connection undoes nothing that others did in it since', () => {
+  const phase = (id: string, status: string, title = id) => ({id, title, status})
+  const {owner, member, workspaceId} = startShared('editor')
+  const save = (who: Pick<typeof owner, 'request'>, phases: object[]) =>
+    who.request<Fields>('PATCH', `/workspaces/${workspaceId}`, {phases}).phases
+  save(owner, [phase('a', 'current'), phase('b', 'planned')])
+  const completedAt = '2026-03-10T09:00:00.000Z'
+  const done = {...phase('a', 'done'), completedAt}
+  save(owner, [done, phase('b', 'current'), phase('c', 'planned')])
+  expect(save(member, [phase('a', 'current', 'Renamed'), phase('b', 'planned')])).toEqual([
+    {...done, title: 'Renamed'},
+    phase('b', 'current'),
+    phase('c', 'planned'),
+  ])
+})
+
 describe('a changed occurrence', () => {
   const at = '2026-03-12T09:00:00.000Z'
   function startSeries() {

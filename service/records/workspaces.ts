@@ -5,6 +5,7 @@ import {flag, list, object, oneOf, readFields, type Reader, text} from './input'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, recordsInWorkspace} from './table'
 import {removeMember} from './members'
+import {mergePhases} from './phases'
 import {isoOf} from './time'
 import {createViews} from './views'
 import {createRecord, deleteRecord, updateRecord} from './write'
@@ -60,7 +61,8 @@ function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspace
     throw refusal(tools, 400, 'titleMissing')
   }
   if (Array.isArray(given.phases)) {
-    fields.phases = (given.phases as Fields[]).map(phase => phaseOf(tools, phase))
+    const phases = (given.phases as Fields[]).map(phase => phaseOf(tools, phase))
+    fields.phases = mergePhases(stored.phases as Fields[], phases)
   }
   return fields
 }
