@@ -217,6 +217,17 @@ describe('help that is opened again', () => {
   })
 })
 
+test('help ends with its task, and a proxy’s 404 doesn’t end it', async () => {
+  const {world, phone, taskId} = await start()
+  world.control.intercept({path: '/task-help-runs/*', status: 404, page: '<h1>Not found</h1>'})
+  await phone.help.refetchRun()
+  expect(phone.status()).toBe('UNDERSTANDING')
+  world.request('DELETE', `/tasks/${taskId}`)
+  await world.pass(3)
+  await phone.help.refetchRun()
+  expect(phone.see().run).toMatchObject({status: 'FAILED', errorMessage: prepareFailed})
+})
+
 test('nothing is sent without consent', async () => {
   const world = createHelpWorld()
   const phone = await world.addDevice()

@@ -1,4 +1,7 @@
+import {failureText, getServiceMessage} from '@/auth/api/errors'
+import {isNotFoundError} from '@/data/outbox/send'
 import type {Task} from '@/data/types'
+import {miscCopy} from '@/i18n/miscCopy'
 import {createStore} from '@/platform/createStore'
 import {fetchTaskHelpRun} from './api'
 import {
@@ -102,8 +105,24 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
   async function refetchRun() {
     const {followedRunId} = view.get()
     if (followedRunId === null) return
-    // What fails now is read with the next poll.
-    await fetchTaskHelpRun(getTools().apiFetch, followedRunId).then(adoptRun, () => {})
+    const isCurrent = remember()
+    try {
+      adoptRun(await fetchTaskHelpRun(getTools().apiFetch, followedRunId))
+    } catch (error) {
+      // The run has gone with its task. What else fails now is read with the next poll.
+      const isGone = isNotFoundError(error) && getServiceMessage(error) !== null
+      if (isGone && isCurrent()) showFailure(failureText(error, miscCopy.helpTask.prepareFailed))
+    }
+  }
+
+  const showFailure = (errorMessage: string) =>
+    showRun(normalizeTaskHelpResponse({status: 'FAILED', errorMessage}))
+
+  /** Tells later whether this is still about the same help. */
+  function remember() {
+    const taskId = task?.id
+    const {followedRunId} = view.get()
+    return () => task?.id === taskId && view.get().followedRunId === followedRunId
   }
 
   return {
@@ -111,8 +130,7 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
     subscribe: view.subscribe,
     show,
     showRun,
-    showFailure: (errorMessage: string) =>
-      showRun(normalizeTaskHelpResponse({status: 'FAILED', errorMessage})),
+    showFailure,
     reset,
     follow,
     adoptRun,
@@ -122,12 +140,7 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
       if (next.id !== task?.id) reset()
       task = next
     },
-    /** Tells later whether this is still about the same help. */
-    remember() {
-      const taskId = task?.id
-      const {followedRunId} = view.get()
-      return () => task?.id === taskId && view.get().followedRunId === followedRunId
-    },
+    remember,
     /** Lays the reply to a command over the run, whose next state may take a moment. */
     applyCommandResult({runStatus, revision}: TaskHelpCommandResult) {
       const {run} = view.get()
