@@ -4,7 +4,7 @@ import {Text} from '@/ui/Text'
 import type {OnboardingCoachmarkProps} from './OnboardingCoachmark'
 import {TUTORIAL_ACCENT} from './tutorial/accent'
 
-export const tooltipWidth = (windowWidth: number) => Math.min(224, Math.max(160, windowWidth - 32))
+const tooltipWidth = (windowWidth: number) => Math.min(224, Math.max(160, windowWidth - 32))
 
 export function CoachmarkOverlay({
   label,

@@ -148,5 +148,3 @@ const withPin = (flow: FirstEntryFlow, pinCompleted: boolean): FirstEntryFlow =>
   pinCompleted,
   phase: flow.phase === 'training' && !pinCompleted ? 'pin' : flow.phase,
 })
-
-export type FirstEntryOperations = ReturnType<typeof createFirstEntry>['operations']
