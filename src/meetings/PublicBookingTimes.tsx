@@ -62,29 +62,31 @@ export function PublicBookingTimes({model, link}: PublicBookingTimesProps) {
         <Text style={styles.none}>{bookingCopy.noSlots}</Text>
       )}
       {/* Those of the day before stay until the next ones replace them, but nobody can take them. */}
-      <View style={[styles.slots, !isOfDay && styles.outdated]}>
-        {slots.map(other => {
-          const isChosen = other.startAt === slot?.startAt
-          return (
-            <Pressable
-              key={other.startAt}
-              role="button"
-              aria-pressed={isChosen}
-              disabled={!isOfDay}
-              onPress={() => chooseSlot(other)}
-              style={({pressed}) => [
-                styles.slot,
-                isChosen && styles.chosenSlot,
-                pressed && styles.pressed,
-              ]}
-            >
-              <Text style={[styles.time, isChosen && styles.chosenTime]}>
-                {formatSlotTime(other.startAt, link.timezone)}
-              </Text>
-            </Pressable>
-          )
-        })}
-      </View>
+      {slots.length > 0 && (
+        <View style={[styles.slots, !isOfDay && styles.outdated]}>
+          {slots.map(other => {
+            const isChosen = other.startAt === slot?.startAt
+            return (
+              <Pressable
+                key={other.startAt}
+                role="button"
+                aria-pressed={isChosen}
+                disabled={!isOfDay}
+                onPress={() => chooseSlot(other)}
+                style={({pressed}) => [
+                  styles.slot,
+                  isChosen && styles.chosenSlot,
+                  pressed && styles.pressed,
+                ]}
+              >
+                <Text style={[styles.time, isChosen && styles.chosenTime]}>
+                  {formatSlotTime(other.startAt, link.timezone)}
+                </Text>
+              </Pressable>
+            )
+          })}
+        </View>
+      )}
     </BookingCard>
   )
 }
