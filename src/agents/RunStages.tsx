@@ -134,5 +134,5 @@ const stageStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: 12,
     },
-    label: {flex: 1, minWidth: 0, fontSize: 13, fontWeight: '600'},
+    label: {flex: 1, minWidth: 0, fontSize: 12, fontWeight: '600'},
   })
