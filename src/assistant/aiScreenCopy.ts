@@ -12,6 +12,7 @@ export const aiScreenCopy = localizedCopy({
     allWork: 'Вся работа',
     errors: {
       openChat: 'Не удалось открыть переписку',
+      loadHistory: 'Не удалось загрузить чаты',
       sendMessage: 'Не удалось отправить сообщение',
       pmSettings: 'Не удалось изменить настройки PM.',
       deleteChat: 'Не удалось удалить переписку',
@@ -55,6 +56,7 @@ export const aiScreenCopy = localizedCopy({
     allWork: 'All work',
     errors: {
       openChat: 'Could not open the conversation',
+      loadHistory: 'Could not load the chats',
       sendMessage: 'Could not send the message',
       pmSettings: 'Could not change AI PM settings.',
       deleteChat: 'Could not delete the conversation',
@@ -99,6 +101,7 @@ export const aiScreenCopy = localizedCopy({
     allWork: 'Todo el trabajo',
     errors: {
       openChat: 'No se pudo abrir la conversación',
+      loadHistory: 'No se pudieron cargar los chats',
       sendMessage: 'No se pudo enviar el mensaje',
       pmSettings: 'No se pudieron cambiar los ajustes del PM.',
       deleteChat: 'No se pudo eliminar la conversación',

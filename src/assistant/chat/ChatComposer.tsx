@@ -99,7 +99,7 @@ export function ChatComposer({
         onPress={onSend}
         style={({pressed}) => [themed.send, pressed && styles.pressed, !canSend && styles.disabled]}
       >
-        <Send size={17} color={colors.selectedInk} />
+        <Send size={17} color={colors.surface} />
       </Pressable>
     </View>
   )

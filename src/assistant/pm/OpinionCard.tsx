@@ -99,7 +99,8 @@ const cardStyles = (colors: ThemePalette) =>
     },
     bannerTitle: {fontSize: 13, lineHeight: 18, fontWeight: '600', color: colors.ink},
     label: {fontSize: 12, lineHeight: 16, color: colors.muted},
-    pillText: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.selectedInk},
+    // Light on the strong tones of the day, dark on the pale ones of the night.
+    pillText: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.surface},
     headline: {fontSize: 21, lineHeight: 27, fontWeight: '600', color: colors.ink},
     error: {
       paddingTop: 12,

@@ -103,7 +103,7 @@ function Marker({state}: {state: PhaseState}) {
         state === 'current' && themed.currentMarker,
       ]}
     >
-      {state === 'done' && <Check size={13} strokeWidth={3} color={colors.selectedInk} />}
+      {state === 'done' && <Check size={13} strokeWidth={3} color={colors.surface} />}
       {state === 'current' && <View style={themed.currentDot} />}
     </View>
   )

@@ -82,7 +82,7 @@ function DetailRows({items, numbered, checks}: DetailRowsProps) {
           aria-label={title}
           style={[themed.check, completed && themed.checked]}
         >
-          {completed && <Check size={14} strokeWidth={3} color={colors.selectedInk} />}
+          {completed && <Check size={14} strokeWidth={3} color={colors.surface} />}
         </View>
       ) : (
         <View style={themed.bullet} />

@@ -3,6 +3,7 @@ import CircleX from 'lucide-react-native/icons/circle-x'
 import Clock from 'lucide-react-native/icons/clock'
 import Search from 'lucide-react-native/icons/search'
 import Trash from 'lucide-react-native/icons/trash-2'
+import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
 import {useState} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {AiChatSession} from '@/data/types'
@@ -31,7 +32,8 @@ interface HistorySheetProps {
 /** Past conversations by day, to be found, opened again and deleted. */
 export function HistorySheet({visible, onClose, onDelete, onSelect}: HistorySheetProps) {
   const themed = useThemedStyles(historyStyles)
-  const {query, setQuery, sessions, isLoading, hasMore, loadMore, remove} = useChatHistory(visible)
+  const history = useChatHistory(visible)
+  const {query, setQuery, sessions, isLoading, failure, hasMore, loadMore, remove} = history
   const dated = sessions.map(session => ({session, ...sessionDateMeta(session.updatedAt)}))
   const groups = ACTIVITY_DAY_KEYS.map(day => ({
     day,
@@ -87,7 +89,9 @@ export function HistorySheet({visible, onClose, onDelete, onSelect}: HistoryShee
             </View>
           </View>
         ))}
-        {groups.length === 0 && <NoSessions isLoading={isLoading} hasQuery={query !== ''} />}
+        {groups.length === 0 && (
+          <NoSessions isLoading={isLoading} failure={failure} hasQuery={query !== ''} />
+        )}
         {hasMore && (
           <SecondaryButton label={aiScreenCopy.loadMore} onPress={() => void loadMore()} />
         )}
@@ -174,10 +178,24 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
   )
 }
 
-function NoSessions({isLoading, hasQuery}: {isLoading: boolean; hasQuery: boolean}) {
+interface NoSessionsProps {
+  isLoading: boolean
+  failure: string | null
+  hasQuery: boolean
+}
+
+function NoSessions({isLoading, failure, hasQuery}: NoSessionsProps) {
   const themed = useThemedStyles(historyStyles)
   const colors = useColors()
   if (isLoading) return <TabLoadingState variant="compact" />
+  if (failure) {
+    return (
+      <View role="alert" style={styles.empty}>
+        <TriangleAlert size={24} color={colors.rose} />
+        <Text style={[themed.title, styles.failure]}>{failure}</Text>
+      </View>
+    )
+  }
   return (
     <View aria-live="polite" style={styles.empty}>
       <Search size={24} color={colors.faint} />
@@ -207,6 +225,7 @@ const styles = StyleSheet.create({
   pressed: {opacity: 0.72},
   words: {flex: 1, minWidth: 0, gap: 1},
   empty: {flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 6, padding: 24},
+  failure: {textAlign: 'center'},
 })
 
 const historyStyles = (colors: ThemePalette) =>

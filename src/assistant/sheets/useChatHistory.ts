@@ -1,6 +1,8 @@
 import {useEffect, useRef, useState} from 'react'
+import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiChatSession} from '@/data/types'
+import {aiScreenCopy} from '../aiScreenCopy'
 
 const PAGE_SIZE = 20
 /** Nobody is answered to every single letter. */
@@ -14,6 +16,7 @@ export function useChatHistory(visible: boolean) {
   const [sessions, setSessions] = useState<AiChatSession[]>([])
   const [end, setEnd] = useState<{query: string; nextCursor?: string | null}>({query})
   const [isLoading, setLoading] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
   if (wasVisible !== visible) {
     setWasVisible(visible)
     if (visible) setQuery('')
@@ -26,8 +29,12 @@ export function useChatHistory(visible: boolean) {
     const own = ++run.current
     const load = async () => {
       setLoading(true)
-      const page = await loadAiChatSessions({limit: PAGE_SIZE, query}).catch(() => null)
+      let error: string | null = null
+      const page = await loadAiChatSessions({limit: PAGE_SIZE, query}).catch((reason: unknown) => {
+        error = failureText(reason, aiScreenCopy.errors.loadHistory)
+      })
       if (own !== run.current) return
+      setFailure(error)
       setSessions(page?.items ?? [])
       setEnd({query, nextCursor: page?.nextCursor})
       setLoading(false)
@@ -45,6 +52,8 @@ export function useChatHistory(visible: boolean) {
     setQuery,
     sessions,
     isLoading,
+    /** Why there are none. */
+    failure,
     hasMore: Boolean(end.nextCursor),
     loadMore: async () => {
       // While somebody types, the list still shows what was found for the letters before.
