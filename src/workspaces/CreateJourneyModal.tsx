@@ -1,7 +1,7 @@
 import {useState} from 'react'
-import {askToDiscard} from '@/editors/askToDiscard'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {AIJourneyBuilder} from './create/AIJourneyBuilder'
+import {leaveWork, type ProjectWork} from './create/leaving'
 import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
 import {workspacesCopy} from './workspacesCopy'
 
@@ -24,9 +24,8 @@ export function CreateJourneyModal({
   onComplete,
 }: CreateJourneyModalProps) {
   const [isManual, setManual] = useState(false)
-  const [hasWork, setHasWork] = useState(false)
+  const [work, setWork] = useState<ProjectWork>(null)
   const close = () => onOpenChange(false)
-  const leave = (then: () => void) => (hasWork ? askToDiscard(then) : then())
   return (
     <BottomSheet
       visible={open}
@@ -34,20 +33,20 @@ export function CreateJourneyModal({
       snapPoints={SNAP_POINTS}
       backdropOpacity={0.35}
       onClose={close}
-      onCloseRequest={() => leave(close)}
+      onCloseRequest={() => leaveWork(work, close)}
     >
       {isManual ? (
         <ManualJourneyBuilder
-          onCancel={() => leave(() => setManual(false))}
+          onCancel={() => leaveWork(work, () => setManual(false))}
           onClose={onComplete}
-          onWork={setHasWork}
+          onWork={setWork}
         />
       ) : (
         <AIJourneyBuilder
           onConfirmed={onAiComplete}
           onComplete={onComplete}
           onSwitchToManual={() => setManual(true)}
-          onWork={setHasWork}
+          onWork={setWork}
         />
       )}
     </BottomSheet>

@@ -170,6 +170,12 @@ export const workspacesCopy = localizedCopy({
       confirm: 'Удалить',
       failed: 'Не удалось удалить проект',
     },
+    leaveDialog: {
+      title: 'Проект ещё создаётся',
+      body: 'Если закрыть окно, он появится в списке, когда будет готов.',
+      wait: 'Подождать',
+      close: 'Закрыть',
+    },
   },
   en: {
     prompts: [
@@ -339,6 +345,12 @@ export const workspacesCopy = localizedCopy({
       confirm: 'Delete',
       failed: 'Could not delete the project',
     },
+    leaveDialog: {
+      title: 'The project is still being created',
+      body: 'If you close this window, it will appear in the list once it is ready.',
+      wait: 'Wait',
+      close: 'Close',
+    },
   },
   es: {
     prompts: [
@@ -507,6 +519,12 @@ export const workspacesCopy = localizedCopy({
       cancel: 'Cancelar',
       confirm: 'Eliminar',
       failed: 'No se pudo eliminar el proyecto',
+    },
+    leaveDialog: {
+      title: 'El proyecto se está creando',
+      body: 'Si cierras esta ventana, aparecerá en la lista cuando esté listo.',
+      wait: 'Esperar',
+      close: 'Cerrar',
     },
   },
 })

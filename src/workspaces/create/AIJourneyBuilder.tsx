@@ -7,6 +7,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../workspacesCopy'
 import {JourneyLoader} from './JourneyLoader'
+import type {ProjectWork} from './leaving'
 import {PromptStep} from './PromptStep'
 import {ProposalView} from './ProposalView'
 import {QuestionsStep} from './QuestionsStep'
@@ -17,8 +18,7 @@ interface AIJourneyBuilderProps {
   onComplete: () => void
   onConfirmed: () => void
   onSwitchToManual: () => void
-  /** Whether closing now would lose something. */
-  onWork: (hasWork: boolean) => void
+  onWork: (work: ProjectWork) => void
 }
 
 /** A project made with the AI. */
@@ -29,8 +29,8 @@ export function AIJourneyBuilder({
   onWork,
 }: AIJourneyBuilderProps) {
   const project = useAiProject({onComplete, onConfirmed})
-  const {step, draft, hasWork} = project
-  useEffect(() => onWork(hasWork), [onWork, hasWork])
+  const {step, draft, work} = project
+  useEffect(() => onWork(work), [onWork, work])
   if (step.name === 'processing' || step.name === 'creating') {
     return <JourneyLoader key={step.name} mode={step.name} />
   }

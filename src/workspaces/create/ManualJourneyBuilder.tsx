@@ -17,6 +17,7 @@ import {BuilderFooter} from './BuilderFooter'
 import {CollapsibleSection} from './CollapsibleSection'
 import {DraftTaskCards, WorkspaceDraftEventCard} from './DraftCards'
 import {InlinePhaseEditor} from './InlinePhaseEditor'
+import type {ProjectWork} from './leaving'
 import {WorkspaceColorRefreshButton, WorkspaceTitleChip} from './ProjectHead'
 import {ProjectTypeField} from './ProjectTypeField'
 import {type ManualProject, useManualProject} from './useManualProject'
@@ -26,15 +27,14 @@ interface ManualJourneyBuilderProps {
   onCancel: () => void
   /** The project is there. */
   onClose: () => void
-  /** Whether closing now would lose something. */
-  onWork: (hasWork: boolean) => void
+  onWork: (work: ProjectWork) => void
 }
 
 /** A project made by hand. */
 export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyBuilderProps) {
   const project = useManualProject(onClose)
   const {hasWork, workspace, change} = project
-  useEffect(() => onWork(hasWork), [onWork, hasWork])
+  useEffect(() => onWork(hasWork ? 'typed' : null), [onWork, hasWork])
   const themed = useThemedStyles(builderStyles)
   const {faint} = useColors()
   const texts = workspacesCopy.proposal

@@ -17,6 +17,7 @@ import {
   toWorkspaceCreateBody,
   type WorkspaceQuestion,
 } from './exchange'
+import type {ProjectWork} from './leaving'
 
 type Step =
   | {name: 'prompt' | 'processing' | 'creating' | 'proposal'}
@@ -128,6 +129,11 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
   const edit = (next: (draft: WorkspaceDraft) => Partial<WorkspaceDraft>) =>
     whenFree(now => setProposal({...now, draft: {...now.draft, ...next(now.draft)}}))
 
+  const getWork = (): ProjectWork => {
+    if (step.name === 'creating') return 'creating'
+    return prompt.trim() !== '' || step.name === 'proposal' ? 'typed' : null
+  }
+
   return {
     step,
     prompt,
@@ -136,8 +142,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
     setAnswer: (questionId: string, answer: string | readonly string[]) =>
       setAnswers(now => ({...now, [questionId]: answer})),
     draft: proposal?.draft ?? null,
-    /** Something that would be missed. */
-    hasWork: prompt.trim() !== '' || step.name === 'proposal' || step.name === 'creating',
+    work: getWork(),
     submit: (text = prompt) => void ask(text),
     submitAnswers: () => void ask(prompt, answers),
     goBack: () => setStep(step.name === 'unclear' ? step.back : {name: 'prompt'}),

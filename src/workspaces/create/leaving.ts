@@ -1,0 +1,17 @@
+import {askToDiscard} from '@/editors/askToDiscard'
+import {showAlert} from '@/platform/alerts'
+import {workspacesCopy} from '../workspacesCopy'
+
+/** What is left behind with the sheet: something typed, or a project that the service is making. */
+export type ProjectWork = 'typed' | 'creating' | null
+
+/** Asks first where the user would lose something, or think so. */
+export function leaveWork(work: ProjectWork, leave: () => void) {
+  if (work === null) return leave()
+  if (work === 'typed') return askToDiscard(leave)
+  const {title, body, wait, close} = workspacesCopy.leaveDialog
+  showAlert(title, body, [
+    {text: wait, style: 'cancel'},
+    {text: close, onPress: leave},
+  ])
+}
