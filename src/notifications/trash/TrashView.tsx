@@ -31,10 +31,12 @@ export function TrashView() {
   useEffect(() => {
     if (!canLoad) return
     void trash.reload()
-    // A delete reaches the service only when it can't be undone any more, which may be after a look here.
+    // A delete reaches the service only when it can't be undone any more, which may be after a look here;
+    // other devices delete and restore as well.
     const stops = [
       subscribeRealtime('sync:event', change => {
-        if (isRecord(change) && change.tombstone === true) trash.reloadSoon()
+        if (isRecord(change) && /\.(deleted|restored)$/.test(String(change.eventType)))
+          trash.reloadSoon()
       }),
       // Tells of series, and of what was missed without a connection.
       subscribeRealtime('app:snapshot', trash.reloadSoon),

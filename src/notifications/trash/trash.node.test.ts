@@ -96,6 +96,26 @@ test.each([
   expect(trash.get()).toMatchObject({status, items: {length: count}})
 })
 
+test('news from elsewhere come in by themselves, but take away nothing when they fail', async () => {
+  jest.useFakeTimers({doNotFake: ['setImmediate', 'nextTick', 'queueMicrotask']})
+  const {control, request, trash} = await openTrash()
+  const hear = async () => {
+    trash.reloadSoon()
+    trash.reloadSoon()
+    jest.advanceTimersByTime(300)
+    await settle()
+  }
+  await trash.reload()
+  control.intercept({method: 'GET', path: '/workspaces/trash', status: 500})
+  await hear()
+  expect(trash.get()).toMatchObject({status: 'ready', items: [{title: 'House'}]})
+
+  request('POST', `/workspaces/${trash.get().items[0]!.id}/restore`)
+  await hear()
+  expect(trash.get()).toMatchObject({status: 'ready', items: []})
+  jest.useRealTimers()
+})
+
 test('a refused restore leaves the item where it was', async () => {
   const {control, trash} = await openTrash()
   await trash.reload()

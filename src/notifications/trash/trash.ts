@@ -27,23 +27,30 @@ export function createTrash(getFetch: () => ApiFetch) {
   /** A list that was on its way meanwhile still names them. */
   const restored = new Set<string>()
 
-  async function reload(): Promise<void> {
+  /** What is shown stays until the answer is there, and longer when nobody has asked for a worse one. */
+  async function read({isAsked}: {isAsked: boolean}): Promise<void> {
     load?.abort()
     const {signal} = (load = new AbortController())
-    if (get().items.length === 0) change({status: 'loading'})
     restored.clear()
     const {items, failedResources} = await getTrashItems(getFetch(), signal)
     if (signal.aborted) return
     const failed = failedResources.length
+    if (failed > 0 && !isAsked && get().status !== 'loading') return
     change({
       items: items.filter(({key}) => !restored.has(key)),
       status: failed === 0 ? 'ready' : failed < TRASH_RESOURCES.length ? 'partial' : 'error',
     })
   }
 
+  function reload(): Promise<void> {
+    if (get().items.length === 0) change({status: 'loading'})
+    return read({isAsked: true})
+  }
+
+  /** For what others do meanwhile. */
   function reloadSoon() {
     clearTimeout(waiting)
-    waiting = setTimeout(() => void reload(), RELOAD_DELAY_MS)
+    waiting = setTimeout(() => void read({isAsked: false}), RELOAD_DELAY_MS)
   }
 
   function stop() {
