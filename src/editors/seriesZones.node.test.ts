@@ -5,12 +5,8 @@ import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {startOfDay, toLocalDateInput} from '@/i18n/dates'
 import {buildRecurringRule} from './pickers/repeatRules'
 import {toEventChange} from './event/eventChange'
-import {
-  buildEventPayload,
-  type EventFormAction,
-  eventFormReducer,
-  fillEventForm,
-} from './event/form'
+import {buildEventPayload} from './event/eventPayload'
+import {type EventFormAction, eventFormReducer, fillEventForm} from './event/form'
 import {buildTaskPayload, fillTaskForm, type TaskFormAction, taskFormReducer} from './task/form'
 import {toTaskChange} from './task/taskChange'
 

@@ -8,15 +8,14 @@ import {
 } from '@/data/types'
 import type {EventEditorDraft} from '../types'
 import {toEventChange} from './eventChange'
+import {buildEventPayload, isChanged} from './eventPayload'
 import {getSuggestedEventStart, prepareEventReminders} from './eventTimes'
 import {
-  buildEventPayload,
   type EventFormAction,
   eventFormReducer,
   type EventFormSource,
   fillEventForm,
   getEventFormKey,
-  isChanged,
 } from './form'
 
 const at = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)

@@ -8,8 +8,8 @@ import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorForm} from '../useEditorForm'
 import {useEditorWork} from '../useEditorWork'
 import {useStoredReminders} from '../useStoredReminders'
+import {buildEventPayload, isChanged} from './eventPayload'
 import {
-  buildEventPayload,
   type EventForm,
   type EventFormAction,
   eventFormReducer,
@@ -19,7 +19,6 @@ import {
   getInvitableMembers,
   getListedAttendeeIds,
   getSavedEvent,
-  isChanged,
 } from './form'
 import type {EventEditorSheetProps} from './sheetProps'
 

@@ -1,0 +1,102 @@
+import {getEventRecurringValue} from '@/data/recurrence/rules'
+import type {CalendarEvent, Workspace} from '@/data/types'
+import {addDays, toLocalDateInput} from '@/i18n/dates'
+import {areRemindersKnown, withInstants} from '../formReminders'
+import {listChangedFields} from '../keepChanged'
+import type {EventEditorPayload, Reminder} from '../types'
+import {prepareEventReminders} from './eventTimes'
+import {type EventForm, getFormStart, getListedAttendeeIds, getSavedEvent, settle} from './form'
+
+/** What the user can put in. The scope of a change is none by itself. */
+const contentOf = (form: EventForm) => ({
+  title: form.title.trim(),
+  type: form.type,
+  day: form.day.getTime(),
+  hours: form.allDay ? null : [form.start, form.end],
+  workspaceId: form.workspaceId,
+  attendeeIds: form.attendeeIds,
+  location: form.location.trim(),
+  url: form.url.trim(),
+  description: form.description.trim(),
+  reminders: form.reminders,
+  simpleRecurrence: form.simpleRecurrence,
+  // Its start is the event's own, and a single occurrence has no rule to change.
+  recurring:
+    form.isSaved && !form.isWholeSeries ? null : [form.recurring?.rrule, form.recurring?.timezone],
+})
+
+const TIMES = ['date', 'start', 'end', 'allDay', 'allDayEndDate'] as const
+
+/** Where the payload holds each part of the form. */
+const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEditorPayload)[]> = {
+  title: ['title'],
+  type: ['type'],
+  // A time alone would be taken for one of the day that somebody else has chosen since.
+  day: TIMES,
+  hours: TIMES,
+  workspaceId: ['workspaceId', 'workspace', 'attendees'],
+  attendeeIds: ['attendees'],
+  location: ['location'],
+  url: ['url'],
+  description: ['description'],
+  reminders: ['reminders'],
+  simpleRecurrence: ['simpleRecurrence'],
+  recurring: ['recurring', ...TIMES],
+}
+
+/** What the user has changed since the form was filled; another scope by itself moves a past day in both. */
+function listChanges(form: EventForm, filled: EventForm, now: Date) {
+  const before = settle({...filled, isWholeSeries: form.isWholeSeries}, now)
+  return listChangedFields(contentOf(before), contentOf(settle(form, now)), FIELDS)
+}
+
+/** Whether the user would lose something with the form. Choices for an event without a title are nothing yet. */
+export const isChanged = (form: EventForm, filled: EventForm, now: Date): boolean =>
+  [form.title, filled.title, form.location, form.url, form.description].some(text => text.trim()) &&
+  listChanges(form, filled, now).length > 0
+
+export function buildEventPayload(
+  given: EventForm,
+  {event, workspace}: {event?: CalendarEvent | null; workspace: Workspace | null},
+  now: Date,
+  filled: EventForm = given,
+): EventEditorPayload {
+  const form = settle(given, now)
+  const saved = getSavedEvent(event)
+  const {allDay, simpleRecurrence, recurring} = form
+  const changes = saved && listChanges(given, filled, now)
+  const hasRule = recurring !== null && (!saved || (form.isOccurrence && form.isWholeSeries))
+  // The rule as it is stored has the first day of its series, this form's has the opened one.
+  const storedRule = changes?.includes('date') === false ? getEventRecurringValue(saved) : null
+  return {
+    ...saved,
+    ...(changes && {changes}),
+    title: form.title.trim(),
+    type: form.type,
+    date: toLocalDateInput(form.day),
+    start: allDay ? '--:--' : form.start,
+    end: allDay ? '--:--' : form.end,
+    workspaceId: form.workspaceId,
+    workspace: workspace ?? (form.workspaceId === saved?.workspace?.id ? saved!.workspace! : null),
+    attendees: getListedAttendeeIds(form, workspace),
+    location: form.location.trim() || null,
+    url: form.url.trim() || null,
+    description: form.description.trim() || null,
+    allDay,
+    allDayEndDate: allDay ? toLocalDateInput(addDays(form.day, form.dayCount)) : null,
+    simpleRecurrence,
+    recurring: hasRule ? (storedRule ?? recurring) : undefined,
+    reminders: areRemindersKnown(form) ? remindersToSave(form, now) : undefined,
+  }
+}
+
+/** Those of a repeat are distances; each occurrence works out its own times. */
+function remindersToSave(form: EventForm, now: Date): Reminder[] {
+  if (form.recurring) return form.reminders
+  const [date, dateHasTime] = [getFormStart(form), !form.allDay]
+  return prepareEventReminders(
+    withInstants(form.reminders, {date, dateHasTime}, now),
+    date,
+    dateHasTime,
+  )
+}
