@@ -1,6 +1,7 @@
 import Mail from 'lucide-react-native/icons/mail'
 import User from 'lucide-react-native/icons/user'
 import UserRound from 'lucide-react-native/icons/user-round'
+import {useState} from 'react'
 import {ActivityIndicator, Image, StyleSheet, View} from 'react-native'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {Text} from '@/ui/Text'
@@ -75,12 +76,20 @@ export function ProfilePanel(props: ProfilePanelProps) {
 function ProfileCard({user}: Pick<ProfilePanelProps, 'user'>) {
   const styles = useThemedStyles(profileStyles)
   const {values} = settingsCopy
+  const [missingPicture, setMissingPicture] = useState<string | null>(null)
+  const picture = user?.avatarUrl === missingPicture ? null : user?.avatarUrl
   const [letter = 'T'] = user?.name || user?.email || 'T'
   return (
     <View style={styles.card}>
       <View style={styles.avatar}>
-        {user?.avatarUrl ? (
-          <Image source={{uri: user.avatarUrl}} style={styles.picture} accessible={false} />
+        {picture ? (
+          <Image
+            source={{uri: picture}}
+            // Without a connection the letter is better than an empty circle.
+            onError={() => setMissingPicture(picture)}
+            style={styles.picture}
+            accessible={false}
+          />
         ) : (
           <Text style={styles.letter}>{letter.toUpperCase()}</Text>
         )}
