@@ -66,8 +66,11 @@ test('an agent is made with a picture and dictated instructions, and asks before
   equal(await instructions.inputValue(), 'Сначала самый удобный вариант.\nЦены в лари')
 
   await press('Создать агента')
+  const [agent] = request<{id: string}[]>('GET', '/ai-agents')
+  request('PATCH', `/ai-agents/${agent!.id}`, {instructions: 'Написано на другом устройстве'})
   await press(`Открыть агента ${AGENT}`)
   await page.getByLabel('Название').waitFor()
+  equal(await instructions.inputValue(), 'Написано на другом устройстве')
   await page.goBack()
 })
 

@@ -117,6 +117,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
 /** Reads the agent when the form opens and when the user tries again, never over what was typed. */
 function useLoading(agentId: string | undefined, onLoad: (form: AgentForm) => void) {
   const loadAiAgent = useDataSelector(data => data.loadAiAgent)
+  const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
   const [isLoading, setLoading] = useState(Boolean(agentId))
   const [loadError, setLoadError] = useState('')
   const load = useLatestCallback(async () => {
@@ -124,6 +125,8 @@ function useLoading(agentId: string | undefined, onLoad: (form: AgentForm) => vo
     setLoading(true)
     setLoadError('')
     try {
+      // The whole agent is saved: over an old copy, what another device wrote would be lost.
+      await loadAccountAiAgents({force: true}).catch(() => {})
       const agent = await loadAiAgent(agentId)
       if (agent) onLoad(formOfAgent(agent))
       else setLoadError(agentsCopy.loadFailed)
