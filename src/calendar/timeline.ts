@@ -6,7 +6,7 @@ import {
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
 } from './dates'
-import {type CalendarItem, getItemsForDay} from './items'
+import {type CalendarItem, getItemsForDay, getTimelineItemsForDay} from './items'
 
 /**
  * One day on the hour grid, and what a finger on its empty part means. Heights are points below the
@@ -40,16 +40,14 @@ export function getDayTimeline(
   selectedDate: Date,
   now: Date,
 ): DayTimeline {
-  const dayItems = getItemsForDay(items, selectedDate)
-  const isTimed = ({hasTime, startAt}: CalendarItem) => hasTime && startAt !== null
-  const timed = dayItems.filter(isTimed)
+  const timed = getTimelineItemsForDay(items, selectedDate)
   const minute = isSameDay(selectedDate, now) ? minuteOfDay(now) : null
   const endHour = Math.max(
     getTimelineEndHourForItems(timed),
     minute !== null && minute > START ? Math.min(24, Math.ceil((minute + 60) / 60)) : 0,
   )
   return {
-    untimed: dayItems.filter(item => !isTimed(item)),
+    untimed: getItemsForDay(items, selectedDate).filter(item => !timed.includes(item)),
     timed,
     endHour,
     nowTop: minute !== null && minute >= START ? heightOf(minute - START) : null,
