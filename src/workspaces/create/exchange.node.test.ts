@@ -40,12 +40,12 @@ test.each([
 test('questions and options of any shape can be answered', () => {
   const questions = [
     {id: 'a', type: 'number', question: 'How many?', whyNeeded: 'For the plan'},
-    {id: 'b', type: 'single_select', options: [{label: 'A'}, 'B'], required: true},
+    {type: 'single_select', options: [{label: 'A'}, 'B'], required: true},
   ]
   expect(readCreateReply({status: 'needs_clarification', questions}, [])).toMatchObject({
     questions: [
-      {type: 'short_text', why_needed: 'For the plan', required: false},
-      {options: ['A', 'B'], required: true},
+      {id: 'a', type: 'short_text', why_needed: 'For the plan', required: false},
+      {id: '1', options: ['A', 'B'], required: true},
     ],
   })
 })
