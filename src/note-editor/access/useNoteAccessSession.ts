@@ -1,5 +1,7 @@
-import {useEffect, useState, useSyncExternalStore} from 'react'
+import {useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {useDataSelector} from '@/data/context'
+import type {Note} from '@/data/types'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
 import {createNoteAccessChecks, type OpenNoteFacts} from './noteAccessChecks'
@@ -10,13 +12,32 @@ import {
   getNoteAccessRole,
 } from './noteAccessSession'
 
+interface OpenNote extends Omit<OpenNoteFacts, 'userId' | 'apiFetch'> {
+  /** As the note's record has it on this device. */
+  collaborators: Note['collaborators']
+}
+
 /** Who the user is in the open note: how it is edited, and whether it may be. */
-export function useNoteAccessSession(note: Omit<OpenNoteFacts, 'userId' | 'apiFetch'>) {
+export function useNoteAccessSession({collaborators, ...note}: OpenNote) {
   const {user, apiFetch} = useAuth()
   const facts = {...note, userId: user?.id ?? '', apiFetch}
   const [checks] = useState(() => createNoteAccessChecks(facts, {clock: systemClock, appState}))
   useEffect(() => checks.follow(facts))
   useEffect(() => () => checks.stop(), [checks])
+  // Who was stopped by a lost connection goes on writing as soon as it is back.
+  const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
+  useEffect(
+    () => subscribeRealtime('connect', () => void checks.refresh()),
+    [checks, subscribeRealtime],
+  )
+  // The record comes with each change of somebody's role, long before the next question is due.
+  const roles = collaborators?.map(({userId, role}) => `${userId} ${role}`).join()
+  const knownRoles = useRef(roles)
+  useEffect(() => {
+    if (knownRoles.current === roles) return
+    knownRoles.current = roles
+    void checks.refresh()
+  }, [checks, roles])
 
   // What was learnt of another note or by another user is never shown, not even for one frame.
   const state = followNoteFacts(useSyncExternalStore(checks.subscribe, checks.get), facts)

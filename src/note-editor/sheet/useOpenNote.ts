@@ -59,6 +59,7 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     draft: isDraft,
     knownShared,
     isOwner,
+    collaborators: stored?.collaborators,
   })
   const mode = useEditorMode(access, {isDraft, isOwner, knownShared})
   const {canEdit, isLive, isJoinPending} = mode
