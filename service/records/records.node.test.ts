@@ -464,10 +464,15 @@ test('an agent asks about a task that says little, and ends with a note', () => 
   })
 })
 
-test('words are found in every form, first where the title holds them', () => {
+test.each([
+  ['встречи', ['n2', 'n1', 'n3']],
+  ['встреча с Игорем', ['n3', 'n2', 'n1']],
+  ['где встретиться с Мариной и Светой', []],
+])('%j finds words in every form, most of them first, then those in a title', (query, found) => {
   const {request} = startService()
   request('PUT', '/notes/n1', {title: 'Разное', text: 'Назначить встречу', updatedAt: null})
   request('PUT', '/notes/n2', {title: 'Встреча с Олегом', text: '', updatedAt: null})
-  const {items} = request<{items: Fields[]}>('POST', '/notes/smart-search', {query: 'встречи'})
-  expect(items.map(({noteId}) => noteId)).toEqual(['n2', 'n1'])
+  request('PUT', '/notes/n3', {title: 'Звонок Игорю', text: 'Вместо встречи', updatedAt: null})
+  const {items} = request<{items: Fields[]}>('POST', '/notes/smart-search', {query})
+  expect(items.map(({noteId}) => noteId)).toEqual(found)
 })

@@ -22,7 +22,10 @@ const bodyTextOf = ({text, summary, description, goal, location}: Fields) =>
 
 function search(context: Context, kind: RecordKind) {
   const {query, workspaceId, limit} = bodyOf(context.request.body)
-  const words = wordsOf(query)
+  const asked = wordsOf(query)
+  // "с" and "по" stand in half of all texts.
+  const telling = asked.filter(word => word.length > 2)
+  const words = telling.length > 0 ? telling : asked
   if (words.length === 0) return {items: []}
   const count = Number.isSafeInteger(limit)
     ? Math.min(Math.max(Number(limit), 1), HITS_AT_MOST)
@@ -32,8 +35,10 @@ function search(context: Context, kind: RecordKind) {
     if (typeof workspaceId === 'string' && record.workspaceId !== workspaceId) return []
     const title = normalized(record.fields.title ?? record.fields.name)
     const text = normalized(bodyTextOf(record.fields))
-    if (!words.every(word => title.includes(word) || text.includes(word))) return []
-    return [{record, rank: words.filter(word => title.includes(word)).length}]
+    const inTitle = words.filter(word => title.includes(word)).length
+    const found = words.filter(word => title.includes(word) || text.includes(word)).length
+    // Whoever asks for "a meeting with Igor" also means a call with him.
+    return found * 2 < words.length ? [] : [{record, rank: found * (words.length + 1) + inTitle}]
   })
   return {
     items: hits
