@@ -1,4 +1,8 @@
-import {getGoogleCalendarVisibleSyncRange, syncGoogleCalendar} from './googleCalendar'
+import {
+  getGoogleCalendarStatus,
+  getGoogleCalendarVisibleSyncRange,
+  syncGoogleCalendar,
+} from './googleCalendar'
 
 const local = (instant: string) => new Date(instant).toString().slice(4, 24)
 
@@ -25,4 +29,9 @@ test.each([
     method: 'POST',
     preserveSessionOnUnauthorized: true,
   })
+})
+
+test('the page of a network on the way is no answer', async () => {
+  const apiFetch = jest.fn().mockResolvedValue('<h1>Welcome to our Wi-Fi</h1>')
+  await expect(getGoogleCalendarStatus(apiFetch)).rejects.toThrow()
 })

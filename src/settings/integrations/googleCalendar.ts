@@ -1,3 +1,4 @@
+import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {type CalendarViewMode} from '@/calendar/dates'
 import {addDays, addMonths, endOfWeek, startOfDay, startOfMonth, startOfWeek} from '@/i18n/dates'
@@ -11,8 +12,12 @@ export interface GoogleCalendarStatus {
   needsReconnect: boolean
 }
 
-export const getGoogleCalendarStatus = (apiFetch: ApiFetch) =>
-  apiFetch('/google-calendar/status') as Promise<GoogleCalendarStatus>
+export async function getGoogleCalendarStatus(apiFetch: ApiFetch): Promise<GoogleCalendarStatus> {
+  const reply = await apiFetch('/google-calendar/status')
+  // The page of a hotel's network, for example, must not read as "not connected".
+  if (!isRecord(reply)) throw new Error('The reply is no status')
+  return reply as unknown as GoogleCalendarStatus
+}
 
 /** Where the user allows the service to read the calendar; the page ends at `redirectUri`. */
 export const getGoogleCalendarAuthorizationUrl = (apiFetch: ApiFetch, redirectUri: string) =>
