@@ -43,6 +43,8 @@ export function SmartSearchSheet<Item>(props: SmartSearchSheetProps<Item>) {
       title={searchCopy[kind].title}
       onClose={props.onClose}
       snapPoints={[props.height]}
+      // Each state is of another height, and the panel would jump from one to the next.
+      fillSnapPoint
       contentPaddingBottom={props.bottomSpace}
     >
       <SearchBody key={showing.number} {...props} />
