@@ -2,6 +2,7 @@ import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {useDataSelector} from '@/data/context'
 import {systemCopy} from '@/i18n/systemCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {type CallPreparation, normalizeCallPreparation} from './callPreparation'
@@ -15,6 +16,7 @@ type PreparationState =
 export function useCallPreparation(visible: boolean, eventId: string) {
   const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
+  const getCurrentId = useDataSelector(data => data.getCurrentId)
   const [state, setState] = useState<PreparationState>({status: 'loading'})
   const [isExpanded, setExpanded] = useState(false)
   const latest = useRef(0)
@@ -32,7 +34,8 @@ export function useCallPreparation(visible: boolean, eventId: string) {
         show({status: 'error', message: copy.consentRequired})
         return
       }
-      const path = `/calendar/events/${encodeURIComponent(eventId)}/prepare`
+      // A call that was made just now may have got the service's id since.
+      const path = `/calendar/events/${encodeURIComponent(getCurrentId(eventId))}/prepare`
       const reply = await apiFetch(path, {method: 'POST'})
       show({status: 'ready', preparation: normalizeCallPreparation(reply)})
     } catch (error) {
