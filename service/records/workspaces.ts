@@ -13,7 +13,7 @@ import {createRecord, deleteRecord, updateRecord} from './write'
 const color = text(50)
 
 const workspaceReaders: Readonly<Record<string, Reader>> = {
-  name: text(500),
+  name: text(2000),
   goal: text(20_000),
   type: oneOf('Personal', 'Work'),
   icon: text(100),

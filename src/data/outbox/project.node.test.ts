@@ -90,3 +90,15 @@ test('a new title alone makes no event without a day', () => {
   const renamed = item({kind: 'event', payload: {title: 'A'}})
   expect(applyOutboxToEntities('event', [], [renamed], now)).toEqual([])
 })
+
+test('projects that the service doesn’t know yet stay where they were put: first, the newest above', () => {
+  const create = (localId: string) =>
+    item({kind: 'workspace', operation: 'create', localId, payload: {name: localId}})
+  const listed = applyOutboxToEntities(
+    'workspace',
+    [{id: 'old', name: 'old'}],
+    [create('boat'), create('shed')],
+    now,
+  )
+  expect(listed.map(({id}) => id)).toEqual(['shed', 'boat', 'old'])
+})

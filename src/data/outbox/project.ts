@@ -86,7 +86,15 @@ function overlay<Item extends SyncedRecord>(
     byId.set(item.localId, withLocalSync(changed, status, now, item.error))
   }
 
-  for (const [id, record] of byId) projected[places.get(id) ?? projected.length] = record
+  const added: Item[] = []
+  for (const [id, record] of byId) {
+    const place = places.get(id)
+    if (place === undefined) added.push(record)
+    else projected[place] = record
+  }
+  // The newest project is the first one, as when it was made; all others have an order of their own.
+  if (kind === 'workspace') projected.unshift(...added.reverse())
+  else projected.push(...added)
   if (deleted.size === 0) return projected
   return kind === 'task'
     ? (removeFromTaskTree(projected as unknown as Task[], deleted) as unknown as Item[])
