@@ -1,4 +1,4 @@
-import {StyleSheet, View} from 'react-native'
+import {ScrollView, StyleSheet, View} from 'react-native'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
 import type {EditorState} from '../kit/messages'
@@ -49,24 +49,26 @@ export function ToolbarMenu({
           }}
         />
       ) : (
-        getMenuItems(name, state).map(({label, icon, isActive, run}) => {
-          const Icon = MENU_ICONS[icon]
-          const step = typeof run === 'string' && steps[run]
-          return (
-            <ToolbarMenuItem
-              key={label}
-              label={step || label}
-              icon={<Icon size={18} color={ink} />}
-              active={isActive}
-              isBusy={!!step}
-              onPress={() => {
-                if (typeof run === 'string') return onFlow(run)
-                run(editor)
-                onClose()
-              }}
-            />
-          )
-        })
+        <ScrollView keyboardShouldPersistTaps="always" bounces={false}>
+          {getMenuItems(name, state).map(({label, icon, isActive, run}) => {
+            const Icon = MENU_ICONS[icon]
+            const step = typeof run === 'string' && steps[run]
+            return (
+              <ToolbarMenuItem
+                key={label}
+                label={step || label}
+                icon={<Icon size={18} color={ink} />}
+                active={isActive}
+                isBusy={!!step}
+                onPress={() => {
+                  if (typeof run === 'string') return onFlow(run)
+                  run(editor)
+                  onClose()
+                }}
+              />
+            )
+          })}
+        </ScrollView>
       )}
     </View>
   )
@@ -77,6 +79,9 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     width: 264,
     maxWidth: '100%',
+    // Above an open keyboard there may be less room than items.
+    flexShrink: 1,
+    marginTop: 8,
     marginBottom: 6,
     padding: 6,
     outlineStyle: 'solid',

@@ -4,6 +4,7 @@ import ListChecks from 'lucide-react-native/icons/list-checks'
 import MessageCircle from 'lucide-react-native/icons/message-circle'
 import Search from 'lucide-react-native/icons/search'
 import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {ModalWindow} from '@/ui/ModalWindow'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -39,6 +40,7 @@ export function NoteAIPopover({
   onOpenNotesAISearch,
 }: NoteAIPopoverProps) {
   const themed = useThemedStyles(menuStyles)
+  const {top} = useSafeAreaInsets()
   const choose = (run: () => void) => () => {
     run()
     onClose()
@@ -53,7 +55,7 @@ export function NoteAIPopover({
       animationType="fade"
       onRequestClose={onClose}
     >
-      <View style={styles.layer}>
+      <View style={[styles.layer, {paddingTop: top + 8}]}>
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={noteAiCopy.closeMenu}
