@@ -38,8 +38,8 @@ export function createRandom(seed = 1) {
   }
 }
 
-export function createStoreWorld(options: TestServiceOptions = {}) {
-  const clock = createVirtualClock()
+export function createStoreWorld(options: TestServiceOptions = {}, start?: string) {
+  const clock = createVirtualClock(start)
   const service = createTestService({now: () => clock.now(), ...options})
 
   /**

@@ -5,6 +5,7 @@ import {fileURLToPath} from 'node:url'
 const standIn = name => fileURLToPath(new URL(`standIns/${name}.ts`, import.meta.url))
 
 const standIns = {
+  '@/platform/deviceFacts': standIn('deviceFacts'),
   'expo-localization': standIn('localization'),
   'expo-sqlite/kv-store': standIn('kvStore'),
 }

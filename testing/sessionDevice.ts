@@ -14,8 +14,7 @@ import {createVirtualClock, settle} from './virtualClock'
 export const API_URL = 'http://service.test'
 
 /** A clock that passes only when told to, and that the user can set. */
-export function createDeviceClock() {
-  const time = createVirtualClock()
+export function createDeviceClock(time = createVirtualClock()) {
   let shift = 0
   return {
     now: () => time.now() + shift,
@@ -108,8 +107,11 @@ function createRun() {
 
 type Run = ReturnType<typeof createRun>
 
-export function createSessionDevice(service: Service, changes: Partial<SessionPlatform> = {}) {
-  const clock = createDeviceClock()
+export function createSessionDevice(
+  service: Service,
+  changes: Partial<SessionPlatform> = {},
+  clock = createDeviceClock(),
+) {
   const network = createInProcessNetwork(service, clock)
   const secure = createMemoryStore()
   const plain = createMemoryStore()

@@ -1,15 +1,19 @@
 /** A device in a simulated run: the app on it, its storage, its network, and what it shows. */
 import type {TestDevice} from '../../service/testing'
+import type {ServiceRequest} from '../../service/types'
 import {findRecord} from '@/data/context'
 import type {DataStore} from '@/data/store/createDataStore'
 import {getChangesKey, readStoredAccount} from '@/data/cache/accountDocument'
 import {getAccountCacheKey} from '@/data/cache/persist'
 import type {OutboxItem, RecordKind, Task} from '@/data/types'
+import type {AppStateValue} from '@/platform/types'
 import type {createStoreWorld} from '../dataStore'
-import {type Fault, randomFor} from './faults'
+import {createDeviceClock} from '../sessionDevice'
+import {type Fault, randomFor, SESSION_FAULTS} from './faults'
 import {type Ledger, nameOf, type Values} from './ledger'
 import {createNetwork} from './network'
 import type {Observer} from './observer'
+import {createDeviceSession, senderOf} from './session'
 
 export type World = ReturnType<typeof createStoreWorld>
 
@@ -39,21 +43,46 @@ const SMALL_DOCUMENT = 500
 
 export function createDevice(name: string, surroundings: DeviceSurroundings) {
   const {world, account, ledger, observer, seed, log} = surroundings
-  const {clock} = world
+  const clock = createDeviceClock(world.clock)
   const random = randomFor(seed, 3)
+  /** Whoever is signed in. */
+  let user = account
   const network = createNetwork(world.service, {
     seed,
-    now: () => clock.now(),
+    clock,
     has: surroundings.has,
     isOutage: surroundings.isOutage,
     isStrange: surroundings.isStrange,
     carryOut(request, isHeard) {
-      const reply = observer.carryOut(name, account.accessToken, request, isHeard)
+      checkSender(request)
+      if (user !== account) return world.service.handle(request)
+      const reply = observer.carryOut(name, request, isHeard)
       log(`    ${name} ${request.method} ${request.path} ${reply.status}`)
       return reply
     },
   })
+  function checkSender(request: ServiceRequest) {
+    const call = `${request.method} ${request.path}`
+    const sender = senderOf(request)
+    if (sender ? sender !== user.userId : !request.path.startsWith('/auth/'))
+      ledger.report(`R7: ${name} sent ${call} with a foreign token`)
+  }
   const app = world.addDevice(account, seed, network.reached)
+  const session = SESSION_FAULTS.some(surroundings.has)
+    ? createDeviceSession({
+        service: world.service,
+        reached: network.reached,
+        clock,
+        password: world.password,
+        onChange(facts, userId) {
+          // Each account's store ends with its stay.
+          if (userId === user.userId) app.store?.core.setSession(facts)
+          else app.store?.stop()
+        },
+        onLockedRequest: ({method, path}) =>
+          ledger.report(`R7: ${name} sent ${method} ${path} while it was locked`),
+      })
+    : null
   /** Names of what the pending delete takes away. */
   let pendingNames: string[] = []
   let killed = 0
@@ -66,6 +95,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       clock.setTimeout(resolve, Math.ceil(random() * LONGEST_WRITE_MS)),
     )
     if (life !== killed) return new Promise<void>(() => {})
+    if (surroundings.has('badDisk') && random() < 0.02) throw new Error('The disk is full')
     write()
   }
   app.storage.setItem = (key, value) => whenWritten(() => app.storage.values.set(key, value))
@@ -96,9 +126,50 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     check(records)
   }
 
+  /** Opens the store of whoever is signed in. */
+  async function openStore() {
+    await app.start({
+      userId: user.userId,
+      clock,
+      ...(session && {session: session.facts()}),
+      smallDocument: seed % 4 === 0 || surroundings.has('longQueue') ? undefined : SMALL_DOCUMENT,
+      // Whatever the app asks, the last button says yes.
+      showAlert: (_title, _message, buttons) => buttons?.at(-1)?.onPress?.(),
+    })
+    surroundings.plant?.(app.store)
+  }
+
+  /** What was left to send is still there. */
+  async function openAccount() {
+    device.isRunning = true
+    const key = getAccountCacheKey(account.userId)
+    const text = app.storage.values.get(key)
+    const changes = app.storage.values.get(getChangesKey(key))
+    await openStore()
+    const kept = text ? (readStoredAccount(text, changes).outbox as OutboxItem[]) : []
+    const now = new Set(app.outbox.map(({id}) => id))
+    for (const item of kept) {
+      const isCovered = kept.some(
+        other => other.operation === 'delete' && other.localId === item.localId,
+      )
+      if (!now.has(item.id) && !isCovered) {
+        ledger.report(`R8: ${name} forgot ${item.operation} of ${item.localId} at its start`)
+      }
+    }
+  }
+
+  /** What was done just before may be lost, and a delete that could be undone is. */
+  function leave() {
+    if (app.store.core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
+    ledger.killed(name)
+    killed += 1
+    device.isRunning = false
+  }
+
   const device = {
     name,
     app,
+    clock,
     network,
     /** What was created last, as a screen that is still open knows it. */
     opened: [] as {kind: RecordKind; id: string}[],
@@ -126,44 +197,58 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       }
     },
 
+    /** Signs in, too, when the device is new and has a session of its own. */
     async start() {
-      device.isRunning = true
-      const key = getAccountCacheKey(account.userId)
-      const text = app.storage.values.get(key)
-      const changes = app.storage.values.get(getChangesKey(key))
-      await app.start({
-        // Whatever the app asks, the last button says yes.
-        smallDocument: seed % 4 === 0 ? undefined : SMALL_DOCUMENT,
-        showAlert: (_title, _message, buttons) => buttons?.at(-1)?.onPress?.(),
-      })
-      surroundings.plant?.(app.store)
-      const kept = text ? (readStoredAccount(text, changes).outbox as OutboxItem[]) : []
-      const now = new Set(app.outbox.map(({id}) => id))
-      for (const item of kept) {
-        const isCovered = kept.some(
-          other => other.operation === 'delete' && other.localId === item.localId,
-        )
-        if (!now.has(item.id) && !isCovered) {
-          ledger.report(`R8: ${name} forgot ${item.operation} of ${item.localId} at its start`)
-        }
+      const isNew = killed === 0
+      await session?.start()
+      if (isNew) await session?.signIn(account.email)
+      if (isNew && surroundings.has('lock')) await session!.setPin()
+      await openAccount()
+    },
+    openAccount,
+    isLocked: () => session?.isLocked() ?? false,
+    unlock: () => session!.unlock(),
+
+    /** Somebody else signs in, writes something and signs out again. */
+    async lendTo(guest: TestDevice, stay: () => Promise<void>) {
+      leave()
+      await session!.signOut()
+      app.kill()
+      user = guest
+      await session!.signIn(guest.email)
+      await openStore()
+      await app.data.createTask({title: `A task of ${guest.email}`})
+      await stay()
+      const {tasks, notes, events, workspaces} = app.data
+      for (const {userId, id} of [...tasks, ...notes, ...events, ...workspaces]) {
+        if (userId && userId !== guest.userId)
+          ledger.report(`R7: ${name} shows somebody else ${id} of this account`)
       }
+      await session!.signOut()
+      app.kill()
+      user = account
+      await session!.signIn(account.email)
     },
 
     /** Needs the clock to go on: what was done is kept before the other tab begins. */
     async changeTab() {
-      if (app.store.core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
+      const left = app.store.core
       device.isRunning = false
       await app.changeTab()
+      if (left.get().pendingDelete) ledger.undoDelete(name, pendingNames)
+      if (session) app.store.core.setSession(session.facts())
       surroundings.plant?.(app.store)
       device.isRunning = true
     },
 
     kill() {
-      if (app.store.core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
-      ledger.killed(name)
-      killed += 1
-      device.isRunning = false
+      leave()
+      session?.kill()
       app.kill()
+    },
+    setAppState(state: AppStateValue) {
+      session?.setAppState(state)
+      app.setAppState(state)
     },
 
     noteDelete(names: string[]) {

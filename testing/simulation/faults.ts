@@ -14,13 +14,34 @@ const FAULTS = {
   strange404: 'something on the way says for up to two minutes that there is nothing',
   viewer: 'the user may only look at a shared project for a while',
   tabs: 'the app is open in two tabs of one browser, and used in both',
+  wrongReply: 'a reply names no record, or another one',
+  oddNews: 'news of a change comes twice, late or never, and a snapshot after younger news',
+  badDisk: 'the device’s storage refuses to write',
+  clock: 'a device’s clock jumps by up to a day, and the user travels while the hour changes',
+  longQueue: 'a thousand changes wait for a connection',
+  expiry: 'access tokens end every quarter of an hour, and are not always renewed at once',
+  lock: 'the app starts behind a PIN',
+  otherAccount: 'somebody else uses the device for a while',
 } as const
 
 export type Fault = keyof typeof FAULTS
 
-/** Drawn for itself, so that the other faults of a seed stay as they were. */
-const TABS_SHARE = 0.3
-const names = (Object.keys(FAULTS) as Fault[]).filter(name => name !== 'tabs')
+/** Drawn each for itself, so that the other faults of a seed stay as they were. */
+const OWN_SHARES: Partial<Record<Fault, number>> = {
+  tabs: 0.3,
+  wrongReply: 0.25,
+  oddNews: 0.25,
+  badDisk: 0.25,
+  clock: 0.1,
+  longQueue: 0.01,
+  expiry: 0.15,
+  lock: 0.15,
+  otherAccount: 0.1,
+}
+const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHARES))
+
+/** In these the app's own session stands in front of the store; all others have one that always holds. */
+export const SESSION_FAULTS: readonly Fault[] = ['expiry', 'lock', 'otherAccount']
 
 /** A random number source of its own for each place that needs one, so that one doesn't shift another. */
 export function randomFor(seed: number, ...place: number[]) {
@@ -37,7 +58,10 @@ export function chooseFaults(seed: number): ReadonlySet<Fault> {
     .toSorted((one, other) => one.at - other.at)
   const count = Math.floor(names.length / 2) + (random() < 0.5 ? 1 : 0)
   const chosen = new Set<Fault>(shuffled.slice(0, count).map(({name}) => name))
-  return randomFor(seed, 9)() < TABS_SHARE ? chosen.add('tabs') : chosen
+  Object.entries(OWN_SHARES).forEach(([name, share], at) => {
+    if (randomFor(seed, 9 + at)() < share) chosen.add(name as Fault)
+  })
+  return chosen
 }
 
 const MINUTE = 60_000

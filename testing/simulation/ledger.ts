@@ -43,12 +43,14 @@ interface Change {
   refusedAt?: number
 }
 
-/** What was typed this short before a kill may be lost. */
+/** What was typed this short before a kill may be lost. A storage that refuses is asked again after a second. */
 const UNSAVED_MS = 100
+const UNSAVED_ON_BAD_DISK_MS = 5000
 /** An answer may still be on its way for so long. */
 const UNHEARD_MS = 30_000
 
-export function createLedger(now: () => number) {
+export function createLedger(now: () => number, hasBadDisk = false) {
+  const unsavedMs = hasBadDisk ? UNSAVED_ON_BAD_DISK_MS : UNSAVED_MS
   const problems: string[] = []
   const changes: Change[] = []
   /** By record, field and value. */
@@ -174,7 +176,7 @@ export function createLedger(now: () => number) {
       for (const change of changes) {
         if (change.device !== device) continue
         if ((change.refusedAt ?? 0) > now() - UNHEARD_MS) change.refusedAt = undefined
-        if (change.at <= now() - UNSAVED_MS) continue
+        if (change.at <= now() - unsavedMs) continue
         change.isCertain = false
         const shown = `${device}: ${placeOf(change)}`
         const kept = changes.filter(

@@ -1,6 +1,7 @@
 /** The way from one device to the service, with everything that can go wrong on it. */
 import {ConnectionLost} from '../../service/failure'
 import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
+import type {Clock} from '@/platform/types'
 import {type Fault, randomFor} from './faults'
 
 type Direction = 'in' | 'out' | 'both'
@@ -8,7 +9,7 @@ type Direction = 'in' | 'out' | 'both'
 interface NetworkSurroundings {
   /** Decides this device's faults. */
   seed: number
-  now: () => number
+  clock: Clock
   has: (fault: Fault) => boolean
   isOutage: () => boolean
   /** Something on the way answers in place of the service. */
@@ -18,13 +19,24 @@ interface NetworkSurroundings {
 }
 
 const LONGEST_DELAY_MS = 30_000
+const RENEWAL = '/auth/session/refresh'
+/** News is late by no more than this. */
+const LONGEST_NEWS_DELAY_MS = 5_000
+
+/** The reply to a write without its id, or with another record's where the device knows the right one. */
+function garble({method}: ServiceRequest, reply: ServiceReply, other: unknown): ServiceReply {
+  const {id: _id, ...fields} = reply.body as {id: unknown}
+  return {...reply, body: method !== 'POST' && other ? {...fields, id: other} : fields}
+}
 
 export function createNetwork(service: Service, surroundings: NetworkSurroundings) {
-  const {seed, now, has} = surroundings
+  const {seed, clock, has} = surroundings
+  const now = () => clock.now()
   const connections = new Set<() => void>()
   const cuts = new Set<{direction: Direction}>()
   let momentOfLast = 0
   let countInMoment = 0
+  let idOfLast: unknown
 
   const isCut = (way: 'in' | 'out') =>
     [...cuts].some(({direction}) => direction === way || direction === 'both')
@@ -34,6 +46,22 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
     countInMoment = momentOfLast === now() ? countInMoment + 1 : 0
     momentOfLast = now()
     return randomFor(seed, momentOfLast % 2 ** 31, countInMoment)
+  }
+
+  /** News that is lost, repeated or overtaken by younger news. */
+  function tellOddly(deliver: Parameters<Service['connect']>[1]): typeof deliver {
+    const news = randomFor(seed, now() % 2 ** 31, 9)
+    return (event, payload) => {
+      const fate = news()
+      const later = () =>
+        void clock.setTimeout(() => deliver(event, payload), news() * LONGEST_NEWS_DELAY_MS)
+      if (!has('oddNews')) return deliver(event, payload)
+      if (event === 'app:snapshot') return fate < 0.1 ? later() : deliver(event, payload)
+      if (fate < 0.02) return
+      if (fate < 0.07) return later()
+      deliver(event, payload)
+      if (fate < 0.12) later()
+    }
   }
 
   const reached: Service = {
@@ -50,6 +78,8 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
         const status = random() < 0.5 ? 500 : 503
         return {status, body: {message: 'Out of order'}, delayMs: usual}
       }
+      if (request.path === RENEWAL && has('expiry') && random() < 0.3)
+        return {status: 503, body: {message: 'Out of order'}, delayMs: usual}
       if (surroundings.isStrange()) {
         const body = random() < 0.5 ? '<html>404 Not Found</html>' : {message: 'no route matched'}
         return {status: 404, body, delayMs: usual}
@@ -57,12 +87,20 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       const isLost = isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)
       const reply = surroundings.carryOut(request, !isLost)
       if (isLost) throw new ConnectionLost(late / 3)
-      return {...reply, delayMs: has('lateReply') && fate >= 0.8 ? late : usual}
+      const delayMs = has('lateReply') && fate >= 0.8 ? late : usual
+      const {id} = (reply.body ?? {}) as {id?: unknown}
+      if (request.method === 'GET' || !id) return {...reply, delayMs}
+      const other = idOfLast
+      idOfLast = id
+      return {
+        ...(has('wrongReply') && random() < 0.01 ? garble(request, reply, other) : reply),
+        delayMs,
+      }
     },
     connect(auth, deliver, onEnd = () => {}) {
       if (cuts.size > 0 || surroundings.isOutage() || surroundings.isStrange())
         throw new Error('websocket error')
-      const connection = service.connect(auth, deliver, onEnd)
+      const connection = service.connect(auth, has('oddNews') ? tellOddly(deliver) : deliver, onEnd)
       connections.add(onEnd)
       return {
         emit: connection.emit,

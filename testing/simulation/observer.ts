@@ -50,11 +50,8 @@ export function createObserver(
     ledger.accept(device, name, fields, record)
   })
 
-  function checkRequest({method, path, headers, body}: ServiceRequest, token: string) {
+  function checkRequest({method, path, body}: ServiceRequest) {
     const call = `${method} ${path}`
-    if (headers.authorization !== `Bearer ${token}`) {
-      ledger.report(`R7: ${device} sent ${call} with a foreign token`)
-    }
     if (method === 'GET') return
     if (path.includes('local-') || JSON.stringify(body ?? null).includes('"local-')) {
       ledger.report(`R3: ${device} sent a temporary id in ${call} ${JSON.stringify(body)}`)
@@ -93,10 +90,10 @@ export function createObserver(
   }
 
   return {
-    /** Lets the service answer a request of that device, which has to carry its own token. */
-    carryOut(from: string, token: string, request: ServiceRequest, isHeard: boolean): ServiceReply {
+    /** Lets the service answer a request of that device. */
+    carryOut(from: string, request: ServiceRequest, isHeard: boolean): ServiceReply {
       device = from
-      checkRequest(request, token)
+      checkRequest(request)
       const reply = service.handle(request)
       if (reply.status === 403 && mayRefuse()) {
         // Whoever hasn't heard of it asks again.

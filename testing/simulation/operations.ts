@@ -343,7 +343,7 @@ const changeSeries: Operation = async scene => {
 
 const switchApp: Operation = async ({device, random}) => {
   const isGoing = random() < 0.4
-  device.app.setAppState(isGoing ? 'background' : 'active')
+  device.setAppState(isGoing ? 'background' : 'active')
   return isGoing ? 'leaves the app' : 'comes back to the app'
 }
 
@@ -476,6 +476,15 @@ export async function changeAndDelete(device: Device, random: Random, ledger: Le
   if (!current || !device.mayEdit(current as unknown as Note)) return `renames ${note.title}`
   await device.data.deleteNote(note.id)
   device.noteDelete([note.id])
-  device.app.setAppState('active')
+  device.setAppState('active')
   return `renames ${note.title} to ${title} and deletes it`
+}
+
+/** Somebody tidies up for hours where there is no connection. */
+export async function changeMuch(device: Device, random: Random, ledger: Ledger, count: number) {
+  const scene = {device, random, ledger}
+  for (let done = 0; done < count; done += 1) {
+    await choose([...CREATES, ...EDITS], random)(scene)
+  }
+  return `makes ${count} changes in a row`
 }

@@ -13,10 +13,12 @@ import {createLedger} from './ledger'
 import {createObserver} from './observer'
 import {
   changeAndDelete,
+  changeMuch,
   changeSameNote,
   createProjectOffline,
   keepOwnVersion,
   operate,
+  pick,
   type Random,
   takeOtherVersion,
 } from './operations'
@@ -74,20 +76,27 @@ function shareProject(world: ReturnType<typeof createStoreWorld>) {
 
 const JOURNEY_MS = 1.25 * DAY
 const OPERATIONS_ON_JOURNEY = 10
+const LONG_QUEUE = 1000
+const NIGHT_OF_SUMMER_TIME = '2025-03-29T23:00:00.000Z'
+const ZONES = ['Europe/Berlin', 'America/New_York', 'Asia/Kolkata', 'Pacific/Auckland']
+const TOKEN_LIFETIME_MS = 15 * MINUTE
 
 export async function simulate(
   seed: number,
   {operations = 300, without = new Set(), plant}: SimulationOptions = {},
 ): Promise<Run> {
-  const world = createStoreWorld({seed: `simulation ${seed}`, accessTokenLifetimeMs: 365 * DAY})
+  const faults = chooseFaults(seed)
+  const world = createStoreWorld(
+    {seed: `simulation ${seed}`, accessTokenLifetimeMs: 365 * DAY},
+    faults.has('clock') ? NIGHT_OF_SUMMER_TIME : undefined,
+  )
   const {clock} = world
   const start = clock.now()
-  const faults = chooseFaults(seed)
   const trace: string[] = []
   const log = (line: string) => {
     trace.push(`${new Date(clock.now()).toISOString().slice(5, 23)} ${line}`)
   }
-  const ledger = createLedger(() => clock.now())
+  const ledger = createLedger(() => clock.now(), faults.has('badDisk'))
   let isHealed = false
   const has = (fault: Fault) => !isHealed && faults.has(fault)
   const observer = createObserver(world.service, world, ledger, () => faults.has('viewer'))
@@ -112,6 +121,7 @@ export async function simulate(
   const devices = [join('phone', 1), join('tablet', 2)]
 
   const shared = faults.has('viewer') ? shareProject(world) : null
+  const homeZone = process.env.TZ
   let role: Role = 'editor'
   function changeRole(next: Role) {
     if (!shared || role === next) return
@@ -133,13 +143,40 @@ export async function simulate(
     log(`${device.name} starts`)
     await device.start()
     check()
+    if (!device.isLocked()) return
+    await pass(random() * 5 * MINUTE)
+    log(`${device.name} is unlocked`)
+    await during(device.unlock())
+  }
+
+  /** Lets time go on until this has ended. */
+  async function during(work: Promise<unknown>) {
+    let isOver = false
+    const end = () => void (isOver = true)
+    work.then(end, end)
+    while (!isOver) await pass(SECOND)
+    await work
+  }
+
+  const guest = faults.has('otherAccount') ? world.signIn('peter@example.com') : null
+  async function lend(device: Device, random: Random) {
+    log(`${device.name} is lent to ${guest!.email}`)
+    await during(device.lendTo(guest!, () => pass(random() * 5 * MINUTE)))
+    await device.openAccount()
+    log(`${device.name} is back`)
+    check()
+  }
+
+  function shiftTime(device: Device, random: Random) {
+    const shift = Math.round((2 * random() - 1) * DAY)
+    device.clock.set(clock.now() + shift)
+    process.env.TZ = pick(ZONES, random)
+    log(`the clock of ${device.name} is ${shift} ms off, in ${process.env.TZ}`)
   }
 
   async function changeTab(device: Device) {
     log(`${device.name} goes on in its other tab`)
-    const change = device.changeTab()
-    await pass(SECOND)
-    await change
+    await during(device.changeTab())
     check()
   }
 
@@ -153,6 +190,7 @@ export async function simulate(
   const plan = randomFor(seed, 7)
   const departure = faults.has('cut') && plan() < 0.1 ? Math.floor(plan() * 280) : Infinity
   const traveller = devices[plan() < 0.5 ? 0 : 1]!
+  const rush = faults.has('longQueue') ? Math.floor(randomFor(seed, 10)() * 280) : -1
   let arrive = () => {}
   function travel(number: number) {
     if (number === departure) {
@@ -202,6 +240,15 @@ export async function simulate(
       }
       if (happens('kill', 1 / 40)) await restart(device, random)
       if (happens('tabs', 1 / 20)) await changeTab(device)
+      if (happens('lock', 1 / 40)) await restart(device, random)
+      if (happens('otherAccount', 1 / 80)) await lend(device, random)
+      if (happens('clock', 1 / 30)) shiftTime(device, random)
+      if (number === rush) {
+        const heal = device.network.cut('both')
+        log(`${number} ${device.name} ${await changeMuch(device, random, ledger, LONG_QUEUE)}`)
+        await pass(random() * 5 * MINUTE)
+        heal()
+      }
     }
     await pass(travel(number) ?? pauseAfter(randomFor(seed, 5, number)))
   }
@@ -227,9 +274,13 @@ export async function simulate(
     changeRole('editor')
     for (const device of devices) {
       device.network.heal()
-      device.app.setAppState('active')
+      device.clock.set(clock.now())
+      device.setAppState('active')
     }
+    world.control.setAccessTokenLifetime({})
     log('everything works again')
+    // Of news that never came only a look at the lists can tell.
+    if (faults.has('oddNews')) for (const {data} of devices) void data.refreshAll()
     await pass(3 * SECOND + LONGEST_RETRY_MS)
     for (const {name, core} of devices) {
       const {outbox} = core.get()
@@ -255,12 +306,14 @@ export async function simulate(
     newcomer.kill()
   }
 
+  if (faults.has('expiry')) world.control.setAccessTokenLifetime({ms: TOKEN_LIFETIME_MS})
   for (const device of devices) await device.start()
   await pass(SECOND)
   for (let number = 0; number < operations && !hasProblem(); number += 1) await perform(number)
   if (!hasProblem()) await finish()
   for (const device of devices) device.kill()
   world.service.close()
+  if (homeZone) process.env.TZ = homeZone
   return {
     seed,
     faults: [...faults],

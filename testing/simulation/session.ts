@@ -1,0 +1,88 @@
+/** Who is signed in on a simulated device: the app's own session, which ends, is locked and changes hands. */
+import type {Service, ServiceRequest} from '../../service/types'
+import type {SessionFacts} from '@/data/store/core'
+import {createSessionDevice, type createDeviceClock} from '../sessionDevice'
+
+const PIN = '2580'
+
+/** The account that a request speaks for. */
+export function senderOf({headers}: ServiceRequest): string | undefined {
+  const claims = headers.authorization?.split('.')[1]
+  if (!claims) return undefined
+  return (JSON.parse(Buffer.from(claims, 'base64url').toString()) as {sub: string}).sub
+}
+
+interface Surroundings {
+  /** As it is. */
+  service: Service
+  /** As the device's network leads to it. */
+  reached: Service
+  clock: ReturnType<typeof createDeviceClock>
+  password: string
+  onChange: (facts: SessionFacts, userId: string | null) => void
+  onLockedRequest: (request: ServiceRequest) => void
+}
+
+export function createDeviceSession(surroundings: Surroundings) {
+  const {service, reached, clock, password} = surroundings
+  /** A sign-in is done by somebody who tries until it works. */
+  let isSigningIn = false
+  const device = createSessionDevice(
+    {
+      ...reached,
+      handle(request) {
+        if (isSigningIn) return service.handle(request)
+        if (session?.get().pinUnlockRequired) surroundings.onLockedRequest(request)
+        return reached.handle(request)
+      },
+    },
+    {},
+    clock,
+  )
+  let session: Awaited<ReturnType<typeof device.start>> | undefined
+
+  const consent = {
+    hasAiConsent: false,
+    requestAiConsent: async () => false,
+    markAiConsentMissing: () => {},
+  }
+  function facts(): SessionFacts {
+    const {isAuthenticated, isBootstrapping, accessToken, fingerprint, apiUrl} = session!.get()
+    const {apiFetch, getRealtimeAccessToken} = session!.get()
+    return {
+      ...consent,
+      isAuthenticated,
+      isBootstrapping,
+      accessToken,
+      fingerprint,
+      apiUrl,
+      apiFetch,
+      getRealtimeAccessToken,
+    }
+  }
+
+  return {
+    facts,
+    isLocked: () => session!.get().pinUnlockRequired,
+    async start() {
+      const own = await device.start()
+      session = own
+      own.subscribe(() => {
+        if (session === own) surroundings.onChange(facts(), own.get().user?.id ?? null)
+      })
+    },
+    kill: () => device.lastRun().kill(),
+    setAppState: device.setAppState,
+
+    async signIn(email: string) {
+      isSigningIn = true
+      await session!.get().loginWithEmail(email, password)
+      isSigningIn = false
+    },
+    signOut: () => session!.get().logout(),
+    setPin: () => session!.get().setPin(PIN),
+    unlock: () => session!.get().unlockWithPin(PIN),
+  }
+}
+
+export type DeviceSession = ReturnType<typeof createDeviceSession>
