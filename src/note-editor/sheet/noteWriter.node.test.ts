@@ -135,6 +135,23 @@ test("another device's text comes in, and is no typing", async () => {
   expect(getStored()?.sync?.status ?? 'synced').toBe('synced')
 })
 
+test('a page that writes documents differently goes on taking in what others write', async () => {
+  const {world, writer, page, sent, id} = await openNote()
+  writer.report(...page.report())
+  const {setContent} = page.editor
+  page.editor.setContent = ({content, ...rest}) =>
+    setContent({...rest, content: content.map(node => ({...node, attrs: {align: null}}))}, false)
+  for (const text of ['Three sails', 'Four sails']) {
+    world.request('PUT', `/notes/${id}`, {title: 'Boat', text, content: textToContent(text)})
+    world.control.forgetRequests()
+    await world.clock.advance(5000)
+    expect(page.text).toBe(text)
+    writer.report(...page.report())
+    await world.clock.advance(5000)
+    expect(sent()).toBe(0)
+  }
+})
+
 test("another device's text neither replaces unsaved typing nor is replaced by it", async () => {
   const {world, writer, page, id, getStored, inCloud} = await openNote()
   writer.report(...page.report())

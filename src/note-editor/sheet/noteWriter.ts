@@ -243,10 +243,16 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     if (isOver || stored !== needs.getStored() || needs.isShared()) return
     if (hasUnsaved()) return check()
     const content = getInitialContent(stored)
-    if (!isSameDocument(content, state.get().content)) editor?.setContent(content, false)
+    const isNew = !isSameDocument(content, state.get().content)
+    if (isNew) editor?.setContent(content, false)
     change({title: stored.title, content, text: stored.text})
     ownTexts.add(stored)
     setSaved(persistable(current()))
+    // The page writes some documents differently, which is no typing that would keep out the next text.
+    const shown = isNew && (await readPage().catch(() => null))
+    if (!shown || isOver || state.get().content !== content) return
+    change(shown)
+    setSaved(persistable({...saved, ...shown}))
   }
 
   return {
