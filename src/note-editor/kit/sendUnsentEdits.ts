@@ -24,8 +24,10 @@ export async function sendUnsentEdits(userId: string, needs: SendingNeeds) {
       await edits.giveUp(userId, noteId, copy => {
         const isGone = answer.error === 404
         // The user can't open the note any more, so the words get one of their own.
-        if (isGone)
-          return createNote({...copy, title: `${copy.title} (${noteEditorCopy.localCopy})`.trim()})
+        if (isGone) {
+          const title = [copy.title, noteEditorCopy.localCopy].filter(Boolean).join(' · ')
+          return createNote({...copy, title})
+        }
         return storage.setItem(noteKeys.copy(userId, noteId), JSON.stringify(copy))
       })
   }

@@ -232,7 +232,7 @@ test('edits of a note that nobody opens again are sent all the same, or stay wit
   await send()
   expect(await edits.readAll('ben')).toEqual({})
   expect(created).toMatchObject([
-    {title: expect.stringMatching(/^План \(/), text: expect.stringContaining('Без доступа')},
+    {title: expect.stringMatching(/^План · /), text: expect.stringContaining('Без доступа')},
   ])
 })
 
