@@ -75,6 +75,7 @@ function Projects({
       key={workspace.id}
       workspace={workspace}
       entry={entry}
+      hasFailed={status === 'failed'}
       onSelect={() => onSelectProject(workspace)}
       onAutoPmChange={autoMode => onAutoPmChange(workspace, autoMode)}
     />

@@ -11,11 +11,19 @@ import {getPmWorkspaceCardTone, type PmCardTone} from './cardTone'
 interface ProjectCardProps {
   workspace: Workspace
   entry: PmPortfolioProject | undefined
+  /** Nobody knows whether the project has been judged. */
+  hasFailed: boolean
   onSelect: () => void
   onAutoPmChange: (autoMode: boolean) => Promise<void>
 }
 
-export function ProjectCard({workspace, entry, onSelect, onAutoPmChange}: ProjectCardProps) {
+export function ProjectCard({
+  workspace,
+  entry,
+  hasFailed,
+  onSelect,
+  onAutoPmChange,
+}: ProjectCardProps) {
   const tone = getPmWorkspaceCardTone(workspace)
   const {name, goal} = workspace
   return (
@@ -40,6 +48,7 @@ export function ProjectCard({workspace, entry, onSelect, onAutoPmChange}: Projec
       <View style={[styles.divider, {backgroundColor: tone.divider}]} />
       <ProjectInfo
         entry={entry}
+        hasFailed={hasFailed}
         workspace={workspace}
         tone={tone}
         onAutoPmChange={onAutoPmChange}
@@ -48,14 +57,9 @@ export function ProjectCard({workspace, entry, onSelect, onAutoPmChange}: Projec
   )
 }
 
-interface ProjectInfoProps {
-  entry: PmPortfolioProject | undefined
-  workspace: Workspace
-  tone: PmCardTone
-  onAutoPmChange: (autoMode: boolean) => Promise<void>
-}
+type ProjectInfoProps = Omit<ProjectCardProps, 'onSelect'> & {tone: PmCardTone}
 
-function ProjectInfo({entry, workspace, tone, onAutoPmChange}: ProjectInfoProps) {
+function ProjectInfo({entry, hasFailed, workspace, tone, onAutoPmChange}: ProjectInfoProps) {
   const colors = useColors()
   const status = knownStatus(entry?.assessment?.status)
   return (
@@ -67,7 +71,7 @@ function ProjectInfo({entry, workspace, tone, onAutoPmChange}: ProjectInfoProps)
         ]}
       />
       <Text numberOfLines={1} style={[styles.phase, {color: tone.muted}]}>
-        {getPhaseLine(entry?.assessment)}
+        {hasFailed ? pmCopy.failedTitle : getPhaseLine(entry?.assessment)}
       </Text>
       <AutoPmSwitch workspace={workspace} tone={tone} onChange={onAutoPmChange} />
     </View>

@@ -1,4 +1,4 @@
-import {useEffect, useRef, useState} from 'react'
+import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
@@ -23,6 +23,14 @@ export function useProjectManager(selectedId: string | null) {
     hasPortfolio.current = true
     if (selectedId !== null) quietly(loadPmProjectState(selectedId))
   }, [selectedId, loadPmPortfolioState, loadPmProjectState])
+
+  // Beside projects there is no button to ask for their judgement again.
+  const hasFailed = useDataSelector(data => data.aiState.pm.portfolio.status === 'failed')
+  const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
+  const readAgain = useEffectEvent(() => {
+    if (hasFailed) quietly(loadPmPortfolioState())
+  })
+  useEffect(() => subscribeRealtime('connect', () => readAgain()), [subscribeRealtime])
 
   const [jobs, setJobs] = useState(0)
   useKeepAwake('tandeo-ai-pm-report', jobs > 0)
