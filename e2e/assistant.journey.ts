@@ -136,6 +136,15 @@ test('all projects are summed up, and one is judged', async () => {
   await see('AI Project Manager')
 })
 
+test('judgements that could not be read at the start come with the next connection', async () => {
+  control().intercept({path: '/pm/portfolio/state', status: 503, times: 9})
+  await page.reload()
+  await see('Не удалось получить разбор')
+  control().reset()
+  control().dropConnections()
+  await see('Фаза 2 из 3 · Стены и проводка')
+})
+
 test('with AI switched off nothing is asked of the assistant', async () => {
   await press('Открыть настройки')
   await press(/^Данные и AI/)
