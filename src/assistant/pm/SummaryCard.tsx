@@ -47,7 +47,7 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
         <Text accessibilityRole="header" numberOfLines={1} style={themed.title}>
           {pmCopy.bigPicture}
         </Text>
-        {state.summaryEmptyState === 'no_assessments' ? (
+        {projectCount === 0 || state.summaryEmptyState === 'no_assessments' ? (
           <Text style={themed.text}>{pmCopy.notEnoughText}</Text>
         ) : (
           <Text numberOfLines={2} style={themed.text}>
