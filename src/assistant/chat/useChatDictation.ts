@@ -1,4 +1,5 @@
-import {useEffect, useRef} from 'react'
+import {useIsFocused} from 'expo-router'
+import {useEffect, useEffectEvent, useRef} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {voiceButtonProps} from '@/editors/voiceButtonProps'
@@ -26,6 +27,16 @@ export function useChatDictation(draft: string, onChangeDraft: (draft: string) =
     if (error) alertOnce(error)
     else lastAlerted.current = null
   }, [error])
+
+  // The tab stays there when another one is opened, but nobody expects it to listen on.
+  const isFocused = useIsFocused()
+  const endUnseen = useEffectEvent(() => {
+    if (voice.isRecording) voice.stopRecording().catch(() => {})
+    if (voice.state === 'connecting') void voice.cancelRecording()
+  })
+  useEffect(() => {
+    if (!isFocused) endUnseen()
+  }, [isFocused])
 
   async function start() {
     field.begin()
