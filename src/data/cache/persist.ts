@@ -29,6 +29,7 @@ export const getUnreadableCacheKey = (userId: string | null) =>
 
 /** A full or busy disk may have room again. */
 const RETRY_MS = 1000
+const MOST_TRIES = 3
 /** The account has come to rest when nothing was written for so long. */
 const REST_MS = 1000
 
@@ -269,8 +270,16 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   // The last change may be younger than the last write.
   core.onStop(() => void save())
 
+  async function whenSaved() {
+    for (let tries = 0; tries < MOST_TRIES; tries += 1) {
+      await save()
+      if (!canWrite() || written === core.revision()) return
+      await new Promise<void>(resolve => void core.deps.clock.setTimeout(resolve, RETRY_MS))
+    }
+  }
+
   return {
-    whenSaved: save,
+    whenSaved,
     async resetAccountData() {
       core.advanceGeneration()
       isLoaded = false
