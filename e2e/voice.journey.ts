@@ -76,6 +76,15 @@ async function closeCapture() {
   await dialog().waitFor({state: 'detached'})
 }
 
+const seeInField = (text: string) =>
+  page.waitForFunction(
+    wanted =>
+      [...document.querySelectorAll('input, textarea')].some(
+        field => (field as HTMLInputElement).value === wanted,
+      ),
+    text,
+  )
+
 /** The day after today where the user is, whatever the service's clock says. */
 const tomorrow = () =>
   new Date(Date.now() + 24 * 60 * 60_000).toLocaleDateString('sv', {timeZone: 'Europe/Berlin'})
@@ -187,6 +196,24 @@ test('leaving ends it while it still connects', async () => {
   await expectNobodyListens()
 })
 
+test('a question for the assistant is dictated until another tab is opened', async () => {
+  world.service.control!.setSpeechScript({
+    answers: [[{name: 'setAssistantPrompt', arguments: {text: 'Что у меня завтра?'}}]],
+  })
+  const openTab = (name: string) => page.getByRole('tab', {name, exact: true}).click()
+  await openTab('ИИ')
+  await page.getByRole('button', {name: 'Открыть чат с ассистентом'}).click()
+  const button = page.getByRole('button', {name: 'Голосовой ввод'})
+  await button.click()
+  while (!(await getMicrophoneStates()).includes('live')) await page.waitForTimeout(50)
+  await button.and(page.locator('[aria-busy=false]')).waitFor()
+  // A phrase, wherever the sound has got to.
+  await page.waitForTimeout(2500)
+  await openTab('Задачи')
+  await seeInField('Что у меня завтра?')
+  await expectNobodyListens()
+})
+
 test('the form of a task is filled by voice', async () => {
   world.service.control!.setSpeechScript({
     answers: [[{name: 'setTaskFields', arguments: {title: 'Позвонить врачу', priority: 'high'}}]],
@@ -197,10 +224,6 @@ test('the form of a task is filled by voice', async () => {
   // A phrase and the pause after it.
   await page.waitForTimeout(3000)
   await press('Голосовой ввод')
-  await page.waitForFunction(() =>
-    [...document.querySelectorAll('input, textarea')].some(
-      field => (field as HTMLInputElement).value === 'Позвонить врачу',
-    ),
-  )
+  await seeInField('Позвонить врачу')
   await expectNobodyListens()
 })
