@@ -76,8 +76,9 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
         password: world.password,
         onChange(facts, userId) {
           // Each account's store ends with its stay.
-          if (userId === user.userId) app.store?.core.setSession(facts)
-          else app.store?.stop()
+          if (!app.store) return
+          if (userId === app.store.core.userId) app.store.core.setSession(facts)
+          else app.store.stop()
         },
         onLockedRequest: ({method, path}) =>
           ledger.report(`R7: ${name} sent ${method} ${path} while it was locked`),
