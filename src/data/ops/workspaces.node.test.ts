@@ -41,6 +41,17 @@ test('a project made here is first in the list and goes on under its new id', as
   ])
 })
 
+test('a project that the service doesn’t take yet stays first when the list is read again', async () => {
+  const {world, device} = await startDevice()
+  await device.data.createWorkspace({name: 'Boat'})
+  await world.clock.advance(1000)
+  world.control.intercept({method: 'POST', path: '/workspaces', status: 503, times: 9})
+  await device.data.createWorkspace({name: 'Ship'})
+  void device.data.refreshAll()
+  await world.clock.advance(1000)
+  expect(names(device.data.workspaces)).toEqual(['Ship', 'Boat'])
+})
+
 test('a deleted project comes back in its place, or is deleted after the window', async () => {
   const {world, device, onService} = await startDevice()
   for (const name of ['Boat', 'Ship', 'Canoe']) await device.data.createWorkspace({name})

@@ -280,7 +280,9 @@ export function createListed(
     if (made.size === 0) return read
     for (const {id} of read) made.delete(id)
     const missing = held.filter(({id}) => made.has(id))
-    return [...read, ...missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))]
+    const waiting = missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))
+    // Projects are shown in this order, the newest first.
+    return kind === 'workspace' ? [...waiting, ...read] : [...read, ...waiting]
   }
 
   function settle<Item extends SyncedRecord & {subtasks?: Item[]}>(
