@@ -99,6 +99,8 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   let isLoaded = false
   /** The store's revision that is on the device. */
   let written = -1
+  /** The device's storage didn't take the last write. */
+  let isRefused = false
   /** What the opening on the device was made of. */
   let described: unknown[] = []
   /** The document has no place for the day plan, so the one that the opening shows goes on. */
@@ -223,7 +225,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       if (!canWrite() || written === revision) return
       try {
         await document.write()
+        isRefused = false
       } catch {
+        isRefused = true
         core.later(RETRY_MS, () => void save())
         return
       }
@@ -273,7 +277,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   async function whenSaved() {
     for (let tries = 0; tries < MOST_TRIES; tries += 1) {
       await save()
-      if (!canWrite() || written === core.revision()) return
+      if (!isRefused) return
       await new Promise<void>(resolve => void core.deps.clock.setTimeout(resolve, RETRY_MS))
     }
   }
