@@ -53,7 +53,7 @@ const getQuestionOptionLabel = (option: unknown): string =>
 export function normalizeWorkspaceQuestions(value: unknown): WorkspaceQuestion[] {
   const questions = Array.isArray(value) ? value.filter(isRecord) : []
   return questions.map((raw, index) => ({
-    id: String(raw.id ?? index),
+    id: String(typeof raw.id === 'string' || typeof raw.id === 'number' ? raw.id : index),
     type: QUESTION_TYPES.find(type => type === raw.type) ?? 'short_text',
     question: textOr(raw.question, ''),
     options: Array.isArray(raw.options)
