@@ -159,12 +159,15 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     }
   }
 
-  /** What was done just before may be lost, and a delete that could be undone is. */
+  /** What was done just before may be lost. */
   function leave() {
-    if (app.store.core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
     ledger.killed(name)
     killed += 1
     device.isRunning = false
+  }
+  /** A delete that can still be undone never happened for a store that has ended. */
+  function forgetDelete({core} = app.store) {
+    if (core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
   }
 
   const device = {
@@ -214,6 +217,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     async lendTo(guest: TestDevice, stay: () => Promise<void>) {
       leave()
       await session!.signOut()
+      forgetDelete()
       app.kill()
       user = guest
       await session!.signIn(guest.email)
@@ -233,16 +237,17 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
 
     /** Needs the clock to go on: what was done is kept before the other tab begins. */
     async changeTab() {
-      const left = app.store.core
+      const left = app.store
       device.isRunning = false
       await app.changeTab()
-      if (left.get().pendingDelete) ledger.undoDelete(name, pendingNames)
+      forgetDelete(left)
       if (session) app.store.core.setSession(session.facts())
       surroundings.plant?.(app.store)
       device.isRunning = true
     },
 
     kill() {
+      forgetDelete()
       leave()
       session?.kill()
       app.kill()
