@@ -149,13 +149,15 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     await openStore()
     const kept = text ? (readStoredAccount(text, changes).outbox as OutboxItem[]) : []
     const now = new Set(app.outbox.map(({id}) => id))
-    for (const item of kept) {
-      const isCovered = kept.some(
-        other => other.operation === 'delete' && other.localId === item.localId,
+    const isDeleted = (id: unknown): boolean =>
+      kept.some(
+        ({operation, localId, payload}) =>
+          localId === id &&
+          (operation === 'delete' || (payload?.parentId ? isDeleted(payload.parentId) : false)),
       )
-      if (!now.has(item.id) && !isCovered) {
-        ledger.report(`R8: ${name} forgot ${item.operation} of ${item.localId} at its start`)
-      }
+    for (const {id, operation, localId} of kept) {
+      if (!now.has(id) && !isDeleted(localId))
+        ledger.report(`R8: ${name} forgot ${operation} of ${localId} at its start`)
     }
   }
 

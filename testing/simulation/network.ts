@@ -24,9 +24,12 @@ const RENEWAL = '/auth/session/refresh'
 const LONGEST_NEWS_DELAY_MS = 5_000
 
 /** The reply to a write without its id, or with another record's where the device knows the right one. */
-function garble({method}: ServiceRequest, reply: ServiceReply, other: unknown): ServiceReply {
-  const {id: _id, ...fields} = reply.body as {id: unknown}
-  return {...reply, body: method !== 'POST' && other ? {...fields, id: other} : fields}
+function garble({path}: ServiceRequest, reply: ServiceReply, other: unknown): ServiceReply {
+  const {id, ...fields} = reply.body as {id: unknown}
+  return {
+    ...reply,
+    body: path.endsWith(`/${String(id)}`) && other ? {...fields, id: other} : fields,
+  }
 }
 
 export function createNetwork(service: Service, surroundings: NetworkSurroundings) {
