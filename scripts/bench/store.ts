@@ -4,7 +4,7 @@ import {createStoreWorld} from '../../testing/dataStore'
 import {settle} from '../../testing/virtualClock'
 import {median} from './median'
 
-const ROUNDS = 9
+const ROUNDS = 25
 const DAY = 86_400_000
 /** An account keeps 7,000 occurrences when 35 series give 200 each. */
 const SIZES = {tasks: 5000, notes: 1000, events: 1500, series: 35}
