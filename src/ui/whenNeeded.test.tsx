@@ -4,6 +4,9 @@ import {showAlert} from '@/platform/alerts'
 import {Text} from './Text'
 import {loadAhead, whenNeeded} from './whenNeeded'
 
+const mockRouter = {canGoBack: () => false, back: jest.fn(), replace: jest.fn()}
+let mockSegments = ['(tabs)', 'notes']
+jest.mock('expo-router', () => ({useRouter: () => mockRouter, useSegments: () => mockSegments}))
 jest.mock('@/platform/alerts', () => ({showAlert: jest.fn()}))
 
 const Sheet = ({visible}: {visible: boolean; onClose?: () => void}) => (
@@ -71,4 +74,19 @@ test('a screen that cannot be loaded shows a button, and what was loaded ahead o
   await loadAhead(async () => {})
   await render(<Ahead />)
   expect(screen.getByText('ahead')).toBeOnTheScreen()
+})
+
+test('a screen outside the tabs that cannot be loaded has a way back', async () => {
+  const fails = async (): Promise<{Screen: () => null}> => {
+    throw new Error('Failed to load split bundle')
+  }
+  const Part = whenNeeded(fails, 'Screen')
+  const {rerender} = await render(<Part />, {wrapper: ScreenFrame})
+  await screen.findByRole('button', {name: 'Try again'})
+  expect(screen.queryByRole('button', {name: 'Back'})).toBeNull()
+
+  mockSegments = ['activity']
+  await rerender(<Part />)
+  await userEvent.press(screen.getByRole('button', {name: 'Back'}))
+  expect(mockRouter.replace).toHaveBeenCalledWith('/')
 })

@@ -1,3 +1,4 @@
+import {useRouter, useSegments} from 'expo-router'
 import {
   type ComponentType,
   createElement,
@@ -19,18 +20,21 @@ const copy = localizedCopy({
     title: 'Не удалось загрузить',
     text: 'Проверьте подключение и попробуйте ещё раз.',
     retry: 'Попробовать ещё раз',
+    back: 'Назад',
     cancel: 'Отмена',
   },
   en: {
     title: 'Could not load',
     text: 'Check the connection and try again.',
     retry: 'Try again',
+    back: 'Back',
     cancel: 'Cancel',
   },
   es: {
     title: 'No se pudo cargar',
     text: 'Comprueba la conexión e inténtalo de nuevo.',
     retry: 'Intentar de nuevo',
+    back: 'Volver',
     cancel: 'Cancelar',
   },
 })
@@ -155,14 +159,27 @@ function ScreenPart({part, ...props}: {part: Part}) {
   const Screen = useSyncExternalStore(part.subscribe, part.get, part.get)
   const {hasFailed, retry} = useLoading(part, true)
   if (Screen) return createElement(Screen, props)
-  if (!hasFailed) return <TabLoadingState />
+  return hasFailed ? <ScreenFailure retry={retry} /> : <TabLoadingState />
+}
+
+function ScreenFailure({retry}: {retry: () => void}) {
+  const router = useRouter()
+  const [section] = useSegments()
+  // A tab has its bar to leave by, and whoever has to sign in would only come back.
+  const canLeave = section !== '(tabs)' && section !== 'auth'
+  const leave = () => (router.canGoBack() ? router.back() : router.replace('/'))
   return (
     <View style={styles.failure}>
       <EmptyState
         icon="wifi-off"
         title={copy.title}
         text={copy.text}
-        action={<PrimaryButton label={copy.retry} onPress={retry} />}
+        action={
+          <View style={styles.actions}>
+            <PrimaryButton label={copy.retry} onPress={retry} />
+            {canLeave && <PrimaryButton variant="outline" label={copy.back} onPress={leave} />}
+          </View>
+        }
       />
     </View>
   )
@@ -191,4 +208,7 @@ export function whenNeeded<Module extends object, Name extends keyof Module & st
   return WhenNeeded as Module[Name]
 }
 
-const styles = StyleSheet.create({failure: {flex: 1, justifyContent: 'center', padding: 20}})
+const styles = StyleSheet.create({
+  failure: {flex: 1, justifyContent: 'center', padding: 20},
+  actions: {gap: 10},
+})
