@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import {textToContent} from '@/data/model/noteContent'
 import {createEditorHandle} from './editorHandle'
@@ -156,4 +157,49 @@ test('it is known whether the page has something that nobody has read yet', asyn
   answer(1)
   await late
   expect(editor.handle.isBehind()).toBe(false)
+})
+
+test('no message, however malformed, breaks the sheet or makes it show what is no note', () => {
+  const types = [
+    'editor-ready',
+    'stateUpdate',
+    'document-read',
+    'content-update',
+    'tandeo-editor-error',
+    'tandeo-collaboration-status',
+    'tandeo-collaboration-presence',
+    'tandeo-collaboration-title',
+  ]
+  const message = fc.oneof(
+    fc.string(),
+    fc.json(),
+    fc.record({type: fc.constantFrom(...types), payload: fc.jsonValue()}, {requiredKeys: ['type']}),
+    fc.record({
+      type: fc.constantFrom(...types),
+      payload: fc.dictionary(
+        fc.constantFrom('starts', 'text', 'content', 'requestId', 'value', 'userIds', 'hasFailed'),
+        fc.jsonValue(),
+      ),
+    }),
+  )
+  const {editor, host, say, run} = openPage()
+  run('Boat')
+  fc.assert(
+    fc.property(message, sent => {
+      say(sent)
+      const {starts, hasFailed, text, content, presentUserIds} = host.get()
+      expect([typeof starts, typeof hasFailed, typeof text]).toEqual([
+        'number',
+        'boolean',
+        'string',
+      ])
+      expect(content).toMatchObject({type: 'doc'})
+      expect(presentUserIds.every(id => typeof id === 'string')).toBe(true)
+      expect(editor.handle.getState().selection).toEqual({
+        from: expect.any(Number),
+        to: expect.any(Number),
+      })
+    }),
+    {numRuns: 10_000},
+  )
 })

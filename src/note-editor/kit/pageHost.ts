@@ -3,9 +3,11 @@ import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
 import type {ConnectedEditor} from './editorHandle'
 import {
+  type EditorState,
   NOTE_COLLABORATION_MESSAGE,
   type NoteCollaborationPresence,
   type NoteCollaborationStatus,
+  type NoteCopy,
   type NoteEditorMessage,
 } from './messages'
 
@@ -74,6 +76,17 @@ const isPresence = (value: unknown): value is NoteCollaborationPresence => {
   return Array.isArray(userIds) && userIds.every(id => typeof id === 'string' && id !== '')
 }
 
+/** A note by somebody else may have got at the page, so what would be saved or shown is looked at first. */
+function readCopy(value: unknown): Pick<NoteCopy, 'content' | 'text'> | null {
+  const {content, text} = (value ?? {}) as Partial<NoteCopy>
+  return content?.type === 'doc' && typeof text === 'string' ? {content, text} : null
+}
+
+const isState = (value: unknown): value is EditorState => {
+  const {selection} = (value ?? {}) as Partial<EditorState>
+  return typeof selection?.from === 'number' && typeof selection.to === 'number'
+}
+
 /** Follows what the page tells of itself. */
 export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   const state = createStore(freshState)
@@ -100,7 +113,8 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
         unreportedSince = undefined
         editor.readNote().then(
           note => {
-            if (reportTimer === timer) change(note)
+            const copy = readCopy(note)
+            if (copy && reportTimer === timer) change(copy)
           },
           // The page has gone, and its last report stands.
           () => {},
@@ -172,14 +186,19 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
       switch (message.type) {
         case 'tandeo-editor-error':
           return fail()
-        case 'editor-ready':
+        case 'editor-ready': {
+          const copy = readCopy(message.payload)
+          if (!copy) return
           forgetPresence()
-          change({hasFailed: false, starts: state.get().starts + 1, ...message.payload})
+          change({hasFailed: false, starts: state.get().starts + 1, ...copy})
           return editor.connect(send)
+        }
         case 'stateUpdate':
-          return editor.setState(message.payload)
+          if (isState(message.payload)) editor.setState(message.payload)
+          return
         case 'document-read':
-          return editor.answer(message.payload)
+          if (typeof message.payload?.requestId === 'number') editor.answer(message.payload)
+          return
         case 'content-update':
           editor.noteChange()
           return planReport()
