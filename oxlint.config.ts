@@ -37,6 +37,19 @@ function importRules(folders: string[], floor: number) {
   }
 }
 
+/** Here chance only keeps names apart or picks a picture; nothing could be gained by guessing it. */
+const guessable = [
+  'src/agents/randomAvatar.ts',
+  'src/data/DataProvider.tsx',
+  'src/meetings/recording/CallRecording.tsx',
+  'src/note-editor/audio/analysis.ts',
+  'src/note-editor/draftNote.ts',
+  'src/note-editor/sheet/imageRequests.ts',
+  'src/note-editor/sheet/useNoteMedia.ts',
+  'src/notes/ai/reading.ts',
+  'src/voice/realtime/sessionUpdates.ts',
+]
+
 const timers = ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval']
 
 module.exports = {
@@ -56,6 +69,20 @@ module.exports = {
   overrides: [
     ...floors.map(importRules),
     {files: ['src/ui/Text.tsx'], rules: {'no-restricted-imports': 'off'}},
+    {
+      files: ['src/**', 'service/**'],
+      excludeFiles: ['**/*.test.{ts,tsx}', ...guessable],
+      rules: {
+        'no-restricted-properties': [
+          'error',
+          {
+            object: 'Math',
+            property: 'random',
+            message: 'Ids, keys and salts come from the secure source, deviceCrypto.',
+          },
+        ],
+      },
+    },
     {
       files: ['src/data/**/*.ts', 'src/auth/session/**/*.ts'],
       excludeFiles: ['**/*.test.ts'],

@@ -44,7 +44,16 @@ function manifestFaults(manifest: string): string[] {
   const packages = globSync('node_modules/{*,@*/*}/android/src/main/AndroidManifest.xml', {
     cwd: root,
   })
-  const asked = [manifest, ...packages.map(file => readFileSync(join(root, file), 'utf8'))]
+  const manifests = [manifest, ...packages.map(file => readFileSync(join(root, file), 'utf8'))]
+  const open = manifests
+    .flatMap(
+      text => text.match(/<(?:activity|activity-alias|service|receiver|provider)\b[^>]*>/g) ?? [],
+    )
+    .filter(part => part.includes('android:exported="true"'))
+    .map(part => /android:name="([^"]+)"/.exec(part)?.[1])
+  if (open.join() !== '.MainActivity')
+    faults.push(`Other apps may open ${open.join(', ') || 'nothing'}, not the main activity alone.`)
+  const asked = manifests
     .flatMap(text => [...text.matchAll(/<uses-permission[^>]*android:name="([^"]+)"[^>]*>/g)])
     .filter(([line]) => !line.includes('tools:node="remove"'))
     .map(([, name]) => name!)
@@ -77,5 +86,11 @@ export async function androidBundle() {
     ['export', '--platform', 'android', '--source-maps', '--output-dir', bundleFolder],
     release,
   )
-  return built.ok ? {ok: true, output: describeSize(bundleFolder)} : built
+  if (!built.ok) return built
+  const isLocal = globSync('**/*.hbc', {cwd: bundleFolder}).some(file =>
+    readFileSync(join(bundleFolder, file)).includes('http://localhost:401'),
+  )
+  return isLocal
+    ? {ok: false, output: 'A release would look for the service on the phone itself.'}
+    : {ok: true, output: describeSize(bundleFolder)}
 }

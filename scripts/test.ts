@@ -3,6 +3,7 @@ import {findChromium, installChromium} from '../e2e/chromium'
 import {androidBundle, androidProject} from './androidChecks'
 import {checkFirstScript} from './bundleSize'
 import {type Result, run} from './command'
+import {checkPackages, checkWebBundle} from './sourceChecks'
 import {buildWeb, webFolder} from './webBuild'
 import {runKnownSeeds} from '../testing/simulation/runSeeds'
 
@@ -25,6 +26,12 @@ const steps: Step[] = [
     tell: true,
     run: async () => checkFirstScript(webFolder),
   },
+  {
+    name: 'keys and addresses in the build',
+    after: ['browser build'],
+    run: async () => checkWebBundle(webFolder),
+  },
+  {name: 'packages', run: async () => checkPackages()},
   {name: 'format', run: () => run('oxfmt', ['--check', '.'])},
   {name: 'lint', run: () => run('oxlint', ['--type-aware'])},
   {name: 'types for the phone', run: () => run('tsc', ['-p', 'tsconfig.json'])},
