@@ -3,9 +3,12 @@ import {buildSync} from 'esbuild'
 import type {Frame, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
+import {median} from './median'
 
 const PARAGRAPHS = 1000
 const KEYS = 100
+/** Ours and the barest editor take turns, so that a busy moment of the machine meets both. */
+const ROUNDS = 3
 /** Our stand-in for a phone. */
 const SLOWED = 4
 const GOAL = 1.25
@@ -109,10 +112,15 @@ export async function benchNoteTyping() {
     const page = await world.open('/')
     await signIn(page)
     for (const [name, noteId] of Object.entries(noteIds)) {
-      const ours = await inNote(page, world, noteId)
-      const bare = await inBareEditor(page, name === 'shared')
+      const ours: number[] = []
+      const ratios: number[] = []
+      for (let round = 0; round < ROUNDS; round += 1) {
+        const time = await inNote(page, world, noteId)
+        ours.push(time)
+        ratios.push(time / (await inBareEditor(page, name === 'shared')))
+      }
       console.log(
-        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${ours.toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${SLOWED} times; ${(ours / bare).toFixed(2)} times the barest editor (goal ${GOAL})`,
+        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${median(ours).toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${SLOWED} times; ${median(ratios).toFixed(2)} times the barest editor (goal ${GOAL})`,
       )
     }
   } finally {
