@@ -1,17 +1,13 @@
 import Check from 'lucide-react-native/icons/check'
 import Flag from 'lucide-react-native/icons/flag'
 import ListChecks from 'lucide-react-native/icons/list-checks'
-import {type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState} from 'react'
+import {type ComponentRef, type ReactNode, useRef} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
-import Swipeable, {
-  SwipeDirection,
-  type SwipeableMethods,
-} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import Swipeable, {SwipeDirection} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
 import {measureAnchor} from '@/editors/measureAnchor'
 import type {AnchorRect} from '@/editors/types'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from '@/ui/rowGestures'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -21,7 +17,7 @@ import {
   SwipeReveal,
 } from '@/ui/swipeActions'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
-import {useKeyboardOpening} from '@/ui/useKeyboardOpening'
+import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
 import {
   MOBILE_SWIPE_ACTIONS_THRESHOLD,
   MOBILE_SWIPE_AI_ACTION_OFFSET,
@@ -65,23 +61,9 @@ export function TaskSwipeableRow({
   onOpenPriority,
   onSwipeActiveChange,
 }: TaskSwipeableRowProps) {
-  const row = useRef<SwipeableMethods>(null)
+  const {row, isRaised, isUncovered, closeAnd, swipe, focus} = useRowActions(onSwipeActiveChange)
   // Set until the row has closed, so that one swipe completes once.
   const hasCompleted = useRef(false)
-  const [raised, setRaised] = useState(false)
-  // A long list is drawn faster without the buttons that nobody has asked for yet.
-  const [uncovered, setUncovered] = useState(false)
-  const keyboard = useKeyboardOpening(row)
-
-  const setActive = (active: boolean) => {
-    setRaised(active)
-    onSwipeActiveChange?.(active)
-  }
-  const closeAnd = (act: () => void) => () => {
-    setActive(false)
-    row.current?.close()
-    act()
-  }
   const canComplete = !disabled && !deleteOnly && !completed
   const complete = () => {
     if (hasCompleted.current || !canComplete) return
@@ -90,7 +72,7 @@ export function TaskSwipeableRow({
   }
 
   return (
-    <View style={raised ? styles.raised : styles.level}>
+    <View style={isRaised ? styles.raised : styles.level}>
       <Swipeable
         ref={row}
         enabled={!disabled}
@@ -101,31 +83,25 @@ export function TaskSwipeableRow({
         overshootRight={false}
         containerStyle={styles.row}
         childrenContainerStyle={styles.level}
-        onSwipeableOpenStartDrag={() => {
-          dropClickOfDrag()
-          setUncovered(true)
-        }}
-        onSwipeableCloseStartDrag={dropClickOfDrag}
+        {...swipe}
         // The direction is the finger's: a swipe to the right uncovers the left pane.
         onSwipeableWillOpen={direction => {
-          if (direction === SwipeDirection.RIGHT) return complete()
-          keyboard.setOpen(true)
-          setActive(true)
+          if (direction === SwipeDirection.RIGHT) complete()
+          else swipe.onSwipeableWillOpen()
         }}
         onSwipeableOpen={direction => {
-          setActive(false)
+          swipe.onSwipeableOpen()
           if (direction === SwipeDirection.RIGHT) row.current?.close()
         }}
         onSwipeableClose={() => {
           hasCompleted.current = false
-          keyboard.setOpen(false)
-          setActive(false)
+          swipe.onSwipeableClose()
         }}
         renderLeftActions={
           canComplete
             ? progress => (
                 <View style={styles.leftPane}>
-                  {uncovered && <CompleteAction progress={progress} onPress={complete} />}
+                  {isUncovered && <CompleteAction progress={progress} onPress={complete} />}
                 </View>
               )
             : undefined
@@ -136,14 +112,9 @@ export function TaskSwipeableRow({
             : progress => (
                 <Actions
                   progress={progress}
-                  uncovered={uncovered}
+                  isUncovered={isUncovered}
                   deleteOnly={deleteOnly}
-                  onFocus={event => {
-                    if (!isKeyboardFocus(event)) return
-                    setUncovered(true)
-                    keyboard.onFocus()
-                  }}
-                  onBlur={keyboard.onBlur}
+                  {...focus}
                   onDelete={closeAnd(onDeleteTask)}
                   onOpenPriority={onOpenPriority}
                   onOpenSubtasks={showSubtasksSwipeAction ? closeAnd(onOpenSubtasks) : undefined}
@@ -193,7 +164,7 @@ function CompleteAction({progress, onPress}: CompleteActionProps) {
 
 interface ActionsProps {
   progress: SharedValue<number>
-  uncovered: boolean
+  isUncovered: boolean
   deleteOnly: boolean
   onFocus: (event: FocusEvent) => void
   onBlur: () => void
@@ -205,7 +176,7 @@ interface ActionsProps {
 
 function Actions({
   progress,
-  uncovered,
+  isUncovered,
   deleteOnly,
   onFocus,
   onBlur,
@@ -215,10 +186,7 @@ function Actions({
   onHelp,
 }: ActionsProps) {
   const colors = useColors()
-  const pane = useRef<ComponentRef<typeof View>>(null)
-  useLayoutEffect(() => {
-    if (pane.current) putAfterRow(pane.current)
-  }, [])
+  const pane = usePaneAfterRow()
   const priority = useRef<ComponentRef<typeof View>>(null)
   const actionCount = deleteOnly ? 1 : 2 + Number(!!onOpenSubtasks) + Number(!!onHelp)
   const width = deleteOnly ? MOBILE_SWIPE_DELETE_ONLY_WIDTH : paneWidth(actionCount)
@@ -238,7 +206,7 @@ function Actions({
         accessibilityLabel={tasksScreenCopy.delete}
         onPress={onDelete}
       />
-      {uncovered && !deleteOnly && (
+      {isUncovered && !deleteOnly && (
         <SwipeReveal {...reveal(1)}>
           <View ref={priority} collapsable={false}>
             <SwipeActionButton
@@ -252,7 +220,7 @@ function Actions({
           </View>
         </SwipeReveal>
       )}
-      {uncovered && !deleteOnly && onOpenSubtasks && (
+      {isUncovered && !deleteOnly && onOpenSubtasks && (
         <SwipeReveal {...reveal(2)}>
           <SwipeActionButton
             {...focus}
@@ -265,7 +233,7 @@ function Actions({
           </SwipeActionButton>
         </SwipeReveal>
       )}
-      {uncovered && !deleteOnly && onHelp && (
+      {isUncovered && !deleteOnly && onHelp && (
         <SwipeReveal {...reveal(onOpenSubtasks ? 3 : 2)}>
           <SwipeActionButton {...focus} accessibilityLabel="AI" onPress={onHelp}>
             <AIIcon size={MOBILE_SWIPE_DELETE_BUTTON_SIZE} />

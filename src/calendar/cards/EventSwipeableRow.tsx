@@ -1,10 +1,10 @@
 import ClipboardPen from 'lucide-react-native/icons/clipboard-pen'
 import FileText from 'lucide-react-native/icons/file-text'
-import {type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState} from 'react'
+import {type ReactNode, useRef, useState} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {SharedValue} from 'react-native-reanimated'
-import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from '@/ui/rowGestures'
+import {dropClickOfDrag, isKeyboardFocus} from '@/ui/rowGestures'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -13,6 +13,7 @@ import {
   SwipeReveal,
 } from '@/ui/swipeActions'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {usePaneAfterRow} from '@/ui/useRowActions'
 import {calendarScreenCopy} from '../copy'
 
 interface EventSwipeableRowProps {
@@ -92,15 +93,6 @@ interface PaneProps {
   progress: SharedValue<number>
   onFocus: (event: FocusEvent) => void
   onBlur: () => void
-}
-
-/** The keyboard meets an event before what can be done with it. */
-function usePaneAfterRow() {
-  const pane = useRef<ComponentRef<typeof View>>(null)
-  useLayoutEffect(() => {
-    if (pane.current) putAfterRow(pane.current)
-  }, [])
-  return pane
 }
 
 /** All buttons come in together. */

@@ -1,17 +1,9 @@
 import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
-import {
-  type ComponentRef,
-  type ReactNode,
-  type RefObject,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import type {ComponentRef, ReactNode, RefObject} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
-import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import Swipeable from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {SharedValue} from 'react-native-reanimated'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
-import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from '@/ui/rowGestures'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -20,7 +12,7 @@ import {
   SwipeReveal,
 } from '@/ui/swipeActions'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {useKeyboardOpening} from '@/ui/useKeyboardOpening'
+import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
 import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {
@@ -50,20 +42,7 @@ export function NoteSwipeableRow({
   onSwipeActiveChange,
   ...actions
 }: NoteSwipeableRowProps) {
-  const row = useRef<SwipeableMethods>(null)
-  const [isRaised, setIsRaised] = useState(false)
-  // A long list is drawn faster without the buttons that nobody has asked for yet.
-  const [isUncovered, setIsUncovered] = useState(false)
-  const keyboard = useKeyboardOpening(row)
-  const setActive = (isActive: boolean) => {
-    setIsRaised(isActive)
-    onSwipeActiveChange?.(isActive)
-  }
-  const closeAnd = (act: () => void) => () => {
-    setActive(false)
-    row.current?.close()
-    act()
-  }
+  const {row, isRaised, isUncovered, closeAnd, swipe, focus} = useRowActions(onSwipeActiveChange)
   return (
     <View style={isRaised ? styles.raised : styles.level}>
       <Swipeable
@@ -74,20 +53,7 @@ export function NoteSwipeableRow({
         overshootRight={false}
         containerStyle={styles.row}
         childrenContainerStyle={styles.level}
-        onSwipeableOpenStartDrag={() => {
-          dropClickOfDrag()
-          setIsUncovered(true)
-        }}
-        onSwipeableCloseStartDrag={dropClickOfDrag}
-        onSwipeableWillOpen={() => {
-          keyboard.setOpen(true)
-          setActive(true)
-        }}
-        onSwipeableOpen={() => setActive(false)}
-        onSwipeableClose={() => {
-          keyboard.setOpen(false)
-          setActive(false)
-        }}
+        {...swipe}
         renderRightActions={
           disabled
             ? undefined
@@ -101,12 +67,7 @@ export function NoteSwipeableRow({
                   onDelete={closeAnd(actions.onDeleteNote)}
                   onPin={closeAnd(actions.onPinNote)}
                   onWorkspace={closeAnd(actions.onWorkspaceNote)}
-                  onFocus={event => {
-                    if (!isKeyboardFocus(event)) return
-                    setIsUncovered(true)
-                    keyboard.onFocus()
-                  }}
-                  onBlur={keyboard.onBlur}
+                  {...focus}
                 />
               )
         }
@@ -142,10 +103,7 @@ function Actions({
   ...focus
 }: ActionsProps) {
   const colors = useColors()
-  const pane = useRef<ComponentRef<typeof View>>(null)
-  useLayoutEffect(() => {
-    if (pane.current) putAfterRow(pane.current)
-  }, [])
+  const pane = usePaneAfterRow()
   const reveal = (index: number) =>
     deleteOnly ? {progress, actionCount: 1, index: 0} : {progress, actionCount: 3, index}
   return (

@@ -1,8 +1,8 @@
-import {type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState} from 'react'
+import {type ReactNode, useRef, useState} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {SharedValue} from 'react-native-reanimated'
-import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from '@/ui/rowGestures'
+import {dropClickOfDrag, isKeyboardFocus} from '@/ui/rowGestures'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -10,6 +10,7 @@ import {
   MobileSwipeDeleteAction,
 } from '@/ui/swipeActions'
 import {useKeyboardOpening} from '@/ui/useKeyboardOpening'
+import {usePaneAfterRow} from '@/ui/useRowActions'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface WorkspaceDeleteSwipeableRowProps {
@@ -86,11 +87,7 @@ interface DeletePaneProps {
 }
 
 function DeletePane(button: DeletePaneProps) {
-  // The keyboard meets a project before what can be done with it.
-  const pane = useRef<ComponentRef<typeof View>>(null)
-  useLayoutEffect(() => {
-    if (pane.current) putAfterRow(pane.current)
-  }, [])
+  const pane = usePaneAfterRow()
   return (
     <View ref={pane} style={styles.pane}>
       <MobileSwipeDeleteAction

@@ -1,0 +1,63 @@
+import {type ComponentRef, useLayoutEffect, useRef, useState} from 'react'
+import type {FocusEvent, View} from 'react-native'
+import type {SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from './rowGestures'
+import {useKeyboardOpening} from './useKeyboardOpening'
+
+/** A row of a long list whose buttons lie under its right edge. */
+export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
+  const row = useRef<SwipeableMethods>(null)
+  // Above its neighbours while it moves.
+  const [isRaised, setIsRaised] = useState(false)
+  // A long list is drawn faster without the buttons that nobody has asked for yet.
+  const [isUncovered, setIsUncovered] = useState(false)
+  const keyboard = useKeyboardOpening(row)
+  const setActive = (isActive: boolean) => {
+    setIsRaised(isActive)
+    onSwipeActiveChange?.(isActive)
+  }
+  return {
+    row,
+    isRaised,
+    isUncovered,
+    closeAnd: (act: () => void) => () => {
+      setActive(false)
+      row.current?.close()
+      act()
+    },
+    swipe: {
+      onSwipeableOpenStartDrag: () => {
+        dropClickOfDrag()
+        setIsUncovered(true)
+      },
+      onSwipeableCloseStartDrag: dropClickOfDrag,
+      onSwipeableWillOpen: () => {
+        keyboard.setOpen(true)
+        setActive(true)
+      },
+      onSwipeableOpen: () => setActive(false),
+      onSwipeableClose: () => {
+        keyboard.setOpen(false)
+        setActive(false)
+      },
+    },
+    /** For each of the buttons. */
+    focus: {
+      onFocus: (event: FocusEvent) => {
+        if (!isKeyboardFocus(event)) return
+        setIsUncovered(true)
+        keyboard.onFocus()
+      },
+      onBlur: keyboard.onBlur,
+    },
+  }
+}
+
+/** The keyboard meets a row before what can be done with it. */
+export function usePaneAfterRow() {
+  const pane = useRef<ComponentRef<typeof View>>(null)
+  useLayoutEffect(() => {
+    if (pane.current) putAfterRow(pane.current)
+  }, [])
+  return pane
+}
