@@ -170,10 +170,33 @@ export async function startWorld(options: WorldOptions = {}) {
 
 export type World = Awaited<ReturnType<typeof startWorld>>
 
-/** The end of a journey: on its way nothing may have been thrown that nobody caught. */
+const privateFields = new Set(['password', 'email', 'title', 'text', 'content', 'refreshToken'])
+
+/** What the app has sent for the service alone: credentials, and what somebody wrote. */
+function privateTexts(world: World): Set<string> {
+  const texts = new Set<string>()
+  const collect = (value: unknown, isPrivate: boolean) => {
+    if (typeof value === 'string') {
+      // Short words stand in any message by chance.
+      if (isPrivate && value.length >= 8) texts.add(value)
+    } else if (typeof value === 'object' && value !== null)
+      for (const [name, inner] of Object.entries(value))
+        collect(inner, isPrivate || privateFields.has(name))
+  }
+  for (const {headers, body} of world.service.control!.requests()) {
+    collect(body, false)
+    collect(headers.authorization?.replace('Bearer ', ''), true)
+  }
+  return texts
+}
+
+/** The end of a journey: nothing was thrown that nobody caught, and the console tells no secret. */
 export async function finish(world: World): Promise<void> {
+  const logged = world.logged.join('\n')
+  const told = [...privateTexts(world)].filter(text => logged.includes(text))
   await world.close()
   deepEqual(world.errors, [])
+  deepEqual(told, [])
 }
 
 /** Signs in through the screen, as a person would. */
