@@ -170,5 +170,3 @@ export function createModel({send, later, newId, script}: Surroundings) {
     },
   }
 }
-
-export type SpeechModel = ReturnType<typeof createModel>

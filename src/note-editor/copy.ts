@@ -74,8 +74,6 @@ export const noteEditorCopy = localizedCopy({
     writtenByAgent: 'Заметку написал агент',
     noteText: 'Текст заметки',
     emptyItem: 'Пустой пункт',
-    expandNote: 'Развернуть заметку',
-    collapseNote: 'Свернуть заметку',
   },
   en: {
     placeholder: 'Start writing',
@@ -149,8 +147,6 @@ export const noteEditorCopy = localizedCopy({
     writtenByAgent: 'Written by an agent',
     noteText: 'Note text',
     emptyItem: 'Empty item',
-    expandNote: 'Expand note',
-    collapseNote: 'Collapse note',
   },
   es: {
     placeholder: 'Empieza a escribir',
@@ -224,7 +220,5 @@ export const noteEditorCopy = localizedCopy({
     writtenByAgent: 'Escrita por un agente',
     noteText: 'Texto de la nota',
     emptyItem: 'Elemento vacío',
-    expandNote: 'Ampliar la nota',
-    collapseNote: 'Reducir la nota',
   },
 })

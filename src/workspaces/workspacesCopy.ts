@@ -109,7 +109,6 @@ export const workspacesCopy = localizedCopy({
         'На этом этапе внимание на главном результате: шаг за шагом, с проверкой и поправками к плану по ходу проекта.',
     },
     edit: {
-      nameRequired: 'Введите название проекта.',
       colorFormat: 'Укажите цвета фона и рамки в формате #RRGGBB.',
       saveFailed: 'Не удалось сохранить изменения. Попробуйте ещё раз.',
       title: 'Изменить проект',
@@ -284,7 +283,6 @@ export const workspacesCopy = localizedCopy({
         'This phase focuses on the key result through iterations, review and plan adjustments as the project moves forward.',
     },
     edit: {
-      nameRequired: 'Enter a project name.',
       colorFormat: 'Enter background and border colors in #RRGGBB format.',
       saveFailed: 'Could not save the changes. Try again.',
       title: 'Edit project',
@@ -459,7 +457,6 @@ export const workspacesCopy = localizedCopy({
         'Esta fase se centra en el resultado clave: paso a paso, con revisiones y ajustes del plan a medida que avanza el proyecto.',
     },
     edit: {
-      nameRequired: 'Escribe el nombre del proyecto.',
       colorFormat: 'Indica los colores del fondo y del borde en formato #RRGGBB.',
       saveFailed: 'No se pudieron guardar los cambios. Inténtalo de nuevo.',
       title: 'Editar proyecto',

@@ -84,5 +84,3 @@ export function createDeviceSession(surroundings: Surroundings) {
     unlock: () => session!.get().unlockWithPin(PIN),
   }
 }
-
-export type DeviceSession = ReturnType<typeof createDeviceSession>

@@ -143,5 +143,3 @@ export function createTaskHelp(
     createSelected,
   }
 }
-
-export type TaskHelp = ReturnType<typeof createTaskHelp>

@@ -41,12 +41,6 @@ const LISTS = [
   'outbox',
 ] as const satisfies readonly (keyof StoreState)[]
 
-/** What an account keeps on the device between two starts of the app. */
-export type PersistedStoreState = Pick<
-  StoreState,
-  (typeof LISTS)[number] | 'cursor' | 'localSeriesTombstones'
->
-
 export interface AccountCache {
   /** Resolves when everything that the store holds now is on the device, or couldn't be written. */
   whenSaved: () => Promise<void>

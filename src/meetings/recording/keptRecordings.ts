@@ -94,5 +94,3 @@ export function createKeptRecordings(storage: KeyValueStore) {
     },
   }
 }
-
-export type KeptRecordings = ReturnType<typeof createKeptRecordings>

@@ -187,5 +187,3 @@ export function createAccessSharing(
     },
   }
 }
-
-export type AccessSharing = ReturnType<typeof createAccessSharing>

@@ -35,8 +35,6 @@ export interface ClosingNeeds {
   onDeleted: (noteId: string) => void
 }
 
-export type NoteClosing = ReturnType<typeof createNoteClosing>
-
 const hasPayload = ({title, text, content}: WrittenNote) =>
   hasNotePayload(title, text, getPersistableNoteContent(content))
 

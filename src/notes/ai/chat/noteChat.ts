@@ -69,5 +69,3 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
     },
   }
 }
-
-export type NoteChat = ReturnType<typeof createNoteChat>
