@@ -1,11 +1,7 @@
-import {StyleSheet, View} from 'react-native'
-import {Text} from '@/ui/Text'
-import {useColors} from '@/ui/theme/ThemeProvider'
 import type {BiometricSetupState} from '../types'
 import {biometricCopy} from './biometricCopy'
 import {BiometricIcon} from './BiometricIcon'
-import {LockButton} from './LockButton'
-import {LockSheet} from './LockSheet'
+import {LockQuestion} from './LockQuestion'
 
 interface BiometricSetupSheetProps {
   visible: boolean
@@ -31,7 +27,6 @@ function Offer({
   onDismiss,
   onOpenSettings,
 }: Omit<BiometricSetupSheetProps, 'visible'>) {
-  const colors = useColors()
   const enable = async () => {
     if (await onEnable()) onAcknowledgeSuccess()
   }
@@ -65,46 +60,12 @@ function Offer({
       dismissal: biometricCopy.gotIt,
     },
   }
-  const {title, text, action, onPress, dismissal} = faces[state]
   return (
-    <LockSheet title={title} maxWidth={430} onClose={onDismiss}>
-      <View style={styles.content}>
-        <BiometricIcon state={state} />
-        <Text accessibilityRole="header" style={[styles.title, {color: colors.ink}]}>
-          {title}
-        </Text>
-        <Text accessibilityLiveRegion="polite" style={[styles.text, {color: colors.muted}]}>
-          {text}
-        </Text>
-        <LockButton
-          label={action}
-          colors={colors}
-          disabled={loading}
-          loading={loading}
-          onPress={onPress}
-        />
-        {dismissal === null ? null : (
-          <LockButton
-            secondary
-            label={dismissal}
-            colors={colors}
-            disabled={loading}
-            onPress={onDismiss}
-          />
-        )}
-      </View>
-    </LockSheet>
+    <LockQuestion
+      {...faces[state]}
+      icon={<BiometricIcon state={state} />}
+      busy={loading}
+      onDismiss={onDismiss}
+    />
   )
 }
-
-const styles = StyleSheet.create({
-  content: {gap: 12, paddingTop: 28, paddingHorizontal: 24},
-  title: {
-    marginTop: 4,
-    fontFamily: 'PlushTrialMedium',
-    fontSize: 21,
-    lineHeight: 28,
-    textAlign: 'center',
-  },
-  text: {marginBottom: 8, fontSize: 15, lineHeight: 21, textAlign: 'center'},
-})

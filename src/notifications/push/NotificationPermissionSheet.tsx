@@ -2,13 +2,11 @@ import BellRing from 'lucide-react-native/icons/bell-ring'
 import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {tellFailure} from '@/auth/api/tellFailure'
-import {LockButton} from '@/auth/lock/LockButton'
-import {LockSheet} from '@/auth/lock/LockSheet'
+import {LockQuestion} from '@/auth/lock/LockQuestion'
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {showAlert} from '@/platform/alerts'
 import {analytics} from '@/platform/analytics/analytics'
-import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {rememberPushAnswer} from './permissionQuestion'
 import {describePushRegistrationFailure, registerCurrentDeviceForPush} from './pushRegistration'
@@ -63,36 +61,24 @@ export function NotificationPermissionSheet({
 
   if (!visible) return null
   return (
-    <LockSheet title={copy.gateTitle} maxWidth={430} onClose={onClose}>
-      <View style={styles.content}>
+    <LockQuestion
+      icon={
         <View style={[styles.icon, {backgroundColor: colors.amberSoft}]}>
           <BellRing size={28} strokeWidth={1.9} color={colors.amber} />
         </View>
-        <Text accessibilityRole="header" style={[styles.title, {color: colors.ink}]}>
-          {copy.gateTitle}
-        </Text>
-        <Text style={[styles.text, {color: colors.muted}]}>{copy.gateBody}</Text>
-        <LockButton
-          label={copy.enable}
-          colors={colors}
-          disabled={isBusy}
-          loading={isBusy}
-          onPress={() => void enable()}
-        />
-        <LockButton
-          secondary
-          label={copy.notNow}
-          colors={colors}
-          disabled={isBusy}
-          onPress={onClose}
-        />
-      </View>
-    </LockSheet>
+      }
+      title={copy.gateTitle}
+      text={copy.gateBody}
+      action={copy.enable}
+      dismissal={copy.notNow}
+      busy={isBusy}
+      onPress={() => void enable()}
+      onDismiss={onClose}
+    />
   )
 }
 
 const styles = StyleSheet.create({
-  content: {gap: 12, paddingTop: 28, paddingHorizontal: 24},
   icon: {
     width: 64,
     height: 64,
@@ -101,12 +87,4 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: 32,
   },
-  title: {
-    marginTop: 4,
-    fontFamily: 'PlushTrialMedium',
-    fontSize: 21,
-    lineHeight: 28,
-    textAlign: 'center',
-  },
-  text: {marginBottom: 8, fontSize: 15, lineHeight: 21, textAlign: 'center'},
 })
