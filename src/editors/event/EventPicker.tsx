@@ -1,9 +1,8 @@
 import {eventEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
 import {PickerLayer} from '../PickerLayer'
-import {RecurringPickerContent} from '../pickers/RecurringPicker'
 import {ReminderPickerContent} from '../pickers/ReminderPicker'
-import {SimpleRepeatPicker} from '../pickers/SimpleRepeatPicker'
+import {RepeatPicker} from '../pickers/RepeatPicker'
 import {TimeWheelPickerPopover} from '../pickers/TimeWheelPickerPopover'
 import {WorkspacesPopover} from '../pickers/WorkspacesPopover'
 import type {AnchorRect} from '../types'
@@ -113,21 +112,15 @@ function EventPickerCard({editor, name, onClose}: Omit<EventPickerProps, 'anchor
         />
       )
     case 'repeat':
-      return form.simpleRecurrence && editor.repeatAccess.usesSimpleRecurrence ? (
-        <SimpleRepeatPicker
-          value={form.simpleRecurrence}
+      return (
+        <RepeatPicker
+          form={form}
+          usesSimpleRecurrence={editor.repeatAccess.usesSimpleRecurrence}
           date={getFormStart(form)}
           firstDay={form.day}
+          seriesDate={getFormStart(form)}
           today={today}
-          onChangeRange={range => change({type: 'simpleRange', ...range})}
-          onChange={rule => change({type: 'simpleRule', rule})}
-          onClose={onClose}
-        />
-      ) : (
-        <RecurringPickerContent
-          value={form.recurring}
-          eventDate={getFormStart(form)}
-          onChange={rule => change({type: 'rule', rule})}
+          change={change}
           onClose={onClose}
         />
       )

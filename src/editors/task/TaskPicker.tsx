@@ -3,10 +3,9 @@ import {taskEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
 import {PickerLayer} from '../PickerLayer'
 import {DurationContent} from '../pickers/DurationContent'
-import {RecurringPickerContent} from '../pickers/RecurringPicker'
 import {ReminderPickerContent} from '../pickers/ReminderPicker'
+import {RepeatPicker} from '../pickers/RepeatPicker'
 import {getRecurringStartDate} from '../pickers/repeatRules'
-import {SimpleRepeatPicker} from '../pickers/SimpleRepeatPicker'
 import {WorkspacesPopover} from '../pickers/WorkspacesPopover'
 import type {AnchorRect} from '../types'
 import {type DateTarget, getEarliestDay} from './form'
@@ -118,21 +117,15 @@ function TaskPickerCard({editor, name, onClose}: Omit<TaskPickerProps, 'anchor'>
         />
       )
     case 'recurring':
-      return form.simpleRecurrence && editor.repeatAccess.usesSimpleRecurrence ? (
-        <SimpleRepeatPicker
-          value={form.simpleRecurrence}
+      return (
+        <RepeatPicker
+          form={form}
+          usesSimpleRecurrence={editor.repeatAccess.usesSimpleRecurrence}
           date={form.scheduledAt ?? today}
           firstDay={form.scheduledAt}
+          seriesDate={getRecurringStartDate(form.scheduledAt, form.deadline)}
           today={today}
-          onChangeRange={range => change({type: 'simpleRange', ...range})}
-          onChange={rule => change({type: 'simpleRule', rule})}
-          onClose={onClose}
-        />
-      ) : (
-        <RecurringPickerContent
-          value={form.recurring}
-          eventDate={getRecurringStartDate(form.scheduledAt, form.deadline)}
-          onChange={rule => change({type: 'rule', rule})}
+          change={change}
           onClose={onClose}
         />
       )
