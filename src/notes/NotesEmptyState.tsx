@@ -1,5 +1,4 @@
-import {EmptyState} from '@/ui/kit/EmptyState'
-import {EmptyStateActions} from '@/ui/small/EmptyStateActions'
+import {ListEmptyState} from '@/ui/listTools/ListEmptyState'
 import {notesScreenCopy} from './copy'
 import type {NotesTab} from './feed'
 
@@ -25,38 +24,23 @@ export function NotesEmptyState({
   onResetFilters,
   onShowAll,
 }: NotesEmptyStateProps) {
-  const create = {label: notesScreenCopy.newNote, onPress: onCreateNote}
-  return hasActiveSearchOrFilters ? (
-    <EmptyState
-      icon="magnify"
-      title={notesScreenCopy.emptyFiltered}
-      text={notesScreenCopy.emptyFilteredHint}
-      action={
-        <EmptyStateActions
-          primary={{
-            label: notesScreenCopy.resetFilters,
-            icon: 'refresh-outline',
-            onPress: onResetFilters,
-          }}
-          secondary={[{...create, icon: 'document-text-outline'}]}
-        />
-      }
-    />
-  ) : (
-    <EmptyState
+  return (
+    <ListEmptyState
+      isFiltered={hasActiveSearchOrFilters}
+      copy={notesScreenCopy}
       icon="note-text-outline"
       title={notesScreenCopy[TITLES[currentTab]]}
-      text={notesScreenCopy.emptyAllHint}
-      action={
-        <EmptyStateActions
-          primary={{...create, icon: 'add'}}
-          secondary={
-            currentTab === 'all'
-              ? []
-              : [{label: notesScreenCopy.allNotes, icon: 'documents-outline', onPress: onShowAll}]
-          }
-        />
+      create={{
+        label: notesScreenCopy.newNote,
+        filteredIcon: 'document-text-outline',
+        onPress: onCreateNote,
+      }}
+      showAll={
+        currentTab === 'all'
+          ? undefined
+          : {label: notesScreenCopy.allNotes, icon: 'documents-outline', onPress: onShowAll}
       }
+      onResetFilters={onResetFilters}
     />
   )
 }

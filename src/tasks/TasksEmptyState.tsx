@@ -1,5 +1,4 @@
-import {EmptyState} from '@/ui/kit/EmptyState'
-import {EmptyStateActions} from '@/ui/small/EmptyStateActions'
+import {ListEmptyState} from '@/ui/listTools/ListEmptyState'
 import type {TaskTab} from './constants'
 import {tasksScreenCopy} from './copy'
 
@@ -25,38 +24,23 @@ export function TasksEmptyState({
   onResetFilters,
   onShowAll,
 }: TasksEmptyStateProps) {
-  const create = {label: tasksScreenCopy.createTask, onPress: onCreateTask}
-  return hasActiveSearchOrFilters ? (
-    <EmptyState
-      icon="magnify"
-      title={tasksScreenCopy.emptyFiltered}
-      text={tasksScreenCopy.emptyFilteredHint}
-      action={
-        <EmptyStateActions
-          primary={{
-            label: tasksScreenCopy.resetFilters,
-            icon: 'refresh-outline',
-            onPress: onResetFilters,
-          }}
-          secondary={[{...create, icon: 'add-circle-outline'}]}
-        />
-      }
-    />
-  ) : (
-    <EmptyState
+  return (
+    <ListEmptyState
+      isFiltered={hasActiveSearchOrFilters}
+      copy={tasksScreenCopy}
       icon="checkbox-marked-circle-outline"
       title={tasksScreenCopy[TITLES[currentTab]]}
-      text={tasksScreenCopy.emptyAllHint}
-      action={
-        <EmptyStateActions
-          primary={{...create, icon: 'add'}}
-          secondary={
-            currentTab === 'all'
-              ? []
-              : [{label: tasksScreenCopy.allTasks, icon: 'list-outline', onPress: onShowAll}]
-          }
-        />
+      create={{
+        label: tasksScreenCopy.createTask,
+        filteredIcon: 'add-circle-outline',
+        onPress: onCreateTask,
+      }}
+      showAll={
+        currentTab === 'all'
+          ? undefined
+          : {label: tasksScreenCopy.allTasks, icon: 'list-outline', onPress: onShowAll}
       }
+      onResetFilters={onResetFilters}
     />
   )
 }

@@ -1,0 +1,56 @@
+import {EmptyState} from '../kit/EmptyState'
+import type {IoniconName} from '../kit/Ionicon'
+import {type EmptyStateAction, EmptyStateActions} from '../small/EmptyStateActions'
+
+interface ListEmptyStateProps {
+  /** Whether a search or filters hide what there is. */
+  isFiltered: boolean
+  copy: {
+    emptyFiltered: string
+    emptyFilteredHint: string
+    emptyAllHint: string
+    resetFilters: string
+  }
+  icon: Parameters<typeof EmptyState>[0]['icon']
+  title: string
+  create: {label: string; filteredIcon: IoniconName; onPress: () => void}
+  /** Only where another tab may hold more. */
+  showAll?: EmptyStateAction
+  onResetFilters: () => void
+}
+
+/** Stands in the place of a list's rows. */
+export const ListEmptyState = ({
+  isFiltered,
+  copy,
+  icon,
+  title,
+  create: {filteredIcon, ...create},
+  showAll,
+  onResetFilters,
+}: ListEmptyStateProps) =>
+  isFiltered ? (
+    <EmptyState
+      icon="magnify"
+      title={copy.emptyFiltered}
+      text={copy.emptyFilteredHint}
+      action={
+        <EmptyStateActions
+          primary={{label: copy.resetFilters, icon: 'refresh-outline', onPress: onResetFilters}}
+          secondary={[{...create, icon: filteredIcon}]}
+        />
+      }
+    />
+  ) : (
+    <EmptyState
+      icon={icon}
+      title={title}
+      text={copy.emptyAllHint}
+      action={
+        <EmptyStateActions
+          primary={{...create, icon: 'add'}}
+          secondary={showAll ? [showAll] : []}
+        />
+      }
+    />
+  )
