@@ -1,0 +1,77 @@
+import {deepEqual, equal} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {finish, openEmailForm, signIn, startWorld, type World} from './world'
+
+let world: World
+let page: Page
+const ask = (method: string, path: string, body?: object) =>
+  world.service.control!.requestAs({account: demoAccount.email, method, path, body})
+
+before(async () => {
+  world = await startWorld()
+  ask('PATCH', '/users/me', {aiProcessingEnabled: false})
+  page = await world.open('/')
+})
+after(() => finish(world))
+
+test('a password is hidden while it is typed, and nothing suggests or corrects it', async () => {
+  await openEmailForm(page)
+  const field = page.locator('input[type="password"]')
+  equal(await field.count(), 1)
+  equal(await field.getAttribute('autocomplete'), 'current-password')
+  equal(await field.getAttribute('spellcheck'), 'false')
+  equal(await field.getAttribute('autocorrect'), 'off')
+})
+
+test('whoever has declined AI sends it nothing, on whatever screen', async () => {
+  await page.goto(world.appOrigin)
+  await signIn(page)
+  const screens = ['', 'tasks', 'calendar', 'notes', 'workspaces', 'agents', 'ai', 'activity']
+  for (const screen of screens) {
+    await page.goto(`${world.appOrigin}/${screen}`)
+    await world.settled()
+  }
+  const asked = world.service
+    .control!.requests()
+    .filter(({method, path}) => method !== 'GET' && /^\/(ai|speech|voice|realtime)/.test(path))
+  deepEqual(asked, [])
+})
+
+/** All that the page keeps, as text. */
+const kept = () =>
+  page.evaluate(async () => {
+    const done = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>(resolve => (request.onsuccess = () => resolve(request.result)))
+    const found: unknown[] = [Object.entries(localStorage), Object.entries(sessionStorage)]
+    for (const {name = ''} of await indexedDB.databases()) {
+      const database = await done(indexedDB.open(name))
+      for (const store of database.objectStoreNames) {
+        const open = () => database.transaction(store).objectStore(store)
+        found.push(await done(open().getAllKeys()), await done(open().getAll()))
+      }
+      database.close()
+    }
+    return JSON.stringify(found)
+  })
+
+test('after "delete all data" the device has nothing left of it', async () => {
+  const title = 'Шёпот старой сосны'
+  const id = '00000000-0000-4000-8000-000000000077'
+  const content = {type: 'doc', content: []}
+  equal(ask('PUT', `/notes/${id}`, {title, text: '', content, updatedAt: null}).status, 200)
+  await page.goto(`${world.appOrigin}/notes`)
+  while (!(await kept()).includes(title)) await page.waitForTimeout(200)
+
+  await page.goto(`${world.appOrigin}/settings`)
+  const press = (name: string) =>
+    page.getByRole('dialog').getByRole('button', {name}).last().click()
+  await press('Данные и AI')
+  await press('Удалить все данные аккаунта')
+  await page.getByRole('alertdialog').getByRole('button', {name: 'Удалить', exact: true}).click()
+  await page.getByRole('alertdialog').getByRole('button', {name: 'OK'}).click()
+  await world.settled()
+  equal((await kept()).includes(title), false)
+  equal(ask('GET', `/notes/${id}`).status, 404)
+})
