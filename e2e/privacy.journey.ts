@@ -6,6 +6,7 @@ import {finish, openEmailForm, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
+const sent: string[] = []
 const ask = (method: string, path: string, body?: object) =>
   world.service.control!.requestAs({account: demoAccount.email, method, path, body})
 
@@ -13,6 +14,11 @@ before(async () => {
   world = await startWorld()
   ask('PATCH', '/users/me', {aiProcessingEnabled: false})
   page = await world.open('/')
+  page.on('websocket', socket =>
+    socket.on('framesent', ({payload}) => void sent.push(String(payload))),
+  )
+  // Until its socket stands, the app's events travel as requests.
+  page.on('request', request => void sent.push(request.postData() ?? ''))
 })
 after(() => finish(world))
 
@@ -28,6 +34,7 @@ test('a password is hidden while it is typed, and nothing suggests or corrects i
 test('whoever has declined AI sends it nothing, on whatever screen', async () => {
   await page.goto(world.appOrigin)
   await signIn(page)
+  while (!sent.join().includes('app:join')) await page.waitForTimeout(100)
   const screens = ['', 'tasks', 'calendar', 'notes', 'workspaces', 'agents', 'ai', 'activity']
   for (const screen of screens) {
     await page.goto(`${world.appOrigin}/${screen}`)
@@ -37,6 +44,10 @@ test('whoever has declined AI sends it nothing, on whatever screen', async () =>
     .control!.requests()
     .filter(({method, path}) => method !== 'GET' && /^\/(ai|speech|voice|realtime)/.test(path))
   deepEqual(asked, [])
+  deepEqual(
+    sent.filter(text => text.includes('"ai:')),
+    [],
+  )
 })
 
 /** All that the page keeps, as text. */
