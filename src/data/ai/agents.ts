@@ -12,6 +12,7 @@ import {
 import {getAgentAvatarKey} from './avatarKeys'
 import {agentErrorCopy} from './copy'
 import {patchTaskAgent} from './taskRuns'
+import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
@@ -25,16 +26,18 @@ import type {OutboxFlush} from '../outbox/flush'
 import type {TaskRuns} from './runs'
 import {createWriteOnce} from './writeOnce'
 
-export interface AgentOperations {
-  loadAiAgents: (workspaceId: string) => Promise<AiAgent[]>
-  loadAccountAiAgents: (options?: {force?: boolean}) => Promise<AiAgent[]>
-  loadAiAgent: (agentId: string) => Promise<AiAgent | null>
-  createAiAgent: (input: AiAgentInput) => Promise<AiAgent>
-  updateAiAgent: (agentId: string, patch: AiAgentInput) => Promise<AiAgent>
-  duplicateAiAgent: (agentId: string) => Promise<AiAgent>
-  deleteAiAgent: (agentId: string) => Promise<void>
-  assignTaskAgent: (taskId: string, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
-  sendTaskFirst: (taskId: string) => Promise<void>
+export interface AgentOperations extends Pick<
+  DataOperations,
+  | 'loadAiAgents'
+  | 'loadAccountAiAgents'
+  | 'loadAiAgent'
+  | 'createAiAgent'
+  | 'updateAiAgent'
+  | 'duplicateAiAgent'
+  | 'deleteAiAgent'
+  | 'assignTaskAgent'
+  | 'sendTaskFirst'
+> {
   /** Gives a task that the service has just created to an agent; changes nothing in the store. */
   assignCreatedTask: (task: Task, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
 }

@@ -1,13 +1,9 @@
+import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {isObject, without} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
-import type {
-  AiChatSendRequest,
-  AiChatSessionPage,
-  AiChatThread,
-  RealtimeAcknowledgement,
-} from '../types'
+import type {AiChatThread} from '../types'
 import {type AiEvents, type AiPayload, changeAiState, idInPath} from './aiRequests'
 import {analysesOfSnapshot} from './analysisRuns'
 import {
@@ -26,16 +22,10 @@ const ANSWER_PAUSE_MS = 20_000
 const SESSIONS_READ = 3
 const MESSAGES_READ = 50
 
-export interface AiChat {
-  sendAiChat: (request: AiChatSendRequest) => Promise<RealtimeAcknowledgement>
-  deleteAiChat: (sessionId: string) => Promise<void>
-  loadAiChatMessages: (sessionId: string) => Promise<void>
-  loadAiChatSessions: (options?: {
-    limit?: number
-    cursor?: string
-    query?: string
-  }) => Promise<AiChatSessionPage>
-}
+export type AiChat = Pick<
+  DataOperations,
+  'sendAiChat' | 'deleteAiChat' | 'loadAiChatMessages' | 'loadAiChatSessions'
+>
 
 type Threads = Record<string, AiChatThread>
 
