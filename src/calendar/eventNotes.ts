@@ -1,29 +1,11 @@
 import type {CalendarEvent, Note} from '@/data/types'
+import {isAudioKind} from '@/note-editor/audioMetadata'
 
 /** An archived note has no place in the notes tab, which would have to open it. */
 type LinkedNote = Note & {archivedAt?: string | null}
 
-/** Kinds of a note that a call or a recording wrote. */
-const RECORDED_KINDS = new Set([
-  'call',
-  'audio',
-  'audio_note',
-  'audio-note',
-  'call_audio',
-  'call-audio',
-  'meeting_audio',
-  'meeting-audio',
-  'recording',
-  'voice',
-  'voice_note',
-  'voice-note',
-])
-
 const isRecorded = ({kind, type, noteType, audio, audioUrl, callRecordingUrl}: Note) =>
-  Boolean(audio || audioUrl || callRecordingUrl) ||
-  [kind, type, noteType].some(
-    name => typeof name === 'string' && RECORDED_KINDS.has(name.trim().toLowerCase()),
-  )
+  Boolean(audio || audioUrl || callRecordingUrl) || [kind, type, noteType].some(isAudioKind)
 
 const timeOf = ({updatedAt, createdAt}: Note) => Date.parse(updatedAt || createdAt || '') || 0
 

@@ -109,6 +109,9 @@ export function getNoteAudioMetadata(note: LooseNote): NoteAudioMetadata | null 
 
 const kindOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '')
 
+/** Whether a kind of note is one that a call or a recording wrote. */
+export const isAudioKind = (kind: unknown): boolean => AUDIO_KINDS.has(kindOf(kind))
+
 /** A recording, a call or what was written in a meeting, as opposed to a note that somebody typed. */
 export function isAudioNote(note: LooseNote): boolean {
   const fields = note as Fields
