@@ -1,5 +1,6 @@
 import type {Editor} from '@tiptap/core'
 import type {NoteCollaborationSession, NoteEditorCommand} from '../kit/messages'
+import {setEditable} from './setEditable'
 
 /** What the page knows of the session; it outlives the editor that shows the note until it is joined. */
 export interface CollaborationStorage {
@@ -18,10 +19,8 @@ export const createCollaborationStorage = (): CollaborationStorage => ({
   onSessionChange: null,
 })
 
-type BridgedEditor = Pick<Editor, 'isEditable' | 'setEditable' | 'commands'>
-
 function takeSession(
-  editor: BridgedEditor,
+  editor: Editor,
   storage: CollaborationStorage,
   session: NoteCollaborationSession | undefined,
 ) {
@@ -29,7 +28,7 @@ function takeSession(
     return
   storage.session = session
   storage.onSessionChange?.(session)
-  if (editor.isEditable !== session.canEdit) editor.setEditable(session.canEdit, false)
+  setEditable(editor, session.canEdit)
 }
 
 function takeTitle(storage: CollaborationStorage, title: unknown) {
@@ -40,7 +39,7 @@ function takeTitle(storage: CollaborationStorage, title: unknown) {
 
 /** Whether the command was one of collaboration, or of undoing, which depends on it. */
 export function handleCollaborationCommand(
-  editor: BridgedEditor,
+  editor: Editor,
   storage: CollaborationStorage,
   {type, payload}: NoteEditorCommand,
 ): boolean {

@@ -5,6 +5,7 @@ import {type CollaborationStorage, handleCollaborationCommand} from './collabora
 import {canOpen} from './extensions'
 import {injectCss, injectScript} from './injections'
 import {insertBlocks, setFocusElsewhere} from './insertBlocks'
+import {setEditable} from './setEditable'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
@@ -41,9 +42,7 @@ type Handlers = {
 const handlers: Handlers = {
   'set-content': setContent,
   'set-selection': (editor, selection) => void editor.commands.setTextSelection(selection),
-  'set-editable': (editor, isEditable) => {
-    if (editor.isEditable !== isEditable) editor.setEditable(isEditable, false)
-  },
+  'set-editable': setEditable,
   'set-scroll-threshold': (editor, threshold) =>
     editor.view.setProps({scrollThreshold: threshold, scrollMargin: threshold}),
   focus: editor => void editor.commands.focus(),

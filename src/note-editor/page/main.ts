@@ -18,6 +18,7 @@ import {canOpen, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
 import {allowScripts} from './injections'
 import {watchCursor} from './insertBlocks'
+import {setEditable} from './setEditable'
 import {createSharedNote, type SharedNote} from './sharedNote'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
@@ -104,8 +105,7 @@ const mayWrite = () =>
 
 /** Until the shared document is there, the note is shown as the app has it, and nothing can be typed. */
 function settleEditable() {
-  const canEdit = collaboration.meta !== null && mayWrite()
-  if (editor.isEditable !== canEdit) editor.setEditable(canEdit, false)
+  setEditable(editor, collaboration.meta !== null && mayWrite())
 }
 
 function showSharedDocument(note: SharedNote) {
