@@ -9,6 +9,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
+import {fromDifference} from './differences'
 
 type ConflictRecord = Task | Note | CalendarEvent
 
@@ -76,7 +77,13 @@ function Versions({
         </View>
       </View>
 
-      <VersionCard label={t('sync.yourVersion')} record={local} kind={kind} tone="local" />
+      <VersionCard
+        label={t('sync.yourVersion')}
+        record={local}
+        other={remote}
+        kind={kind}
+        tone="local"
+      />
       {loading && (
         <View style={styles.loading}>
           <ActivityIndicator size="small" color={colors.muted} />
@@ -84,7 +91,13 @@ function Versions({
         </View>
       )}
       {remote && (
-        <VersionCard label={t('sync.cloudVersion')} record={remote} kind={kind} tone="remote" />
+        <VersionCard
+          label={t('sync.cloudVersion')}
+          record={remote}
+          other={local}
+          kind={kind}
+          tone="remote"
+        />
       )}
       {error !== null && !remote && (
         <View style={styles.error} accessibilityLiveRegion="polite">
@@ -145,27 +158,33 @@ function Choices({
   )
 }
 
+const previewOf = (record: ConflictRecord, kind: ConflictKind) =>
+  kind === 'note'
+    ? firstText((record as Note).text, (record as Note).summary)
+    : firstText(
+        (record as Task | CalendarEvent).description,
+        kind === 'event' ? (record as CalendarEvent).location : null,
+      )
+
 function VersionCard({
   label,
   record,
+  other,
   kind,
   tone,
 }: {
   label: string
   record: ConflictRecord
+  /** What it is compared with, once that is there. */
+  other: ConflictRecord | null
   kind: ConflictKind
   tone: 'local' | 'remote'
 }) {
   const {t} = useTranslation()
   const styles = useThemedStyles(createStyles)
   const {updatedAt} = record
-  const preview =
-    kind === 'note'
-      ? firstText((record as Note).text, (record as Note).summary) || t('common.emptyNote')
-      : firstText(
-          (record as Task | CalendarEvent).description,
-          kind === 'event' ? (record as CalendarEvent).location : null,
-        ) || t('common.noDescription')
+  const preview = previewOf(record, kind)
+  const rival = other && previewOf(other, kind)
   return (
     <View style={[styles.card, tone === 'remote' && styles.remoteCard]}>
       <Text style={styles.label}>{label}</Text>
@@ -173,7 +192,9 @@ function VersionCard({
         {record.title?.trim() || t('common.untitled')}
       </Text>
       <Text style={styles.body} numberOfLines={3}>
-        {preview}
+        {preview
+          ? fromDifference(preview, rival || preview)
+          : t(kind === 'note' ? 'common.emptyNote' : 'common.noDescription')}
       </Text>
       <Text style={styles.time}>
         {toDate(updatedAt)
