@@ -52,7 +52,11 @@ export function ActivityFeed() {
             backLabel={activityCopy.goBack}
             backTestID="activity-back"
           />
-          <ActivitySummary entries={state.entries} filter={filter} />
+          <ActivitySummary
+            entries={state.entries}
+            filter={filter}
+            isKnown={state.loadStatus === 'ready' || state.loadStatus === 'partial'}
+          />
           <FilterTabs filter={filter} onSelect={setFilter} />
           {state.loadStatus === 'partial' && (
             <View testID="activity-partial-error" style={styles.banner}>

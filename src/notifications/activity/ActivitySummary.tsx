@@ -11,10 +11,12 @@ const KINDS: readonly ActivityKind[] = ['task', 'event', 'note', 'phase']
 interface ActivitySummaryProps {
   entries: readonly ActivityEntry[]
   filter: ActivityFilter
+  /** Until the entries have been read, nobody knows how many there are. */
+  isKnown: boolean
 }
 
 /** How much of each kind was done, among all entries that are loaded. */
-export function ActivitySummary({entries, filter}: ActivitySummaryProps) {
+export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps) {
   const colors = useColors()
   const styles = useThemedStyles(summaryStyles)
   const {stats} = activityCopy
@@ -30,13 +32,14 @@ export function ActivitySummary({entries, filter}: ActivitySummaryProps) {
       {KINDS.map(kind => {
         const isMeant = filter === 'all' || filter === kind
         const count = isMeant ? counts[kind] : 0
+        const shownCount = isKnown ? String(count) : '–'
         const Icon = kindLooks[kind].icon
         const label = labels[kind]
         return (
           <View
             key={kind}
             accessible
-            accessibilityLabel={`${count} ${label.replace('\n', ' ')}`}
+            accessibilityLabel={`${shownCount} ${label.replace('\n', ' ')}`}
             style={[styles.card, !isMeant && styles.dimmed]}
           >
             <View style={styles.head}>
@@ -45,7 +48,7 @@ export function ActivitySummary({entries, filter}: ActivitySummaryProps) {
                 strokeWidth={2}
                 color={kind === 'task' ? colors.amber : colors.muted}
               />
-              <Text style={[styles.count, count > 9 && styles.longCount]}>{count}</Text>
+              <Text style={[styles.count, count > 9 && styles.longCount]}>{shownCount}</Text>
             </View>
             <Text numberOfLines={2} style={styles.label}>
               {label}
