@@ -2,10 +2,8 @@ import type {LucideIcon} from 'lucide-react-native'
 import {
   type LayoutRectangle,
   Pressable,
-  ScrollView,
   type StyleProp,
   StyleSheet,
-  View,
   type ViewStyle,
 } from 'react-native'
 import Animated, {
@@ -13,10 +11,10 @@ import Animated, {
   type SharedValue,
   useAnimatedStyle,
 } from 'react-native-reanimated'
+import {TabStrip} from '@/ui/small/TabStrip'
 import {useTabIndicator} from '@/ui/small/useTabIndicator'
 import {Text} from '@/ui/Text'
-import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useColors} from '@/ui/theme/ThemeProvider'
 
 const AnimatedText = Animated.createAnimatedComponent(Text)
 
@@ -35,39 +33,31 @@ interface AnimatedWorkspaceTabsProps<Value extends string> {
   style?: StyleProp<ViewStyle>
 }
 
-/** Tabs whose dark pill springs to the chosen one. Large text takes more than the screen's width. */
+/** Tabs whose dark pill springs to the chosen one. */
 export function AnimatedWorkspaceTabs<Value extends string>({
   value,
   options,
   onChange,
   style,
 }: AnimatedWorkspaceTabsProps<Value>) {
-  const themed = useThemedStyles(tabStyles)
   const {tabProgress, indicatorStyle, measure} = useTabIndicator(
     options.map(option => option.value),
     value,
   )
   return (
-    <View accessibilityRole="tablist" style={[themed.track, style]}>
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        contentContainerStyle={themed.tabs}
-      >
-        <Animated.View style={[themed.pill, indicatorStyle]} />
-        {options.map((option, index) => (
-          <Tab
-            key={option.value}
-            option={option}
-            index={index}
-            active={option.value === value}
-            tabProgress={tabProgress}
-            onLayout={measure}
-            onSelect={onChange}
-          />
-        ))}
-      </ScrollView>
-    </View>
+    <TabStrip indicatorStyle={indicatorStyle} style={style}>
+      {options.map((option, index) => (
+        <Tab
+          key={option.value}
+          option={option}
+          index={index}
+          active={option.value === value}
+          tabProgress={tabProgress}
+          onLayout={measure}
+          onSelect={onChange}
+        />
+      ))}
+    </TabStrip>
   )
 }
 
@@ -89,7 +79,6 @@ function Tab<Value extends string>({
   onLayout,
   onSelect,
 }: TabProps<Value>) {
-  const themed = useThemedStyles(tabStyles)
   const {background, surface, text} = useColors()
   const presence = useAnimatedStyle(() => {
     const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
@@ -108,7 +97,7 @@ function Tab<Value extends string>({
       aria-selected={active}
       onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
       onPress={() => onSelect(value)}
-      style={[themed.tab, showsLabel ? themed.wideTab : themed.iconTab, both && themed.fullTab]}
+      style={[styles.tab, showsLabel ? styles.wideTab : styles.iconTab, both && styles.fullTab]}
     >
       {Icon && (
         <Animated.View style={presence}>
@@ -118,7 +107,7 @@ function Tab<Value extends string>({
       {showsLabel && (
         <AnimatedText
           numberOfLines={1}
-          style={[themed.label, both && themed.smallLabel, presence, color]}
+          style={[styles.label, both && styles.smallLabel, presence, color]}
         >
           {label}
         </AnimatedText>
@@ -127,30 +116,19 @@ function Tab<Value extends string>({
   )
 }
 
-const tabStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    track: {height: 42, borderRadius: 21, overflow: 'hidden', backgroundColor: colors.cream},
-    tabs: {flexGrow: 1, padding: 4, gap: 4},
-    pill: {
-      position: 'absolute',
-      top: 4,
-      left: 0,
-      height: 34,
-      borderRadius: 17,
-      backgroundColor: colors.ink,
-    },
-    tab: {
-      height: 34,
-      zIndex: 1,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 4,
-    },
-    wideTab: {flexGrow: 1, flexShrink: 0, paddingHorizontal: 6},
-    // Four of these fit on a narrow phone in every language.
-    fullTab: {paddingHorizontal: 3},
-    iconTab: {width: 48},
-    label: {fontSize: 13, fontWeight: '500'},
-    smallLabel: {fontSize: 12},
-  })
+const styles = StyleSheet.create({
+  tab: {
+    height: 34,
+    zIndex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 4,
+  },
+  wideTab: {flexGrow: 1, flexShrink: 0, paddingHorizontal: 6},
+  // Four of these fit on a narrow phone in every language.
+  fullTab: {paddingHorizontal: 3},
+  iconTab: {width: 48},
+  label: {fontSize: 13, fontWeight: '500'},
+  smallLabel: {fontSize: 12},
+})

@@ -1,10 +1,11 @@
 import type {ReactNode} from 'react'
-import {type LayoutRectangle, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {type LayoutRectangle, Pressable, StyleSheet, View} from 'react-native'
 import Animated, {
   interpolateColor,
   type SharedValue,
   useAnimatedStyle,
 } from 'react-native-reanimated'
+import {TabStrip} from '../small/TabStrip'
 import {useTabIndicator} from '../small/useTabIndicator'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
@@ -45,35 +46,25 @@ export function ListTabs<Value extends string>({
   labelSize,
   evenly = false,
 }: ListTabsProps<Value>) {
-  const themed = useThemedStyles(tabStyles)
   const values = tabs.map(({value}) => value)
   const {tabProgress, indicatorStyle, measure} = useTabIndicator(values, currentTab)
   return (
-    <View accessibilityRole="tablist" style={themed.strip}>
-      {/* Large text takes more than the screen's width. */}
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={themed.tabs}
-      >
-        <Animated.View style={[themed.indicator, indicatorStyle]} />
-        {tabs.map((tab, index) => (
-          <Tab
-            key={tab.value}
-            tab={tab}
-            index={index}
-            active={tab.value === currentTab}
-            tabProgress={tabProgress}
-            restStyle={restStyle}
-            labelSize={labelSize}
-            evenly={evenly}
-            onLayout={measure}
-            onSelect={onSelectTab}
-          />
-        ))}
-      </ScrollView>
-    </View>
+    <TabStrip indicatorStyle={indicatorStyle}>
+      {tabs.map((tab, index) => (
+        <Tab
+          key={tab.value}
+          tab={tab}
+          index={index}
+          active={tab.value === currentTab}
+          tabProgress={tabProgress}
+          restStyle={restStyle}
+          labelSize={labelSize}
+          evenly={evenly}
+          onLayout={measure}
+          onSelect={onSelectTab}
+        />
+      ))}
+    </TabStrip>
   )
 }
 
@@ -146,16 +137,6 @@ function Tab<Value extends string>({
 
 const tabStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    strip: {height: 42, borderRadius: 21, overflow: 'hidden', backgroundColor: colors.cream},
-    tabs: {flexGrow: 1, padding: 4, gap: 4},
-    indicator: {
-      position: 'absolute',
-      top: 4,
-      left: 0,
-      height: 34,
-      borderRadius: 17,
-      backgroundColor: colors.ink,
-    },
     tab: {
       flexShrink: 0,
       height: 34,
