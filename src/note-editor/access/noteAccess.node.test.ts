@@ -33,6 +33,7 @@ function openNote(facts: Partial<OpenNoteFacts> = {}) {
     knownShared: false,
     isOwner: false,
     apiFetch,
+    renewToken: async () => {},
     ...facts,
   }
   const appState = {
@@ -70,13 +71,24 @@ test.each([
   ['told by the role alone', {...members(), role: 'admin'}, 'admin shared ready*'],
   ['in a list that can’t be read', {role: 'editor'}, 'null checking error'],
   ['refused', new ApiError(403, ''), 'null checking revoked'],
-  ['signed out', new ApiError(401, ''), 'null checking error'],
   ['offline', new TypeError('Network request failed'), 'null checking error'],
 ])('a guest who is %s', async (_situation, reply, expected) => {
   const note = openNote()
   expect(note.last().path).toBe('/note-sharing/access/note%2F1')
   await note.last().answer(reply)
   expect(note.said()).toBe(expected)
+})
+
+test('a token that has run out is renewed without stopping who writes; a session that has ended stops him', async () => {
+  const note = openNote()
+  await note.last().answer(members(['ben', 'editor']))
+  await note.clock.advance(30_000)
+  await note.last().answer(new ApiError(401, ''))
+  expect(note.asked).toHaveLength(3)
+  expect(note.said()).toBe('editor shared ready*')
+  await note.last().answer(new ApiError(401, ''))
+  expect(note.asked).toHaveLength(3)
+  expect(note.said()).toBe('editor shared error')
 })
 
 test('the owner of a shared note keeps writing whatever the answer', async () => {

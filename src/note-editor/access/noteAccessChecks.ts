@@ -28,6 +28,8 @@ export interface OpenNoteFacts {
   knownShared: boolean
   isOwner: boolean
   apiFetch: ApiFetch
+  /** Gets a new token where the old one has run out. */
+  renewToken: () => Promise<unknown>
 }
 
 const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : undefined)
@@ -69,10 +71,17 @@ export function createNoteAccessChecks(
       ANSWER_LIMIT_MS,
     )
     current.signal.addEventListener('abort', () => clock.clearTimeout(limit))
-    try {
-      const reply = await apiFetch(`/note-sharing/access/${encodeURIComponent(noteId)}`, {
+    const ask = () =>
+      apiFetch(`/note-sharing/access/${encodeURIComponent(noteId)}`, {
         signal: current.signal,
         preserveSessionOnUnauthorized: true,
+      })
+    try {
+      const reply = await ask().catch(async (error: unknown) => {
+        if (statusOf(error) !== 401) throw error
+        // Whoever only types sends nothing else that would renew it, and must not be stopped by that.
+        await facts.renewToken()
+        return ask()
       })
       const access = normalizeShareAccess(reply, sharingCopy.member)
       settle(open => resolveNoteAccessRequest(open, asked, access))

@@ -12,15 +12,20 @@ import {
   getNoteAccessRole,
 } from './noteAccessSession'
 
-interface OpenNote extends Omit<OpenNoteFacts, 'userId' | 'apiFetch'> {
+interface OpenNote extends Omit<OpenNoteFacts, 'userId' | 'apiFetch' | 'renewToken'> {
   /** As the note's record has it on this device. */
   collaborators: Note['collaborators']
 }
 
 /** Who the user is in the open note: how it is edited, and whether it may be. */
 export function useNoteAccessSession({collaborators, ...note}: OpenNote) {
-  const {user, apiFetch} = useAuth()
-  const facts = {...note, userId: user?.id ?? '', apiFetch}
+  const {user, apiFetch, getRealtimeAccessToken} = useAuth()
+  const facts = {
+    ...note,
+    userId: user?.id ?? '',
+    apiFetch,
+    renewToken: getRealtimeAccessToken,
+  }
   const [checks] = useState(() => createNoteAccessChecks(facts, {clock: systemClock, appState}))
   useEffect(() => checks.follow(facts))
   useEffect(() => () => checks.stop(), [checks])
