@@ -128,12 +128,3 @@ export function getTelegramOidcLinkCallback(
   const query = parseUrl(url ?? '')?.searchParams
   return query?.get('telegramLink') === 'callback' ? {error: query.get('error')} : null
 }
-
-// Signing in through a sheet of the system itself is not offered on these platforms.
-export const getNativeGoogleIdToken = async (_clientId: string): Promise<string> => {
-  throw new WordedError(systemCopy.auth.googleUnavailable)
-}
-export const isNativeTelegramSignInAvailable = (): boolean => false
-export const getNativeTelegramIdToken = async (): Promise<string> => {
-  throw new Error('Telegram native login is unavailable in this build.')
-}
