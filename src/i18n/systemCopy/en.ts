@@ -22,7 +22,6 @@ export const en: CopyShape<typeof ru> = {
     loginFinishFailed: 'Could not complete sign-in',
     appleUnavailable: 'Sign in with Apple is unavailable on this device.',
     appleNoToken: 'Apple did not return a sign-in token. Try again.',
-    googleUnavailable: 'Native Google sign-in is unavailable on this device.',
     telegramNoLink: 'The server did not return a Telegram sign-in link',
     telegramStartFailed: withDetail('Telegram: could not get the sign-in URL'),
     telegramAuthorizationFailed: withDetail('Telegram: could not open authorization'),

@@ -22,8 +22,6 @@ export const es: CopyShape<typeof ru> = {
     loginFinishFailed: 'No se pudo completar el inicio de sesión',
     appleUnavailable: 'El inicio de sesión con Apple no está disponible en este dispositivo.',
     appleNoToken: 'Apple no devolvió un token de inicio de sesión. Inténtalo de nuevo.',
-    googleUnavailable:
-      'El inicio de sesión nativo con Google no está disponible en este dispositivo.',
     telegramNoLink: 'El servidor no devolvió un enlace para iniciar sesión con Telegram',
     telegramStartFailed: withDetail('Telegram: no se pudo obtener la URL de inicio de sesión'),
     telegramAuthorizationFailed: withDetail('Telegram: no se pudo abrir la autorización'),

@@ -30,7 +30,6 @@ export const ru = {
     loginFinishFailed: 'Не удалось завершить вход',
     appleUnavailable: 'Вход через Apple недоступен на этом устройстве.',
     appleNoToken: 'Apple не вернул токен для входа. Попробуйте ещё раз.',
-    googleUnavailable: 'Встроенный вход через Google недоступен на этом устройстве.',
     telegramNoLink: 'Сервер не вернул ссылку для входа через Telegram',
     telegramStartFailed: withDetail('Telegram: не удалось получить ссылку для входа'),
     telegramAuthorizationFailed: withDetail('Telegram: не удалось открыть авторизацию'),
