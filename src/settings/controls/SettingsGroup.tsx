@@ -40,6 +40,11 @@ const groupStyles = (colors: ThemePalette, shadow: CardShadow) =>
       backgroundColor: colors.surface,
       ...shadow,
     },
-    // What clips its content clips its own shadow, too.
-    rows: {borderRadius: radii.lg - 1, overflow: 'hidden'},
+    rows: {
+      // What clips its content clips its own shadow, too.
+      overflow: 'hidden',
+      borderRadius: radii.lg - 1,
+      // The last row's line lies on the card's edge, not above it.
+      marginBottom: -StyleSheet.hairlineWidth,
+    },
   })
