@@ -1,7 +1,13 @@
 /** The account that a newcomer finds ready to sign in to, in the middle of a life. */
 import {existsSync, renameSync, rmSync} from 'node:fs'
 import {createService} from './core'
-import * as life from './demoLife'
+import {agents, chats, dayPlan, finishedByAgent, questionedByAgent} from './demoLife/assistant'
+import {events, eventSeries} from './demoLife/events'
+import {documentOf} from './demoLife/noteBlocks'
+import {notes} from './demoLife/notes'
+import {notifications} from './demoLife/notifications'
+import {type FriendKey, friends, type ProjectKey, projects} from './demoLife/projects'
+import {tasks, taskSeries} from './demoLife/tasks'
 import {families} from './families'
 import {connectCalendar, importedFields} from './records/googleCalendar'
 import {type NewNotification, notify} from './notifications'
@@ -164,16 +170,16 @@ function writeDemo({
     for (const {key} of request<{steps: {key: string}[]}>('GET', '/onboarding').steps) {
       request('PATCH', `/onboarding/steps/${key}`)
     }
-    const friends = Object.fromEntries(
-      Object.entries(life.friends).map(([key, friend]) => [
+    const accounts = Object.fromEntries(
+      Object.entries(friends).map(([key, friend]) => [
         key,
         // Nobody signs in as them.
         signUp({...friend, password: randomToken(options.randomBytes)}),
       ]),
-    ) as Record<life.FriendKey, ReturnType<typeof signUp>>
+    ) as Record<FriendKey, ReturnType<typeof signUp>>
 
     const projectIds = Object.fromEntries(
-      Object.entries(life.projects).map(([key, {colors, members = {}, phases, ...project}]) => {
+      Object.entries(projects).map(([key, {colors, members = {}, phases, ...project}]) => {
         const [color, bgColor, borderColor] = colors
         const {id} = request<Created>('POST', '/workspaces', {
           ...project,
@@ -196,16 +202,16 @@ function writeDemo({
             `/workspace-sharing/access/${id}/invites`,
             {role},
           )
-          friends[friend as life.FriendKey].request(
+          accounts[friend as FriendKey].request(
             'POST',
             `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`,
           )
         }
         return [key, id]
       }),
-    ) as Record<life.ProjectKey, string>
-    const workspaceOf = (project?: life.ProjectKey) => (project ? projectIds[project] : null)
-    const userIdsOf = (keys: readonly life.FriendKey[] = []) => keys.map(key => friends[key].userId)
+    ) as Record<ProjectKey, string>
+    const workspaceOf = (project?: ProjectKey) => (project ? projectIds[project] : null)
+    const userIdsOf = (keys: readonly FriendKey[] = []) => keys.map(key => accounts[key].userId)
     const reminders = (minutes?: number) =>
       minutes === undefined ? [] : [{kind: 'before', offsetMinutes: minutes}]
 
@@ -215,7 +221,7 @@ function writeDemo({
       `${startedAt.toString(16).padStart(12, '0').slice(-8)}-0000-4000-8000-${(idCount += 1)
         .toString(16)
         .padStart(12, '0')}`
-    for (const [index, task] of life.tasks.entries()) {
+    for (const [index, task] of tasks.entries()) {
       const {title, description, priority, at, deadline, minutes, done, repeats} = task
       const id = newTaskId()
       taskIds.set(title, id)
@@ -235,7 +241,7 @@ function writeDemo({
         durationMinutes: minutes ?? null,
         reminders: reminders(task.remindBefore),
         ...(repeats && {simpleRecurrence: {frequency: repeats, timezone: timeZone}}),
-        ...(task.assignee && {assigneeId: friends[task.assignee].userId}),
+        ...(task.assignee && {assigneeId: accounts[task.assignee].userId}),
       })
       for (const [place, subtask] of (task.subtasks ?? []).entries()) {
         goTo(madeAt + (place + 1) * MINUTE)
@@ -252,7 +258,7 @@ function writeDemo({
       }
     }
 
-    for (const {title, project, rrule, starts, minutes, priority} of life.taskSeries) {
+    for (const {title, project, rrule, starts, minutes, priority} of taskSeries) {
       goTo(momentOf(starts) - DAY)
       const [firstDay = '0', time = ''] = starts.split(' ')
       const {id} = request<Created>('POST', '/tasks/series', {
@@ -280,7 +286,7 @@ function writeDemo({
 
     request('POST', '/demo/google-calendar')
     let importedCount = 0
-    for (const [index, event] of life.events.entries()) {
+    for (const [index, event] of events.entries()) {
       const {title, at, type = 'event', days = 1, location, url, description} = event
       const [day = '0', hours] = String(at).split(' ')
       const [start, end] = hours?.split('-') ?? ['--:--', '--:--']
@@ -302,7 +308,7 @@ function writeDemo({
         ...(event.isImported && importedFields(importedCount++, demoAccount.email)),
       })
     }
-    for (const {rrule, starts, ends, project, attendees, ...series} of life.eventSeries) {
+    for (const {rrule, starts, ends, project, attendees, ...series} of eventSeries) {
       const [firstDay = '0', start = ''] = starts.split(' ')
       goTo(momentOf(starts) - DAY)
       request('POST', '/events/series', {
@@ -321,7 +327,7 @@ function writeDemo({
       })
     }
 
-    for (const {title, at, project, pinned = false, blocks} of life.notes) {
+    for (const {title, at, project, pinned = false, blocks} of notes) {
       goTo(momentOf(at))
       request('PUT', `/notes/${newTaskId()}`, {
         title,
@@ -330,12 +336,12 @@ function writeDemo({
         type: 'text',
         noteType: 'text',
         workspaceId: workspaceOf(project),
-        ...life.documentOf(blocks),
+        ...documentOf(blocks),
         updatedAt: null,
       })
     }
 
-    const [analyst] = Object.values(life.agents).map(agent => {
+    const [analyst] = Object.values(agents).map(agent => {
       goTo(momentOf('-9 12:00'))
       return request<Created>('POST', '/ai-agents', agent).id
     })
@@ -349,13 +355,13 @@ function writeDemo({
     }
     request('POST', `/ai-agents/${analyst}/workspaces/${projectIds.georgia}`)
     goTo(momentOf('-1 20:10'))
-    const {noteId} = assign(life.finishedByAgent.task)
+    const {noteId} = assign(finishedByAgent.task)
     const {updatedAt} = request('GET', `/notes/${noteId}`)
-    request('PUT', `/notes/${noteId}`, {...life.finishedByAgent.note, updatedAt})
+    request('PUT', `/notes/${noteId}`, {...finishedByAgent.note, updatedAt})
     goTo(startedAt - 30 * MINUTE)
-    assign(life.questionedByAgent)
+    assign(questionedByAgent)
 
-    for (const notification of life.notifications) {
+    for (const notification of notifications) {
       const {at, type, title, message, isRead} = notification
       goTo(momentOf(at))
       request('POST', '/demo/notifications', {
@@ -369,7 +375,7 @@ function writeDemo({
         }),
       })
     }
-    for (const chat of life.chats) {
+    for (const chat of chats) {
       goTo(momentOf(chat.at))
       request('POST', '/demo/chats', {
         title: chat.title,
@@ -379,7 +385,7 @@ function writeDemo({
     }
 
     goTo(startedAt)
-    const {primary, secondary, ...plan} = life.dayPlan
+    const {primary, secondary, ...plan} = dayPlan
     const chosen = (titles: readonly string[]) => titles.map(title => ({id: taskIds.get(title)}))
     request('POST', '/ai-plan', {
       ...plan,
