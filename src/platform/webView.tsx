@@ -15,10 +15,20 @@ export function WebView({
 }: WebViewProps) {
   const view = useRef<NativeWebView<object>>(null)
   const hasLoaded = useRef(false)
+  const isReplaced = useRef(false)
   useImperativeHandle(ref, () => ({
-    send: text =>
-      view.current?.injectJavaScript(`window.__tandeoReceive(${JSON.stringify(text)}); true`),
+    send(text) {
+      // What has taken the page's place gets nothing.
+      if (isReplaced.current) return
+      view.current?.injectJavaScript(`window.__tandeoReceive(${JSON.stringify(text)}); true`)
+    },
   }))
+  /** Android opens an address after all when the app is too busy to refuse it in time. */
+  function startLoad() {
+    if (!hasLoaded.current) return onLoadStart()
+    isReplaced.current = true
+    onError()
+  }
   const tellInput = () => onInput?.(findNodeHandle(view.current) ?? null)
 
   return (
@@ -27,7 +37,8 @@ export function WebView({
       source={{html, baseUrl}}
       // The system itself would open an address that isn't on this list; the next line refuses it.
       originWhitelist={['*']}
-      onShouldStartLoadWithRequest={() => !hasLoaded.current}
+      // Android doesn't ask about the page itself, only about what would take its place.
+      onShouldStartLoadWithRequest={() => false}
       onLoadEnd={() => void (hasLoaded.current = true)}
       setSupportMultipleWindows={false}
       scrollEnabled={false}
@@ -41,8 +52,10 @@ export function WebView({
       textZoom={100}
       style={{flex: 1, backgroundColor: background}}
       containerStyle={{backgroundColor: background}}
-      onLoadStart={onLoadStart}
-      onMessage={({nativeEvent}) => onMessage(nativeEvent.data)}
+      onLoadStart={startLoad}
+      onMessage={({nativeEvent}) => {
+        if (!isReplaced.current) onMessage(nativeEvent.data)
+      }}
       onError={onError}
       onHttpError={onError}
       onRenderProcessGone={onError}
