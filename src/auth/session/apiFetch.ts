@@ -60,6 +60,9 @@ export function createGuardedFetch(
 const toRequestUrl = (path: string, apiUrl: string) =>
   /^https?:\/\//i.test(path) ? path : `${apiUrl}/${path.replace(/^\/+/, '')}`
 
+/** Encoding leaves an id of dots as it is, and the request would go up to another endpoint. */
+const hasDotSegment = (url: string) => /\/(\.|%2e){1,2}(\/|$)/i.test(url.split(/[?#]/)[0]!)
+
 interface ApiFetchNeeds
   extends Pick<Refresh, 'refreshSession'>, Pick<Ending, 'invalidateAuthSession'> {
   guardedFetch: RequestFunction
@@ -97,6 +100,7 @@ export function createApiFetch(
   return async (path, options) => {
     const {preserveSessionOnUnauthorized = false, ...init} = options ?? {}
     const url = toRequestUrl(path, platform.apiUrl)
+    if (hasDotSegment(url)) throw new ApiError(404, 'No record has such an id')
     const isOurs = isApiRequestUrl(url, platform.apiUrl)
     // Starting a sign-in is nobody's request yet: an old session neither helps nor hinders it.
     const isSignInStart = url.split('?')[0] === `${platform.apiUrl}${TELEGRAM_SIGN_IN_START_PATH}`

@@ -1,6 +1,4 @@
 /** What all that the AI does for the store has in common. */
-import {WordedError} from '@/auth/api/errors'
-import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import {recordRealtimeDiagnosticEvent} from '../sync/realtimeDiagnostics'
 import type {Realtime} from '../sync/socket'
@@ -12,12 +10,6 @@ const EVENTS_REMEMBERED = 1000
 /** Nothing of it is kept on the device. */
 export const changeAiState = (core: StoreCore, change: (state: AiState) => Partial<AiState>) =>
   core.updatePassing(({aiState}) => ({aiState: {...aiState, ...change(aiState)}}))
-
-/** An id as a part of a request's path. It may come from a link, and must not lead elsewhere. */
-export function idInPath(id: string): string {
-  if (id === '.' || id === '..') throw new WordedError(dataCopy.aiPm.noResponse)
-  return encodeURIComponent(id)
-}
 
 export type AiPayload = Record<string, unknown>
 

@@ -181,11 +181,13 @@ test('an unreadable or failed answer says so and keeps what came', async () => {
 test('an id out of a link leads to no other path', async () => {
   const {device, world} = await start()
   world.control.forgetRequests()
-  await expect(device.data.loadAiChatMessages('..')).rejects.toThrow()
-  await expect(device.data.loadPmProjectState('../users/me?')).rejects.toThrow()
+  const id = '../users/me?'
+  await expect(device.data.loadAiChatMessages(id)).rejects.toThrow()
+  await expect(device.data.loadPmProjectState(id)).rejects.toThrow()
   await settle()
   const paths = world.control.requests().map(({path}) => path)
   expect([...new Set(paths)].filter(path => path !== '/users/me')).toEqual([
+    '/ai-chat/..%2Fusers%2Fme%3F/messages',
     '/workspaces/..%2Fusers%2Fme%3F/pm/state',
   ])
 })

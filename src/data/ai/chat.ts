@@ -4,7 +4,7 @@ import {isObject, without} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
 import type {AiChatThread} from '../types'
-import {type AiEvents, type AiPayload, changeAiState, idInPath} from './aiRequests'
+import {type AiEvents, type AiPayload, changeAiState} from './aiRequests'
 import {analysesOfSnapshot} from './analysisRuns'
 import {
   EMPTY_THREAD,
@@ -54,7 +54,7 @@ export function createAiChat(
   const readMessages = async (sessionId: string) =>
     readChatHistory(
       await core.request(
-        `/ai-chat/${idInPath(sessionId)}/messages?limit=${MESSAGES_READ}&offset=0`,
+        `/ai-chat/${encodeURIComponent(sessionId)}/messages?limit=${MESSAGES_READ}&offset=0`,
       ),
     )
 

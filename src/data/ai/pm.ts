@@ -2,7 +2,7 @@ import {failureText} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import type {PmPortfolioState, PmProjectState} from '../types'
-import {changeAiState, idInPath} from './aiRequests'
+import {changeAiState} from './aiRequests'
 import {
   normalizePmPortfolioResult,
   normalizePmProjectResult,
@@ -112,7 +112,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
   }
 
   const readProject = async (workspaceId: string) =>
-    core.request(`/workspaces/${idInPath(workspaceId)}/pm/state`)
+    core.request(`/workspaces/${encodeURIComponent(workspaceId)}/pm/state`)
 
   async function loadPmProjectState(workspaceId: string) {
     await core.requireAiConsent()
@@ -160,7 +160,9 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         activeJobId,
       }),
       ask: async () =>
-        core.request(`/workspaces/${idInPath(workspaceId)}/pm/assessment`, {method: 'POST'}),
+        core.request(`/workspaces/${encodeURIComponent(workspaceId)}/pm/assessment`, {
+          method: 'POST',
+        }),
       failure: dataCopy.aiPm.assessmentPrepareFailed,
       retryAction: 'refresh',
     })

@@ -1,0 +1,87 @@
+import fc from 'fast-check'
+import {createTestService} from '../../../service/testing'
+import {createSessionDevice} from '../../../testing/sessionDevice'
+import {settle} from '../../../testing/virtualClock'
+import {KEYS} from './storage'
+
+/** Whatever any reader of links knows, put together by somebody who wants in. */
+const linksWith = (secrets: readonly string[]) =>
+  fc
+    .tuple(
+      fc.constantFrom('tandeomobile://', 'tandeomobile:/', 'https://tandeo.example/', ''),
+      fc.constantFrom('auth-callback', 'a/auth-callback', 'settings', 'verify-email', 'tasks', '%'),
+      fc.constantFrom('?', '#', '?a#', '/?'),
+      fc.array(
+        fc.oneof(
+          fc.constantFrom(
+            ...secrets.flatMap(secret => [
+              `access_token=${secret}`,
+              `device_session_token=${secret}`,
+              `deviceSessionToken=${secret}`,
+              `code=${secret}`,
+              `token=${secret}`,
+            ]),
+            'access_token=%E0%A4',
+            'error=Call+555',
+            'telegramLink=callback',
+          ),
+          fc.string(),
+        ),
+        {maxLength: 5},
+      ),
+    )
+    .map(([scheme, path, mark, fields]) => scheme + path + mark + fields.join('&'))
+
+test.each([
+  ['signed out', false, 0],
+  ['signed out, long after a sign-in was begun', false, 31],
+  ['signed in', true, 0],
+])('no link signs anybody in or out: %s', async (_situation, isSignedIn, minutesAgo) => {
+  const {service, control, email, password, signIn} = createTestService()
+  const {accessToken, deviceSessionToken} = signIn('stranger@example.com')
+  const secrets = [accessToken, deviceSessionToken]
+  const device = createSessionDevice(service)
+  let session = await device.start()
+  if (isSignedIn) await session.get().loginWithEmail(email, password)
+  if (isSignedIn || minutesAgo > 0) await session.get().startOAuthLogin('google')
+  device.clock.set(device.clock.now() + minutesAgo * 60_000)
+  await settle()
+
+  const allowed = isSignedIn ? ['/auth/session/refresh', '/users/me', '/user-settings'] : []
+  const property = fc.asyncProperty(linksWith(secrets), fc.boolean(), async (link, opensApp) => {
+    control.forgetRequests()
+    device.launchUrl = opensApp ? link : null
+    if (opensApp) session = await device.start()
+    else device.openUrl(link)
+    await settle()
+    const {user, isAuthenticated, lastAuthError} = session.get()
+    expect([isAuthenticated, user?.email]).toEqual([isSignedIn, isSignedIn ? email : undefined])
+    expect(lastAuthError ?? '').not.toMatch(/555/)
+    const sent = control.requests()
+    expect(sent.filter(({path}) => !allowed.includes(path))).toEqual([])
+    const told = JSON.stringify([sent, [...device.secure.values], [...device.plain.values]])
+    expect(secrets.filter(secret => told.includes(secret))).toEqual([])
+  })
+  await fc.assert(property, {numRuns: 300})
+  expect(device.plain.values.has(KEYS.providerSignInStarted)).toBe(isSignedIn || minutesAgo > 0)
+})
+
+test('an id out of a link leads to no endpoint but its own', async () => {
+  const {service, control, email, password} = createTestService()
+  const session = await createSessionDevice(service).start()
+  await session.get().loginWithEmail(email, password)
+  const id = fc.string({
+    unit: fc.constantFrom('.', '/', '\\', '%', '2', 'e', 'E', '?', '#', '@', ':', ' '),
+  })
+  const property = fc.asyncProperty(id, async text => {
+    control.forgetRequests()
+    const path = `/notes/${encodeURIComponent(text)}/chat`
+    await session
+      .get()
+      .apiFetch(path)
+      .catch(() => null)
+    const isRefused = text === '.' || text === '..'
+    expect(control.requests().map(request => request.path)).toEqual(isRefused ? [] : [path])
+  })
+  await fc.assert(property, {numRuns: 1000, examples: [['.'], ['..'], ['%2e.']]})
+})
