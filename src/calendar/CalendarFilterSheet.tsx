@@ -4,6 +4,7 @@ import type {Workspace} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
 import {FilterOption} from '@/ui/listTools/FilterOption'
 import {FilterSection, FilterSheetFrame, FilterTextButton} from '@/ui/listTools/FilterSheetFrame'
+import {toggled} from '@/ui/listTools/listTools'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -30,9 +31,6 @@ const PERIODS = [
   {value: 'week', labelKey: 'calendar.periodWeek'},
   {value: 'month', labelKey: 'calendar.periodMonth'},
 ] as const
-
-const toggled = <Value,>(values: readonly Value[], value: Value): Value[] =>
-  values.includes(value) ? values.filter(other => other !== value) : [...values, value]
 
 /** Chooses what the calendar is narrowed to. Nothing counts before it is applied, but for a reset. */
 export function CalendarFilterSheet({

@@ -8,14 +8,14 @@ import {useToday} from '@/i18n/useToday'
 import {createDraftNote} from '@/note-editor/draftNote'
 import {saveKeptTyping} from '@/note-editor/sheet/keptTyping'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {listToolActions} from '@/ui/listTools/listTools'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {
   countActiveNoteFilters,
   countNotesByTab,
+  DEFAULT_NOTES_FILTERS,
   filterAndSortFeedNotes,
   groupNotesByDay,
-  type NoteSortOrder,
-  type NotesFeedFilters,
   type NotesTab,
 } from './feed'
 import {resolveFeedWorkspace} from './noteDisplay'
@@ -37,6 +37,7 @@ export type NotesScreenModel = ReturnType<typeof useNotesScreen>
 
 export function useNotesScreen({openNoteId, clear}: NotesRoute) {
   const [state, change] = useState(screen.initialNotesScreenState)
+  const listActions = listToolActions(change, DEFAULT_NOTES_FILTERS)
   const feed = useNotesFeed(state)
   const edits = useNoteEdits()
   const openNote = (note: Note) => change(screen.openNote(note))
@@ -56,26 +57,10 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
     feed,
     opened: useOpenNote(state.openNote, feed),
 
+    ...listActions,
     selectTab: (tab: NotesTab) => change(screen.selectTab(tab)),
-    openSearch: () => change(screen.openSearch),
-    closeSearch: () => change(screen.closePanel('search')),
-    clearSearch: () => change(screen.clearSearch),
-    typeSearch: (text: string) => change(screen.typeSearch(text)),
-
-    openFilters: () => change(screen.openFilters),
-    draftFilters: (draft: Partial<NotesFeedFilters>) => change(screen.draftFilters(draft)),
-    applyFilters: () => change(screen.applyFilters),
-    closeFilters: () => change(screen.closePanel('filters')),
-    resetFilters: () => change(screen.resetFilters),
-
-    openSort: () => change(screen.openSort),
-    chooseSort: (sort: NoteSortOrder) => change(screen.chooseSort(sort)),
-    closeSort: () => change(screen.closePanel('sort')),
-
-    openAiSearch: (query?: string) => change(screen.openAiSearch(query)),
-    closeAiSearch: () => change(screen.closeAiSearch),
     openFoundNote: (_noteId: string, note: Note) => {
-      change(screen.closeAiSearch)
+      listActions.closeAiSearch()
       setTimeout(() => openNote(note), EDITOR_AFTER_SEARCH_MS)
     },
 

@@ -2,6 +2,7 @@ import {StyleSheet, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
 import {FilterOption, FilterPill} from '@/ui/listTools/FilterOption'
 import {FilterSection, FilterSheetFrame} from '@/ui/listTools/FilterSheetFrame'
+import {toggled} from '@/ui/listTools/listTools'
 import {
   DEFAULT_TASK_LIST_FILTERS,
   TASK_COMPLETION_FILTER_OPTIONS,
@@ -10,7 +11,7 @@ import {
   type TaskListFilters,
 } from './constants'
 import {tasksScreenCopy} from './copy'
-import {countFilters, toggled} from './screenState'
+import {countFilters} from './screenState'
 
 interface FilterSheetProps {
   visible: boolean

@@ -66,7 +66,7 @@ function TaskList({model}: {model: TasksScreenModel}) {
               onChangeText: model.typeSearch,
               onClose: model.closeSearch,
               onClear: model.clearSearch,
-              onOpenAiSearch: model.openAiSearch,
+              onOpenAiSearch: () => model.openAiSearch(),
             }}
             hasFilters={countFilters(state.filters) > 0}
             sort={state.sort}

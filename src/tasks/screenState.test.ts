@@ -1,74 +1,104 @@
 import type {Task, TaskRun} from '@/data/types'
-import * as screen from './screenState'
+import {listToolActions} from '@/ui/listTools/listTools'
+import {DEFAULT_TASK_LIST_FILTERS} from './constants'
+import * as steps from './screenState'
 
 const task: Task = {id: 't', title: 'Milk'}
 const run = {id: 'r', taskId: 't'} as TaskRun
 
+function openScreen() {
+  let state = steps.initialTasksScreenState
+  const change = (step: (last: steps.TasksScreenState) => steps.TasksScreenState) => {
+    state = step(state)
+  }
+  return {get: () => state, change, ...listToolActions(change, DEFAULT_TASK_LIST_FILTERS)}
+}
+type Screen = ReturnType<typeof openScreen>
+
+const after = (act: (screen: Screen) => void) => {
+  const screen = openScreen()
+  act(screen)
+  return screen.get()
+}
+
 /** What stands open over the list. */
-const opened = ({
-  panel,
-  editor,
-  aiSearchQuery,
-  help,
-  run: shown,
-  agents,
-}: screen.TasksScreenState) =>
+const opened = (state: steps.TasksScreenState) =>
   [
-    panel,
-    editor && 'editor',
-    aiSearchQuery !== null && 'AI search',
-    help && 'help',
-    shown && 'run',
-    agents && 'agents',
+    state.panel,
+    state.editor && 'editor',
+    state.aiSearchQuery !== null && 'AI search',
+    state.help && 'help',
+    state.run && 'run',
+    state.agents && 'agents',
   ].filter(Boolean)
 
-test.each([
-  ['filters close the search', [screen.openSearch, screen.openFilters], ['filters']],
-  ['sorting closes the search', [screen.openSearch, screen.openSort], ['sort']],
-  ['the editor closes the search', [screen.openSearch, screen.openEditor(task)], ['editor']],
-  ['the editor closes the filters', [screen.openFilters, screen.openEditor(null)], ['editor']],
+test.each<[string, (screen: Screen) => unknown[], string[]]>([
+  ['filters close the search', on => [on.openSearch(), on.openFilters()], ['filters']],
+  ['sorting closes the search', on => [on.openSearch(), on.openSort()], ['sort']],
+  [
+    'the editor closes the search',
+    on => [on.openSearch(), on.change(steps.openEditor(task))],
+    ['editor'],
+  ],
+  [
+    'the editor closes the filters',
+    on => [on.openFilters(), on.change(steps.openEditor(null))],
+    ['editor'],
+  ],
   [
     'AI search takes the place of the search',
-    [screen.openSearch, screen.openAiSearch],
+    on => [on.openSearch(), on.openAiSearch()],
     ['AI search'],
   ],
-  ['help closes the sorting', [screen.openSort, screen.openHelp(task)], ['help']],
-  ['a run closes the editor only', [screen.openEditor(task), screen.openRun(task, run)], ['run']],
-  ['agents close nothing', [screen.openSearch, screen.openAgents()], ['search', 'agents']],
+  ['help closes the sorting', on => [on.openSort(), on.change(steps.openHelp(task))], ['help']],
+  [
+    'a run closes the editor only',
+    on => [on.change(steps.openEditor(task)), on.change(steps.openRun(task, run))],
+    ['run'],
+  ],
+  [
+    'agents close nothing',
+    on => [on.openSearch(), on.change(steps.openAgents())],
+    ['search', 'agents'],
+  ],
   [
     'a panel that closes late leaves the next one open',
-    [screen.openSearch, screen.openFilters, screen.closePanel('search')],
+    on => [on.openSearch(), on.openFilters(), on.closeSearch()],
     ['filters'],
   ],
-])('%s', (_what, steps, expected) => {
-  const state = steps.reduce((now, step) => step(now), screen.initialTasksScreenState)
-  expect(opened(state)).toEqual(expected)
+])('%s', (_what, act, expected) => {
+  expect(opened(after(act))).toEqual(expected)
 })
 
-const after = (...steps: ((state: screen.TasksScreenState) => screen.TasksScreenState)[]) =>
-  steps.reduce((state, step) => step(state), screen.initialTasksScreenState)
-
 test('filters count once they are applied, and what was only drafted is forgotten', () => {
-  const high = screen.draftFilters({priorities: ['high']})
-  const dropped = after(screen.openFilters, high, screen.closePanel('filters'))
-  expect(screen.countFilters(dropped.filters)).toBe(0)
-  expect(screen.openFilters(dropped).draftFilters.priorities).toEqual([])
-  expect(after(screen.openFilters, high, screen.applyFilters).filters.priorities).toEqual(['high'])
+  const screen = openScreen()
+  screen.openFilters()
+  screen.draftFilters({priorities: ['high']})
+  screen.closeFilters()
+  expect(steps.countFilters(screen.get().filters)).toBe(0)
+  screen.openFilters()
+  expect(screen.get().draftFilters.priorities).toEqual([])
+  screen.draftFilters({priorities: ['high']})
+  screen.applyFilters()
+  expect(screen.get().filters.priorities).toEqual(['high'])
 })
 
 test('the text outlives the panel unless it is cleared, and goes along into the AI search', () => {
-  const typed = after(screen.openSearch, screen.typeSearch('milk '), screen.openFilters)
-  expect(typed.searchText).toBe('milk ')
-  expect(screen.openAiSearch(typed).aiSearchQuery).toBe('milk ')
-  expect(after(screen.openSearch, screen.typeSearch('milk'), screen.clearSearch)).toMatchObject({
-    searchText: '',
-    panel: null,
-  })
+  const screen = openScreen()
+  screen.openSearch()
+  screen.typeSearch('milk ')
+  screen.openFilters()
+  expect(screen.get().searchText).toBe('milk ')
+  screen.openAiSearch()
+  expect(screen.get().aiSearchQuery).toBe('milk ')
+  screen.openSearch()
+  screen.clearSearch()
+  expect(screen.get()).toMatchObject({searchText: '', panel: null})
 })
 
 test('what is made on the "today" tab is for the day on which the tab was opened', () => {
   const evening = new Date(2025, 2, 10, 23, 50)
-  const today = after(screen.selectTab('today', evening))
+  const today = steps.selectTab('today', evening)(steps.initialTasksScreenState)
   expect(today.newTaskDate).toEqual(new Date(2025, 2, 10))
-  expect(screen.selectTab('upcoming', evening)(today).newTaskDate).toBeNull()
+  expect(steps.selectTab('upcoming', evening)(today).newTaskDate).toBeNull()
 })

@@ -4,8 +4,9 @@ import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {listToolActions} from '@/ui/listTools/listTools'
 import {useAfterPaint} from '@/ui/useAfterPaint'
-import type {TaskSortKey, TaskTab} from './constants'
+import {DEFAULT_TASK_LIST_FILTERS, type TaskTab} from './constants'
 import {countTabs, type FirstTasks} from './firstTasks'
 import {listTasks, mapWorkspaces} from './listedTasks'
 import {groupTasksByDate, sortTasks} from './listLogic'
@@ -23,6 +24,7 @@ export type TasksScreenModel = ReturnType<typeof useTasksScreen>
 
 export function useTasksScreen(route: TasksRoute) {
   const [state, change] = useState(screen.initialTasksScreenState)
+  const listActions = listToolActions(change, DEFAULT_TASK_LIST_FILTERS)
   const list = useTaskList(state)
   const edits = useTaskEdits()
 
@@ -47,30 +49,13 @@ export function useTasksScreen(route: TasksRoute) {
     list,
     edits,
 
+    ...listActions,
     selectTab: (tab: TaskTab) => change(screen.selectTab(tab, new Date())),
     toggleGroup: (id: Parameters<typeof screen.toggleGroup>[0]) => change(screen.toggleGroup(id)),
     expandGroup: (id: Parameters<typeof screen.expandGroup>[0]) => change(screen.expandGroup(id)),
 
-    openSearch: () => change(screen.openSearch),
-    closeSearch: () => change(screen.closePanel('search')),
-    clearSearch: () => change(screen.clearSearch),
-    typeSearch: (text: string) => change(screen.typeSearch(text)),
-
-    openFilters: () => change(screen.openFilters),
-    draftFilters: (draft: Parameters<typeof screen.draftFilters>[0]) =>
-      change(screen.draftFilters(draft)),
-    applyFilters: () => change(screen.applyFilters),
-    closeFilters: () => change(screen.closePanel('filters')),
-    resetFilters: () => change(screen.resetFilters),
-
-    openSort: () => change(screen.openSort),
-    chooseSort: (sort: TaskSortKey) => change(screen.chooseSort(sort)),
-    closeSort: () => change(screen.closePanel('sort')),
-
-    openAiSearch: () => change(screen.openAiSearch),
-    closeAiSearch: () => change(screen.closeAiSearch),
     openFoundTask: (_taskId: string, task: Task) => {
-      change(screen.closeAiSearch)
+      listActions.closeAiSearch()
       setTimeout(() => change(screen.openEditor(task)), EDITOR_AFTER_SEARCH_MS)
     },
 
