@@ -32,7 +32,7 @@ export function CallRecording() {
   const requestConsent = useLatestCallback(() => requestVoiceConsent({voiceMode: 'callRecording'}))
   const keepNote = useLatestCallback(upsertNote)
   const occurrences = useHandledOccurrences()
-  const {markHandled} = occurrences
+  const {markOccurrenceHandled} = occurrences
   const [recording] = useState(() =>
     createCallRecording({
       now: Date.now,
@@ -45,7 +45,7 @@ export function CallRecording() {
       requestConsent,
       apiFetch,
       upsertNote: keepNote,
-      markHandled,
+      markOccurrenceHandled,
       capture: (event, properties) => analytics.capture(event, properties),
       log: (text, error) => console.warn(text, error ?? ''),
     }),
@@ -70,7 +70,8 @@ export function CallRecording() {
     occurrences,
     (call, isToStart) => {
       const current = recording.get().phase
-      if (current !== 'idle' && current !== 'startPrompt') return markHandled(call.occurrenceKey)
+      if (current !== 'idle' && current !== 'startPrompt')
+        return markOccurrenceHandled(call.occurrenceKey)
       if (!isToStart) return recording.ask({kind: 'event', call})
       pending.current = call
       startPending()
@@ -86,9 +87,9 @@ export function CallRecording() {
 
   useEffect(() => {
     if (isBootstrapping) return
-    if (!userId) return recording.endSession()
+    if (!userId) recording.endSession()
     void recording.restore()
-    return setManualCallRecordingListener(recording.beginManual)
+    return userId ? setManualCallRecordingListener(recording.beginManual) : undefined
   }, [recording, userId, isBootstrapping])
   useEffect(() => () => recording.endSession(), [recording])
 

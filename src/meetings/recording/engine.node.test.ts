@@ -16,7 +16,7 @@ jest.mock('@/note-editor/media/uploads', () => ({
   buildAudioMultipartFormData: async () => new FormData(),
 }))
 
-function createPhone(storage = createMemoryStore(), userId = 'anna') {
+function createPhone(storage = createMemoryStore(), userId: string | null = 'anna') {
   let isRecording = false
   let hear: (decibels: number | undefined) => void = () => {}
   const removed: string[] = []
@@ -26,6 +26,8 @@ function createPhone(storage = createMemoryStore(), userId = 'anna') {
     userId,
     /** Whether another tab sees to what was recorded. */
     isTaken: false,
+    /** Whether the system goes on with what an ended app had begun. */
+    isLeftRunning: false,
     loseMicrophone: () => void (isRecording = false),
     answer: async (): Promise<unknown> => ({id: 'note'}),
   }
@@ -38,8 +40,11 @@ function createPhone(storage = createMemoryStore(), userId = 'anna') {
     isRecording: () => isRecording,
     stop: async () => void (isRecording = false),
     canRecover: true,
-    isStillRecorded: async () => false,
-    stopLeftover: async () => true,
+    isStillRecorded: async () => phone.isLeftRunning,
+    stopLeftover: async () => {
+      phone.isLeftRunning = false
+      return true
+    },
     claim: async () => !phone.isTaken,
     open: async uri => ({uri}),
     remove: async uri => void removed.push(uri),
@@ -61,7 +66,7 @@ function createPhone(storage = createMemoryStore(), userId = 'anna') {
       return phone.answer()
     }) as never,
     upsertNote: () => {},
-    markHandled: () => {},
+    markOccurrenceHandled: () => {},
     capture: () => {},
     log: () => {},
   })
@@ -152,6 +157,19 @@ test('an app that was killed while it recorded offers what it has', async () => 
     phase: 'audioSavePrompt',
     target: {kind: 'recovered', source: 'event', title: 'Planning'},
   })
+})
+
+test('a phone that still records is stopped when nobody is signed in, and its owner gets the sound', async () => {
+  const {recording, storage} = createPhone()
+  await recording.begin({kind: 'manual'})
+  const next = createPhone(storage, null)
+  next.phone.isLeftRunning = true
+  await next.recording.restore()
+  expect(next.phone.isLeftRunning).toBe(false)
+  expect(next.recording.get().phase).toBe('idle')
+  next.phone.userId = 'anna'
+  await next.recording.restore()
+  expect(next.recording.get().phase).toBe('audioSavePrompt')
 })
 
 test('half a minute of silence ends a call only after its time, and a word begins it anew', async () => {

@@ -83,7 +83,7 @@ export interface CallRecordingDevice {
   requestConsent: () => Promise<boolean>
   apiFetch: ApiFetch
   upsertNote: (note: Note) => void
-  markHandled: (occurrenceKey: string) => void
+  markOccurrenceHandled: (occurrenceKey: string) => void
   capture: (event: string, properties: AnalyticsProperties) => void
   log: (text: string, error?: unknown) => void
 }
@@ -102,6 +102,8 @@ export function createCallRecording(device: CallRecordingDevice) {
   let silentSince: number | null = null
   /** Grows when the session ends: what was begun before has no say any more. */
   let session = 0
+  /** The recording that the end of a session cut off, until it is kept. */
+  let ending = Promise.resolve()
   /** Put off by the user, who is asked again only after the next start. */
   const putOff = new Set<string>()
 
@@ -130,7 +132,7 @@ export function createCallRecording(device: CallRecordingDevice) {
       if (!(await device.requestConsent()) || own !== session) return
       if (!device.isInForeground()) return change({target, phase: 'startPrompt'})
       change({...idle, target, workspaceId: store.get().workspaceId, phase: 'starting'})
-      if (target.kind === 'event') device.markHandled(target.call.occurrenceKey)
+      if (target.kind === 'event') device.markOccurrenceHandled(target.call.occurrenceKey)
       const isAllowed = await device.microphone.requestPermission()
       if (own !== session) return
       if (!isAllowed) return failStart('microphone_permission', callRecordingCopy.micPermission)
@@ -313,11 +315,16 @@ export function createCallRecording(device: CallRecordingDevice) {
     const {recording, isRecorded} = store.get()
     session++
     if (recording && !isRecorded && !isBusy)
-      quietly(endRecording(recording), 'Unable to keep the recording')
+      ending = endRecording(recording).catch((error: unknown) =>
+        log('Unable to keep the recording', error),
+      )
     store.set(idle)
   }
 
-  /** Offers what was recorded before the app ended. */
+  /**
+   * Offers its owner what was recorded before the app ended. To anybody else, or to nobody, it only sees
+   * to it that the phone no longer records.
+   */
   async function restore() {
     const userId = device.getUserId()
     const own = session
@@ -327,6 +334,7 @@ export function createCallRecording(device: CallRecordingDevice) {
       const isRecorded = phase === 'audioSavePrompt'
       change({phase, recording, isRecorded, target: recording.target})
     }
+    await ending
     try {
       const active = recorder.canRecover ? await kept.active.get() : null
       const isRunning = active && (await recorder.isStillRecorded(active.uri))
@@ -354,7 +362,7 @@ export function createCallRecording(device: CallRecordingDevice) {
 
   function dismissStartPrompt() {
     const {target} = store.get()
-    if (target?.kind === 'event') device.markHandled(target.call.occurrenceKey)
+    if (target?.kind === 'event') device.markOccurrenceHandled(target.call.occurrenceKey)
     change({target: null, phase: 'idle'})
   }
 

@@ -23,18 +23,18 @@ export function useHandledOccurrences() {
   useEffect(() => {
     void loadHandledOccurrences(keyValueStore).then(setHandled)
   }, [])
-  const markHandled = useLatestCallback((key: string) => {
+  const markOccurrenceHandled = useLatestCallback((key: string) => {
     const next = new Set(handled).add(key)
     setHandled(next)
     storeHandledOccurrences(keyValueStore, next).catch(() => {})
   })
-  return {handled, markHandled}
+  return {handled, markOccurrenceHandled}
 }
 
 /** Announces the calls of the calendar, and hands over the one that the user answers for. */
 export function useCallStartNotifications(
   events: readonly CalendarEvent[],
-  {handled, markHandled}: ReturnType<typeof useHandledOccurrences>,
+  {handled, markOccurrenceHandled}: ReturnType<typeof useHandledOccurrences>,
   onCall: (call: CallOccurrence, isToStart: boolean) => void,
 ) {
   useEffect(() => {
@@ -82,7 +82,7 @@ export function useCallStartNotifications(
     const key = `${notificationId}:${actionId}`
     if (answered.has(key)) return true
     answered.add(key)
-    if (actionId === DECLINE_ACTION) markHandled(call.occurrenceKey)
+    if (actionId === DECLINE_ACTION) markOccurrenceHandled(call.occurrenceKey)
     else onCall(call, actionId === START_ACTION)
     return true
   })
