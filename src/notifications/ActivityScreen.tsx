@@ -2,7 +2,7 @@ import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {ListTabs} from '@/ui/listTools/ListTabs'
-import {ActivityFeed} from './activity/ActivityFeed'
+import {ActivityLiveScreen} from './activity/ActivityLiveScreen'
 import {HUB_WIDTH} from './hub/hubWidth'
 import {trashCopy} from './trash/copy'
 import {TrashView} from './trash/TrashView'
@@ -46,7 +46,7 @@ export function ActivityScreen() {
         />
       </View>
       <View style={[styles.panel, tab !== 'activity' && styles.hidden]}>
-        <ActivityFeed />
+        <ActivityLiveScreen />
       </View>
       {hasTrash && (
         <View style={[styles.panel, tab !== 'trash' && styles.hidden]}>

@@ -286,7 +286,7 @@ export interface WebRtc {
 }
 
 /** Null where the build lacks it. */
-export type LoadWebRtc = () => Promise<WebRtc | null>
+export type GetWebRtcModule = () => Promise<WebRtc | null>
 
 /** A new file that grows from its beginning to its end. */
 export interface FileWriter {

@@ -1,7 +1,7 @@
 import {NativeModules, UIManager} from 'react-native'
-import type {LoadWebRtc} from './types'
+import type {GetWebRtcModule} from './types'
 
-export const loadWebRtc: LoadWebRtc = async () => {
+export const getWebRtcModule: GetWebRtcModule = async () => {
   // The package can be imported even where its native side is missing.
   if (!NativeModules.WebRTCModule) return null
   const webRtc = await import('react-native-webrtc')

@@ -1,4 +1,4 @@
-import type {LoadWebRtc, PeerConnection} from './types'
+import type {GetWebRtcModule, PeerConnection} from './types'
 
 /** A page hears a connection's voices only through an element of its own. */
 function play({streams: [stream]}: RTCTrackEvent) {
@@ -7,7 +7,7 @@ function play({streams: [stream]}: RTCTrackEvent) {
   player.play().catch(() => {})
 }
 
-export const loadWebRtc: LoadWebRtc = async () => {
+export const getWebRtcModule: GetWebRtcModule = async () => {
   if (!('RTCPeerConnection' in globalThis)) return null
   return {
     openMicrophone: () => navigator.mediaDevices.getUserMedia({audio: true}),

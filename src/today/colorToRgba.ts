@@ -1,4 +1,4 @@
-import {readHexColor} from '@/ui/theme/hexColors'
+import {hexToRgb} from '@/ui/theme/hexColors'
 
 const DEFAULT_COLOR = '#C8752A'
 
@@ -8,6 +8,6 @@ export function colorToRgba(
   alpha: number,
   fallback = DEFAULT_COLOR,
 ): string {
-  const rgb = readHexColor(color) ?? readHexColor(fallback) ?? readHexColor(DEFAULT_COLOR)!
+  const rgb = hexToRgb(color) ?? hexToRgb(fallback) ?? hexToRgb(DEFAULT_COLOR)!
   return `rgba(${rgb.join(', ')}, ${alpha})`
 }

@@ -47,7 +47,7 @@ export function AnimatedWorkspaceTabs<Value extends string>({
   return (
     <TabStrip indicatorStyle={indicatorStyle} style={style}>
       {options.map((option, index) => (
-        <Tab
+        <AnimatedWorkspaceTab
           key={option.value}
           option={option}
           index={index}
@@ -61,7 +61,7 @@ export function AnimatedWorkspaceTabs<Value extends string>({
   )
 }
 
-interface TabProps<Value extends string> {
+interface AnimatedWorkspaceTabProps<Value extends string> {
   option: WorkspaceTabOption<Value>
   index: number
   active: boolean
@@ -71,14 +71,14 @@ interface TabProps<Value extends string> {
   onSelect: (value: Value) => void
 }
 
-function Tab<Value extends string>({
+function AnimatedWorkspaceTab<Value extends string>({
   option: {value, label, icon: Icon, iconOnly = false},
   index,
   active,
   tabProgress,
   onLayout,
   onSelect,
-}: TabProps<Value>) {
+}: AnimatedWorkspaceTabProps<Value>) {
   const {background, surface, text} = useColors()
   const presence = useAnimatedStyle(() => {
     const distance = Math.min(Math.abs(tabProgress.get() - index), 1)

@@ -1,5 +1,5 @@
 import type {Workspace} from '@/data/types'
-import {mixHex, readHexColor} from '@/ui/theme/hexColors'
+import {hexToRgb, mixHex} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 
 /** The colours of a project's card, readable in both themes whatever the project has stored. */
@@ -22,9 +22,9 @@ export function getWorkspaceCardTone(
   {background, ink, text}: Pick<ThemePalette, 'background' | 'ink' | 'text'>,
   isDark: boolean,
 ): WorkspaceCardTone {
-  const accent = color && readHexColor(color) ? color : DEFAULT_ACCENT
+  const accent = color && hexToRgb(color) ? color : DEFAULT_ACCENT
   const tint = (amount: number) => mixHex(accent, background, amount)
-  const hasOwn = (own: string | undefined): own is string => !isDark && readHexColor(own) !== null
+  const hasOwn = (own: string | undefined): own is string => !isDark && hexToRgb(own) !== null
   return {
     background: hasOwn(bgColor) ? mixHex(bgColor, background, 0.24) : tint(0.86),
     border: hasOwn(borderColor) ? borderColor : tint(0.68),

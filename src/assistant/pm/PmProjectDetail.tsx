@@ -8,7 +8,7 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
-import {readHexColor} from '@/ui/theme/hexColors'
+import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pmCopy} from '../pmCopy'
@@ -111,13 +111,13 @@ function ProjectCard({workspace}: {workspace: Workspace}) {
   const themed = useThemedStyles(detailStyles)
   const {name, goal, bgColor, borderColor} = workspace
   // On the project's own light colour the texts are dark, also in the dark.
-  const hasOwnColor = readHexColor(bgColor) !== null
+  const hasOwnColor = hexToRgb(bgColor) !== null
   return (
     <View
       style={[
         themed.project,
         hasOwnColor && {backgroundColor: bgColor},
-        readHexColor(borderColor) !== null && {borderColor},
+        hexToRgb(borderColor) !== null && {borderColor},
       ]}
     >
       <Text

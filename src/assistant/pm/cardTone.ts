@@ -1,5 +1,5 @@
 import type {Workspace} from '@/data/types'
-import {mixHex, readHexColor} from '@/ui/theme/hexColors'
+import {hexToRgb, mixHex} from '@/ui/theme/hexColors'
 
 const PAPER = '#FFFEFB'
 const DEFAULT_COLOR = '#C7782A'
@@ -18,7 +18,7 @@ export function getPmWorkspaceCardTone({
   bgColor,
   borderColor,
 }: Pick<Workspace, 'color' | 'bgColor' | 'borderColor'>): PmCardTone {
-  const isColor = (value: string | undefined): value is string => readHexColor(value) !== null
+  const isColor = (value: string | undefined): value is string => hexToRgb(value) !== null
   const base = isColor(color) ? color : DEFAULT_COLOR
   return {
     background: isColor(bgColor) ? mixHex(bgColor, PAPER, 0.24) : mixHex(base, PAPER, 0.86),

@@ -8,7 +8,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {aiScreenCopy} from '../aiScreenCopy'
 import {ALL_WORK, type ScopeId, scopeIdOfWorkspace} from '../chat/chatScope'
-import {readHexColor} from '@/ui/theme/hexColors'
+import {hexToRgb} from '@/ui/theme/hexColors'
 import {DragSheet} from './DragSheet'
 import {SheetHead} from './SheetHead'
 
@@ -28,7 +28,7 @@ export const scopeContextsOf = (workspaces: readonly Workspace[]): ScopeContext[
     id: scopeIdOfWorkspace(id),
     label: name,
     group: 'projects',
-    color: readHexColor(color) ? color! : PROJECT_COLOR,
+    color: hexToRgb(color) ? color! : PROJECT_COLOR,
   }))
 
 interface ChatScopeSheetProps {

@@ -5,7 +5,7 @@ import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {getInitials} from '@/agents/taskAssignee'
 import {Text} from '@/ui/Text'
-import {readHexColor} from '@/ui/theme/hexColors'
+import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {sharingCopy} from './copy'
@@ -23,7 +23,7 @@ export function MemberRow({member, model}: MemberRowProps) {
   const colors = useColors()
   const {userId, name, email, color} = member
   const isBusy = model.state.busyId === member.id
-  const ownColor = readHexColor(color) && color
+  const ownColor = hexToRgb(color) && color
   return (
     <Row
       isBusy={isBusy}

@@ -32,7 +32,7 @@ interface ListTabsProps<Value extends string> {
   onSelectTab: (tab: Value) => void
   /** How the labels of the others stand back. */
   restStyle?: 'text' | 'muted'
-  labelSize?: number
+  labelFontSize?: number
   /** All are as wide as their shares say, whatever their labels need. */
   evenly?: boolean
 }
@@ -43,7 +43,7 @@ export function ListTabs<Value extends string>({
   currentTab,
   onSelectTab,
   restStyle = 'text',
-  labelSize,
+  labelFontSize,
   evenly = false,
 }: ListTabsProps<Value>) {
   const values = tabs.map(({value}) => value)
@@ -58,7 +58,7 @@ export function ListTabs<Value extends string>({
           active={tab.value === currentTab}
           tabProgress={tabProgress}
           restStyle={restStyle}
-          labelSize={labelSize}
+          labelFontSize={labelFontSize}
           evenly={evenly}
           onLayout={measure}
           onSelect={onSelectTab}
@@ -70,7 +70,7 @@ export function ListTabs<Value extends string>({
 
 interface TabProps<Value extends string> extends Pick<
   ListTabsProps<Value>,
-  'restStyle' | 'labelSize' | 'evenly'
+  'restStyle' | 'labelFontSize' | 'evenly'
 > {
   tab: ListTab<Value>
   index: number
@@ -87,7 +87,7 @@ function Tab<Value extends string>({
   active,
   tabProgress,
   restStyle = 'text',
-  labelSize,
+  labelFontSize,
   evenly,
   onLayout,
   onSelect,
@@ -120,7 +120,11 @@ function Tab<Value extends string>({
         <>
           <AnimatedText
             numberOfLines={1}
-            style={[themed.label, labelSize !== undefined && {fontSize: labelSize}, labelStyle]}
+            style={[
+              themed.label,
+              labelFontSize !== undefined && {fontSize: labelFontSize},
+              labelStyle,
+            ]}
           >
             {label}
           </AnimatedText>

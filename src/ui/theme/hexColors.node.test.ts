@@ -1,4 +1,4 @@
-import {mixHex, readHexColor, toPaint} from './hexColors'
+import {hexToRgb, mixHex, toPaint} from './hexColors'
 
 test.each([
   [' #abc ', [170, 187, 204]],
@@ -8,7 +8,7 @@ test.each([
   ['#abcd', null],
   ['##aabbcc', null],
 ])('a colour typed as "%s"', (typed, expected) => {
-  expect(readHexColor(typed)).toEqual(expected)
+  expect(hexToRgb(typed)).toEqual(expected)
 })
 
 test('half black and half white is the lighter grey, and what is no colour stays as it is', () => {

@@ -6,7 +6,7 @@ import {files} from '@/platform/files'
 import {keyValueStore} from '@/platform/keyValue'
 import {microphone} from '@/platform/microphone'
 import {tabs} from '@/platform/tabs'
-import {loadWebRtc} from '@/platform/webrtc'
+import {getWebRtcModule} from '@/platform/webrtc'
 import type {EngineDevice} from './engine'
 import type {RealtimeSocket} from './textCapture'
 import {createListeningTurns} from './turns'
@@ -19,7 +19,7 @@ export const voiceDevice: EngineDevice = {
   clock: systemClock,
   files,
   microphone,
-  loadWebRtc,
+  getWebRtcModule,
   request,
   speechUrl,
   openSocket: protocols =>

@@ -131,7 +131,7 @@ function createWorld() {
         }
       },
     },
-    loadWebRtc: async () => ({
+    getWebRtcModule: async () => ({
       async openMicrophone() {
         await take('microphone')
         const track = {enabled: true, stop: opened('microphone')}
@@ -300,7 +300,7 @@ describe('a start that fails says so once and leaves nothing open:', () => {
     [
       'no WebRTC',
       ({device}) => {
-        device.loadWebRtc = async () => null
+        device.getWebRtcModule = async () => null
       },
       settle,
       systemCopy.webRtcUnavailable,

@@ -41,7 +41,7 @@ function converse({
     onResponse: response => responses.push(response),
   })
   const hear = (type: string, fields: object = {}) =>
-    conversation.handleMessage(JSON.stringify({type, ...fields}))
+    conversation.handleRealtimeMessage(JSON.stringify({type, ...fields}))
   return {
     conversation,
     clock,
@@ -155,9 +155,9 @@ test('what the service calls wrong is told, but for a question of who came first
   hear('error', {error: {code: 'response_cancel_not_active', message: 'no response'}})
   hear('error', {message: ' ', error: {message: ' Too long '}})
   hear('invalid_request_error')
-  conversation.handleMessage('no JSON')
-  conversation.handleMessage('null')
-  conversation.handleMessage(new ArrayBuffer(2))
+  conversation.handleRealtimeMessage('no JSON')
+  conversation.handleRealtimeMessage('null')
+  conversation.handleRealtimeMessage(new ArrayBuffer(2))
   expect(errors).toEqual(['Too long', 'Realtime Smart Capture error'])
 })
 

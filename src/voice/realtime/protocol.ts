@@ -151,12 +151,12 @@ export function createConversation(
     return output
   }
 
-  function handleItem(item: unknown, index: number) {
+  function handleFunctionCallItem(item: unknown, index: number) {
     const call = readToolCall(item, index)
     if (call) outputs.push({callId: call.meta.callId, output: answerCall(call)})
   }
 
-  function flushOutputs() {
+  function flushToolOutputs() {
     const waiting = outputs
     outputs = []
     waiting.forEach(({callId, output}) => send(buildRealtimeFunctionCallOutput(callId, output)))
@@ -182,8 +182,8 @@ export function createConversation(
     hasAnswer = true
     host.onResponse(response)
     const items = isObject(response) && response.output
-    if (Array.isArray(items)) items.forEach(handleItem)
-    if (flushOutputs() && isRecording()) {
+    if (Array.isArray(items)) items.forEach(handleFunctionCallItem)
+    if (flushToolOutputs() && isRecording()) {
       requestResponse(
         getOptions().spokenToolFollowup
           ? buildScreenAssistantSpokenFollowupResponse(transcription.language)
@@ -215,7 +215,7 @@ export function createConversation(
     isResponding: () => isResponding,
     requestResponse,
 
-    handleMessage(data: unknown) {
+    handleRealtimeMessage(data: unknown) {
       const event = parseRealtimeJsonMessage(data)
       if (!event) return
       switch (event.type) {
@@ -235,7 +235,7 @@ export function createConversation(
           return startResponse(event.response)
         case 'response.output_item.done':
         case 'conversation.item.done':
-          return handleItem(event.item, 0)
+          return handleFunctionCallItem(event.item, 0)
         case 'conversation.item.input_audio_transcription.completed':
           return addTranscript(event.transcript)
         case 'response.done':

@@ -7,7 +7,7 @@ import type {
   Clock,
   DataChannel,
   Files,
-  LoadWebRtc,
+  GetWebRtcModule,
   Microphone,
   PeerConnection,
   SoundBuffer,
@@ -47,7 +47,7 @@ export interface VoiceDevice {
   clock: Clock
   files: Pick<Files, 'create'>
   microphone: Microphone
-  loadWebRtc: LoadWebRtc
+  getWebRtcModule: GetWebRtcModule
   /** Where the speech service is; it knows nothing of the app's own session. */
   speechUrl: string
   request: RequestFunction
@@ -200,7 +200,7 @@ export function createVoiceSession(
     const opened = new Promise<void>(resolve => {
       channel = connection.createDataChannel('oai-events')
       channel.addEventListener('open', resolve)
-      channel.addEventListener('message', ({data}) => conversation?.handleMessage(data))
+      channel.addEventListener('message', ({data}) => conversation?.handleRealtimeMessage(data))
       channel.addEventListener('error', () => loseConnection('Realtime data channel error'))
       channel.addEventListener('close', () => loseConnection('Realtime data channel closed'))
     })
@@ -254,7 +254,7 @@ export function createVoiceSession(
     /** Resolves when the user is heard. */
     async start() {
       const {apiFetch, spokenToolFollowup} = getOptions()
-      const webRtc = await until(device.loadWebRtc())
+      const webRtc = await until(device.getWebRtcModule())
       if (!webRtc) throw new WordedError(systemCopy.webRtcUnavailable)
       if (captureAudio) recording = await hold(recordSound(files, clock), file => file.discard())
       if (!(await until(microphone.requestPermission()))) throw noAccess()

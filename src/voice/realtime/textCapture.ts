@@ -80,7 +80,7 @@ export async function runRealtimeTextCapture(
     const fail = (message: string) => end(() => reject(new Error(message)))
     const timer = clock.setTimeout(() => fail('Realtime parsing timed out'), TIMEOUT_MS)
 
-    const handleItem = (item: unknown, index: number) => {
+    const handleFunctionCallItem = (item: unknown, index: number) => {
       const call = readToolCall(item, index)
       if (!call) return
       callCount += 1
@@ -89,7 +89,7 @@ export async function runRealtimeTextCapture(
     const handleResponse = (response: unknown) => {
       void usage.reportRealtimeUsage(apiFetch, requestId, response, sessionClock.take())
       const {output} = (response ?? {}) as {output?: unknown}
-      if (Array.isArray(output)) output.forEach(handleItem)
+      if (Array.isArray(output)) output.forEach(handleFunctionCallItem)
       end(() => resolve(callCount))
     }
 
@@ -107,8 +107,8 @@ export async function runRealtimeTextCapture(
       const event = parseRealtimeJsonMessage(data)
       if (!event || hasEnded) return
       if (event.type === 'response.done') handleResponse(event.response)
-      else if (event.type === 'response.output_item.done') handleItem(event.item, 0)
-      else if (event.type === 'conversation.item.done') handleItem(event.item, 0)
+      else if (event.type === 'response.output_item.done') handleFunctionCallItem(event.item, 0)
+      else if (event.type === 'conversation.item.done') handleFunctionCallItem(event.item, 0)
       else if (isRealtimeError(event)) fail(describeError(event))
     }
     socket.onerror = () =>

@@ -7,7 +7,7 @@ import {
   UIManager,
   View,
 } from 'react-native'
-import {loadWebRtc} from '@/platform/webrtc'
+import {getWebRtcModule} from '@/platform/webrtc'
 
 const VIEW_TYPE = 'ScreenCapturePickerView'
 
@@ -15,7 +15,7 @@ const VIEW_TYPE = 'ScreenCapturePickerView'
 export function ScreenBroadcastPicker({openRequest}: {openRequest: number}) {
   const [Picker, setPicker] = useState<HostComponent<object> | null>(null)
   useEffect(() => {
-    loadWebRtc().then(
+    getWebRtcModule().then(
       webRtc => setPicker(() => (webRtc?.ScreenCapturePickerView as HostComponent<object>) ?? null),
       () => {},
     )

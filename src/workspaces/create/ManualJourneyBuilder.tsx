@@ -19,8 +19,8 @@ import {DraftTaskCards, WorkspaceDraftEventCard} from './DraftCards'
 import {InlinePhaseEditor} from './InlinePhaseEditor'
 import type {ProjectWork} from './leaving'
 import {WorkspaceColorRefreshButton, WorkspaceTitleChip} from './ProjectHead'
-import {ProjectTypeField} from './ProjectTypeField'
 import {type ManualProject, useManualProject} from './useManualProject'
+import {WorkspaceTypeControl} from './WorkspaceTypeControl'
 
 interface ManualJourneyBuilderProps {
   /** Back to the AI. */
@@ -62,7 +62,7 @@ export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyB
           multiline
           style={[themed.goal, GROWING_FIELD]}
         />
-        <ProjectTypeField type={workspace.type} onChange={type => change({type})} />
+        <WorkspaceTypeControl value={workspace.type} onChange={type => change({type})} />
         <Sections project={project} />
       </BottomSheetScrollView>
       <BuilderFooter

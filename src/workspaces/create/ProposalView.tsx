@@ -16,8 +16,8 @@ import {CollapsibleSection} from './CollapsibleSection'
 import {getWorkspaceDraftCardWorkspace, toNoteCard, type WorkspaceDraft} from './draft'
 import {DraftTaskCards, WorkspaceDraftEventCard} from './DraftCards'
 import {WorkspaceColorRefreshButton, WorkspaceTitleChip} from './ProjectHead'
-import {ProjectTypeField} from './ProjectTypeField'
 import type {AiProject} from './useAiProject'
+import {WorkspaceTypeControl} from './WorkspaceTypeControl'
 
 interface ProposalViewProps {
   draft: WorkspaceDraft
@@ -44,7 +44,7 @@ export function ProposalView({draft, project}: ProposalViewProps) {
             {draft.goal}
           </Text>
         )}
-        <ProjectTypeField type={draft.type} onChange={project.setType} />
+        <WorkspaceTypeControl value={draft.type} onChange={project.setType} />
         {draft.productivityStrategy && <Strategy strategy={draft.productivityStrategy} />}
         <CollapsibleSection title={texts.roadmapSection} Icon={Route}>
           {draft.phases.length > 0 ? (

@@ -3,7 +3,7 @@ import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {readHexColor} from '@/ui/theme/hexColors'
+import {hexToRgb} from '@/ui/theme/hexColors'
 import {getNextWorkspacePalette} from '../palette'
 import {workspacesCopy} from '../workspacesCopy'
 
@@ -76,7 +76,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
       }))
     },
     save: async () => {
-      if (!readHexColor(form.bgColor) || !readHexColor(form.borderColor)) {
+      if (!hexToRgb(form.bgColor) || !hexToRgb(form.borderColor)) {
         return setError(workspacesCopy.edit.colorFormat)
       }
       setError('')

@@ -5,20 +5,20 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import {ProjectTypeOptions} from '../ProjectTypeOptions'
 import {workspacesCopy} from '../workspacesCopy'
 
-interface ProjectTypeFieldProps {
-  type: WorkspaceType | undefined
+interface WorkspaceTypeControlProps {
+  value: WorkspaceType | undefined
   onChange: (type: WorkspaceType) => void
 }
 
 /** What the new project is for. */
-export function ProjectTypeField({type, onChange}: ProjectTypeFieldProps) {
+export function WorkspaceTypeControl({value, onChange}: WorkspaceTypeControlProps) {
   const {ink, muted} = useColors()
   const {typeLabel, typeDescription} = workspacesCopy.proposal
   return (
     <View style={styles.field}>
       <Text style={[styles.label, {color: ink}]}>{typeLabel}</Text>
       <Text style={[styles.hint, {color: muted}]}>{typeDescription}</Text>
-      <ProjectTypeOptions label={typeLabel} type={type} onChoose={onChange} />
+      <ProjectTypeOptions label={typeLabel} type={value} onChoose={onChange} />
     </View>
   )
 }

@@ -27,7 +27,7 @@ const LOAD_MORE_DISTANCE = 240
 const ROOM_BELOW = 22
 
 /** What was done in the user's projects and outside of them, by whom. */
-export function ActivityFeed() {
+export function ActivityLiveScreen() {
   const feed = useActivityFeed()
   const state = useSyncExternalStore(feed.subscribe, feed.get)
   const pullRefresh = usePullRefresh(feed.reload)
@@ -62,7 +62,7 @@ export function ActivityFeed() {
             <View testID="activity-partial-error" style={styles.banner}>
               <ErrorBanner
                 text={state.errorMessage ?? activityCopy.partialError}
-                action={<ActivityRetry onPress={retry} />}
+                action={<ActivityRetryButton onPress={retry} />}
               />
             </View>
           )}
@@ -148,7 +148,7 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
         currentTab={filter}
         onSelectTab={onSelect}
         restStyle="muted"
-        labelSize={width <= 350 ? 11 : undefined}
+        labelFontSize={width <= 350 ? 11 : undefined}
       />
     </View>
   )
@@ -157,7 +157,7 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
 /** What stands where there are no rows. */
 function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void}) {
   const {loadStatus, entries, errorMessage} = state
-  const action = <ActivityRetry onPress={onRetry} />
+  const action = <ActivityRetryButton onPress={onRetry} />
   if (loadStatus === 'error') {
     return (
       <View role="alert" testID="activity-load-error">
@@ -200,7 +200,7 @@ function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void
   )
 }
 
-const ActivityRetry = ({onPress}: {onPress: () => void}) => (
+const ActivityRetryButton = ({onPress}: {onPress: () => void}) => (
   <RetryButton
     label={activityCopy.retry}
     accessibilityLabel={activityCopy.retryA11y}
