@@ -4,46 +4,47 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
+/** What the editors of tasks and events have in common. */
+export interface RecordEditor {
+  form: {title: string}
+  change: (action: {type: 'change'; fields: {title: string}}) => void
+  visible: boolean
+  /** Counts its showings. */
+  opening: number
+  isNew: boolean
+  isSaving: boolean
+  isDeleting: boolean
+  save: () => void
+  /** Null where nothing can be deleted. */
+  remove: (() => void) | null
+}
+
 interface EditorHeaderProps {
+  editor: RecordEditor
   title: string
   deleteLabel: string
   saveLabel: string
-  /** There is something that can be saved. */
-  canSave: boolean
-  isSaving: boolean
-  isDeleting: boolean
-  /** Null where nothing can be deleted. */
-  onDelete: (() => void) | null
-  onSave: () => void
 }
 
-export function EditorHeader({
-  title,
-  deleteLabel,
-  saveLabel,
-  canSave,
-  isSaving,
-  isDeleting,
-  onDelete,
-  onSave,
-}: EditorHeaderProps) {
+export function EditorHeader({editor, title, deleteLabel, saveLabel}: EditorHeaderProps) {
+  const {isSaving, isDeleting, save, remove} = editor
   const themed = useThemedStyles(headerStyles)
   const colors = useColors()
   const isBusy = isSaving || isDeleting
-  const cannotSave = isBusy || !canSave
+  const cannotSave = isBusy || editor.form.title.trim() === ''
   return (
     <View style={styles.header}>
       <Text accessibilityRole="header" numberOfLines={1} style={themed.heading}>
         {title}
       </Text>
-      {onDelete && (
+      {remove && (
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={deleteLabel}
           aria-busy={isDeleting}
           disabled={isBusy}
           hitSlop={6}
-          onPress={onDelete}
+          onPress={remove}
           style={({pressed}) => [
             styles.delete,
             isSaving && styles.disabled,
@@ -63,7 +64,7 @@ export function EditorHeader({
         aria-busy={isSaving}
         disabled={cannotSave}
         hitSlop={6}
-        onPress={onSave}
+        onPress={save}
         style={({pressed}) => [
           themed.save,
           cannotSave && !isSaving && themed.cannotSave,

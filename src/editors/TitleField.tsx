@@ -3,36 +3,21 @@ import {Platform, StyleSheet, View} from 'react-native'
 import {TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import type {RecordEditor} from './EditorHeader'
 import {EventVoiceButton} from './EventVoiceButton'
 
 interface TitleFieldProps {
-  title: string
+  editor: RecordEditor
   placeholder: string
-  /** A new record starts with its title, and the keyboard's key saves it. */
-  isNew: boolean
-  visible: boolean
-  opening: number
-  isSaving: boolean
-  onChange: (title: string) => void
-  onSave: () => void
   voice: ComponentProps<typeof EventVoiceButton>
 }
 
 /** On the phone the panel has to stand before the keyboard comes up; a real keyboard waits for nothing. */
 const FOCUS_DELAY_MS = Platform.OS === 'web' ? 0 : 320
 
-/** The title, to be typed or said. */
-export function TitleField({
-  title,
-  placeholder,
-  isNew,
-  visible,
-  opening,
-  isSaving,
-  onChange,
-  onSave,
-  voice,
-}: TitleFieldProps) {
+/** The title, to be typed or said. A new record starts with it, and the keyboard's key saves it. */
+export function TitleField({editor, placeholder, voice}: TitleFieldProps) {
+  const {form, change, visible, opening, isNew} = editor
   const themed = useThemedStyles(fieldStyles)
   const {faint} = useColors()
   const field = useRef<ComponentRef<typeof TextInput>>(null)
@@ -48,12 +33,12 @@ export function TitleField({
         accessibilityLabel={placeholder}
         placeholder={placeholder}
         placeholderTextColor={faint}
-        value={title}
-        editable={!isSaving}
-        onChangeText={onChange}
+        value={form.title}
+        editable={!editor.isSaving}
+        onChangeText={title => change({type: 'change', fields: {title}})}
         returnKeyType="done"
         onSubmitEditing={() => {
-          if (isNew && title.trim()) onSave()
+          if (isNew && form.title.trim()) editor.save()
         }}
         style={themed.input}
       />

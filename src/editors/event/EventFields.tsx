@@ -23,31 +23,21 @@ export const getEditorTitle = ({isNew}: EventEditor): string =>
 
 /** What stands on the editor's panel, in both of its presentations. */
 export function EventFields({editor, voice, panel, onClosePanel, ...chips}: EventFieldsProps) {
-  const {form, change, saved, isNew, isOccurrence, save} = editor
+  const {form, change, saved, isOccurrence} = editor
   const {amber} = useColors()
   const copy = eventEditorCopy
   return (
     <View style={styles.fields}>
       <EditorHeader
+        editor={editor}
         title={getEditorTitle(editor)}
         deleteLabel={copy.deleteEvent}
-        saveLabel={isNew ? copy.add : copy.save}
-        canSave={form.title.trim() !== ''}
-        isSaving={editor.isSaving}
-        isDeleting={editor.isDeleting}
-        onDelete={editor.remove}
-        onSave={save}
+        saveLabel={editor.isNew ? copy.add : copy.save}
       />
       <View style={styles.title}>
         <TitleField
-          title={form.title}
+          editor={editor}
           placeholder={copy.titlePlaceholder}
-          isNew={isNew}
-          visible={editor.visible}
-          opening={editor.opening}
-          isSaving={editor.isSaving}
-          onChange={title => change({type: 'change', fields: {title}})}
-          onSave={save}
           voice={{...voice, label: copy.voiceTitle}}
         />
       </View>

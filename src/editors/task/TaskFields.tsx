@@ -28,31 +28,21 @@ export function getEditorTitle({isNew, isSubtask}: TaskEditor): string {
 
 /** What stands on the editor's panel, in both of its presentations. */
 export function TaskFields({editor, voice, onOpenPicker}: TaskFieldsProps) {
-  const {form, change, saved, isNew, isSubtask, isOccurrence, save} = editor
+  const {form, change, saved, isOccurrence} = editor
   const {header, series} = taskEditorCopy
   return (
     <View style={styles.fields}>
       <EditorHeader
+        editor={editor}
         title={getEditorTitle(editor)}
         deleteLabel={header.deleteTask}
-        saveLabel={isNew ? header.create : header.save}
-        canSave={form.title.trim() !== ''}
-        isSaving={editor.isSaving}
-        isDeleting={editor.isDeleting}
-        onDelete={editor.remove}
-        onSave={save}
+        saveLabel={editor.isNew ? header.create : header.save}
       />
       <View style={styles.titleRow}>
         {saved && <CompletionCircle editor={editor} task={saved} />}
         <TitleField
-          title={form.title}
-          placeholder={isSubtask ? header.subtaskPlaceholder : header.taskPlaceholder}
-          isNew={isNew}
-          visible={editor.visible}
-          opening={editor.opening}
-          isSaving={editor.isSaving}
-          onChange={title => change({type: 'change', fields: {title}})}
-          onSave={save}
+          editor={editor}
+          placeholder={editor.isSubtask ? header.subtaskPlaceholder : header.taskPlaceholder}
           voice={{...voice, label: header.voiceInput}}
         />
       </View>
