@@ -1,5 +1,5 @@
 import {useDataSelector} from '@/data/context'
-import {EventEditorSheet, TaskEditorSheet} from '@/editors/sheets'
+import {TaskAndEventEditors} from '@/editors/TaskAndEventEditors'
 import {whenNeeded} from '@/ui/whenNeeded'
 import type {TodayScreenModel} from './useTodayScreen'
 
@@ -12,17 +12,12 @@ const EventPreparationSheet = whenNeeded(
   'EventPreparationSheet',
 )
 
-/** Nobody sees the day of a closed editor. */
-const anyDay = new Date(0)
-
 /** Everything that opens over the day. */
 export function TodaySheets({model}: {model: TodayScreenModel}) {
-  const {layer, day, plan, taskEdits, close} = model
+  const {layer, day, plan, close} = model
   const tasks = useDataSelector(data => data.tasks)
   const workspaces = useDataSelector(data => data.workspaces)
   const createTask = useDataSelector(data => data.createTask)
-  const taskLayer = layer?.kind === 'task' ? layer : null
-  const eventLayer = layer?.kind === 'event' ? layer : null
   return (
     <>
       <TodayAiMenu
@@ -51,32 +46,15 @@ export function TodaySheets({model}: {model: TodayScreenModel}) {
         onClose={() => close('nextSteps')}
         onCreateTask={createTask}
       />
-      <TaskEditorSheet
-        visible={taskLayer !== null}
-        task={taskLayer?.task ?? null}
-        defaultScheduledAt={taskLayer?.at}
-        defaultScheduledHasTime={false}
-        workspaces={workspaces}
-        onClose={() => close('task')}
-        onSubmit={model.submitTask}
-        onSubmitSeries={model.submitTaskSeries}
-        onDelete={({id}) => taskEdits.deleteTask(id)}
-        onComplete={taskEdits.toggleTaskDone}
+      <TaskAndEventEditors
+        task={layer?.kind === 'task' ? layer : null}
+        event={layer?.kind === 'event' ? layer : null}
+        model={model}
       />
       <HelpTaskSheet
         visible={layer?.kind === 'help'}
         task={layer?.kind === 'help' ? layer.task : null}
         onClose={() => close('help')}
-      />
-      <EventEditorSheet
-        visible={eventLayer !== null}
-        event={eventLayer?.event}
-        selectedDate={eventLayer?.at ?? anyDay}
-        workspaces={workspaces}
-        onClose={() => close('event')}
-        onSubmit={model.submitEvent}
-        onSubmitSeries={model.submitEventSeries}
-        onDelete={({id}) => model.deleteEvent(id)}
       />
       {layer?.kind === 'preparation' && (
         <EventPreparationSheet visible event={layer.event} onClose={() => close('preparation')} />

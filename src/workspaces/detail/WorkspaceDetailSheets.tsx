@@ -1,6 +1,5 @@
 import {useDataSelector} from '@/data/context'
-import type {Workspace} from '@/data/types'
-import {EventEditorSheet, TaskEditorSheet} from '@/editors/sheets'
+import {TaskAndEventEditors} from '@/editors/TaskAndEventEditors'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {PhaseDetailSheet} from '../phases/PhaseDetailSheet'
 import {getDerivedPhasePlannedStart, isPhaseCompletable} from '../phaseSchedule'
@@ -18,16 +17,10 @@ const WorkspaceSharingSheet = whenNeeded(
   'WorkspaceSharingSheet',
 )
 
-/** Nobody sees the day of a closed editor. */
-const anyDay = new Date(0)
-
 /** Everything that opens over a project. */
 export function WorkspaceDetailSheets({model}: {model: WorkspaceDetailModel}) {
-  const {workspace, layer, close, taskEdits} = model
-  const workspaces = useDataSelector(data => data.workspaces)
+  const {workspace, layer, close} = model
   const refreshAll = useDataSelector(data => data.refreshAll)
-  const task = layer?.kind === 'task' ? layer.task : null
-  const event = layer?.kind === 'event' ? layer.event : null
   return (
     <>
       <WorkspaceEditSheet
@@ -42,32 +35,17 @@ export function WorkspaceDetailSheets({model}: {model: WorkspaceDetailModel}) {
         onAccessChanged={() => void refreshAll()}
       />
       <PhaseSheets model={model} />
-      <TaskEditorSheet
-        visible={task !== null}
-        task={task}
-        workspaces={workspaces}
-        onClose={() => close('task')}
-        onSubmit={model.submitTask}
-        onSubmitSeries={model.submitTaskSeries}
-        onDelete={({id}) => taskEdits.deleteTask(id)}
-        onComplete={taskEdits.toggleTaskDone}
+      <TaskAndEventEditors
+        task={layer?.kind === 'task' ? layer : null}
+        event={layer?.kind === 'event' ? layer : null}
+        model={model}
       />
       <HelpTaskSheet
         visible={layer?.kind === 'help'}
         task={layer?.kind === 'help' ? layer.task : null}
         onClose={() => close('help')}
       />
-      <EventEditorSheet
-        visible={event !== null}
-        event={event}
-        selectedDate={anyDay}
-        workspaces={workspaces}
-        onClose={() => close('event')}
-        onSubmit={model.submitEvent}
-        onSubmitSeries={model.submitEventSeries}
-        onDelete={({id}) => model.deleteEvent(id)}
-      />
-      <OpenNote model={model} workspaces={workspaces} />
+      <OpenNote model={model} />
     </>
   )
 }
@@ -115,12 +93,8 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
   return null
 }
 
-interface OpenNoteProps {
-  model: WorkspaceDetailModel
-  workspaces: readonly Workspace[]
-}
-
-function OpenNote({model, workspaces}: OpenNoteProps) {
+function OpenNote({model}: {model: WorkspaceDetailModel}) {
+  const workspaces = useDataSelector(data => data.workspaces)
   const updateNote = useDataSelector(data => data.updateNote)
   const deleteNote = useDataSelector(data => data.deleteNote)
   const {layer} = model
