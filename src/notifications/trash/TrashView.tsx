@@ -59,55 +59,57 @@ export function TrashView() {
   const {open, ...sheet} = useRestoring(trash, state)
   return (
     <>
-      <TabList
-        testID="trash-scroll"
-        rows={items}
-        typeOf={typeOf}
-        renderRow={item => <TrashRow item={item} onPress={open} />}
-        maxWidth={HUB_WIDTH}
-        pullRefresh={pullRefresh}
-        header={
-          <>
-            <HubHeading
-              title={trashCopy.title}
-              description={trashCopy.descriptionUnlimited}
-              backLabel={trashCopy.back}
-              backTestID="trash-back"
-            />
-            {status === 'partial' && (
-              <View testID="trash-partial-error" style={styles.banner}>
-                <ErrorBanner text={trashCopy.partialError} action={retry} />
+      <View testID={items.length > 0 ? 'trash-list' : undefined} style={styles.list}>
+        <TabList
+          testID="trash-scroll"
+          rows={items}
+          typeOf={typeOf}
+          renderRow={item => <TrashRow item={item} onPress={open} />}
+          maxWidth={HUB_WIDTH}
+          pullRefresh={pullRefresh}
+          header={
+            <>
+              <HubHeading
+                title={trashCopy.title}
+                description={trashCopy.descriptionUnlimited}
+                backLabel={trashCopy.back}
+                backTestID="trash-back"
+              />
+              {status === 'partial' && (
+                <View testID="trash-partial-error" style={styles.banner}>
+                  <ErrorBanner text={trashCopy.partialError} action={retry} />
+                </View>
+              )}
+            </>
+          }
+          placeholder={
+            status === 'loading' ? (
+              <LoadingCard
+                text={trashCopy.loading}
+                accessibilityLabel={trashCopy.loadingA11y}
+                testID="trash-loading"
+              />
+            ) : status === 'error' ? (
+              <View role="alert" testID="trash-load-error">
+                <EmptyState
+                  icon="trash-can-outline"
+                  title={trashCopy.loadFailedTitle}
+                  text={trashCopy.loadFailedText}
+                  action={retry}
+                />
               </View>
-            )}
-          </>
-        }
-        placeholder={
-          status === 'loading' ? (
-            <LoadingCard
-              text={trashCopy.loading}
-              accessibilityLabel={trashCopy.loadingA11y}
-              testID="trash-loading"
-            />
-          ) : status === 'error' ? (
-            <View role="alert" testID="trash-load-error">
-              <EmptyState
-                icon="trash-can-outline"
-                title={trashCopy.loadFailedTitle}
-                text={trashCopy.loadFailedText}
-                action={retry}
-              />
-            </View>
-          ) : (
-            <View testID="trash-empty">
-              <EmptyState
-                icon="trash-can-outline"
-                title={trashCopy.emptyTitle}
-                text={trashCopy.emptyText}
-              />
-            </View>
-          )
-        }
-      />
+            ) : (
+              <View testID="trash-empty">
+                <EmptyState
+                  icon="trash-can-outline"
+                  title={trashCopy.emptyTitle}
+                  text={trashCopy.emptyText}
+                />
+              </View>
+            )
+          }
+        />
+      </View>
       <TrashActionSheet {...sheet} />
     </>
   )
@@ -152,4 +154,4 @@ function useRestoring(trash: ReturnType<typeof createTrash>, {restoringKey}: Tra
   }
 }
 
-const styles = StyleSheet.create({banner: {marginBottom: 12}})
+const styles = StyleSheet.create({list: {flex: 1}, banner: {marginBottom: 12}})
