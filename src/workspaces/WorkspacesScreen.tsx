@@ -1,3 +1,4 @@
+import {useIsFocused} from 'expo-router'
 import {useState} from 'react'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {tellFailure} from '@/auth/api/tellFailure'
@@ -7,6 +8,7 @@ import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {showAlert} from '@/platform/alerts'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
+import {useBackKey} from '@/ui/useBackKey'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {WorkspaceDetailView} from './detail/WorkspaceDetailView'
 import {WorkspacesListView} from './list/WorkspacesListView'
@@ -30,6 +32,7 @@ export function WorkspacesScreen() {
   const getCurrentId = useDataSelector(data => data.getCurrentId)
   const [isCreating, setCreating] = useState(false)
   const remove = useDeletion(id => select(now => (now && getCurrentId(now) === id ? null : now)))
+  useBackKey(useIsFocused() && selected !== undefined, () => select(null))
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
       {selected ? (
