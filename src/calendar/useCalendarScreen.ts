@@ -75,7 +75,7 @@ export function useCalendarScreen(route: CalendarRouteParams) {
       },
       onOpenEventNote: (event: CalendarEvent) => void openEventNote(event),
       onDeleteEvent: edits.remove,
-      onToggleTask: taskEdits.toggle,
+      onToggleTask: taskEdits.cardActions.onToggleTask,
     },
   }
 }

@@ -48,15 +48,10 @@ function TaskList({model}: {model: TasksScreenModel}) {
       workspaces={list.workspaces}
       onToggleGroup={model.toggleGroup}
       onExpandGroup={model.expandGroup}
+      {...edits.cardActions}
       onOpenTask={model.openTask}
-      onToggleTask={edits.toggle}
-      onDeleteTask={edits.remove}
       onHelpTask={model.openHelp}
       onOpenHelpRun={model.openHelp}
-      onUpdateTaskPriority={edits.setPriority}
-      onUpdateTaskWorkspace={edits.setWorkspace}
-      onUpdateTaskAssignee={edits.setAssignee}
-      onUpdateTaskDate={edits.setDate}
       header={
         <View style={styles.top}>
           <TasksHeader

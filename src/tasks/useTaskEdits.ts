@@ -35,19 +35,22 @@ export function useTaskEdits() {
       await updateTaskSeries(seriesId, change, payload.recurring)
     },
 
-    toggle: (task: Task) => void attempt(() => toggleTaskDone(task), 'saveFailed'),
-    remove: (taskId: string) => void attempt(() => deleteTask(taskId), 'deleteFailed'),
-    setPriority: ({id}: Task, priority: TaskPriority) => update({id, priority}),
-    setWorkspace: ({id}: Task, workspace: Workspace | null) =>
-      update({id, workspaceId: workspace?.id ?? null, workspace}),
-    setAssignee: ({id}: Task, member: WorkspaceMember | null) =>
-      update({id, assigneeId: member?.userId ?? null, assignee: member?.user ?? null}),
-    /** A task with a deadline moves its deadline, also where its row shows the other date. */
-    setDate: ({id, deadline}: Task, date: Date, hasTime: boolean) =>
-      update(
-        deadline
-          ? {id, deadline: date.toISOString(), deadlineHasTime: hasTime}
-          : {id, scheduledAt: date.toISOString(), scheduledHasTime: hasTime},
-      ),
+    /** For a task's card. */
+    cardActions: {
+      onToggleTask: (task: Task) => void attempt(() => toggleTaskDone(task), 'saveFailed'),
+      onDeleteTask: (taskId: string) => void attempt(() => deleteTask(taskId), 'deleteFailed'),
+      onUpdateTaskPriority: ({id}: Task, priority: TaskPriority) => update({id, priority}),
+      onUpdateTaskWorkspace: ({id}: Task, workspace: Workspace | null) =>
+        update({id, workspaceId: workspace?.id ?? null, workspace}),
+      onUpdateTaskAssignee: ({id}: Task, member: WorkspaceMember | null) =>
+        update({id, assigneeId: member?.userId ?? null, assignee: member?.user ?? null}),
+      /** A task with a deadline moves its deadline, also where its row shows the other date. */
+      onUpdateTaskDate: ({id, deadline}: Task, date: Date, hasTime: boolean) =>
+        update(
+          deadline
+            ? {id, deadline: date.toISOString(), deadlineHasTime: hasTime}
+            : {id, scheduledAt: date.toISOString(), scheduledHasTime: hasTime},
+        ),
+    },
   }
 }

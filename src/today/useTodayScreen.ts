@@ -92,14 +92,9 @@ export function useTodayScreen() {
 
     /** What the cards of both modes do. */
     taskActions: {
+      ...taskEdits.cardActions,
       onHelpTask: (task: Task) => setLayer({kind: 'help', task}),
       onOpenTask: (task: Task) => setLayer({kind: 'task', task, at: null}),
-      onToggleTask: taskEdits.toggle,
-      onDeleteTask: taskEdits.remove,
-      onUpdateTaskAssignee: taskEdits.setAssignee,
-      onUpdateTaskDate: taskEdits.setDate,
-      onUpdateTaskWorkspace: taskEdits.setWorkspace,
-      onUpdateTaskPriority: taskEdits.setPriority,
     },
     eventActions: {
       onEdit: (event: CalendarEvent) =>

@@ -92,14 +92,9 @@ export function useWorkspaceDetail(workspace: Workspace) {
     submitTaskSeries: (payload: TaskEditorPayload) => taskEdits.saveSeries(editedTask, payload),
     taskEdits,
     taskActions: {
+      ...taskEdits.cardActions,
       onHelpTask: (task: Task) => setLayer({kind: 'help', task}),
       onOpenTask: (task: Task) => setLayer({kind: 'task', task}),
-      onToggleTask: taskEdits.toggle,
-      onDeleteTask: taskEdits.remove,
-      onUpdateTaskAssignee: taskEdits.setAssignee,
-      onUpdateTaskDate: taskEdits.setDate,
-      onUpdateTaskWorkspace: taskEdits.setWorkspace,
-      onUpdateTaskPriority: taskEdits.setPriority,
     },
 
     submitEvent: (payload: EventEditorPayload) => eventEdits.save(editedEvent, payload),
