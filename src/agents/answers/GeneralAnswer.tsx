@@ -2,6 +2,7 @@ import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {EventVoiceButton} from '@/editors/EventVoiceButton'
 import {voiceButtonProps} from '@/editors/voiceButtonProps'
+import {answerStyles} from '@/ui/answerStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -9,7 +10,6 @@ import {appendDictatedText} from '../hitlAnswers'
 import {useHitlResponseVoice} from '../useHitlResponseVoice'
 import {useListening} from '../useListening'
 import type {AnswerFieldsProps} from './AnswerFields'
-import {answerStyles} from './answerStyles'
 
 interface GeneralAnswerProps extends Omit<AnswerFieldsProps, 'request'> {
   placeholder: string | null

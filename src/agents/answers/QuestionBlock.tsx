@@ -1,6 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/types'
+import {answerStyles} from '@/ui/answerStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -13,7 +14,6 @@ import {
   typeQuestionText,
 } from '../hitlAnswers'
 import type {AnswerFieldsProps, AnswerTexts} from './AnswerFields'
-import {answerStyles} from './answerStyles'
 
 interface QuestionBlockProps extends Omit<AnswerFieldsProps, 'request'> {
   question: TaskRunInputQuestion
@@ -43,7 +43,7 @@ export function QuestionBlock({
         <View style={themed.badge}>
           <Text style={themed.number}>{number}</Text>
         </View>
-        <Text style={themed.question}>
+        <Text style={[themed.question, styles.question]}>
           {text}
           {question.required && <Text style={{color: colors.rose}}> *</Text>}
         </Text>
@@ -155,6 +155,7 @@ const styles = StyleSheet.create({
   pressed: {opacity: 0.7},
   unavailable: {opacity: 0.46},
   heading: {flexDirection: 'row', alignItems: 'flex-start', gap: 9},
+  question: {flex: 1, minWidth: 0},
   options: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
   tall: {minHeight: 88},
 })

@@ -2,11 +2,11 @@ import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {answerStyles} from '@/ui/answerStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
 import {GROWING_FIELD, Text} from '@/ui/Text'
-import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../workspacesCopy'
 import {isAnswered, type QuestionAnswers, type WorkspaceQuestion} from './exchange'
@@ -59,7 +59,7 @@ interface QuestionCardProps {
 }
 
 function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
-  const themed = useThemedStyles(questionStyles)
+  const themed = useThemedStyles(answerStyles)
   const {faint} = useColors()
   const {type, why_needed: why, options = [], placeholder} = question
   const {yes, no, yourAnswer} = workspacesCopy.ai
@@ -72,9 +72,9 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
     onAnswer(others.length < picked.length ? others : [...picked, label])
   }
   return (
-    <View style={themed.card}>
+    <View style={themed.block}>
       <Text style={themed.question}>{question.question}</Text>
-      {why && <Text style={themed.why}>{why}</Text>}
+      {why && <Text style={[themed.hint, styles.why]}>{why}</Text>}
       {type === 'short_text' ? (
         <BottomSheetTextInput
           accessibilityLabel={question.question}
@@ -83,7 +83,7 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
           placeholder={placeholder || yourAnswer}
           placeholderTextColor={faint}
           multiline
-          style={[themed.field, GROWING_FIELD]}
+          style={[themed.field, styles.field, GROWING_FIELD]}
         />
       ) : (
         <View
@@ -114,17 +114,21 @@ interface ChoiceProps {
 }
 
 function Choice({label, isMultiple, isChosen, onPress}: ChoiceProps) {
-  const themed = useThemedStyles(questionStyles)
-  const {selectedInk} = useColors()
+  const themed = useThemedStyles(answerStyles)
+  const {selectedFill, selectedInk} = useColors()
   return (
     <Pressable
       role={isMultiple ? 'checkbox' : 'radio'}
       aria-checked={isChosen}
       onPress={onPress}
-      style={({pressed}) => [themed.chip, isChosen && themed.chosen, pressed && styles.pressed]}
+      style={({pressed}) => [
+        themed.option,
+        isChosen && {borderColor: selectedFill, backgroundColor: selectedFill},
+        pressed && styles.pressed,
+      ]}
     >
       {isChosen && <Check size={15} color={selectedInk} strokeWidth={2.4} style={styles.check} />}
-      <Text style={[themed.chipLabel, isChosen && {color: selectedInk}]}>{label}</Text>
+      <Text style={[themed.optionLabel, isChosen && {color: selectedInk}]}>{label}</Text>
     </Pressable>
   )
 }
@@ -133,51 +137,10 @@ const styles = StyleSheet.create({
   scroll: {flex: 1},
   content: {paddingHorizontal: 16, gap: 14},
   title: {fontFamily: 'CaveatSemiBold', fontSize: 38, lineHeight: 42},
+  why: {marginTop: -6},
+  field: {minHeight: 72},
   options: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
   // In the browser a long text beside it would squeeze it.
   check: {flexShrink: 0},
   pressed: {opacity: 0.74},
 })
-
-const questionStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    card: {
-      padding: 14,
-      gap: 10,
-      borderRadius: radii.lg,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.surface,
-    },
-    question: {fontSize: 16, lineHeight: 22, fontWeight: '600', color: colors.ink},
-    why: {marginTop: -6, fontSize: 13, lineHeight: 18, color: colors.muted},
-    field: {
-      minHeight: 72,
-      paddingHorizontal: 13,
-      paddingTop: 12,
-      paddingBottom: 12,
-      borderRadius: 13,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.background,
-      fontSize: 15,
-      lineHeight: 21,
-      textAlignVertical: 'top',
-      color: colors.ink,
-    },
-    chip: {
-      minHeight: 40,
-      maxWidth: '100%',
-      paddingHorizontal: 14,
-      paddingVertical: 8,
-      borderRadius: 20,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.background,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 6,
-    },
-    chosen: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
-    chipLabel: {flexShrink: 1, fontSize: 14, fontWeight: '500', color: colors.ink},
-  })

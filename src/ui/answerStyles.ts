@@ -1,6 +1,7 @@
 import {StyleSheet} from 'react-native'
-import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {radii, type ThemePalette} from './theme/palettes'
 
+/** Questions that AI asks, with their options and fields. */
 export const answerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     block: {
@@ -21,8 +22,6 @@ export const answerStyles = (colors: ThemePalette) =>
     },
     number: {fontSize: 12, fontWeight: '600', color: colors.amber},
     question: {
-      flex: 1,
-      minWidth: 0,
       fontSize: 15,
       lineHeight: 21,
       fontWeight: '600',
