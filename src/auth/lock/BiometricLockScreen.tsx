@@ -5,7 +5,7 @@ import {palettes} from '@/ui/theme/palettes'
 import type {BiometricUnlockError} from '../types'
 import {biometricCopy} from './biometricCopy'
 import {BiometricIcon} from './BiometricIcon'
-import {LockButton} from './LockButton'
+import {PillButton} from '../PillButton'
 import {LockScreen} from './LockScreen'
 
 type Failure = Exclude<BiometricUnlockError, 'none'>
@@ -91,14 +91,14 @@ function Locked({
         <Text accessibilityLiveRegion="polite" style={styles.text}>
           {text}
         </Text>
-        <LockButton
+        <PillButton
           label={action}
           colors={colors}
           disabled={busy}
           loading={busy}
           onPress={error === 'notEnrolled' ? onOpenSettings : onUnlock}
         />
-        <LockButton
+        <PillButton
           secondary
           label={exit}
           colors={colors}

@@ -2,7 +2,7 @@ import type {ReactNode} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {LockButton} from './LockButton'
+import {PillButton} from '../PillButton'
 import {LockSheet} from './LockSheet'
 
 interface LockQuestionProps {
@@ -39,7 +39,7 @@ export function LockQuestion({
         <Text accessibilityLiveRegion="polite" style={[styles.text, {color: colors.muted}]}>
           {text}
         </Text>
-        <LockButton
+        <PillButton
           label={action}
           colors={colors}
           disabled={busy}
@@ -47,7 +47,7 @@ export function LockQuestion({
           onPress={onPress}
         />
         {dismissal !== null && (
-          <LockButton
+          <PillButton
             secondary
             label={dismissal}
             colors={colors}

@@ -1,5 +1,5 @@
 import {StyleSheet, View} from 'react-native'
-import {LOCK_ACCENT} from '../lock/LockButton'
+import {LOCK_ACCENT} from '../PillButton'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {MAX_LENGTH} from './pinEntry'
 

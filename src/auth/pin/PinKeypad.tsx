@@ -4,7 +4,7 @@ import type {ReactNode} from 'react'
 import {Platform, Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {LOCK_ACCENT} from '../lock/LockButton'
+import {LOCK_ACCENT} from '../PillButton'
 import {pinCopy} from './pinCopy'
 
 interface PinKeypadProps {

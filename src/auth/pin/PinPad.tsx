@@ -3,7 +3,7 @@ import {ActivityIndicator, StyleSheet, useWindowDimensions, View} from 'react-na
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {LOCK_ACCENT} from '../lock/LockButton'
+import {LOCK_ACCENT} from '../PillButton'
 import {PinDots} from './PinDots'
 import {canSubmitEntry} from './pinEntry'
 import {KEYPAD_HEIGHT, PinKeypad} from './PinKeypad'

@@ -2,10 +2,11 @@ import Eye from 'lucide-react-native/icons/eye'
 import EyeOff from 'lucide-react-native/icons/eye-off'
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import {type ComponentProps, type ComponentRef, type ReactNode, useRef, useState} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import {Text, TextInput} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
 import {getConfiguredOAuthProviders, getUnavailableOAuthProviders} from '../oauth'
+import {PillButton} from '../PillButton'
 import {AuthProviderButton} from './AuthProviderButton'
 import {authCopy, EMAIL_FIELD} from './copy'
 import type {SignInError, SignInForm} from './useSignInForm'
@@ -236,24 +237,8 @@ interface ButtonProps {
   onPress: () => void
 }
 
-const MainButton = ({label, loading = false, disabled = false, onPress}: ButtonProps) => (
-  <Pressable
-    role="button"
-    accessibilityLabel={label}
-    aria-busy={loading}
-    disabled={disabled}
-    onPress={onPress}
-    style={({pressed}) => [
-      styles.main,
-      {opacity: disabled && !loading ? 0.45 : pressed ? 0.85 : 1},
-    ]}
-  >
-    {loading ? (
-      <ActivityIndicator size="small" color={colors.selectedInk} />
-    ) : (
-      <Text style={styles.mainText}>{label}</Text>
-    )}
-  </Pressable>
+const MainButton = (button: ButtonProps) => (
+  <PillButton {...button} colors={colors} fill={colors.selectedFill} />
 )
 
 const LinkButton = ({label, disabled, onPress}: ButtonProps) => (
@@ -269,16 +254,6 @@ const styles = StyleSheet.create({
   divider: {flexDirection: 'row', alignItems: 'center', gap: 12},
   dividerLine: {flex: 1, height: 1, backgroundColor: colors.border},
   dividerText: {fontSize: 13, color: colors.muted},
-  main: {
-    minHeight: 52,
-    paddingVertical: 8,
-    paddingHorizontal: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 26,
-    backgroundColor: colors.selectedFill,
-  },
-  mainText: {fontSize: 16, fontWeight: '600', textAlign: 'center', color: colors.selectedInk},
   link: {alignSelf: 'center'},
   linkText: {
     fontSize: 14,

@@ -5,7 +5,7 @@ import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
 import {use, useState} from 'react'
 import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import {LOCK_ACCENT, LockButton} from '@/auth/lock/LockButton'
+import {LOCK_ACCENT, PillButton} from '@/auth/PillButton'
 import type {Workspace} from '@/data/types'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import {AppCoveredContext} from '@/ui/coveredApp'
@@ -97,12 +97,11 @@ export function CallRecordingSheet({
                   <Text style={[styles.destructiveLabel, {color: colors.rose}]}>{label}</Text>
                 </Pressable>
               ) : (
-                <LockButton
+                <PillButton
                   key={label}
                   label={label}
                   colors={colors}
                   secondary={kind === 'secondary'}
-                  disabled={false}
                   onPress={onPress}
                 />
               ),

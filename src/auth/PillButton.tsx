@@ -4,24 +4,27 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 
 export const LOCK_ACCENT = '#D97824'
 
-interface LockButtonProps {
+interface PillButtonProps {
   label: string
   colors: ThemePalette
+  fill?: string
+  /** Outlined in place of filled. */
   secondary?: boolean
-  disabled: boolean
+  disabled?: boolean
   /** A spinner stands in place of the label. */
   loading?: boolean
   onPress: () => void
 }
 
-export const LockButton = ({
+export const PillButton = ({
   label,
   colors,
+  fill = LOCK_ACCENT,
   secondary = false,
-  disabled,
+  disabled = false,
   loading = false,
   onPress,
-}: LockButtonProps) => (
+}: PillButtonProps) => (
   <Pressable
     role="button"
     accessibilityLabel={label}
@@ -30,7 +33,7 @@ export const LockButton = ({
     onPress={onPress}
     style={({pressed}) => [
       styles.button,
-      secondary ? {borderWidth: 1, borderColor: colors.border} : styles.primary,
+      secondary ? {borderWidth: 1, borderColor: colors.border} : {backgroundColor: fill},
       {opacity: pressed ? 0.82 : disabled && !loading ? 0.5 : 1},
     ]}
   >
@@ -45,12 +48,12 @@ export const LockButton = ({
 const styles = StyleSheet.create({
   button: {
     width: '100%',
-    height: 52,
+    minHeight: 52,
+    paddingVertical: 8,
     paddingHorizontal: 20,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 26,
   },
-  primary: {backgroundColor: LOCK_ACCENT},
   label: {fontSize: 16, fontWeight: '600', textAlign: 'center'},
 })
