@@ -120,3 +120,9 @@ test('one device renames a project, another completes its phase, and both change
   await see('Завершён')
   equal(findProjects('Сад и огород')[0]?.phases[0]?.status, 'done')
 })
+
+test('the back key leads from a project to all of them', async () => {
+  await page.keyboard.press('Escape')
+  await see('Мои проекты')
+  await page.getByRole('button', {name: /^Сад и огород/}).waitFor()
+})
