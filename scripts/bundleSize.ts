@@ -21,10 +21,10 @@ export function describeSize(folder: string): string {
 }
 
 /** Whoever opens the app waits for this much. */
-export const FIRST_SCRIPT_LIMIT = 800 * 1024
+const FIRST_SCRIPT_LIMIT = 800 * 1024
 
 /** What the browser loads before it draws anything, compressed. All else comes later. */
-export function firstScriptSize(folder: string): number {
+function firstScriptSize(folder: string): number {
   const page = readFileSync(join(folder, 'index.html'), 'utf8')
   const names = [...page.matchAll(/<script src="([^"]+)"/g)].map(([, name]) => name!)
   if (names.length === 0) throw new Error('The page loads no script')

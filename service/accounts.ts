@@ -203,7 +203,7 @@ function refreshSession(context: Context) {
 }
 
 /** Returns the digest by which the mail's link is known. */
-export function sendConfirmation(context: Context, userId: string, email: string): string {
+function sendConfirmation(context: Context, userId: string, email: string): string {
   const {db, now, options, randomBytes, locale} = context
   const token = randomToken(randomBytes)
   const digest = tokenDigest(token)

@@ -26,7 +26,7 @@ export const guestIds = (db: DatabaseSync, noteId: string) =>
     .all(noteId)
     .map(row => row.userId as string)
 
-export function guestRole(db: DatabaseSync, noteId: string, userId: string) {
+function guestRole(db: DatabaseSync, noteId: string, userId: string) {
   const row = db
     .prepare('SELECT role FROM note_guests WHERE noteId = ? AND userId = ?')
     .get(noteId, userId)

@@ -17,7 +17,7 @@ export interface Question {
   options: Option[]
 }
 
-export interface HelpTexts {
+interface HelpTexts {
   questionsReady: string
   planReady: string
   failed: string

@@ -32,7 +32,7 @@ export const AGENT_AVATAR_SOURCES: Readonly<Record<string, ImageSourcePropType>>
 }
 
 /** An agent, or what a note keeps of the one that wrote it. */
-export type AvatarAgent = Partial<Pick<AiAgent, 'id' | 'name' | 'avatar' | 'avatarUrl'>>
+type AvatarAgent = Partial<Pick<AiAgent, 'id' | 'name' | 'avatar' | 'avatarUrl'>>
 
 interface AgentAvatarProps {
   agent?: AvatarAgent | null

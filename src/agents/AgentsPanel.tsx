@@ -38,11 +38,7 @@ const SHEET_HANDLE = 24
 const EMPTY_HEIGHT = 320
 
 /** As tall as the list, up to most of the window. */
-export function getAgentsSheetHeight(
-  agentCount: number,
-  windowHeight: number,
-  bottomInset: number,
-) {
+function getAgentsSheetHeight(agentCount: number, windowHeight: number, bottomInset: number) {
   const content =
     agentCount > 0 ? 4 + AGENT_ROW_HEIGHT * agentCount + ROW_GAP * (agentCount - 1) : EMPTY_HEIGHT
   const wanted = SHEET_HANDLE + HEADER_HEIGHT + content + Math.max(bottomInset, 16)

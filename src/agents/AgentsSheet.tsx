@@ -4,7 +4,7 @@ import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
 import {AgentsPanel, useAgentsSheetHeight} from './AgentsPanel'
 import {agentsCopy} from './agentsCopy'
 
-export interface AgentsSheetProps {
+interface AgentsSheetProps {
   visible: boolean
   /** Pointed at for a moment. */
   highlightedId: string | null

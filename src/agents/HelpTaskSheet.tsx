@@ -15,7 +15,7 @@ import {ContextCard, HelpRail, Loading} from './taskHelp/views/HelpProgress'
 import {ReadyResult} from './taskHelp/views/ReadyResult'
 import {WaitingInput} from './taskHelp/views/WaitingInput'
 
-export interface HelpTaskSheetProps {
+interface HelpTaskSheetProps {
   visible: boolean
   task: Task | null
   /** The help run to go on with; a new one starts without it. */

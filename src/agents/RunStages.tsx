@@ -18,7 +18,7 @@ import {
 
 type StageState = 'reached' | 'current' | 'failed' | 'ahead'
 
-export function getStageState(run: TaskRun, row: number): StageState {
+function getStageState(run: TaskRun, row: number): StageState {
   const stage = getTaskRunDetailStage(run)
   const tone = getTaskRunTone(run.status)
   if (tone === 'completed') return row <= stage ? 'reached' : 'ahead'

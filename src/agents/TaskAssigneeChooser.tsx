@@ -19,7 +19,7 @@ import {
   shouldUseAgentAssigneeAddIcon,
 } from './taskAssignee'
 
-export interface TaskAssigneePopoverProps {
+interface TaskAssigneePopoverProps {
   members: readonly WorkspaceMember[]
   agents?: readonly AiAgent[]
   currentUserId?: string | null
@@ -159,7 +159,7 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
   )
 }
 
-export interface TaskAssigneeAvatarProps {
+interface TaskAssigneeAvatarProps {
   user?: AssigneePerson | null
   /** Named when the person has no name and no address. */
   fallback?: string
@@ -198,7 +198,7 @@ export function TaskAssigneeAvatar({user, fallback, size = 28}: TaskAssigneeAvat
   )
 }
 
-export interface TaskAssigneeAddIconProps {
+interface TaskAssigneeAddIconProps {
   members: readonly WorkspaceMember[]
   agents?: readonly AiAgent[]
   currentUserId?: string | null

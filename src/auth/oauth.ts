@@ -10,7 +10,7 @@ export const NATIVE_AUTH_REDIRECT_URI = 'tandeomobile://auth-callback'
 export const TELEGRAM_SIGN_IN_START_PATH = '/auth/login/telegram/oidc/start'
 const TELEGRAM_LINK_START_PATH = '/auth/link/telegram/oidc/start'
 
-export interface OAuthProviderEntry {
+interface OAuthProviderEntry {
   id: OAuthProvider
   /** In the language of the moment at which it is read. */
   readonly label: string

@@ -1,5 +1,5 @@
 /** A sign-in method that is linked to the account. */
-export interface AuthProviderLink {
+interface AuthProviderLink {
   /** "google", "apple", "telegram", "email", or "telegram-bot" for a linked Telegram bot. */
   provider: string
   providerUserId: string
@@ -57,8 +57,8 @@ export type ApiFetch = (path: string, options?: ApiFetchOptions) => Promise<unkn
 
 export type OAuthProvider = 'google' | 'apple' | 'telegram'
 
-export type BiometricAvailability = 'checking' | 'available' | 'unavailable'
-export type BiometricUnavailableReason = null | 'noHardware' | 'notEnrolled' | 'unknown'
+type BiometricAvailability = 'checking' | 'available' | 'unavailable'
+type BiometricUnavailableReason = null | 'noHardware' | 'notEnrolled' | 'unknown'
 export type BiometricSetupState = 'offer' | 'success' | 'unavailable' | 'cancelled'
 export type BiometricUnlockError =
   | 'none'

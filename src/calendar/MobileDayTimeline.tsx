@@ -44,7 +44,7 @@ export interface CardHandlers {
   onToggleTask: (task: Task) => void
 }
 
-export interface MobileDayTimelineProps extends CardHandlers {
+interface MobileDayTimelineProps extends CardHandlers {
   selectedDate: Date
   /** Of any days. */
   items: readonly CalendarItem[]

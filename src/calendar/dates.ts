@@ -24,7 +24,7 @@ export const DEFAULT_TIMED_MINUTES = 30
 export const shortWeekday = (date: Date): string =>
   formatDate(date, {weekday: 'short'}).replace('.', '')
 
-export interface EventTimes {
+interface EventTimes {
   allDay?: boolean
   date?: Date | string | null
   start?: Date | string | null
@@ -48,7 +48,7 @@ export function getEventCalendarStartAt(event: EventTimes, day: Date): Date | nu
 // The hour timeline
 
 /** What the timeline needs to know of an event or a task. */
-export interface TimelineSpan {
+interface TimelineSpan {
   startAt: Date | null
   endAt?: Date | null
 }

@@ -5,9 +5,9 @@ import type {CalendarItem} from './items'
 /** What the calendar is narrowed to. */
 
 export const ITEM_TYPE_FILTERS = ['event', 'call', 'task', 'deadline'] as const
-export type ItemTypeFilter = (typeof ITEM_TYPE_FILTERS)[number]
+type ItemTypeFilter = (typeof ITEM_TYPE_FILTERS)[number]
 
-export type CalendarPeriod = 'all' | 'today' | 'week' | 'month'
+type CalendarPeriod = 'all' | 'today' | 'week' | 'month'
 
 /** Among the ids of projects: items without one. */
 export const NO_WORKSPACE = 'none'

@@ -24,7 +24,7 @@ const minuteAt = (y: number, step: number, endHour: number) => {
   return Math.min(minute, endHour * 60 - step)
 }
 
-export interface DayTimeline {
+interface DayTimeline {
   /** Whole days, above the grid. */
   untimed: CalendarItem[]
   timed: CalendarItem[]
@@ -59,7 +59,7 @@ export const MIN_CARD_HEIGHT = 58
 const IN_SIGHT = 20
 const MAX_HIDDEN = 5
 
-export interface PlacedCard {
+interface PlacedCard {
   item: CalendarItem
   top: number
   height: number

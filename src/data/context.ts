@@ -47,7 +47,7 @@ export interface DataValues {
 }
 
 /** "occurrence" or "series" for a repeating record; without it the user is asked. */
-export interface DeleteOptions {
+interface DeleteOptions {
   scope?: 'occurrence' | 'series'
 }
 

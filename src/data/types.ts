@@ -102,7 +102,7 @@ export interface RecurringRule {
 }
 
 /** A series as the service sends it along with a record. */
-export interface SeriesReference extends RecurringRule {
+interface SeriesReference extends RecurringRule {
   id?: string
 }
 
@@ -143,7 +143,7 @@ export interface TaskAgentRunSummary {
 }
 
 /** The latest help with a task, as the task itself carries it. */
-export interface TaskHelpRunSummary {
+interface TaskHelpRunSummary {
   id: string
   status?: string | null
   publicMessage?: string | null
@@ -201,7 +201,7 @@ export interface TaskSeriesSummary extends RecurringRule {
 
 // Notes
 
-export interface NoteMark {
+interface NoteMark {
   type: string
   attrs?: Record<string, unknown>
 }

@@ -2,7 +2,7 @@ import type {AnchorRect} from './types'
 
 const SCREEN_MARGIN = 12
 
-export interface PickerRoom {
+interface PickerRoom {
   windowWidth: number
   windowHeight: number
   topInset: number

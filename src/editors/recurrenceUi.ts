@@ -6,7 +6,7 @@ export type RecurrenceMode = 'daily' | 'weekly' | 'monthly' | 'yearly'
 export const SIMPLE_RECURRENCE_MODES = ['daily', 'monthly', 'yearly'] as const
 export type SimpleRecurrenceMode = (typeof SIMPLE_RECURRENCE_MODES)[number]
 
-export interface RecurrenceUiAccess {
+interface RecurrenceUiAccess {
   canUseAdvanced: true
   /** Offers the choice between this occurrence and the whole series. */
   canEditAdvancedOccurrence: boolean

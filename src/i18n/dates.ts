@@ -5,7 +5,7 @@ import {getDateTimeLocale} from './locale'
 export type DateValue = Date | number | string | false | null | undefined
 
 export const RELATIVE_DAY_KEYS = ['today', 'tomorrow', 'yesterday'] as const
-export type RelativeDayKey = (typeof RELATIVE_DAY_KEYS)[number]
+type RelativeDayKey = (typeof RELATIVE_DAY_KEYS)[number]
 
 /** The day groups of an activity list, in the order they are shown. */
 export const ACTIVITY_DAY_KEYS = ['today', 'yesterday', 'earlier'] as const

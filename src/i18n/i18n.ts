@@ -25,7 +25,7 @@ export type TranslationKey = {
   [Group in keyof typeof ru]: `${Group}.${PluralBase<keyof (typeof ru)[Group] & string>}`
 }[keyof typeof ru]
 
-export type TranslationValues = Readonly<Record<string, string | number>>
+type TranslationValues = Readonly<Record<string, string | number>>
 
 export type Translate = (key: TranslationKey, values?: TranslationValues) => string
 

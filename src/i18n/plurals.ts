@@ -1,6 +1,6 @@
 import type {AppLocale} from './locale'
 
-export type PluralCategory = 'one' | 'few' | 'many' | 'other'
+type PluralCategory = 'one' | 'few' | 'many' | 'other'
 
 /**
  * The cardinal plural rules of our three languages. They are written out because the phone's

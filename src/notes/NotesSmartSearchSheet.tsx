@@ -6,7 +6,7 @@ import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'
 import type {Note, Workspace} from '@/data/types'
 import {useReadNote} from './useReadNote'
 
-export interface NotesSmartSearchSheetProps {
+interface NotesSmartSearchSheetProps {
   visible: boolean
   initialQuery?: string
   /** The notes on the device, which the hits are looked up in. */

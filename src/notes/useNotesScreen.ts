@@ -26,7 +26,7 @@ import {useReadNote} from './useReadNote'
 /** The AI search has left the screen by then. */
 const EDITOR_AFTER_SEARCH_MS = 230
 
-export interface NotesRoute {
+interface NotesRoute {
   /** The note that a notification or another screen leads to. */
   openNoteId: string | string[] | undefined
   /** Takes it out of the address. */

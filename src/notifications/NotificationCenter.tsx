@@ -16,7 +16,7 @@ import {
 import type {NotificationRecord} from './types'
 import {useNotificationClock} from './useNotificationClock'
 
-export interface NotificationCenterProps {
+interface NotificationCenterProps {
   visible: boolean
   /** Newest first. */
   notifications: readonly NotificationRecord[]

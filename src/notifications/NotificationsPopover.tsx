@@ -19,7 +19,7 @@ import {NotificationsStack, STACK_CARD_HEIGHT} from './NotificationsStack'
 import type {NotificationRecord, RealtimeArrival} from './types'
 import {useNotificationClock} from './useNotificationClock'
 
-export interface NotificationsPopoverProps {
+interface NotificationsPopoverProps {
   visible: boolean
   notifications: readonly NotificationRecord[]
   isLoading: boolean

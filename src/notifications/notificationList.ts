@@ -15,7 +15,7 @@ type ListState = Omit<
   'ensureLoaded' | 'loadMore' | 'refresh' | 'markAsRead' | 'markAllAsRead'
 >
 
-export interface NotificationListSurroundings {
+interface NotificationListSurroundings {
   apiFetch: ApiFetch
   subscribeRealtime: (event: string, handler: (...args: unknown[]) => void) => () => void
   /** Where the realtime connection leads, for whoever looks for its faults. */

@@ -16,7 +16,7 @@ export interface TaskHelpNotificationData extends Fields {
   inputRequestId?: string
 }
 
-export type TaskRunNotificationStatus = 'NEEDS_INPUT' | 'COMPLETED' | 'FAILED'
+type TaskRunNotificationStatus = 'NEEDS_INPUT' | 'COMPLETED' | 'FAILED'
 
 export interface TaskRunNotificationData extends Fields {
   taskId: string

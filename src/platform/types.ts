@@ -193,7 +193,7 @@ export interface Tabs {
 }
 
 /** What only one tab of a browser can have, such as an account's store. */
-export interface TabHolder {
+interface TabHolder {
   take(): void
   /** Another tab gets it as soon as this has ended. */
   letGo(): Promise<void>
@@ -253,7 +253,7 @@ export interface DataChannel {
   addEventListener(type: 'message', listener: (event: {data?: unknown}) => void): void
 }
 
-export interface SessionDescription {
+interface SessionDescription {
   type: 'offer' | 'answer'
   sdp: string
 }
@@ -298,7 +298,7 @@ export interface FileWriter {
 }
 
 /** A file on its way to the service. */
-export interface FileUpload {
+interface FileUpload {
   uri: string
   name: string
   /** Its media type, which a phone insists on: "audio/wav". */
@@ -383,7 +383,7 @@ export interface NotificationPresentation {
 }
 
 /** What notifications of one kind have in common: the most urgent the system offers. */
-export interface NotificationChannel {
+interface NotificationChannel {
   id: string
   /** As the system's settings show it. */
   name: string

@@ -7,7 +7,7 @@ import {useDataSelector} from '@/data/context'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task, Workspace} from '@/data/types'
 
-export interface TaskSmartSearchSheetProps {
+interface TaskSmartSearchSheetProps {
   visible: boolean
   initialQuery?: string
   /** The tasks on the device, which the hits are looked up in, subtasks too. */

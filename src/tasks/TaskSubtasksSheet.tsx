@@ -17,7 +17,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {getTaskSubtasks} from './cardLabels'
 
-export interface TaskSubtasksSheetProps {
+interface TaskSubtasksSheetProps {
   visible: boolean
   /** The parent. */
   task: Task

@@ -26,7 +26,7 @@ export const TASK_SORT_OPTIONS: readonly Option<TaskSortKey>[] = [
 ]
 
 /** Urgent tasks have no filter of their own. */
-export type TaskPriorityFilter = Exclude<TaskPriority, 'urgent'>
+type TaskPriorityFilter = Exclude<TaskPriority, 'urgent'>
 export const TASK_PRIORITY_FILTER_OPTIONS: readonly (Option<TaskPriorityFilter> & {
   readonly color: string
 })[] = [
@@ -45,7 +45,7 @@ export const TASK_DUE_FILTER_OPTIONS: readonly Option<TaskDueFilter>[] = [
   {value: 'noDate', labelKey: 'taskFilters.dueNoDate'},
 ]
 
-export type TaskCompletionFilter = 'active' | 'completed'
+type TaskCompletionFilter = 'active' | 'completed'
 export const TASK_COMPLETION_FILTER_OPTIONS: readonly Option<TaskCompletionFilter>[] = [
   {value: 'active', labelKey: 'taskFilters.completionActive'},
   {value: 'completed', labelKey: 'taskFilters.completionCompleted'},

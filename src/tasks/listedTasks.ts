@@ -10,7 +10,7 @@ import {
   isTaskCompleted,
 } from './listLogic'
 
-export type WorkspacesById = ReadonlyMap<string, Workspace>
+type WorkspacesById = ReadonlyMap<string, Workspace>
 
 /** A task can bring a project that this device hasn't loaded; its copy counts before the store's. */
 export function mapWorkspaces(
@@ -22,7 +22,7 @@ export function mapWorkspaces(
   return byId
 }
 
-export interface TaskListQuery {
+interface TaskListQuery {
   tab: TaskTab
   searchText: string
   filters: TaskListFilters

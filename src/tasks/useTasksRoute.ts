@@ -4,7 +4,7 @@ import type {Task, TaskRun} from '@/data/types'
 import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
-export const TASKS_ROUTE_PARAMS = [
+const TASKS_ROUTE_PARAMS = [
   'openTaskId',
   'openTaskRunId',
   'openHelpTaskId',

@@ -7,7 +7,7 @@ import {composeDate, getTaskAnchor, sortedBy} from './timeline'
 
 const UPCOMING_DAY_COUNT = 7
 
-export interface UpcomingDay {
+interface UpcomingDay {
   events: CalendarEvent[]
   tasks: Task[]
 }

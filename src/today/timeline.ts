@@ -13,7 +13,7 @@ const GAP_MINUTES = 60
 export const CURRENT_PREVIEW = 4
 export const OVERDUE_PREVIEW = 3
 
-export interface TaskAnchor {
+interface TaskAnchor {
   at: Date | null
   hasTime: boolean
 }
@@ -24,7 +24,7 @@ export type DayRecord = {id: string} & (
   | {kind: 'task'; raw: Task}
 )
 
-export type TimedItem = DayRecord & {
+type TimedItem = DayRecord & {
   start: Date
   end: Date
   /** The end that was given, if any. */
@@ -32,8 +32,8 @@ export type TimedItem = DayRecord & {
   timeKind: 'range' | 'point'
   allDay: false
 }
-export type AllDayItem = DayRecord & {allDay: true}
-export interface OverdueItem {
+type AllDayItem = DayRecord & {allDay: true}
+interface OverdueItem {
   kind: 'task'
   id: string
   due: Date
@@ -51,7 +51,7 @@ export interface TimelineMark {
   label: string
   tone: 'now' | 'next'
 }
-export interface TimelineItemRow {
+interface TimelineItemRow {
   type: 'item'
   item: TimedItem
   status?: TimelineMark

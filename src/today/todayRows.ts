@@ -16,7 +16,7 @@ import {
 
 /** The screen as one list, of which only the rows in view are drawn. */
 
-export type TodaySectionId = 'byTime' | 'noTime' | 'overdue'
+type TodaySectionId = 'byTime' | 'noTime' | 'overdue'
 
 /** The parts that stay folded until somebody wants to see them. */
 export type FoldedPart = 'earlier' | 'current' | 'overdue'

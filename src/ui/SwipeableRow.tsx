@@ -7,9 +7,9 @@ import {dropClickOfDrag, isKeyboardFocus} from './rowGestures'
 import {radii, type ThemePalette} from './theme/palettes'
 import {useColors} from './theme/ThemeProvider'
 
-export type SwipeActionTone = 'green' | 'amber' | 'rose' | 'blue' | 'violet'
+type SwipeActionTone = 'green' | 'amber' | 'rose' | 'blue' | 'violet'
 
-export interface SwipeAction {
+interface SwipeAction {
   /** Also tells the actions of one side apart. */
   label: string
   icon: IoniconName

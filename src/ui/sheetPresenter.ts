@@ -1,5 +1,5 @@
 /** The sheet package's modal, as far as opening and closing go. */
-export interface SheetModal {
+interface SheetModal {
   present: () => void
   dismiss: () => void
 }

@@ -12,7 +12,7 @@ export const MOBILE_SWIPE_ACTION_GAP = 8
 /** Between the last button and the row's edge. */
 export const MOBILE_SWIPE_ACTION_TRAILING_OFFSET = 10
 
-export interface SwipeRevealProps {
+interface SwipeRevealProps {
   /** Of the pane's buttons. */
   actionCount: number
   /** Counts from the row's side; the last one stands at the edge. */

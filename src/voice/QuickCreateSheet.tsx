@@ -7,7 +7,7 @@ import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {CaptureSheet} from './quick-create/CaptureSheet'
 import {NewNote} from './quick-create/NewNote'
 
-export interface QuickCreateSheetProps {
+interface QuickCreateSheetProps {
   flow?: QuickCreateFlow
   visible: boolean
   onClose: () => void

@@ -5,7 +5,7 @@ import {leaveWork, type ProjectWork} from './create/leaving'
 import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
 import {workspacesCopy} from './workspacesCopy'
 
-export interface CreateJourneyModalProps {
+interface CreateJourneyModalProps {
   open: boolean
   /** A project was made with the AI. */
   onAiComplete: () => void

@@ -68,7 +68,7 @@ export function isPhaseOverdue(phase: WorkspacePhase, now = new Date()): boolean
   return end !== null && end < startOfDay(now)
 }
 
-export type PhaseScheduleState = 'completed' | 'overdue' | 'scheduled' | 'unscheduled'
+type PhaseScheduleState = 'completed' | 'overdue' | 'scheduled' | 'unscheduled'
 
 export function getPhaseScheduleState(phase: WorkspacePhase, now = new Date()): PhaseScheduleState {
   if (isPhaseDone(phase)) return 'completed'

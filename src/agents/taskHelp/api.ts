@@ -11,7 +11,7 @@ import {
   type TaskHelpRun,
 } from './run'
 
-export interface TaskHelpStartOptions {
+interface TaskHelpStartOptions {
   locale?: string
   timezone?: string
   userMessage?: string

@@ -16,7 +16,7 @@ import type {TaskHelpTools} from './tools'
 
 export type HelpedTask = Pick<Task, 'id' | 'helpRun'>
 
-export interface TaskHelpView {
+interface TaskHelpView {
   run: TaskHelpRun
   /** The run that this is about, once there is one. */
   followedRunId: string | null

@@ -23,7 +23,7 @@ interface StatusLook {
   tone: RunTone
 }
 
-export type TaskHelpPhase = 'CLARIFICATION' | 'PREPARATION' | 'RESULT'
+type TaskHelpPhase = 'CLARIFICATION' | 'PREPARATION' | 'RESULT'
 
 export const TASK_HELP_STAGE_COUNT = 4
 

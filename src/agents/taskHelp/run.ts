@@ -24,7 +24,7 @@ export interface TaskHelpSource {
   url: string | null
 }
 
-export interface TaskHelpResult {
+interface TaskHelpResult {
   explanation: string | null
   approach: string | null
   plan: readonly TaskHelpStep[]

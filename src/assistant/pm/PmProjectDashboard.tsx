@@ -11,7 +11,7 @@ import {orderProjects} from './assessment'
 import {ProjectCard} from './ProjectCard'
 import {SummaryCard} from './SummaryCard'
 
-export interface PmProjectDashboardProps {
+interface PmProjectDashboardProps {
   workspaces: readonly Workspace[]
   isWorkspacesLoading: boolean
   portfolioState: PmPortfolioState

@@ -24,7 +24,7 @@ import {OpinionCard} from './OpinionCard'
 import {PhaseCard} from './PhaseCard'
 import {ReportSection} from './ReportSection'
 
-export interface PmProjectDetailProps {
+interface PmProjectDetailProps {
   workspace: Workspace
   state: PmProjectState | undefined
   onBack: () => void

@@ -3,7 +3,7 @@ import {getPmProjectStatusRank} from '@/data/ai/pmState'
 import type {PmAssessment, PmPortfolioProject, Workspace} from '@/data/types'
 import {pmCopy} from '../pmCopy'
 
-export interface PmPhase {
+interface PmPhase {
   id?: string
   title?: string
   position?: unknown
@@ -13,7 +13,7 @@ export interface PmPhase {
 }
 
 /** An entry of one of its lists; the service has named the same thing in two ways. */
-export interface PmListEntry {
+interface PmListEntry {
   risk?: string
   action?: string
   text?: string
@@ -41,7 +41,7 @@ export const STATUS_TONES = {
   no_data: 'blue',
 } as const
 
-export type KnownStatus = keyof typeof STATUS_TONES
+type KnownStatus = keyof typeof STATUS_TONES
 
 export const knownStatus = (status: string | undefined): KnownStatus | null =>
   status !== undefined && Object.hasOwn(STATUS_TONES, status) ? (status as KnownStatus) : null

@@ -16,7 +16,7 @@ const DRAG = {closeDistance: 76, exitDistance: 520, exitMs: 180}
 const ALL_COLOR = '#F47A1F'
 const PROJECT_COLOR = '#C8752A'
 
-export interface ScopeContext {
+interface ScopeContext {
   id: ScopeId
   label: string
   group: 'projects'

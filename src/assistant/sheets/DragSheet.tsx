@@ -16,7 +16,7 @@ import {useKeyboardLift} from '@/ui/useKeyboardLift'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 
 /** How far a sheet is dragged before it closes, and how it leaves. */
-export interface SheetDrag {
+interface SheetDrag {
   closeDistance: number
   exitDistance: number
   exitMs: number

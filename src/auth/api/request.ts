@@ -1,9 +1,9 @@
-export interface GuardedRequestInit extends RequestInit {
+interface GuardedRequestInit extends RequestInit {
   /** Leaves a 401 to the caller: the guard starts no refresh for it. */
   preserveSessionOnUnauthorized?: boolean
 }
 
-export type RequestInput = string | URL | Request
+type RequestInput = string | URL | Request
 export type RequestFunction = (input: RequestInput, init?: GuardedRequestInit) => Promise<Response>
 
 let guard: RequestFunction | null = null

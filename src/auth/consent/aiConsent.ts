@@ -12,10 +12,7 @@ export const AI_VOICE_CONSENT_VERSION = '2026-09-voice-1'
 export const voiceConsentStorageKey = (userId: string) =>
   `tandeo.mobile.voice_ai_consent.v1.${userId}`
 
-export type ConsentAccount = Pick<
-  AuthContextValue,
-  'apiFetch' | 'isAuthenticated' | 'mergeUser' | 'user'
->
+type ConsentAccount = Pick<AuthContextValue, 'apiFetch' | 'isAuthenticated' | 'mergeUser' | 'user'>
 
 /** The one question that can be open, whoever asks. */
 export interface ConsentPrompt {

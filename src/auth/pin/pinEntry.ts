@@ -7,7 +7,7 @@ export const MAX_LENGTH = 6
 export const canSubmitEntry = (entry: string): boolean =>
   entry.length >= MIN_LENGTH && entry.length < MAX_LENGTH
 
-export type PinFormError =
+type PinFormError =
   | 'mismatch'
   | 'invalid'
   | 'cooldown'

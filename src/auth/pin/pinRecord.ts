@@ -13,7 +13,7 @@ const FIRST_WAIT_MS = 30_000
 const LONGEST_WAIT_MS = 300_000
 
 /** Wrong tries, and when the next one is allowed. */
-export interface PinAttempts {
+interface PinAttempts {
   userId: string
   failures: number
   /** Milliseconds since the epoch; 0 means at once. */

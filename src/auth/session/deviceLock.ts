@@ -3,7 +3,7 @@ import {createBiometricLock} from './biometricLock'
 import type {SessionCore} from './core'
 import {createPinLock} from './pinLock'
 
-export type DeviceLockOperations = Pick<
+type DeviceLockOperations = Pick<
   AuthContextValue,
   | 'reauthenticateForPin'
   | 'dismissBiometricSetupPrompt'

@@ -22,7 +22,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '../items'
 import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
 
-export interface CalendarTaskTimelineCardProps {
+interface CalendarTaskTimelineCardProps {
   item: CalendarTaskItem
   onToggleTask: (task: Task) => void
   useWorkspaceColors?: boolean

@@ -6,7 +6,7 @@ import {smartSearchEvents} from './requests'
 import {eventSearch, resolveSearchResults} from './results'
 import {SmartSearchSheet} from './SmartSearchSheet'
 
-export interface EventsSmartSearchSheetProps {
+interface EventsSmartSearchSheetProps {
   visible: boolean
   initialQuery?: string
   /** The events on the device, which the hits are looked up in. */

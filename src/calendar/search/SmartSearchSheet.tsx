@@ -12,7 +12,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {searchCopy} from './copy'
 import type {SmartSearchResult} from './results'
 
-export interface SmartSearchSheetProps<Item> {
+interface SmartSearchSheetProps<Item> {
   visible: boolean
   /** What stands in the field when the sheet opens; nothing is searched yet. */
   initialQuery?: string

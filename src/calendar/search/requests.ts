@@ -1,6 +1,6 @@
 import type {ApiFetch} from '@/auth/types'
 
-export interface SmartSearchOptions {
+interface SmartSearchOptions {
   query?: string
   /** Taken where there is no `query`. */
   search?: string

@@ -17,7 +17,7 @@ import {
 const OPERATIONS: readonly AiOperation[] = ['overview', 'report', 'plan', 'risks']
 const STAGES: readonly AnalysisStage[] = ['progress', 'summary', 'card', 'completed', 'failed']
 
-export interface AiAnalyses {
+interface AiAnalyses {
   startAiAnalysis: (
     operation: AiOperation,
     context: AiAnalysisContext,

@@ -22,7 +22,7 @@ const ANSWER_PAUSE_MS = 20_000
 const SESSIONS_READ = 3
 const MESSAGES_READ = 50
 
-export type AiChat = Pick<
+type AiChat = Pick<
   DataOperations,
   'sendAiChat' | 'deleteAiChat' | 'loadAiChatMessages' | 'loadAiChatSessions'
 >

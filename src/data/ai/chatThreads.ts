@@ -49,7 +49,7 @@ export const withMessage = (
     ? messages.map(other => (other.id === message.id ? message : other))
     : [...messages, message]
 
-export interface AnswerPiece {
+interface AnswerPiece {
   sessionId: string
   messageId: string
   text: string

@@ -12,7 +12,7 @@ import {
 import {createPmProjectState} from './pmState'
 
 /** The assistant's view of one project and of all of them. */
-export interface ProjectManager {
+interface ProjectManager {
   loadPmProjectState: (workspaceId: string) => Promise<void>
   loadPmPortfolioState: () => Promise<void>
   startPmProjectAssessment: (workspaceId: string) => Promise<void>

@@ -133,7 +133,7 @@ const ACKNOWLEDGEMENT_MS = 30_000
 
 const namedRequestId = (run: TaskRun) => run.inputRequest?.id ?? run.inputRequestId
 
-export interface MergeTaskRunOptions {
+interface MergeTaskRunOptions {
   /** Milliseconds on this device's clock. */
   now: number
   /** A copy with the same sequence is no news; for the socket, which repeats itself. */

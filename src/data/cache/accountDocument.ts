@@ -31,7 +31,7 @@ interface Base {
   lists: Lists
 }
 
-export interface DocumentDependencies {
+interface DocumentDependencies {
   storage: KeyValueStore
   key: string
   unreadableKey: string
@@ -44,7 +44,7 @@ export interface DocumentDependencies {
   small?: number
 }
 
-export interface AccountDocument {
+interface AccountDocument {
   /** The stored fields; null where there are none. Throws when they can't be had or understood. */
   load: () => Promise<Record<string, unknown> | null>
   /**

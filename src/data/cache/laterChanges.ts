@@ -58,7 +58,7 @@ function describeList(before: readonly object[], after: readonly object[]): Piec
   return pieces
 }
 
-export interface LaterChanges {
+interface LaterChanges {
   text: string
   /** The longest record among them: a long note alone is no reason to write the whole document. */
   longest: number

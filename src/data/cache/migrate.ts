@@ -13,7 +13,7 @@ interface PersistedEntities {
   outbox: OutboxItem[]
 }
 
-export interface MigrationTools {
+interface MigrationTools {
   createUuid: () => string
   random: () => number
 }

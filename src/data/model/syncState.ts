@@ -2,7 +2,7 @@ import {dataCopy} from '../copy'
 import type {SyncedRecord, SyncState, SyncStatus} from '../types'
 
 /** An id that begins so has not been confirmed by the service. */
-export const LOCAL_ID_PREFIX = 'local-'
+const LOCAL_ID_PREFIX = 'local-'
 const LOCAL_WORKSPACE_PREFIX = 'local-workspace-'
 
 export type LocalIdKind = 'workspace' | 'taskSeries' | 'eventSeries'

@@ -35,10 +35,10 @@ export const buildNoteCreatePayload = (note: Partial<Note>) =>
     content: note.content ?? textToContent(note.text),
   })
 
-export type NoteBody = ReturnType<typeof buildNoteCreatePayload>
+type NoteBody = ReturnType<typeof buildNoteCreatePayload>
 
 const NOTE_REFERENCES = ['workspaceId', 'eventId', 'categoryId'] as const
-export type NoteReference = (typeof NOTE_REFERENCES)[number]
+type NoteReference = (typeof NOTE_REFERENCES)[number]
 
 /** The body as it is sent: an empty reference is left out unless the change clears it. */
 export function sanitizeNoteCreatePayload(

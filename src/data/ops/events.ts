@@ -43,7 +43,7 @@ import {createRepeats, type RepeatNeeds} from './repeats'
 import {sendNow} from './sendNow'
 import type {Refresh} from '../sync/refresh'
 
-export type EventOperations = Pick<
+type EventOperations = Pick<
   DataOperations,
   'createEvent' | 'updateEventSeries' | 'updateEvent' | 'deleteEvent'
 >

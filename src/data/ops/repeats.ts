@@ -21,7 +21,7 @@ import type {OutboxFlush} from '../outbox/flush'
 import type {UndoDeletes} from './undo'
 
 /** What they differ in. */
-export interface RepeatingKind<Item extends Task | CalendarEvent> {
+interface RepeatingKind<Item extends Task | CalendarEvent> {
   kind: 'task' | 'event'
   collection: 'tasks' | 'events'
   findIn: (items: readonly Item[], id: string) => Item | undefined

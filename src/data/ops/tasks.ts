@@ -43,7 +43,7 @@ import {createRepeats, type RepeatNeeds} from './repeats'
 import {sendNow} from './sendNow'
 import type {Refresh} from '../sync/refresh'
 
-export type TaskOperations = Pick<
+type TaskOperations = Pick<
   DataOperations,
   | 'createTask'
   | 'updateTaskSeries'

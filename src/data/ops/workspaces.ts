@@ -17,7 +17,7 @@ import type {Deletes} from './deletes'
 import {sendNow} from './sendNow'
 import type {Outbox} from '../outbox/queue'
 
-export type WorkspaceOperations = Pick<
+type WorkspaceOperations = Pick<
   DataOperations,
   'createWorkspace' | 'updateWorkspace' | 'deleteWorkspace' | 'createWorkspaceFromText'
 >
@@ -36,7 +36,7 @@ const buildWorkspaceCreatePayload = (workspace: Partial<Workspace>) => ({
 })
 
 /** The service's answer to a project described in the user's words. */
-export interface WorkspaceCreateReply {
+interface WorkspaceCreateReply {
   status?: string
   workspaceDraft?: unknown
   redirectMessage?: string | null

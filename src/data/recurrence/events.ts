@@ -23,7 +23,7 @@ import {
 import {type Moment, localMoment, readMoment} from './time'
 
 /** An event as an editor hands it in: dates may still be date values. */
-export interface EventInput extends Omit<
+interface EventInput extends Omit<
   Partial<CalendarEvent>,
   'date' | 'start' | 'end' | 'allDayEndDate'
 > {
@@ -262,7 +262,7 @@ export const getEventOccurrencesRangePath = (range: CalendarWindow | Moment): st
 
 // Reminders
 
-export interface EventReminderSyncPlan {
+interface EventReminderSyncPlan {
   /** Reminders of the service that are wanted no longer. */
   deleteIds: string[]
   /** Without `existingId` the reminder is new. */

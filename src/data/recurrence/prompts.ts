@@ -2,7 +2,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 import type {ShowAlert} from '@/platform/types'
 
 /** What a delete of something that repeats is meant for; null for no delete at all. */
-export type RecurringDeleteScope = 'occurrence' | 'series' | null
+type RecurringDeleteScope = 'occurrence' | 'series' | null
 
 export function promptRecurringDeleteScope(
   kind: 'task' | 'event',

@@ -16,7 +16,7 @@ export const SIMPLE_RECURRENCE_FREQUENCIES = ['daily', 'monthly', 'yearly'] as c
 /** Still found on older records; understood, but never sent. */
 export const LEGACY_SIMPLE_RECURRENCE_FREQUENCIES = ['weekly'] as const
 
-export type SupportedSimpleRecurrenceFrequency = (typeof SIMPLE_RECURRENCE_FREQUENCIES)[number]
+type SupportedSimpleRecurrenceFrequency = (typeof SIMPLE_RECURRENCE_FREQUENCIES)[number]
 
 const isOneOf = (values: readonly string[], value: unknown) =>
   typeof value === 'string' && values.includes(value)

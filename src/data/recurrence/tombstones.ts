@@ -183,7 +183,7 @@ export function addDiscardedSeriesCreateResponseTombstone(
     : addLocalSeriesTombstone(withLocalId, kind, remoteId, entityIds)
 }
 
-export interface CreatedSeriesIdentity {
+interface CreatedSeriesIdentity {
   kind: SeriesKind
   remoteSeriesId: string | null
   /** The records that the service made with the series. */
@@ -234,7 +234,7 @@ export const getCreatedEventSeriesResponseIdentity = (
 
 // Deleting a series on the service
 
-export interface SeriesDeleteSteps {
+interface SeriesDeleteSteps {
   deleteRemote: () => Promise<unknown>
   isNotFound: (failure: unknown) => boolean
   /** Whether to delete a series here that the service no longer has. */

@@ -192,7 +192,7 @@ function createModules(core: StoreCore) {
   }
 }
 
-export type StoreModules = ReturnType<typeof createModules>
+type StoreModules = ReturnType<typeof createModules>
 
 export function createDataStore(dependencies: StoreDependencies): DataStore {
   const core = createCore(dependencies)

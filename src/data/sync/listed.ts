@@ -166,7 +166,7 @@ function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
  * The list with the store's own object for each record that says nothing new. This comes before
  * everything else, because each later step copies what the store hasn't seen yet.
  */
-export function reuseHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
+function reuseHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
   read: Item[],
   held: readonly Item[],
 ): Item[] {

@@ -3,7 +3,7 @@ import {useSyncExternalStore} from 'react'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
 
-export type RealtimeChannel = 'sync' | 'notifications'
+type RealtimeChannel = 'sync' | 'notifications'
 
 export interface RealtimeDiagnostic {
   status: 'idle' | 'connecting' | 'connected' | 'disconnected' | 'error'

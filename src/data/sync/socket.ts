@@ -32,7 +32,7 @@ export interface RealtimeSocket {
   emit: (event: string, ...args: unknown[]) => void
 }
 
-export interface RealtimeAuth {
+interface RealtimeAuth {
   accessToken: string | null
   fingerprint: string
 }

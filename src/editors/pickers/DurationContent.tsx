@@ -17,7 +17,7 @@ import {
 } from './taskDuration'
 import {WheelColumn} from './WheelColumn'
 
-export interface DurationContentProps {
+interface DurationContentProps {
   /** 0 for none. */
   minutes: number
   onChange: (minutes: number | null) => void

@@ -19,7 +19,7 @@ import {
   WEEKDAY_CODES,
 } from './repeatRules'
 
-export interface SimpleRecurrenceRange {
+interface SimpleRecurrenceRange {
   startDate?: Date | null
   endDate?: Date | null
   minimumDate?: Date | null

@@ -8,7 +8,7 @@ import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pickerCard} from '../pickerCard'
 
-export interface WorkspacesPopoverProps {
+interface WorkspacesPopoverProps {
   workspaces: readonly Workspace[]
   selectedWorkspaceId: string | null
   /** Null for "no workspace". */

@@ -1,7 +1,7 @@
 import {minutesToTime} from '@/i18n/clockTimes'
 
 /** From when till when, in minutes since the midnight before the start. */
-export interface ClockRange {
+interface ClockRange {
   start: number
   end: number
   /** Set for a range that was stored so; every other one ends with its day. */

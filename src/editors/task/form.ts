@@ -197,7 +197,7 @@ export function fillTaskForm(
 // Changing
 
 /** What a dictation says about the form; a field that it doesn't name stays as it is. */
-export interface DictatedTaskFields {
+interface DictatedTaskFields {
   title?: unknown
   priority?: unknown
   scheduledAt?: unknown
@@ -443,11 +443,7 @@ export function findSeriesLimit(
 }
 
 /** A date that only the deadline named is kept as the day on which the task is planned. */
-export const withoutLimit = (
-  form: TaskForm,
-  limit: SeriesLimit,
-  filled: TaskForm | null,
-): TaskForm =>
+const withoutLimit = (form: TaskForm, limit: SeriesLimit, filled: TaskForm | null): TaskForm =>
   limit === 'priority'
     ? {...form, priority: filled?.priority ?? form.priority}
     : {
@@ -462,7 +458,7 @@ export const withoutLimit = (
 
 // Saving
 
-export interface TaskPayloadContext {
+interface TaskPayloadContext {
   task: Task | TaskEditorDraft | null
   parentTask?: Task | null
   workspace: Workspace | null

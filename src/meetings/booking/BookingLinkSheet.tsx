@@ -14,7 +14,7 @@ import {BookingLinkRow} from './BookingLinkRow'
 import {bookingCopy} from './copy'
 import {type BookingLinksModel, useBookingLinks} from './useBookingLinks'
 
-export interface BookingLinkSheetProps {
+interface BookingLinkSheetProps {
   visible: boolean
   /** The sheet has gone, whoever closed it. */
   onClose: () => void

@@ -15,7 +15,7 @@ import {
 import {getDateOptions, getTimeZone, rangeOfDay} from './bookingTime'
 import {bookingCopy} from './copy'
 
-export interface BookingGuest {
+interface BookingGuest {
   name: string
   email: string
   comment: string

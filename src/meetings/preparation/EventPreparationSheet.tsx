@@ -10,7 +10,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import type {CallPreparation} from './callPreparation'
 import {useCallPreparation} from './useCallPreparation'
 
-export interface EventPreparationSheetProps {
+interface EventPreparationSheetProps {
   visible: boolean
   event: CalendarEvent
   onClose: () => void

@@ -27,7 +27,7 @@ interface CallNoteRequest {
   sessionId?: string
 }
 
-export type CallNoteReply = Note & {
+type CallNoteReply = Note & {
   callTranscription?: {sourceDurationSeconds?: number; processedDurationSeconds?: number}
 }
 

@@ -71,7 +71,7 @@ const FINAL_ERRORS = new Set<CallRecordingErrorKind>([
   'tooLarge',
 ])
 
-export interface CallRecordingDevice {
+interface CallRecordingDevice {
   now: () => number
   newSessionId: () => string
   storage: KeyValueStore

@@ -16,7 +16,7 @@ interface SendNeeds {
   hasReachedService: () => Promise<boolean>
 }
 
-export interface OrganizeNeeds extends SendNeeds {
+interface OrganizeNeeds extends SendNeeds {
   apiFetch: ApiFetch
   canEdit: () => boolean
   rename: (title: string) => void

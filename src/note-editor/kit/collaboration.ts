@@ -30,7 +30,7 @@ export const hasRefused = (answer: object): answer is CollaborationRefusal => 'e
 /** The user has no right to write in the note, or not any more. */
 export const isForGood = ({error}: CollaborationRefusal) => error === 403 || error === 404
 
-export interface JoinedNote {
+interface JoinedNote {
   canEdit: boolean
   /** Nobody has put the note's text into the shared document yet; whoever may edit sends "note:seed". */
   isEmpty: boolean

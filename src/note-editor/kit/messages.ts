@@ -20,7 +20,6 @@ export const NOTE_AUDIO_WAVEFORM_REQUEST_MESSAGE = 'tandeo-audio-waveform-reques
 export const NOTE_AUDIO_ACTIONS_MESSAGE = 'tandeo-audio-actions'
 export const NOTE_AUDIO_DELETE_MESSAGE = 'tandeo-audio-delete'
 export const NOTE_AUDIO_AI_ACTION_MESSAGE = 'tandeo-audio-ai-action'
-export const NOTE_INSERT_AUDIO_BLOCK_COMMAND = 'tandeo-insert-audio-block'
 export const NOTE_IMAGE_PICKER_MESSAGE = 'tandeo-note-image-picker'
 
 export type NoteCollaborationStatus = 'idle' | 'connecting' | 'connected' | 'disconnected' | 'error'

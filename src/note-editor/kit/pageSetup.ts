@@ -21,7 +21,7 @@ import {buildNoteEditorThemeCss} from './themeCss'
 import type {EditorHandle, EditorPageOptions} from './types'
 
 /** Of who is signed in, what the page needs. */
-export type PageAuth = Pick<
+type PageAuth = Pick<
   AuthContextValue,
   'apiUrl' | 'accessToken' | 'authSessionVersion' | 'fingerprint' | 'user'
 >
@@ -33,7 +33,7 @@ const bridgesOf = (isCollaborative: boolean): readonly EditorBridge[] =>
     ? NOTE_COLLABORATION_BRIDGE_EXTENSIONS
     : [...NOTE_EDITOR_BRIDGE_EXTENSIONS, NoteCollaborationBridge]
 
-export function buildCollaborationConfig(
+function buildCollaborationConfig(
   {noteId, isCollaborative, canEdit, start}: PageNote,
   {apiUrl, accessToken, authSessionVersion, fingerprint, user}: PageAuth,
   unsentEdits: string | null,
@@ -82,7 +82,7 @@ export const buildEditorSetup = (
   nonce,
 })
 
-export const buildCollaborationSession = (
+const buildCollaborationSession = (
   canEdit: boolean,
   {accessToken, authSessionVersion, fingerprint}: PageAuth,
 ): NoteCollaborationSession => ({

@@ -24,7 +24,7 @@ export const UnknownBlock = Node.create({
   ],
 })
 
-export const textOfUnknownBlock = ({json}: {json?: unknown}): string =>
+const textOfUnknownBlock = ({json}: {json?: unknown}): string =>
   extractTextFromNoteContent(readBlock(json))
 
 function readBlock(json: unknown): unknown {

@@ -1,7 +1,7 @@
 import type {Workspace} from '@/data/types'
 import {AccessShareSheet, type AccessShareSheetProps} from './AccessShareSheet'
 
-export interface WorkspaceSharingSheetProps extends Omit<
+interface WorkspaceSharingSheetProps extends Omit<
   AccessShareSheetProps,
   'kind' | 'resourceId' | 'resourceTitle' | 'ownerId' | 'canManage'
 > {

@@ -4,7 +4,7 @@ import {sharingCopy} from './copy'
 import type {ShareAccess, ShareAccessInvite, ShareMember} from './shareAccess'
 import {getErrorMessage, type InvitedRole, isEmail, type ShareApi} from './shareApi'
 
-export interface AccessSharingState {
+interface AccessSharingState {
   role: InvitedRole
   email: string
   access: ShareAccess | null

@@ -23,7 +23,7 @@ interface MenuPlace {
 }
 
 /** Below the button, with their right edges in line; above the toolbar when nobody knows where that is. */
-export function placeAudioMenu({rect, body, page, bottomInset}: MenuPlace) {
+function placeAudioMenu({rect, body, page, bottomInset}: MenuPlace) {
   if (!rect || !body || !page) return {right: 20, bottom: bottomInset + TOOLBAR_HEIGHT + MARGIN}
   const wanted = body.x + page.x + rect.right - WIDTH
   const rightmost = Math.max(MARGIN, body.x + body.width - WIDTH - MARGIN)

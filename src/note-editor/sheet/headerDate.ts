@@ -4,7 +4,7 @@ import {noteEditorCopy} from '../copy'
 
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
-export interface HeaderDate {
+interface HeaderDate {
   label: string
   /** The day above the time, where there is no room for the label. */
   short: {day: string; time: string}

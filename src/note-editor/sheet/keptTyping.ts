@@ -9,7 +9,7 @@ import type {NoteChange} from './noteWriter'
  * What is being typed is on the device before it is saved, in case the app ends: the draft of a new note,
  * and the last words of a saved one.
  */
-export type KeptKind = 'draft' | 'typing'
+type KeptKind = 'draft' | 'typing'
 
 export function createKeptTyping(storage: KeyValueStore) {
   const waiting = new Map<string, Partial<Note> | null>()

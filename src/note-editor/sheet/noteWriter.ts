@@ -17,7 +17,7 @@ import {createOwnTexts, isSameDocument} from './ownTexts'
 
 export const AUTOSAVE_MS = 900
 /** A page that takes longer to answer has to do with what it reported last. */
-export const PAGE_PATIENCE_MS = 450
+const PAGE_PATIENCE_MS = 450
 /** What was typed last is only there: a long note on a slow phone gets the time that it needs. */
 const NEWS_PATIENCE_MS = 10_000
 const LONGEST_RETRY_MS = 60_000
@@ -28,7 +28,7 @@ export interface WrittenNote extends NoteCopy {
 
 export type NoteChange = Partial<Note> & {id: string}
 
-export type SaveStatus = 'saved' | 'saving' | 'error'
+type SaveStatus = 'saved' | 'saving' | 'error'
 
 /** With the document and the text as the page reported them last, or as the sheet itself put them there. */
 interface WriterState extends WrittenNote {

@@ -18,7 +18,7 @@ import {StatusPanel, VoicePanel} from './panels'
 import {ToolbarMenu} from './ToolbarMenu'
 import {useFileInsertion, useImageInsertion, useVoiceNote, useWorkAwake} from './useInsertions'
 
-export interface NoteBlocksToolbarProps {
+interface NoteBlocksToolbarProps {
   editor: EditorHandle
   /** While it is false, only what is being recorded or sent stays in sight. */
   canEdit: boolean

@@ -28,7 +28,7 @@ export type MenuIcon =
 /** What the menu itself doesn't carry out. */
 export type MenuFlow = 'link' | 'image' | 'audio' | 'video'
 
-export interface MenuItem {
+interface MenuItem {
   label: string
   icon: MenuIcon
   isActive: boolean

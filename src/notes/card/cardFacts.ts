@@ -25,7 +25,7 @@ export function getParticipantsInset(collaboratorCount: number): number {
 }
 
 /** "#abc" or "#aabbcc" as a light tint; null for anything else. */
-export function tintOf(color: string): string | null {
+function tintOf(color: string): string | null {
   const given = color.replace('#', '').trim()
   const hex = given.length === 3 ? given.replace(/./g, '$&$&') : given
   if (!/^[\da-f]{6}$/i.test(hex)) return null

@@ -56,7 +56,7 @@ function normalizeActivity(entry: unknown, workspaceId: string | null): Activity
 const activitiesIn = (reply: unknown, workspaceId: string | null = null) =>
   entriesOf(reply).flatMap(entry => normalizeActivity(entry, workspaceId) ?? [])
 
-export interface ActivityPage {
+interface ActivityPage {
   items: ActivityItem[]
   /** Where the next page begins; null after the last one. */
   nextCursor: string | null

@@ -28,7 +28,7 @@ export interface GateFacts extends Pick<
  * "away": the question goes and may come again after the next sign-in or unlock; "withdrawn": other
  * first questions take its place; "waiting": not now, but one that is there stays; "free": it may come.
  */
-export type GateState = 'away' | 'withdrawn' | 'waiting' | 'free'
+type GateState = 'away' | 'withdrawn' | 'waiting' | 'free'
 
 export function gateState(facts: GateFacts): GateState {
   if (!facts.isSignedIn) return 'away'

@@ -3,7 +3,7 @@ import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {getNotifications} from '../presentation'
 
-export type PushRegistrationStatus =
+type PushRegistrationStatus =
   | 'registered'
   | 'permission-not-requested'
   | 'permission-denied'

@@ -5,7 +5,7 @@ import {firstTextIn, listIn, textIn} from '../looseReplies'
 /** Each kind of record has a trash of its own. */
 const KINDS = {notes: 'note', tasks: 'task', events: 'event', workspaces: 'workspace'} as const
 
-export type TrashResource = keyof typeof KINDS
+type TrashResource = keyof typeof KINDS
 export type TrashKind = (typeof KINDS)[TrashResource]
 
 export const TRASH_RESOURCES = Object.keys(KINDS) as TrashResource[]

@@ -22,7 +22,7 @@ export type FirstEntryAccount = Pick<
   | 'user'
 >
 
-export interface FirstEntryState {
+interface FirstEntryState {
   phase: FirstEntryFlowPhase
   flow: FirstEntryFlow | null
   /** For whom it is settled whether there is something to ask. */

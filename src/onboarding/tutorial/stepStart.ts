@@ -1,7 +1,7 @@
 import type {QuickCreateFlow} from '../CreateFlowsProvider'
 
 /** Where a step is done. */
-export type StepStart =
+type StepStart =
   | {open: 'project' | 'dayPlan'}
   | {open: 'quickCreate'; flow: QuickCreateFlow}
   | {open: 'route'; path: '/tasks' | '/ai'}

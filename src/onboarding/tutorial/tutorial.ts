@@ -13,12 +13,12 @@ import {
   type OnboardingRecord,
 } from './record'
 
-export type TutorialAccount = Pick<
+type TutorialAccount = Pick<
   AuthContextValue,
   'apiFetch' | 'isAuthenticated' | 'isBootstrapping' | 'mergeUser' | 'user'
 > & {hasAiConsent: boolean}
 
-export interface TutorialState {
+interface TutorialState {
   onboarding: OnboardingRecord | null
   /** The step whose control is pointed at. */
   guide: string | null

@@ -1,4 +1,4 @@
-export type AnalyticsValue = string | number | boolean | null
+type AnalyticsValue = string | number | boolean | null
 export type AnalyticsProperties = Record<string, AnalyticsValue | undefined>
 
 /** What a product-analytics service would have to offer. */

@@ -26,7 +26,7 @@ export const getGoogleCalendarAuthorizationUrl = (apiFetch: ApiFetch, redirectUr
   >
 
 /** Instants. A bound that is left out is the service's to choose. */
-export interface GoogleCalendarSyncRange {
+interface GoogleCalendarSyncRange {
   timeMin?: string
   timeMax?: string
 }

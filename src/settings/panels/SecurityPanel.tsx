@@ -35,7 +35,7 @@ type PinProps = Pick<AuthContextValue, 'isPinAuthenticating' | 'pinEnabled'> & {
   onDisablePin: () => Promise<void>
 }
 
-export type SecurityPanelProps = BiometricProps &
+type SecurityPanelProps = BiometricProps &
   PinProps &
   Pick<AuthContextValue, 'apiFetch'> & {
     /** Where the link for a new password goes. */

@@ -2,7 +2,7 @@ import type {RealtimeArrival} from '@/notifications/types'
 import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
 
-export interface NotificationSurfacesState {
+interface NotificationSurfacesState {
   /** Why the popover is open: its owner pressed the bell, or a notification came. */
   popover: 'closed' | 'manual' | 'realtime'
   /** The notification that the popover singles out. */

@@ -1,7 +1,7 @@
 import {interpolate} from 'react-native-reanimated'
 import {TAB_COLUMNS} from './tabItems'
 
-export interface PillPose {
+interface PillPose {
   gridWidth: number
   /** The pill's width at rest. */
   restWidth: number

@@ -29,7 +29,7 @@ export const TAB_ITEMS = {
   workspaces: {column: 6, icon: LayoutGrid, label: 'navigation.projects'},
 } satisfies Record<string, TabItem>
 
-export type TabName = keyof typeof TAB_ITEMS
+type TabName = keyof typeof TAB_ITEMS
 
 /** The bar's cells from left to right. */
 export const TAB_GRID_ORDER = [

@@ -70,7 +70,7 @@ export const isAssigneeShown = (
   (getAssigneeId(task, project) !== null &&
     getTaskAssigneePeopleMembers(project?.members ?? [], currentUserId).length > 0)
 
-export interface KnownAgents {
+interface KnownAgents {
   aiAgents: readonly AiAgent[]
   aiAgentsByWorkspace: Readonly<Record<string, readonly AiAgent[]>>
 }

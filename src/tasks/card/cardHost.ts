@@ -15,7 +15,7 @@ export interface OpenLayer extends Omit<LayerProps, 'onClose'> {
   Content: ComponentType<LayerProps>
 }
 
-export interface CardHost {
+interface CardHost {
   /** Closes what was open before. */
   open: (
     Content: ComponentType<LayerProps>,

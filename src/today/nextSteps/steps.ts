@@ -49,7 +49,7 @@ export function normalizeNextStepsResponse(reply: unknown): NextStep[] {
   return (Array.isArray(content.steps) ? content.steps : [content]).flatMap(toStep)
 }
 
-export interface NextStepQuestion {
+interface NextStepQuestion {
   /** A project's id, or `ALL_WORKSPACES`. */
   context: string
   contextText: string

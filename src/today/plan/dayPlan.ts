@@ -20,7 +20,7 @@ const TASK_GROUPS = ['primaryTasks', 'secondaryTasks', 'unclearTasks'] as const
 /** What to do first, what next, and what has to be sorted out. */
 export type DayPlanTaskGroups = Record<(typeof TASK_GROUPS)[number], DayPlanTaskEntry[]>
 
-export interface DayPlanReason {
+interface DayPlanReason {
   text: string
 }
 

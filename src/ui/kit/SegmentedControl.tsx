@@ -3,7 +3,7 @@ import {Text} from '../Text'
 import {useThemedStyles} from '../theme/ThemeProvider'
 import {kitStyles} from './kitStyles'
 
-export interface SegmentedOption<Value extends string> {
+interface SegmentedOption<Value extends string> {
   value: Value
   label: string
 }

@@ -13,7 +13,7 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
 const AnimatedText = Animated.createAnimatedComponent(Text)
 
-export interface ListTab<Value extends string> {
+interface ListTab<Value extends string> {
   value: Value
   label: string
   /** What a screen reader says in place of the label. */

@@ -25,7 +25,7 @@ export function useUpperSegmentedLensColors() {
   }
 }
 
-export type SegmentLayouts = Readonly<Record<string, SegmentLayout>>
+type SegmentLayouts = Readonly<Record<string, SegmentLayout>>
 
 /** Layout events repeat themselves with rounding noise, which must not redraw the row. */
 const isSameLayout = (a: SegmentLayout, b: SegmentLayout) =>

@@ -1,7 +1,7 @@
 import type {AiAgent, UserSummary, Workspace} from '@/data/types'
 import type {SmartCaptureDraftContext} from './types'
 
-export interface SmartCaptureInstructionsInput {
+interface SmartCaptureInstructionsInput {
   /** The current local date-time. */
   date: string
   timezone: string

@@ -15,7 +15,7 @@ const CREATE_TOOLS = {tasks: 'createTask', events: 'createEvent', notes: 'create
 type BatchKind = keyof typeof CREATE_TOOLS
 const KINDS = Object.keys(CREATE_TOOLS) as BatchKind[]
 
-export interface ScreenBatchOutput extends SmartCaptureToolOutput {
+interface ScreenBatchOutput extends SmartCaptureToolOutput {
   counts: Record<BatchKind, number>
   draftIds: Record<BatchKind, string[]>
 }

@@ -62,7 +62,7 @@ function SmartCaptureStatusRow({type, title, status}: StatusRowProps) {
   )
 }
 
-export interface DraftActions {
+interface DraftActions {
   /** While the drafts are being created. */
   disabled: boolean
   onEdit: () => void

@@ -23,7 +23,7 @@ export interface SmartCaptureVoiceOptions extends VoiceSessionOptions {
   onInterrupted?: () => void
 }
 
-export type EngineOptions = SmartCaptureVoiceOptions &
+type EngineOptions = SmartCaptureVoiceOptions &
   Pick<AiConsentContextValue, 'requestAiConsent' | 'requestVoiceConsent'>
 
 export interface EngineDevice extends VoiceDevice, TextCaptureDevice {

@@ -99,7 +99,7 @@ export function getWebRtcAudioLevel(report: unknown): number | null {
   return entry ? getTandeoSmartCaptureTarget(entry.audioLevel as number) : null
 }
 
-export interface LevelSource {
+interface LevelSource {
   pc: Pick<PeerConnection, 'getStats'>
   track: SoundTrack
   sender?: SoundSender

@@ -35,7 +35,7 @@ export interface ConversationOptions {
   spokenToolFollowup?: boolean
 }
 
-export interface ConversationHost {
+interface ConversationHost {
   clock: Clock
   /** Drops what it can't send. */
   send: (event: object) => void

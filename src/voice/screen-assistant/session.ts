@@ -42,7 +42,7 @@ interface ScreenSessionDevice {
   liveActivity: LiveActivity
 }
 
-export interface ScreenSessionView {
+interface ScreenSessionView {
   session: ScreenAssistantSessionState
   /** Rises when the system is to ask what may be seen. */
   openRequest: number

@@ -102,7 +102,7 @@ export function getWorkspaceCreateStatusMessage(reply: unknown): string {
   return texts.createFailed
 }
 
-export type CreateResult =
+type CreateResult =
   | {kind: 'questions'; questions: WorkspaceQuestion[]}
   | {kind: 'proposal'; draft: WorkspaceDraft}
   | {kind: 'refused'; message: string}

@@ -19,7 +19,7 @@ const fillForm = (workspace: Workspace): ProjectForm => ({
 })
 
 /** What was edited and nothing else: somebody may have changed the rest since. */
-export const getProjectChanges = (
+const getProjectChanges = (
   filled: ProjectForm,
   {name, ...form}: ProjectForm,
 ): Partial<ProjectForm> => {

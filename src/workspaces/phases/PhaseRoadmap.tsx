@@ -14,7 +14,7 @@ import {workspacesCopy} from '../workspacesCopy'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
 
 /** What the phases read of their project, which may not be made yet. */
-export type PhaseProject = Pick<Workspace, 'color' | 'bgColor'> & {createdAt?: string | null}
+type PhaseProject = Pick<Workspace, 'color' | 'bgColor'> & {createdAt?: string | null}
 
 interface PhaseRoadmapProps {
   phases: readonly WorkspacePhase[]

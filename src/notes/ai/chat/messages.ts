@@ -3,7 +3,7 @@ import type {ApiFetch} from '@/auth/types'
 import {noteAiCopy} from '../copy'
 import {type Fields, fieldsOf, makeMessageId, pickList, pickText} from '../reading'
 
-export type ChatRole = 'user' | 'assistant'
+type ChatRole = 'user' | 'assistant'
 
 export interface NoteAIChatMessage {
   id: string

@@ -11,7 +11,7 @@ import {
   readEnvelope,
 } from '../reading'
 
-export type ResearchSourceType = 'documentation' | 'official' | 'video' | 'article'
+type ResearchSourceType = 'documentation' | 'official' | 'video' | 'article'
 
 export interface NoteAIResearchLink {
   title: string

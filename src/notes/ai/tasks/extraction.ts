@@ -24,7 +24,7 @@ interface ExtractionState {
   message: string
 }
 
-export interface ExtractionNeeds {
+interface ExtractionNeeds {
   clock: Clock
   apiFetch: ApiFetch
   getNote: () => Pick<Note, 'id' | 'workspaceId' | 'workspace'>
