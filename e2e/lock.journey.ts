@@ -1,5 +1,7 @@
+import {deepEqual, notDeepEqual} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
 import {finish, signIn, startWorld, type World} from './world'
 
 let world: World
@@ -39,6 +41,49 @@ test('a PIN survives a restart; only the right one opens the app', async () => {
   for (const digit of '1234') await page.getByRole('button', {name: digit, exact: true}).click()
   await page.getByRole('button', {name: 'Подтвердить PIN-код'}).click()
   await lock(page).waitFor({state: 'detached'})
+})
+
+test('a locked app holds nothing of the account, whatever link opens it and whatever happens elsewhere', async () => {
+  const ask = <Body>(method: string, path: string, body?: unknown) =>
+    world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body as Body
+  const records = (['tasks', 'notes', 'events', 'workspaces'] as const).map(kind =>
+    ask<{id: string; title?: string; name?: string}[]>('GET', `/${kind}`),
+  )
+  const [task, note, event] = records.map(([first]) => first!.id)
+  const names = records.flat().map(({title, name}) => title ?? name ?? '')
+  const renamed = 'Переименовано на другом устройстве'
+  // Short ones stand in a page by chance.
+  const secrets = [demoAccount.email, demoAccount.name, renamed, ...names].filter(
+    text => text.length > 7,
+  )
+
+  const page = await reopen()
+  /** Also what is only out of sight, or in a field. */
+  async function found() {
+    const held = (await page.content()) + (await page.title()) + (await page.ariaSnapshot())
+    return secrets.filter(text => held.includes(text))
+  }
+  for (const path of [
+    '/auth-callback?code=one',
+    '/verify-email?token=one',
+    '/settings/security',
+    `/notes?openNoteId=${note}`,
+    `/calendar?openEventId=${event}`,
+    `/tasks?openTaskId=${task}`,
+  ]) {
+    await page.evaluate(link => {
+      history.pushState(null, '', link)
+      dispatchEvent(new PopStateEvent('popstate'))
+    }, path)
+    ask('PUT', `/tasks/${task}`, {title: renamed, updatedAt: null})
+    await world.settled()
+    await lock(page).waitFor()
+    deepEqual([path, ...(await found())], [path])
+  }
+  await page.keyboard.type('1234')
+  await page.keyboard.press('Enter')
+  await page.getByRole('textbox', {name: 'Название задачи'}).waitFor()
+  notDeepEqual(await found(), [])
 })
 
 test('a forgotten PIN is set anew after a sign-in, and nothing opens before', async () => {
