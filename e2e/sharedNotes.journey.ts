@@ -1,0 +1,132 @@
+import {deepEqual, equal} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {demoAccount} from '../service/demo'
+import {endFirstEntry, finish, openEmailForm, signIn, startWorld, type World} from './world'
+
+const TITLE = 'Список для похода'
+const olga = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
+const noteId = crypto.randomUUID()
+
+let world: World
+let anna: Page
+let friend: Page
+before(async () => {
+  world = await startWorld()
+  signUp()
+  const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
+  const content = {type: 'doc', content: [paragraph('Палатка'), paragraph('Котелок')]}
+  request('PUT', `/notes/${noteId}`, {title: TITLE, content, updatedAt: null})
+  anna = await world.open('/notes')
+  await signIn(anna)
+})
+after(() => finish(world))
+
+const request = <Body = unknown>(method: string, path: string, body?: object) =>
+  world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body as Body
+
+/** Olga has an account, but isn't signed in anywhere. */
+function signUp() {
+  const post = (path: string, body: object) =>
+    world.service.handle({
+      method: 'POST',
+      path,
+      query: new URLSearchParams(),
+      headers: {'x-locale': 'ru'},
+      body,
+    })
+  post('/auth/register/email', olga)
+  const {link} = world.mails().find(({to}) => to === olga.email)!
+  post('/auth/confirm/email', Object.fromEntries(new URL(link!).searchParams))
+  endFirstEntry(world, olga.email)
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', {name, exact: true}).click()
+const text = (page: Page) => page.frameLocator('iframe').locator('.ProseMirror')
+const writable = (page: Page) =>
+  page.frameLocator('iframe').locator('.tandeo-collaborating[contenteditable="true"]').waitFor()
+
+/** Line by line, without the names at the others' cursors. */
+const lines = (page: Page) =>
+  text(page).evaluate(note => {
+    const copy = note.cloneNode(true) as HTMLElement
+    for (const caret of copy.querySelectorAll('.collaboration-carets__caret')) caret.remove()
+    return [...copy.children].map(line => line.textContent)
+  })
+
+async function bothRead(expected: string[]) {
+  for (const page of [anna, friend]) {
+    for (let tries = 0; tries < 100; tries += 1) {
+      if (JSON.stringify(await lines(page)) === JSON.stringify(expected)) break
+      await page.waitForTimeout(100)
+    }
+    deepEqual(await lines(page), expected)
+  }
+}
+
+async function goToEndOf(page: Page, line: string) {
+  await text(page).getByText(line).click()
+  await page.keyboard.press('End')
+}
+
+test('an invitation leads a signed-out friend through signing in to the note', async () => {
+  const {inviteUrl} = request<{inviteUrl: string}>(
+    'POST',
+    `/note-sharing/access/${noteId}/invites`,
+    {role: 'editor'},
+  )
+  friend = await world.openElsewhere(new URL(inviteUrl).pathname)
+  await press(friend, 'Войти или зарегистрироваться')
+  await openEmailForm(friend)
+  await friend.getByLabel('Email').fill(olga.email)
+  await friend.locator('input[type="password"]').fill(olga.password)
+  await friend.keyboard.press('Enter')
+  await press(friend, 'Принять приглашение')
+})
+
+test('two open it for the first time at once, and write in it', async () => {
+  await anna.getByRole('tab', {name: 'Заметки', exact: true}).click()
+  const notes = [anna, friend].map(page =>
+    page.getByRole('button', {name: `Открыть заметку: ${TITLE}`}),
+  )
+  await Promise.all(notes.map(note => note.waitFor()))
+  await Promise.all(notes.map(note => note.click()))
+  await Promise.all([anna, friend].map(writable))
+  await goToEndOf(anna, 'Палатка')
+  await goToEndOf(friend, 'Котелок')
+  await Promise.all([anna.keyboard.type(' на троих'), friend.keyboard.type(' и ложки')])
+  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+})
+
+test('what both write without a connection stands there once it is back', async () => {
+  const setOffline = (offline: boolean) =>
+    Promise.all([anna, friend].map(page => page.context().setOffline(offline)))
+  await setOffline(true)
+  world.service.control!.dropConnections()
+  await Promise.all([anna.keyboard.type(', синяя'), friend.keyboard.type(', две')])
+  await setOffline(false)
+  await bothRead(['Палатка на троих, синяя', 'Котелок и ложки, две'])
+})
+
+test('whoever couldn’t write for a moment goes on where the cursor was', async () => {
+  const control = world.service.control!
+  control.intercept({path: `/note-sharing/access/${noteId}`, status: 503, times: 2})
+  control.dropConnections()
+  await friend.getByText(/Редактирование приостановлено/).waitFor()
+  control.reset()
+  control.dropConnections()
+  await writable(friend)
+  await friend.keyboard.type(' или три')
+  await bothRead(['Палатка на троих, синяя', 'Котелок и ложки, две или три'])
+})
+
+test('who may only read can’t write any more, and who was removed is out', async () => {
+  const access = `/note-sharing/access/${noteId}`
+  const {collaborators} = request<{collaborators: {userId: string; email: string}[]}>('GET', access)
+  const {userId} = collaborators.find(({email}) => email === olga.email)!
+  request('PATCH', `${access}/collaborators/${userId}`, {role: 'viewer'})
+  await friend.getByText('Только просмотр').waitFor()
+  equal(await text(friend).getAttribute('contenteditable'), 'false')
+  request('DELETE', `${access}/collaborators/${userId}`)
+  await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
+})
