@@ -127,7 +127,7 @@ const frameStyles = (colors: ThemePalette) =>
     title: {fontSize: 20, fontWeight: '600', color: colors.ink},
     textButton: {fontSize: 14, fontWeight: '500', color: colors.amber},
     scroll: {flex: 1},
-    body: {paddingHorizontal: 12, paddingBottom: 16, gap: 18},
+    body: {paddingHorizontal: 12, paddingTop: 8, paddingBottom: 16, gap: 18},
     heading: {
       paddingHorizontal: 8,
       paddingBottom: 8,
