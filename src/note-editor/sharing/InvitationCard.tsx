@@ -34,7 +34,7 @@ export function InvitationCard({model}: {model: AccessSharingModel}) {
         {sharingCopy.invite}
       </Text>
       <View style={themed.field}>
-        <Mail size={18} color={muted} />
+        <Mail size={18} color={muted} style={styles.fieldIcon} />
         <BottomSheetTextInput
           accessibilityLabel={sharingCopy.emailPlaceholder}
           value={email}
@@ -123,6 +123,8 @@ function LinkCard({url, onPress}: {url: string; onPress: () => void}) {
 }
 
 const styles = StyleSheet.create({
+  // Over the text field, whose ring then goes around both.
+  fieldIcon: {position: 'absolute', left: 12, zIndex: 1, pointerEvents: 'none'},
   roles: {gap: 8},
   words: {flex: 1, minWidth: 0},
   linkHead: {flexDirection: 'row', alignItems: 'center', gap: 8},
@@ -141,21 +143,16 @@ const cardStyles = (colors: ThemePalette) =>
     },
     heading: {fontSize: 17, lineHeight: 22, fontWeight: '600', color: colors.ink},
     field: {
-      minHeight: 46,
-      paddingLeft: 12,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 8,
+      justifyContent: 'center',
       borderRadius: radii.md,
       borderWidth: 1,
       borderColor: colors.border,
       backgroundColor: colors.background,
     },
     input: {
-      flex: 1,
-      minWidth: 0,
       minHeight: 44,
-      paddingRight: 6,
+      paddingLeft: 38,
+      paddingRight: 12,
       borderRadius: radii.md,
       fontSize: 14,
       color: colors.ink,
