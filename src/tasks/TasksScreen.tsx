@@ -1,4 +1,4 @@
-import {useLocalSearchParams, useRouter} from 'expo-router'
+import {useLocalSearchParams, useNavigation} from 'expo-router'
 import {StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
@@ -16,11 +16,15 @@ import {TasksTabs} from './TasksTabs'
 import {type TasksScreenModel, useTasksScreen} from './useTasksScreen'
 
 export function TasksScreen() {
-  const router = useRouter()
+  const navigation = useNavigation<{replaceParams: (params: object) => void}>()
   const params = useLocalSearchParams()
   const model = useTasksScreen({
     params,
-    clear: names => router.setParams(Object.fromEntries(names.map(name => [name, undefined]))),
+    clear(names: readonly string[]) {
+      // Names that stay without a value would make the router take the next address for this one.
+      const left = Object.entries(params).filter(([name]) => !names.includes(name))
+      navigation.replaceParams(Object.fromEntries(left))
+    },
   })
   return (
     <SafeAreaView edges={['left', 'right']} style={styles.screen}>
