@@ -63,6 +63,20 @@ test('a thought becomes a note', async () => {
   await until(() => stored('Лодка')?.text.includes('Якорь') === true, 'the service has the note')
 })
 
+test('the browser’s back key takes a note away, but not its last words', async () => {
+  const title = 'Мысли после выходных'
+  await page.getByTestId('tab-grid').getByRole('tab', {name: 'Сегодня'}).click()
+  await goToNotes()
+  await note(title).click()
+  await text().click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' И всё')
+  await page.waitForTimeout(150)
+  await page.goBack()
+  await until(() => stored(title)?.text.endsWith(' И всё') === true, 'the last words')
+  await page.goto(`${world.appOrigin}/notes`)
+})
+
 test('an untouched draft closes at once, a written one asks', async () => {
   await openNewNote()
   await close()

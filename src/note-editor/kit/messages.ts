@@ -128,7 +128,8 @@ export interface NoteEditorMessages {
   'editor-ready': {content: NoteContent; text: string}
   stateUpdate: EditorState
   /** The document has changed. */
-  'content-update': undefined
+  /** A short note comes with the news that it has changed. */
+  'content-update': Pick<NoteCopy, 'content' | 'text'> | null
   /** The answer to a "read" command. */
   'document-read': {requestId: number; value: unknown}
   /** A link was pressed. The page itself goes nowhere. */

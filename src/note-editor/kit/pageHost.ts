@@ -95,6 +95,8 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   /** What the page itself said last; only a connected page knows who is there. */
   let pageStatus: NoteCollaborationStatus = 'idle'
   let reportTimer: unknown
+  /** What came with the last change, until the page has been read after it. */
+  let lastWords: ReturnType<typeof readCopy> = null
   /** When the first change came that hasn't been reported yet. */
   let unreportedSince: number | undefined
 
@@ -114,7 +116,9 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
         editor.readNote().then(
           note => {
             const copy = readCopy(note)
-            if (copy && reportTimer === timer) change(copy)
+            if (!copy || reportTimer !== timer) return
+            lastWords = null
+            change(copy)
           },
           // The page has gone, and its last report stands.
           () => {},
@@ -156,6 +160,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
     get: state.get,
     subscribe: state.subscribe,
     fail,
+    lastWords: () => lastWords,
     follow(next: PageFacts) {
       const before = facts
       facts = next
@@ -190,6 +195,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
           const copy = readCopy(message.payload)
           if (!copy) return
           forgetPresence()
+          lastWords = null
           change({hasFailed: false, starts: state.get().starts + 1, ...copy})
           return editor.connect(send)
         }
@@ -201,6 +207,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
           return
         case 'content-update':
           editor.noteChange()
+          lastWords = readCopy(message.payload)
           return planReport()
         case 'tandeo-collaboration-status':
         case 'tandeo-collaboration-presence':

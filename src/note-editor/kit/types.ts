@@ -84,6 +84,8 @@ export interface EditorPage {
   /** The document and its text as last reported, 220 ms after a change; absent before the first report. */
   content: NoteContent | undefined
   text: string | undefined
+  /** What was typed since then, as far as the page has told it. */
+  lastWords: () => Pick<NoteCopy, 'content' | 'text'> | null
   view: EditorPageView
 }
 

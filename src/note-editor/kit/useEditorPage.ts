@@ -112,6 +112,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     ),
     content: state.content,
     text: state.text,
+    lastWords: host.lastWords,
     view: {
       pageKey: `${noteId}:${isCollaborative ? 'shared' : 'personal'}`,
       prepare,

@@ -30,6 +30,8 @@ declare global {
 
 /** The app is told of a burst of changes once. */
 const REPORT_MS = 100
+/** Up to this size a note goes to the app with each report, so that its last words outlive this page. */
+const SHORT = 20_000
 
 const {bridges, isEditable, nonce, configuration} = window.__tandeoEditor
 const texts = mapTexts(configuration, decodeText)
@@ -82,16 +84,21 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
 let reportTimer: ReturnType<typeof setTimeout> | undefined
 let hasChanged = false
 
+function tellChange() {
+  const {doc} = editor.state
+  post('content-update', !shared && doc.content.size < SHORT ? readNote(doc) : null)
+}
+
 function report() {
   reportTimer = undefined
   post('stateUpdate', readState(editor))
-  if (hasChanged) post('content-update')
+  if (hasChanged) tellChange()
   hasChanged = false
 }
 
 function planReport(isChange: boolean) {
   // The first change at once: whoever closes the note right after it must know that there is something to read.
-  if (isChange && reportTimer === undefined) post('content-update')
+  if (isChange && reportTimer === undefined) tellChange()
   else hasChanged ||= isChange
   reportTimer ??= setTimeout(report, REPORT_MS)
 }

@@ -12,6 +12,7 @@ import {useHandOver} from '../access/useHandOver'
 import {useNoteAccessSession} from '../access/useNoteAccessSession'
 import {isDraftNoteId} from '../draftNote'
 import type {NoteCopy, NoteEditorMessage} from '../kit/messages'
+import type {EditorPage} from '../kit/types'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
 import type {Unfinished} from '../toolbar/copy'
@@ -146,7 +147,7 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
   }, [writer, content, text])
   useEffect(() => writer.check(), [writer, canEdit])
   useEffect(() => writer.followStored(), [writer, stored])
-  useLastWords(writer)
+  useLastWords(writer, page.lastWords)
 
   return {
     note: known,
@@ -184,11 +185,16 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
 }
 
 /** Typing is saved when the app leaves the foreground, and when something else takes the sheet away. */
-function useLastWords(writer: NoteWriter) {
+function useLastWords(writer: NoteWriter, readLastWords: EditorPage['lastWords']) {
   useEffect(() => {
+    const saveKnown = () => {
+      const words = readLastWords()
+      if (words) writer.take({title: writer.get().title, ...words})
+      return writer.flush()
+    }
     const saveAll = async () => {
       // At once with what is known, since the app may end before the page answers.
-      await writer.flush()
+      await saveKnown()
       await writer.readLatest()
       await writer.flush()
     }
@@ -197,8 +203,8 @@ function useLastWords(writer: NoteWriter) {
     })
     return () => {
       stop()
-      void writer.flush()
+      void saveKnown()
       writer.end()
     }
-  }, [writer])
+  }, [writer, readLastWords])
 }
