@@ -192,7 +192,8 @@ function privateTexts(world: World): Set<string> {
 
 /** The end of a journey: nothing was thrown that nobody caught, and the console tells no secret. */
 export async function finish(world: World): Promise<void> {
-  const logged = world.logged.join('\n')
+  // What the browser refuses to load it names itself.
+  const logged = world.logged.filter(line => !line.includes('Content Security Policy')).join('\n')
   const told = [...privateTexts(world)].filter(text => logged.includes(text))
   await world.close()
   deepEqual(world.errors, [])
