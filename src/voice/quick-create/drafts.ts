@@ -162,8 +162,7 @@ function changeDraft(
     case 'editTask':
       return put(drafts, 'task', key, task => {
         const merged = {...task, ...args, ...clearOtherAssignee(args)}
-        const checked = withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)
-        return {...task, ...normalizeTaskDraft(checked)}
+        return normalizeTaskDraft(withKnownSmartCaptureTaskAssignment(merged, workspaces, agents))
       })
     case 'editEvent':
       return put(drafts, 'event', key, event => ({...event, ...args}))
