@@ -66,12 +66,12 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
       if (isRunning.current || sizeOf(batch) === 0) return
       isRunning.current = true
       setApproving(true)
-      void create()
-        .catch(tell)
-        .finally(() => {
-          isRunning.current = false
-          setApproving(false)
-        })
+      // After a success it stays so: the sheet is leaving, and a late tap would create everything again.
+      create().catch(error => {
+        isRunning.current = false
+        setApproving(false)
+        tell(error)
+      })
     },
   }
 }
