@@ -9,16 +9,31 @@ import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import * as alerts from '@/platform/alerts'
 import {Text} from '@/ui/Text'
 import {ScreenFrame} from '../../testing/ScreenFrame'
+import type {ToolCallHandler} from './capture/types'
 import {QuickCreateSheet} from './QuickCreateSheet'
+import type {SmartCaptureVoiceOptions} from './realtime/engine'
 
 jest.mock('expo-router', () => ({useRouter: () => ({push: jest.fn()})}))
 /** The editor itself is a page in a window of its own. */
 const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
 jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
+/** What the model calls when it has heard something. */
+let mockToolCall: ToolCallHandler
+jest.mock('./useSmartCaptureVoice', () => {
+  const {useSmartCaptureVoice} = jest.requireActual('./useSmartCaptureVoice')
+  return {
+    useSmartCaptureVoice: (options: SmartCaptureVoiceOptions) => {
+      mockToolCall = options.onToolCall
+      return useSmartCaptureVoice(options)
+    },
+  }
+})
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 
 const auth = {apiFetch: jest.fn(), user: {id: 'me'}} as unknown as AuthContextValue
+const createTask = jest.fn(async () => {})
 const data = {
+  createTask,
   tasks: [],
   notes: [],
   workspaces: [],
@@ -118,4 +133,22 @@ test('the recording of a meeting begins when the sheet has gone', async () => {
   expect(begin).toHaveBeenCalledTimes(1)
   expect(isSheetOpen()).toBe(false)
   stopListening()
+})
+
+test('while drafts are created, no other tap closes the sheet or creates them again', async () => {
+  await open('capture', {hasVoiceConsent: true})
+  await press('Create by voice')
+  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await press('Create detected items')
+  await press('Note')
+  await wait()
+  expect(isSheetOpen()).toBe(true)
+  expect(screen.queryByText('The note editor')).toBeNull()
+
+  // It is on its way out now.
+  await act(async () => jest.advanceTimersByTimeAsync(110))
+  await press('Create detected items')
+  await wait()
+  expect(isSheetOpen()).toBe(false)
+  expect(createTask).toHaveBeenCalledTimes(1)
 })

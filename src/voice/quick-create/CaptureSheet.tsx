@@ -203,7 +203,7 @@ export function CaptureSheet({
               onDisconnectReady={operation => void (disconnect.current = operation)}
             />
           ) : (
-            <CreateByVoiceButton onPress={createByVoice} />
+            <CreateByVoiceButton disabled={isApproving} onPress={createByVoice} />
           )}
           <ImproveSwitch value={improveWithAi} disabled={isListening} onChange={setImproveWithAi} />
           {clarification !== null && (
@@ -214,6 +214,7 @@ export function CaptureSheet({
           )}
           <Text style={styles.hint}>{quickCreateCopy.autoDetect}</Text>
           <ManualCreate
+            disabled={isApproving}
             onOpen={openManualCreate}
             onRecordMeeting={canRecordMeetings ? recordMeeting : undefined}
           />

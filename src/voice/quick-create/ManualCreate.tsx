@@ -17,13 +17,15 @@ const KINDS = [
 ] as const
 
 interface ManualCreateProps {
+  /** While the drafts are being created: most of this closes the sheet. */
+  disabled: boolean
   onOpen: (kind: DraftKind) => void
   /** Without it, no recording is offered. */
   onRecordMeeting?: () => void
 }
 
 /** What can be created without the model's help. */
-export function ManualCreate({onOpen, onRecordMeeting}: ManualCreateProps) {
+export function ManualCreate({disabled, onOpen, onRecordMeeting}: ManualCreateProps) {
   const styles = useThemedStyles(manualStyles)
   const colors = useColors()
   return (
@@ -38,6 +40,7 @@ export function ManualCreate({onOpen, onRecordMeeting}: ManualCreateProps) {
           <Pressable
             key={kind}
             accessibilityRole="button"
+            disabled={disabled}
             onPress={() => onOpen(kind)}
             style={({pressed}) => [styles.card, styles.mode, pressed && styles.pressed]}
           >
@@ -51,6 +54,7 @@ export function ManualCreate({onOpen, onRecordMeeting}: ManualCreateProps) {
           accessibilityRole="button"
           accessibilityLabel={quickCreateCopy.meetingRecording}
           accessibilityHint={quickCreateCopy.meetingRecordingSubtitle}
+          disabled={disabled}
           onPress={onRecordMeeting}
           style={({pressed}) => [styles.card, styles.meeting, pressed && styles.pressed]}
         >

@@ -28,12 +28,18 @@ interface QuickCreateVoiceCaptureProps {
   onDisconnectReady: (disconnect: (() => void) | null) => void
 }
 
-export const CreateByVoiceButton = ({onPress}: {onPress: () => void}) => {
+interface CreateByVoiceButtonProps {
+  disabled?: boolean
+  onPress: () => void
+}
+
+export const CreateByVoiceButton = ({disabled, onPress}: CreateByVoiceButtonProps) => {
   const styles = useThemedStyles(captureStyles)
   const colors = useColors()
   return (
     <Pressable
       accessibilityRole="button"
+      disabled={disabled}
       onPress={onPress}
       style={({pressed}) => [styles.idle, pressed && styles.pressed]}
     >
