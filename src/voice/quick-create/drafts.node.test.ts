@@ -53,6 +53,28 @@ test('what is said becomes drafts, which later words change by their ids', () =>
   expect(titles(deleted)).toEqual([])
 })
 
+test.each([
+  ['takes the end along', {start: '13:00', end: '14:00'}, {}, {end: '16:00'}],
+  [
+    'leaves an end that was said, too',
+    {start: '13:00', end: '14:00'},
+    {end: '15:10'},
+    {end: '15:10'},
+  ],
+  [
+    'ends a whole day',
+    {start: '--:--', end: '--:--', allDay: true},
+    {},
+    {end: null, allDay: false},
+  ],
+])('a later start %s', (_effect, before, said, expected) => {
+  const {events} = after(
+    call('createEvent', {...lunch, ...before}, 'e'),
+    call('editEvent', {draftId: 'e', start: '15:00', ...said}),
+  )
+  expect(events[0]?.draft).toMatchObject({start: '15:00', ...expected})
+})
+
 test('a draft that is not there is asked for, until something else is said', () => {
   const asked = after(milk, call('editEvent', {draftId: 't', title: 'Cream'}))
   expect(asked.clarification).toBe('Clarify which event to change or cancel.')

@@ -1,5 +1,7 @@
 import {without} from '@/data/model/changes'
 import type {AiAgent, Workspace} from '@/data/types'
+import {getClockTimes, openClockRange, withTime} from '@/editors/pickers/clockRange'
+import {timeToMinutes} from '@/i18n/clockTimes'
 import {
   type DraftKind,
   getCreationKey,
@@ -128,6 +130,18 @@ function clearOtherAssignee(patch: ToolArguments): Partial<SmartCaptureTaskDraft
   return 'assigneeId' in patch ? {assigneeAgentId: null, assigneeAgent: null} : {}
 }
 
+/** "At three" ends a whole day and says nothing of the end, which goes along. */
+function followStart(
+  {start, end, allDay}: SmartCaptureEventDraft,
+  said: ToolArguments,
+): Partial<SmartCaptureEventDraft> {
+  const time = timeToMinutes(said.start)
+  if (time === null) return {}
+  if (allDay || timeToMinutes(start) === null) return {allDay: false, end: null}
+  if (timeToMinutes(end) === null) return {}
+  return {end: getClockTimes(withTime(openClockRange(start, end, true), 'start', time)).end}
+}
+
 function createDraft(
   drafts: DetectedDrafts,
   {name, args, callId}: Call,
@@ -165,7 +179,11 @@ function changeDraft(
         return normalizeTaskDraft(withKnownSmartCaptureTaskAssignment(merged, workspaces, agents))
       })
     case 'editEvent':
-      return put(drafts, 'event', key, event => ({...event, ...args}))
+      return put(drafts, 'event', key, event => ({
+        ...event,
+        ...followStart(event, args),
+        ...args,
+      }))
     case 'editNote':
       return put(drafts, 'note', key, note => normalizeNoteDraft(args, note))
     case 'appendToNote':
