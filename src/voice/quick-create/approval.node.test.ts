@@ -1,10 +1,11 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {travelTo} from '../../../testing/timeZone'
 import type {Task} from '@/data/types'
+import type {EventEditorPayload} from '@/editors/types'
 import type {SmartCaptureTaskDraft} from '../capture/types'
 import {createBatch} from './approval'
 import type {Detected} from './drafts'
-import {toEventFields} from './records'
+import {toEventDraft, toEventFields} from './records'
 
 let goBack = () => {}
 afterEach(() => goBack())
@@ -88,4 +89,19 @@ test.each([
 ])('an event with %s', (_times, fields, expected) => {
   const draft = {title: 'Lunch', date: '2025-03-12', type: 'event', ...fields} as const
   expect(toEventFields(draft)).toMatchObject(expected)
+})
+
+test('a whole day that is edited and then moved by voice stays one day', async () => {
+  const device = createStoreWorld().addDevice()
+  await device.start()
+  const edited = {
+    title: 'Fair',
+    type: 'event',
+    date: '2025-03-12',
+    allDay: true,
+    allDayEndDate: '2025-03-13',
+  } as EventEditorPayload
+  const moved = {...toEventDraft(edited), date: '2025-03-10'}
+  const event = await device.data.createEvent(toEventFields(moved))
+  expect(event).toMatchObject({allDayEndDate: '2025-03-11'})
 })

@@ -110,7 +110,9 @@ export function toTaskDraft({
   }
 }
 
+/** Without its last day, which would stay behind when the event is moved by voice: it takes one day. */
 export const toEventDraft = ({
   workspace: _workspace,
+  allDayEndDate: _end,
   ...fields
 }: EventEditorPayload): SmartCaptureEventDraft => fields
