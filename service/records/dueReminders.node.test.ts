@@ -47,6 +47,15 @@ test('a reminder is told when it falls due, and once', async () => {
   expect(told()).toHaveLength(1)
 })
 
+test('"in half an hour" doesn’t wait for the task', async () => {
+  const {clock, request, told} = openAccount()
+  const reminder = {kind: 'after', offsetMinutes: 30, remindAt: '2025-03-10T09:30:00.000Z'}
+  const scheduledAt = '2025-03-11T10:00:00.000Z'
+  request('PUT', TASK, {...milk, scheduledAt, reminders: [reminder]})
+  await clock.advance(30 * MINUTE)
+  expect(told()).toEqual(['Milk. Task: Mar 11, 11:00'])
+})
+
 test.each([
   ['moved away', 'PATCH', {scheduledAt: '2025-03-11T10:00:00.000Z'}],
   ['done before', 'PATCH', {completedAt: '2025-03-10T09:10:00.000Z'}],

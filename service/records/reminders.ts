@@ -52,8 +52,10 @@ function completed(tools: Surroundings, given: Fields, record: Fields): StoredRe
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
   // One that counts from the beginning moves along with it; a day without a time has none to count from.
   const hasTime = record.scheduledAt ? record.scheduledHasTime : record.deadlineHasTime
+  // "In half an hour" counts from when it was said; in a series from each turn, whose date it then has.
+  const countsFromBeginning = given.kind === 'before' || (given.kind === 'after' && given.date)
   const isRelative =
-    given.kind !== 'absolute' && typeof given.offsetMinutes === 'number' && hasTime !== false
+    countsFromBeginning && typeof given.offsetMinutes === 'number' && hasTime !== false
   const remindAt =
     begins !== undefined && (isRelative || given.remindAt === undefined)
       ? isoOf(begins + shift)
