@@ -44,6 +44,8 @@ const LISTS = [
 export interface AccountCache {
   /** Resolves when everything that the store holds now is on the device, or couldn't be written. */
   whenSaved: () => Promise<void>
+  /** Resolves when nothing is being written any more. */
+  whenIdle: () => Promise<void>
   resetAccountData: () => Promise<void>
   resumeAccountDataSync: () => void
 }
@@ -278,6 +280,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
 
   return {
     whenSaved,
+    whenIdle: () => chain.add(async () => {}),
     async resetAccountData() {
       core.advanceGeneration()
       isLoaded = false

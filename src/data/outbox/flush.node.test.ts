@@ -338,6 +338,21 @@ test('a task can be deleted although the service refuses it or its subtask', asy
   expect(device.outbox).toEqual([])
 })
 
+test('what was added below a deleted task does not come back while the queue is sent', async () => {
+  const {world, device} = await startDevice()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', status: 400, times: 2})
+  const boat = (await device.data.createTask({title: 'Boat'})) as Task
+  const sails = await device.data.createSubtask(boat.id, {title: 'Sails'})
+  const milk = (await device.data.createTask({title: 'Milk'})) as Task
+  await device.data.createSubtask(sails.id, {title: 'Sew'})
+  await world.clock.advance(1000)
+  await device.data.deleteTask(boat.id)
+  world.control.intercept({method: 'PUT', path: `/tasks/${milk.id}`, delayMs: 3000})
+  await world.clock.advance(6000)
+  await device.data.refreshTasks()
+  expect(device.data.tasks).toMatchObject([{title: 'Milk', subtasks: []}])
+})
+
 test('the wait after refusals doubles up to ten minutes', () => {
   expect([1, 2, 3, 6, 9].map(getConflictRetryDelayMs)).toEqual([
     30_000, 60_000, 120_000, 600_000, 600_000,

@@ -147,9 +147,9 @@ export function createOutboxFlush(
 
   /**
    * Whether nobody will see this change any more, since its record was deleted after it, or the task that
-   * it belongs to. Refusing it must not keep the delete back. `dropped` are records that were never made.
+   * it belongs to. Refusing it must not keep the delete back.
    */
-  function isPointless(item: OutboxItem, dropped: ReadonlySet<unknown>): boolean {
+  function isPointless(item: OutboxItem): boolean {
     const {kind, operation, localId} = item
     const {outbox} = core.get()
     const isDeletedLater = (id: unknown) =>
@@ -160,10 +160,25 @@ export function createOutboxFlush(
     // Only the answer to such a create tells what has to be deleted.
     if (operation === 'delete' || (item.wasSent && isCreatedByKey(item))) return false
     const parentId = kind === 'task' && getReferences(item).parentId
-    if (parentId && dropped.has(parentId)) return true
     return (
       item.attempts > 0 && (isDeletedLater(localId) || (!!parentId && isDeletedLater(parentId)))
     )
+  }
+
+  /**
+   * Drops a change, and with a create all that was to be made below its record. What stayed in the queue
+   * longer would be shown again, since nothing would tell any more that it belongs to a deleted task.
+   */
+  function drop(item: OutboxItem) {
+    const {outbox: items} = core.get()
+    const dropped = new Set([item])
+    // A set hands out what is added while it is walked, so this reaches every depth.
+    for (const {operation, localId} of dropped) {
+      if (operation !== 'create') continue
+      for (const one of items)
+        if (one.operation === 'create' && one.payload?.parentId === localId) dropped.add(one)
+    }
+    core.update({outbox: items.filter(one => !dropped.has(one))})
   }
 
   async function send(item: OutboxItem, isCurrent: () => boolean) {
@@ -501,14 +516,12 @@ export function createOutboxFlush(
     const isCurrent = core.guard()
     const blockers: OutboxItem[] = []
     const held: OutboxItem[] = []
-    const dropped = new Set<unknown>()
     for (const {id} of core.get().outbox) {
       if (!isCurrent() || !canSend()) return
       const item = find(id)
       if (!item) continue
-      if (isPointless(item, dropped)) {
-        if (item.operation === 'create') dropped.add(item.localId)
-        outbox.removeOutboxItem(id)
+      if (isPointless(item)) {
+        drop(item)
         continue
       }
       if (failed.has(id)) {

@@ -215,6 +215,8 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
       await modules.cache.whenSaved()
       core.stop()
       core.updatePassing({isHydrated: false})
+      // The document may just be catching up, and would replace what the next store writes.
+      await modules.cache.whenIdle()
     },
     lose() {
       // What this store still holds is older than what the device has now.

@@ -91,6 +91,27 @@ test('only the record that changed becomes another object', async () => {
   expect(phone.data.tasks.find(({title}) => title === 'Bread')).toBe(bread)
 })
 
+test('a store that has come to rest leaves the device to the next one', async () => {
+  const world = createStoreWorld()
+  const tab = world.addDevice()
+  const {storage} = tab
+  storage.setItem = (key, value) =>
+    new Promise(resolve => {
+      world.clock.setTimeout(() => resolve(void storage.values.set(key, value)), 10)
+    })
+  await tab.start({smallDocument: 2000})
+  for (const title of ['Milk', 'Bread', 'Salt', 'Rice']) await tab.data.createTask({title})
+  await world.clock.advance(1000)
+  await tab.data.updateTask({id: tab.data.tasks[0]!.id, title: 'Oat milk'})
+  await world.clock.advance(1000)
+
+  // A page that is hidden brings its document up to date.
+  tab.setAppState('background')
+  const whenLeft = tab.store.rest().then(() => new Map(storage.values))
+  await world.clock.advance(1000)
+  expect(storage.values).toEqual(await whenLeft)
+})
+
 test('an unreadable document is set aside before the next one replaces it', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
