@@ -92,7 +92,7 @@ export async function benchStore() {
     JSON.stringify({...lists, tasks: [...lists.tasks, ...occurrences], workspaces: [], outbox: []}),
   )
   await device.start()
-  await device.store.modules.cache.whenSaved()
+  await device.store.modules.cache.save()
 
   const stored = device.storage.values.get(key)!
   console.log(
@@ -101,7 +101,7 @@ export async function benchStore() {
   await compare('an edit with its saving', 'JSON.stringify', async at => {
     const own = await time(async () => {
       await device.data.updateTask({id: uuid(0, at * 97), title: `Забрать велосипед ${at}`})
-      await device.store.modules.cache.whenSaved()
+      await device.store.modules.cache.save()
     })
     const document: unknown = JSON.parse(device.storage.values.get(key)!)
     await settle()
@@ -120,7 +120,7 @@ export async function benchStore() {
     let snapshot: object = {}
     const known = await time(() => (snapshot = JSON.parse(text) as object))
     const own = await time(() => device.store.modules.snapshots.applyAppSnapshot(snapshot))
-    await device.store.modules.cache.whenSaved()
+    await device.store.modules.cache.save()
     return [own, known]
   })
   device.kill()

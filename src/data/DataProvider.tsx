@@ -12,30 +12,13 @@ import {keyValueStore} from '@/platform/keyValue'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {DataContext, findRecord} from './context'
 import {UndoDeleteToast} from './ops/UndoDeleteToast'
-import type {SessionFacts, StoreDependencies, StoreState} from './store/core'
+import {type StoreDependencies, type StoreState, takeSessionFacts} from './store/core'
 import {createDataStore, type DataStore} from './store/createDataStore'
 import {openSocket} from './sync/openSocket'
 
 const SyncConflictSheet = whenNeeded(() => import('./ops/SyncConflictSheet'), 'SyncConflictSheet', {
   conflict: null,
 })
-
-function useSessionFacts(): SessionFacts {
-  const auth = useAuth()
-  const consent = useAiConsent()
-  return {
-    isAuthenticated: auth.isAuthenticated,
-    isBootstrapping: auth.isBootstrapping,
-    accessToken: auth.accessToken,
-    fingerprint: auth.fingerprint,
-    apiUrl: auth.apiUrl,
-    apiFetch: auth.apiFetch,
-    getRealtimeAccessToken: auth.getRealtimeAccessToken,
-    hasAiConsent: consent.hasAiConsent,
-    requestAiConsent: consent.requestAiConsent,
-    markAiConsentMissing: consent.markAiConsentMissing,
-  }
-}
 
 interface DataProviderProps extends Pick<StoreDependencies, 'describeOpening'> {
   /** What the user's screens show until the account has been read. */
@@ -45,8 +28,9 @@ interface DataProviderProps extends Pick<StoreDependencies, 'describeOpening'> {
 
 /** One account's data for everything below. Mount it with the user's id as its key. */
 export function DataProvider({children, describeOpening, takeOpening}: DataProviderProps) {
-  const session = useSessionFacts()
-  const {user} = useAuth()
+  const auth = useAuth()
+  const {user} = auth
+  const session = takeSessionFacts({...auth, ...useAiConsent()})
   const [store] = useState(() =>
     createDataStore({
       userId: user?.id ?? null,

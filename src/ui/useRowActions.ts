@@ -20,6 +20,7 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
     row,
     isRaised,
     isUncovered,
+    setActive,
     closeAnd: (act: () => void) => () => {
       setActive(false)
       row.current?.close()

@@ -1,6 +1,6 @@
 /** Who is signed in on a simulated device: the app's own session, which ends, is locked and changes hands. */
 import type {Service, ServiceRequest} from '../../service/types'
-import type {SessionFacts} from '@/data/store/core'
+import {type SessionFacts, takeSessionFacts} from '@/data/store/core'
 import {createSessionDevice, type createDeviceClock} from '../sessionDevice'
 
 const PIN = '2580'
@@ -46,20 +46,7 @@ export function createDeviceSession(surroundings: Surroundings) {
     requestAiConsent: async () => false,
     markAiConsentMissing: () => {},
   }
-  function facts(): SessionFacts {
-    const {isAuthenticated, isBootstrapping, accessToken, fingerprint, apiUrl} = session!.get()
-    const {apiFetch, getRealtimeAccessToken} = session!.get()
-    return {
-      ...consent,
-      isAuthenticated,
-      isBootstrapping,
-      accessToken,
-      fingerprint,
-      apiUrl,
-      apiFetch,
-      getRealtimeAccessToken,
-    }
-  }
+  const facts = () => takeSessionFacts({...consent, ...session!.get()})
 
   return {
     facts,

@@ -27,8 +27,9 @@ export const getAccountCacheKey = (userId: string | null) => `${KEY_PREFIX}:${us
 export const getUnreadableCacheKey = (userId: string | null) =>
   `${getAccountCacheKey(userId)}:unreadable`
 
-/** A full or busy disk may have room again. */
+/** A full or busy disk may have room again, soon or after a while. */
 const RETRY_MS = 1000
+const LONGEST_RETRY_MS = 60_000
 const MOST_TRIES = 3
 /** The account has come to rest when nothing was written for so long. */
 const REST_MS = 1000
@@ -43,7 +44,9 @@ const LISTS = [
 
 export interface AccountCache {
   /** Resolves when everything that the store holds now is on the device, or couldn't be written. */
-  whenSaved: () => Promise<void>
+  save: () => Promise<void>
+  /** The same for the last time: it waits for a disk that refuses at first. */
+  saveForGood: () => Promise<void>
   /** Resolves when nothing is being written any more. */
   whenIdle: () => Promise<void>
   resetAccountData: () => Promise<void>
@@ -95,8 +98,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   let isLoaded = false
   /** The store's revision that is on the device. */
   let written = -1
-  /** The device's storage didn't take the last write. */
-  let isRefused = false
+  /** So many writes in a row the device's storage didn't take. */
+  let refusals = 0
+  let cancelRetry = () => {}
   /** What the opening on the device was made of. */
   let described: unknown[] = []
   /** The document has no place for the day plan, so the one that the opening shows goes on. */
@@ -221,10 +225,14 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       if (!canWrite() || written === revision) return
       try {
         await document.write()
-        isRefused = false
+        refusals = 0
       } catch {
-        isRefused = true
-        core.later(RETRY_MS, () => void save())
+        cancelRetry()
+        cancelRetry = core.later(
+          Math.min(RETRY_MS * 2 ** refusals, LONGEST_RETRY_MS),
+          () => void save(),
+        )
+        refusals += 1
         return
       }
       written = revision
@@ -270,16 +278,17 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   // The last change may be younger than the last write.
   core.onStop(() => void save())
 
-  async function whenSaved() {
+  async function saveForGood() {
     for (let tries = 0; tries < MOST_TRIES; tries += 1) {
       await save()
-      if (!isRefused) return
+      if (refusals === 0) return
       await new Promise<void>(resolve => void core.deps.clock.setTimeout(resolve, RETRY_MS))
     }
   }
 
   return {
-    whenSaved,
+    save,
+    saveForGood,
     whenIdle: () => chain.add(async () => {}),
     async resetAccountData() {
       core.advanceGeneration()

@@ -185,7 +185,7 @@ export function createOutboxFlush(
     if (!item.wasSent) {
       outbox.changeOutboxItem(item.id, {wasSent: true})
       // From here on the change stays what it is, also across a restart.
-      await cache.whenSaved()
+      await cache.save()
       if (!isCurrent()) return undefined
     }
     return sender.sendOutboxItem(item)

@@ -65,6 +65,20 @@ export interface SessionFacts {
   markAiConsentMissing: () => void
 }
 
+/** Only what the store goes by, so that nothing else makes it look again. */
+export const takeSessionFacts = (from: SessionFacts): SessionFacts => ({
+  isAuthenticated: from.isAuthenticated,
+  isBootstrapping: from.isBootstrapping,
+  accessToken: from.accessToken,
+  fingerprint: from.fingerprint,
+  apiUrl: from.apiUrl,
+  apiFetch: from.apiFetch,
+  getRealtimeAccessToken: from.getRealtimeAccessToken,
+  hasAiConsent: from.hasAiConsent,
+  requestAiConsent: from.requestAiConsent,
+  markAiConsentMissing: from.markAiConsentMissing,
+})
+
 export interface StoreDependencies {
   /** Fixed for the life of a store; null in the store of nobody. */
   userId: string | null

@@ -82,7 +82,7 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
     refreshEvent: refresh.refreshEvent,
     loadEventsAround: refresh.loadEventsAround,
     async holdAccountData() {
-      await modules.cache.whenSaved()
+      await modules.cache.saveForGood()
       core.updatePassing({isHydrated: false})
       // What is on its way may arrive after the deletion, and would come back from there.
       await modules.flush.whenFlushed()
@@ -212,7 +212,7 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
     start: core.start,
     stop: core.stop,
     async rest() {
-      await modules.cache.whenSaved()
+      await modules.cache.saveForGood()
       core.stop()
       core.updatePassing({isHydrated: false})
       // The document may just be catching up, and would replace what the next store writes.

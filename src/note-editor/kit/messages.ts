@@ -127,8 +127,7 @@ export interface NoteEditorMessages {
   /** The editor runs. Comes with the loaded document, since the first words typed must not count as part of it. */
   'editor-ready': {content: NoteContent; text: string}
   stateUpdate: EditorState
-  /** The document has changed. */
-  /** A short note comes with the news that it has changed. */
+  /** The document has changed. A short one comes along. */
   'content-update': Pick<NoteCopy, 'content' | 'text'> | null
   /** The answer to a "read" command. */
   'document-read': {requestId: number; value: unknown}

@@ -12,7 +12,10 @@ export function useUnsentEdits() {
   const {user, apiUrl, fingerprint, getRealtimeAccessToken} = useAuth()
   const createNote = useDataSelector(data => data.createNote)
   const send = useLatestCallback(async () => {
-    if (!user || Object.keys(await unsentEdits.readAll(user.id)).length === 0) return
+    if (!user) return
+    const unsent = Object.keys(await unsentEdits.readAll(user.id))
+    // An open note sends its own.
+    if (unsent.every(noteId => unsentEdits.openNotes.get().includes(noteId))) return
     const [{openCollaborationSocket}, {sendUnsentEdits}, accessToken] = await Promise.all([
       import('../page/collaborationSocket'),
       import('./sendUnsentEdits'),

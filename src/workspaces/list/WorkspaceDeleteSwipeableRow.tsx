@@ -1,16 +1,15 @@
-import {type ReactNode, useRef, useState} from 'react'
+import type {ReactNode} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
-import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import Swipeable from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {SharedValue} from 'react-native-reanimated'
-import {dropClickOfDrag, isKeyboardFocus} from '@/ui/rowGestures'
+import {dropClickOfDrag} from '@/ui/rowGestures'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
   MOBILE_SWIPE_DELETE_BUTTON_SIZE,
   MobileSwipeDeleteAction,
 } from '@/ui/swipeActions'
-import {useKeyboardOpening} from '@/ui/useKeyboardOpening'
-import {usePaneAfterRow} from '@/ui/useRowActions'
+import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface WorkspaceDeleteSwipeableRowProps {
@@ -29,20 +28,10 @@ export function WorkspaceDeleteSwipeableRow({
   onDelete,
   onSwipeActiveChange,
 }: WorkspaceDeleteSwipeableRowProps) {
-  const row = useRef<SwipeableMethods>(null)
-  const [isRaised, setRaised] = useState(false)
-  const keyboard = useKeyboardOpening(row)
-  const setActive = (isActive: boolean) => {
-    setRaised(isActive)
-    onSwipeActiveChange(isActive)
-  }
+  const {row, isRaised, setActive, closeAnd, swipe, focus} = useRowActions(onSwipeActiveChange)
   const beginDrag = () => {
     dropClickOfDrag()
     setActive(true)
-  }
-  const settle = (isOpen: boolean) => {
-    keyboard.setOpen(isOpen)
-    setActive(false)
   }
   return (
     <View style={isRaised ? styles.raised : styles.level}>
@@ -53,24 +42,11 @@ export function WorkspaceDeleteSwipeableRow({
         overshootRight={false}
         containerStyle={styles.row}
         childrenContainerStyle={styles.level}
+        {...swipe}
         onSwipeableOpenStartDrag={beginDrag}
         onSwipeableCloseStartDrag={beginDrag}
-        onSwipeableWillOpen={() => setActive(true)}
-        onSwipeableOpen={() => settle(true)}
-        onSwipeableClose={() => settle(false)}
         renderRightActions={progress => (
-          <DeletePane
-            progress={progress}
-            onFocus={event => {
-              if (isKeyboardFocus(event)) keyboard.onFocus()
-            }}
-            onBlur={keyboard.onBlur}
-            onPress={() => {
-              setActive(false)
-              row.current?.close()
-              onDelete()
-            }}
-          />
+          <DeletePane progress={progress} onPress={closeAnd(onDelete)} {...focus} />
         )}
       >
         {children}
