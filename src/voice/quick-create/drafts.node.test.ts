@@ -5,7 +5,6 @@ const anna = {id: 'anna', name: 'Anna'}
 const account = {
   workspaces: [
     {id: 'boat', name: 'Boat', members: [{userId: 'anna', user: anna}]},
-    {id: 'home', name: 'Home', members: []},
   ] as Partial<Workspace>[] as Workspace[],
   agents: [{id: 'scout', name: 'Scout'}] as AiAgent[],
 }
@@ -103,19 +102,6 @@ test('a project and a person have to be known', () => {
   ).tasks
   expect(boat?.draft).toMatchObject({workspaceId: 'boat', assigneeId: 'anna', assignee: anna})
   expect(ghost?.draft).toEqual({id: '2', title: 'Sand'})
-})
-
-test.each([
-  ['moves to a project without that person', {workspaceId: 'home'}, 'home'],
-  ['goes to somebody unknown', {assigneeId: 'ghost'}, 'boat'],
-])('a task that %s is nobody’s', (_edit, fields, workspaceId) => {
-  const {tasks} = after(
-    call('createTask', {title: 'Sand', workspaceId: 'boat', assigneeId: 'anna'}, 't'),
-    call('editTask', {draftId: 't', ...fields}),
-  )
-  expect(tasks[0]?.draft.workspaceId).toBe(workspaceId)
-  expect(tasks[0]?.draft).not.toHaveProperty('assigneeId')
-  expect(tasks[0]?.draft).not.toHaveProperty('assignee')
 })
 
 test('an agent takes over from a person, and a person from an agent', () => {

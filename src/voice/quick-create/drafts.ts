@@ -176,7 +176,8 @@ function changeDraft(
     case 'editTask':
       return put(drafts, 'task', key, task => {
         const merged = {...task, ...args, ...clearOtherAssignee(args)}
-        return normalizeTaskDraft(withKnownSmartCaptureTaskAssignment(merged, workspaces, agents))
+        const checked = withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)
+        return {...task, ...normalizeTaskDraft(checked)}
       })
     case 'editEvent':
       return put(drafts, 'event', key, event => ({
