@@ -48,7 +48,7 @@ export interface AccountCache {
   /** The same for the last time: it waits for a disk that refuses at first. */
   saveForGood: () => Promise<void>
   /** Resolves when nothing is being written any more. */
-  whenIdle: () => Promise<void>
+  whenWritten: () => Promise<void>
   resetAccountData: () => Promise<void>
   resumeAccountDataSync: () => void
 }
@@ -289,7 +289,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   return {
     save,
     saveForGood,
-    whenIdle: () => chain.add(async () => {}),
+    whenWritten: () => chain.add(async () => {}),
     async resetAccountData() {
       core.advanceGeneration()
       isLoaded = false

@@ -216,7 +216,7 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
       core.stop()
       core.updatePassing({isHydrated: false})
       // The document may just be catching up, and would replace what the next store writes.
-      await modules.cache.whenIdle()
+      await modules.cache.whenWritten()
     },
     lose() {
       // What this store still holds is older than what the device has now.
