@@ -62,11 +62,14 @@ export function createAgentOperations(
   const workspacesRead = new Set<string>()
   /** What was read before the device's copy is loaded would be lost with it. */
   const storeReady = whenReady(core, () => Promise.resolve())
-  /** Agents made, changed or removed here: a list that was read before doesn't know of it. */
-  let writes = 0
+  /**
+   * Agents made, changed or removed here, and wishes for the list as it is now: an answer to what was
+   * asked before doesn't know of them.
+   */
+  let turns = 0
 
   const putFirst = (agent: AiAgent) => {
-    writes += 1
+    turns += 1
     core.update(({aiAgents}) => ({
       aiAgents: [agent, ...aiAgents.filter(({id}) => id !== agent.id)],
     }))
@@ -99,14 +102,15 @@ export function createAgentOperations(
     async loadAccountAiAgents({force = false} = {}) {
       await storeReady()
       const {aiAgents} = core.get()
-      if (!force && isAccountRead && aiAgents.length > 0) return aiAgents
+      if (force) turns += 1
+      else if (isAccountRead && aiAgents.length > 0) return aiAgents
       if (pendingAccount) return pendingAccount
       const isCurrent = core.guard()
       const read = async (): Promise<AiAgent[]> => {
-        const before = writes
+        const before = turns
         const agents = await getAiAgents(core.request)
         if (!isCurrent()) return agents
-        if (before !== writes) return read()
+        if (before !== turns) return read()
         isAccountRead = true
         core.updatePassing({aiAgents: agents})
         return agents
@@ -175,7 +179,7 @@ export function createAgentOperations(
       core.requireAuthenticated()
       const agent = await patchAiAgent(core.request, agentId, input)
       if (!agent) throw new WordedError(agentErrorCopy.updatedMissing)
-      writes += 1
+      turns += 1
       const replace = (agents: AiAgent[]) =>
         agents.map(other => (other.id === agentId ? agent : other))
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({
@@ -204,7 +208,7 @@ export function createAgentOperations(
     async deleteAiAgent(agentId) {
       core.requireAuthenticated()
       await deleteAiAgentRequest(core.request, agentId)
-      writes += 1
+      turns += 1
       const remove = (agents: AiAgent[]) => agents.filter(({id}) => id !== agentId)
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({
         aiAgents: remove(aiAgents),

@@ -202,6 +202,18 @@ test('an agent made while the list was being read stays in it', async () => {
   expect(device.data.aiAgents).toHaveLength(1)
 })
 
+test('a list that has to be as it is now doesn’t take the answer to an earlier question', async () => {
+  const {world, device} = await start()
+  const {id} = await device.data.createAiAgent(input)
+  world.control.intercept({method: 'GET', path: '/ai-agents', delayMs: 1000, times: 1})
+  void device.data.loadAccountAiAgents()
+  await settle()
+  world.request('PATCH', `/ai-agents/${id}`, {instructions: 'Written elsewhere'})
+  const reading = device.data.loadAccountAiAgents({force: true})
+  await world.clock.advance(2000)
+  expect(await reading).toMatchObject([{instructions: 'Written elsewhere'}])
+})
+
 test('an agent is made once, however often its reply got lost, and again when it is wanted again', async () => {
   const {world, device} = await start()
   const made = () => world.request<AiAgent[]>('GET', '/ai-agents')
