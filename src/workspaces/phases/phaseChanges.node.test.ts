@@ -1,4 +1,5 @@
-import type {WorkspacePhase} from '@/data/types'
+import {createTestService} from '../../../service/testing'
+import type {Workspace, WorkspacePhase} from '@/data/types'
 import {addPhase, changePhase, type PhaseFields} from './phaseChanges'
 
 const fields: PhaseFields = {title: 'Next', dateType: 'week', datePhase: 1, plannedEnd: null}
@@ -10,12 +11,26 @@ const phase = (id: string, status: WorkspacePhase['status']): WorkspacePhase => 
 })
 
 test.each([
-  ['the first one is under way', [], {id: 'ph-0', status: 'current', enteredAt: now.toISOString()}],
-  ['one after an open one waits', [phase('ph-0', 'current')], {id: 'ph-1', status: 'planned'}],
-  ['one after the last is under way', [phase('ph-0', 'done')], {id: 'ph-1', status: 'current'}],
-  ['an id in use is passed over', [phase('ph-1', 'planned')], {id: 'ph-2', status: 'planned'}],
+  ['the first one is under way', [], {status: 'current', enteredAt: now.toISOString()}],
+  ['one after an open one waits', [phase('ph-0', 'current')], {status: 'planned'}],
+  ['one after the last is under way', [phase('ph-0', 'done')], {status: 'current'}],
 ])('of added phases, %s', (_rule, phases, expected) => {
   expect(addPhase(phases, fields, now).at(-1)).toMatchObject({title: 'Next', ...expected})
+})
+
+test('phases that two devices add without a connection are both in the plan', () => {
+  const {request} = createTestService()
+  const {id, phases} = request<Workspace>('POST', '/workspaces', {name: 'Ремонт'})
+  const add = (title: string) =>
+    request<Workspace>('PATCH', `/workspaces/${id}`, {
+      phases: addPhase(phases ?? [], {...fields, title}),
+    })
+  add('Стены')
+  expect(
+    add('Полы')
+      .phases?.map(({title}) => title)
+      .sort(),
+  ).toEqual(['Полы', 'Стены'])
 })
 
 test('an edit keeps what somebody else did to the phase meanwhile', () => {

@@ -1,4 +1,5 @@
 import type {WorkspacePhase} from '@/data/types'
+import {deviceCrypto} from '@/platform/crypto'
 import {isPhaseDone} from '../phaseSchedule'
 
 /** What the phase editor fills in. */
@@ -7,13 +8,12 @@ export type PhaseFields = Pick<
   'title' | 'result' | 'dateType' | 'datePhase' | 'plannedEnd'
 >
 
-/** Phases from elsewhere may have taken the next number. */
-function getFreePhaseId(phases: readonly WorkspacePhase[]): string {
-  const taken = new Set(phases.map(({id}) => id))
-  let number = phases.length
-  while (taken.has(`ph-${number}`)) number += 1
-  return `ph-${number}`
-}
+/**
+ * In a stored project somebody may add a phase at the same moment, or without a connection: with the
+ * number alone both would get one id, and one phase would take the other's place.
+ */
+const createPhaseId = (place: number, isStored: boolean): string =>
+  isStored ? `ph-${place}-${deviceCrypto.randomUUID()}` : `ph-${place}`
 
 /** At the end of the plan, and under way at once when nothing else is. A project still to be made has no `now`. */
 export function addPhase(
@@ -23,7 +23,7 @@ export function addPhase(
 ): WorkspacePhase[] {
   const isWaiting = phases.some(phase => !isPhaseDone(phase))
   const phase: WorkspacePhase = {
-    id: getFreePhaseId(phases),
+    id: createPhaseId(phases.length, now !== null),
     ...fields,
     ...(isWaiting
       ? {status: 'planned'}
