@@ -1,7 +1,7 @@
 import {useDeferredValue, useEffect, useMemo, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
-import {type CalendarEvent, EventType} from '@/data/types'
+import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
 import {startOfDay} from '@/i18n/dates'
 import {
@@ -14,7 +14,7 @@ import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {type CalendarViewMode} from './dates'
 import {type CalendarFilters, calendarItemMatchesSearch, filterCalendarItems} from './filters'
-import {buildCalendarItems, isPlaceholderEvent} from './items'
+import {buildCalendarItems} from './items'
 import * as screen from './screenState'
 import {useEventEdits} from './useEventEdits'
 import {useEventNote} from './useEventNote'
@@ -69,11 +69,8 @@ export function useCalendarScreen(route: CalendarRouteParams) {
     /** What the cards of every view do. */
     cards: {
       onEdit: (event: CalendarEvent) => change(screen.editEvent(event)),
-      onPrepareEvent: (event: CalendarEvent) => {
-        if (event.type === EventType.Call && !isPlaceholderEvent(event))
-          change(screen.prepareEvent(event))
-      },
-      onOpenEventNote: (event: CalendarEvent) => void openEventNote(event),
+      onPrepareEvent: (event: CalendarEvent) => change(screen.prepareEvent(event)),
+      onOpenEventNote: openEventNote,
       onDeleteEvent: edits.remove,
       onToggleTask: taskEdits.cardActions.onToggleTask,
     },

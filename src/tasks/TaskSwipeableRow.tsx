@@ -3,11 +3,12 @@ import Flag from 'lucide-react-native/icons/flag'
 import ListChecks from 'lucide-react-native/icons/list-checks'
 import {type ComponentRef, type ReactNode, useRef} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
-import Swipeable, {SwipeDirection} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import {SwipeDirection} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
 import {measureAnchor} from '@/editors/measureAnchor'
 import type {AnchorRect} from '@/editors/types'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {SwipeableCard} from '@/ui/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -61,7 +62,8 @@ export function TaskSwipeableRow({
   onOpenPriority,
   onSwipeActiveChange,
 }: TaskSwipeableRowProps) {
-  const {row, isRaised, isUncovered, closeAnd, swipe, focus} = useRowActions(onSwipeActiveChange)
+  const actions = useRowActions(onSwipeActiveChange)
+  const {row, isUncovered, closeAnd, swipe, focus} = actions
   // Set until the row has closed, so that one swipe completes once.
   const hasCompleted = useRef(false)
   const canComplete = !disabled && !deleteOnly && !completed
@@ -72,60 +74,52 @@ export function TaskSwipeableRow({
   }
 
   return (
-    <View style={isRaised ? styles.raised : styles.level}>
-      <Swipeable
-        ref={row}
-        enabled={!disabled}
-        friction={1.5}
-        leftThreshold={MOBILE_SWIPE_COMPLETE_THRESHOLD}
-        rightThreshold={MOBILE_SWIPE_ACTIONS_THRESHOLD}
-        overshootLeft={false}
-        overshootRight={false}
-        containerStyle={styles.row}
-        childrenContainerStyle={styles.level}
-        {...swipe}
-        // The direction is the finger's: a swipe to the right uncovers the left pane.
-        onSwipeableWillOpen={direction => {
-          if (direction === SwipeDirection.RIGHT) complete()
-          else swipe.onSwipeableWillOpen()
-        }}
-        onSwipeableOpen={direction => {
-          swipe.onSwipeableOpen()
-          if (direction === SwipeDirection.RIGHT) row.current?.close()
-        }}
-        onSwipeableClose={() => {
-          hasCompleted.current = false
-          swipe.onSwipeableClose()
-        }}
-        renderLeftActions={
-          canComplete
-            ? progress => (
-                <View style={styles.leftPane}>
-                  {isUncovered && <CompleteAction progress={progress} onPress={complete} />}
-                </View>
-              )
-            : undefined
-        }
-        renderRightActions={
-          disabled
-            ? undefined
-            : progress => (
-                <Actions
-                  progress={progress}
-                  isUncovered={isUncovered}
-                  deleteOnly={deleteOnly}
-                  {...focus}
-                  onDelete={closeAnd(onDeleteTask)}
-                  onOpenPriority={onOpenPriority}
-                  onOpenSubtasks={showSubtasksSwipeAction ? closeAnd(onOpenSubtasks) : undefined}
-                  onHelp={showAiSwipeAction ? closeAnd(onHelpTask) : undefined}
-                />
-              )
-        }
-      >
-        {children}
-      </Swipeable>
-    </View>
+    <SwipeableCard
+      actions={actions}
+      enabled={!disabled}
+      leftThreshold={MOBILE_SWIPE_COMPLETE_THRESHOLD}
+      rightThreshold={MOBILE_SWIPE_ACTIONS_THRESHOLD}
+      // The direction is the finger's: a swipe to the right uncovers the left pane.
+      onSwipeableWillOpen={direction => {
+        if (direction === SwipeDirection.RIGHT) complete()
+        else swipe.onSwipeableWillOpen()
+      }}
+      onSwipeableOpen={direction => {
+        swipe.onSwipeableOpen()
+        if (direction === SwipeDirection.RIGHT) row.current?.close()
+      }}
+      onSwipeableClose={() => {
+        hasCompleted.current = false
+        swipe.onSwipeableClose()
+      }}
+      renderLeftActions={
+        canComplete
+          ? progress => (
+              <View style={styles.leftPane}>
+                {isUncovered && <CompleteAction progress={progress} onPress={complete} />}
+              </View>
+            )
+          : undefined
+      }
+      renderRightActions={
+        disabled
+          ? undefined
+          : progress => (
+              <Actions
+                progress={progress}
+                isUncovered={isUncovered}
+                deleteOnly={deleteOnly}
+                {...focus}
+                onDelete={closeAnd(onDeleteTask)}
+                onOpenPriority={onOpenPriority}
+                onOpenSubtasks={showSubtasksSwipeAction ? closeAnd(onOpenSubtasks) : undefined}
+                onHelp={showAiSwipeAction ? closeAnd(onHelpTask) : undefined}
+              />
+            )
+      }
+    >
+      {children}
+    </SwipeableCard>
   )
 }
 
@@ -251,10 +245,6 @@ const paneWidth = (actionCount: number) =>
   MOBILE_SWIPE_AI_ACTION_OFFSET
 
 const styles = StyleSheet.create({
-  level: {zIndex: 1},
-  raised: {zIndex: 50},
-  // The card's shadow, and the card itself on its way.
-  row: {overflow: 'visible'},
   leftPane: {width: 66, paddingLeft: 14, justifyContent: 'center'},
   rightPane: {
     flexDirection: 'row-reverse',

@@ -1,9 +1,8 @@
 import {useEffect, useMemo, useRef, useState} from 'react'
-import {isPlaceholderEvent} from '@/calendar/items'
 import {useEventEdits} from '@/calendar/useEventEdits'
 import {useEventNote} from '@/calendar/useEventNote'
 import {type DataValues, useDataSelector, useOpening} from '@/data/context'
-import {type CalendarEvent, EventType, type Task, TaskStatus} from '@/data/types'
+import {type CalendarEvent, type Task, TaskStatus} from '@/data/types'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {useToday} from '@/i18n/useToday'
@@ -99,11 +98,8 @@ export function useTodayScreen() {
     eventActions: {
       onEdit: (event: CalendarEvent) =>
         setLayer({kind: 'event', event, at: getEventDay(event) ?? new Date()}),
-      onPrepareEvent: (event: CalendarEvent) => {
-        if (event.type === EventType.Call && !isPlaceholderEvent(event))
-          setLayer({kind: 'preparation', event})
-      },
-      onOpenEventNote: (event: CalendarEvent) => void openEventNote(event),
+      onPrepareEvent: (event: CalendarEvent) => setLayer({kind: 'preparation', event}),
+      onOpenEventNote: openEventNote,
       onDeleteEvent: eventEdits.remove,
     },
   }

@@ -9,10 +9,10 @@ export function useKeyboardOpening(row: {readonly current: SwipeableMethods | nu
     setOpen: (open: boolean) => {
       isOpen.current = open
     },
-    onFocus: () => {
+    onFocus: (side: 'openLeft' | 'openRight') => {
       if (isOpen.current) return
       openedByFocus.current = true
-      row.current?.openRight()
+      row.current?.[side]()
     },
     onBlur: () => {
       // What a finger has opened stays open, for instance beside a popover.

@@ -4,7 +4,7 @@ import type {SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwip
 import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from './rowGestures'
 import {useKeyboardOpening} from './useKeyboardOpening'
 
-/** A row of a long list whose buttons lie under its right edge. */
+/** A row of a long list whose buttons lie under its edges. */
 export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
   const row = useRef<SwipeableMethods>(null)
   // Above its neighbours while it moves.
@@ -16,6 +16,14 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
     setIsRaised(isActive)
     onSwipeActiveChange?.(isActive)
   }
+  const focus = (side: 'openLeft' | 'openRight') => ({
+    onFocus: (event: FocusEvent) => {
+      if (!isKeyboardFocus(event)) return
+      setIsUncovered(true)
+      keyboard.onFocus(side)
+    },
+    onBlur: keyboard.onBlur,
+  })
   return {
     row,
     isRaised,
@@ -42,15 +50,10 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
         setActive(false)
       },
     },
-    /** For each of the buttons. */
-    focus: {
-      onFocus: (event: FocusEvent) => {
-        if (!isKeyboardFocus(event)) return
-        setIsUncovered(true)
-        keyboard.onFocus()
-      },
-      onBlur: keyboard.onBlur,
-    },
+    /** For each of the buttons at the right edge. */
+    focus: focus('openRight'),
+    /** For those at the left. */
+    leftFocus: focus('openLeft'),
   }
 }
 

@@ -1,10 +1,9 @@
 import ClipboardPen from 'lucide-react-native/icons/clipboard-pen'
 import FileText from 'lucide-react-native/icons/file-text'
-import {type ReactNode, useRef, useState} from 'react'
+import type {ReactNode} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
-import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {SharedValue} from 'react-native-reanimated'
-import {dropClickOfDrag, isKeyboardFocus} from '@/ui/rowGestures'
+import {SwipeableCard} from '@/ui/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -13,7 +12,7 @@ import {
   SwipeReveal,
 } from '@/ui/swipeActions'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {usePaneAfterRow} from '@/ui/useRowActions'
+import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
 import {calendarScreenCopy} from '../copy'
 
 interface EventSwipeableRowProps {
@@ -25,67 +24,32 @@ interface EventSwipeableRowProps {
   onDelete?: () => void
 }
 
-const OPEN_THRESHOLD = 60
-
 /** What can be done with an event besides opening it; a button without its handler is left out. */
 export function EventSwipeableRow({children, onPrepare, onNote, onDelete}: EventSwipeableRowProps) {
-  const row = useRef<SwipeableMethods>(null)
-  // Above its neighbours while it moves.
-  const [isRaised, setIsRaised] = useState(false)
-  const closeAnd = (act: () => void) => () => {
-    setIsRaised(false)
-    row.current?.close()
-    act()
-  }
-  /** Reached with the keyboard, a button would otherwise stay under the card. */
-  const uncover = (open: () => void) => ({
-    onFocus: (event: FocusEvent) => {
-      if (isKeyboardFocus(event)) open()
-    },
-    onBlur: () => row.current?.close(),
-  })
+  const actions = useRowActions()
+  const {closeAnd, focus, leftFocus} = actions
   return (
-    <View style={isRaised ? styles.raised : styles.level}>
-      <Swipeable
-        ref={row}
-        friction={1.5}
-        leftThreshold={OPEN_THRESHOLD}
-        rightThreshold={OPEN_THRESHOLD}
-        overshootLeft={false}
-        overshootRight={false}
-        containerStyle={styles.row}
-        childrenContainerStyle={styles.level}
-        onSwipeableOpenStartDrag={dropClickOfDrag}
-        onSwipeableCloseStartDrag={dropClickOfDrag}
-        onSwipeableWillOpen={() => setIsRaised(true)}
-        onSwipeableOpen={() => setIsRaised(false)}
-        onSwipeableClose={() => setIsRaised(false)}
-        renderLeftActions={
-          onPrepare &&
-          (progress => (
-            <Prepare
-              progress={progress}
-              onPress={closeAnd(onPrepare)}
-              {...uncover(() => row.current?.openLeft())}
-            />
-          ))
-        }
-        renderRightActions={
-          onNote || onDelete
-            ? progress => (
-                <NoteAndDelete
-                  progress={progress}
-                  onNote={onNote && closeAnd(onNote)}
-                  onDelete={onDelete && closeAnd(onDelete)}
-                  {...uncover(() => row.current?.openRight())}
-                />
-              )
-            : undefined
-        }
-      >
-        {children}
-      </Swipeable>
-    </View>
+    <SwipeableCard
+      actions={actions}
+      renderLeftActions={
+        onPrepare &&
+        (progress => <Prepare progress={progress} onPress={closeAnd(onPrepare)} {...leftFocus} />)
+      }
+      renderRightActions={
+        onNote || onDelete
+          ? progress => (
+              <NoteAndDelete
+                progress={progress}
+                onNote={onNote && closeAnd(onNote)}
+                onDelete={onDelete && closeAnd(onDelete)}
+                {...focus}
+              />
+            )
+          : undefined
+      }
+    >
+      {children}
+    </SwipeableCard>
   )
 }
 
@@ -153,9 +117,6 @@ function NoteAndDelete({progress, onNote, onDelete, ...focus}: NoteAndDeleteProp
 }
 
 const styles = StyleSheet.create({
-  level: {zIndex: 1},
-  raised: {zIndex: 50},
-  row: {overflow: 'visible'},
   leftPane: {paddingRight: MOBILE_SWIPE_ACTION_GAP, justifyContent: 'center'},
   rightPane: {
     paddingLeft: MOBILE_SWIPE_ACTION_GAP,

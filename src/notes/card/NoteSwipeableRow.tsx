@@ -1,9 +1,9 @@
 import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
 import type {ComponentRef, ReactNode, RefObject} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
-import Swipeable from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {SharedValue} from 'react-native-reanimated'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
+import {SwipeableCard} from '@/ui/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -32,49 +32,44 @@ interface NoteSwipeableRowProps {
   workspaceActionRef: RefObject<ComponentRef<typeof View> | null>
 }
 
-const OPEN_THRESHOLD = 60
-
 /** A swipe to the left uncovers what can be done with a note. */
 export function NoteSwipeableRow({
   children,
   deleteOnly = false,
   disabled = false,
+  pinned,
+  workspaceActionRef,
+  onDeleteNote,
+  onPinNote,
+  onWorkspaceNote,
   onSwipeActiveChange,
-  ...actions
 }: NoteSwipeableRowProps) {
-  const {row, isRaised, isUncovered, closeAnd, swipe, focus} = useRowActions(onSwipeActiveChange)
+  const actions = useRowActions(onSwipeActiveChange)
+  const {isUncovered, closeAnd, focus} = actions
   return (
-    <View style={isRaised ? styles.raised : styles.level}>
-      <Swipeable
-        ref={row}
-        enabled={!disabled}
-        friction={1.5}
-        rightThreshold={OPEN_THRESHOLD}
-        overshootRight={false}
-        containerStyle={styles.row}
-        childrenContainerStyle={styles.level}
-        {...swipe}
-        renderRightActions={
-          disabled
-            ? undefined
-            : progress => (
-                <Actions
-                  progress={progress}
-                  deleteOnly={deleteOnly}
-                  isUncovered={isUncovered}
-                  pinned={actions.pinned}
-                  workspaceActionRef={actions.workspaceActionRef}
-                  onDelete={closeAnd(actions.onDeleteNote)}
-                  onPin={closeAnd(actions.onPinNote)}
-                  onWorkspace={closeAnd(actions.onWorkspaceNote)}
-                  {...focus}
-                />
-              )
-        }
-      >
-        {children}
-      </Swipeable>
-    </View>
+    <SwipeableCard
+      actions={actions}
+      enabled={!disabled}
+      renderRightActions={
+        disabled
+          ? undefined
+          : progress => (
+              <Actions
+                progress={progress}
+                deleteOnly={deleteOnly}
+                isUncovered={isUncovered}
+                pinned={pinned}
+                workspaceActionRef={workspaceActionRef}
+                onDelete={closeAnd(onDeleteNote)}
+                onPin={closeAnd(onPinNote)}
+                onWorkspace={closeAnd(onWorkspaceNote)}
+                {...focus}
+              />
+            )
+      }
+    >
+      {children}
+    </SwipeableCard>
   )
 }
 
@@ -147,10 +142,6 @@ function Actions({
 }
 
 const styles = StyleSheet.create({
-  level: {zIndex: 1},
-  raised: {zIndex: 50},
-  // What stands over the card's corner, and the card itself on its way.
-  row: {overflow: 'visible'},
   pane: {
     flexDirection: 'row-reverse',
     alignItems: 'center',

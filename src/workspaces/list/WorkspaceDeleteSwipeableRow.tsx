@@ -1,8 +1,8 @@
 import type {ReactNode} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
-import Swipeable from 'react-native-gesture-handler/ReanimatedSwipeable'
 import type {SharedValue} from 'react-native-reanimated'
 import {dropClickOfDrag} from '@/ui/rowGestures'
+import {SwipeableCard} from '@/ui/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -20,38 +20,29 @@ interface WorkspaceDeleteSwipeableRowProps {
   onSwipeActiveChange: (active: boolean) => void
 }
 
-const OPEN_THRESHOLD = 60
-
 /** A swipe to the left uncovers the button that deletes. */
 export function WorkspaceDeleteSwipeableRow({
   children,
   onDelete,
   onSwipeActiveChange,
 }: WorkspaceDeleteSwipeableRowProps) {
-  const {row, isRaised, setActive, closeAnd, swipe, focus} = useRowActions(onSwipeActiveChange)
+  const actions = useRowActions(onSwipeActiveChange)
+  const {setActive, closeAnd, focus} = actions
   const beginDrag = () => {
     dropClickOfDrag()
     setActive(true)
   }
   return (
-    <View style={isRaised ? styles.raised : styles.level}>
-      <Swipeable
-        ref={row}
-        friction={1.5}
-        rightThreshold={OPEN_THRESHOLD}
-        overshootRight={false}
-        containerStyle={styles.row}
-        childrenContainerStyle={styles.level}
-        {...swipe}
-        onSwipeableOpenStartDrag={beginDrag}
-        onSwipeableCloseStartDrag={beginDrag}
-        renderRightActions={progress => (
-          <DeletePane progress={progress} onPress={closeAnd(onDelete)} {...focus} />
-        )}
-      >
-        {children}
-      </Swipeable>
-    </View>
+    <SwipeableCard
+      actions={actions}
+      onSwipeableOpenStartDrag={beginDrag}
+      onSwipeableCloseStartDrag={beginDrag}
+      renderRightActions={progress => (
+        <DeletePane progress={progress} onPress={closeAnd(onDelete)} {...focus} />
+      )}
+    >
+      {children}
+    </SwipeableCard>
   )
 }
 
@@ -77,9 +68,6 @@ function DeletePane(button: DeletePaneProps) {
 }
 
 const styles = StyleSheet.create({
-  level: {zIndex: 1},
-  raised: {zIndex: 50},
-  row: {overflow: 'visible'},
   pane: {
     width:
       MOBILE_SWIPE_DELETE_BUTTON_SIZE +

@@ -1,0 +1,32 @@
+import {StyleSheet, View} from 'react-native'
+import Swipeable, {type SwipeableProps} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import type {useRowActions} from './useRowActions'
+
+interface SwipeableCardProps extends SwipeableProps {
+  actions: Pick<ReturnType<typeof useRowActions>, 'row' | 'isRaised' | 'swipe'>
+}
+
+/** A card with round buttons beside it, which a swipe uncovers. */
+export const SwipeableCard = ({actions, ...props}: SwipeableCardProps) => (
+  <View style={actions.isRaised ? styles.raised : styles.level}>
+    <Swipeable
+      ref={actions.row}
+      friction={1.5}
+      leftThreshold={60}
+      rightThreshold={60}
+      overshootLeft={false}
+      overshootRight={false}
+      containerStyle={styles.row}
+      childrenContainerStyle={styles.level}
+      {...actions.swipe}
+      {...props}
+    />
+  </View>
+)
+
+const styles = StyleSheet.create({
+  level: {zIndex: 1},
+  raised: {zIndex: 50},
+  // The card's shadow, what stands over its corner, and the card itself on its way.
+  row: {overflow: 'visible'},
+})
