@@ -1,21 +1,13 @@
 import {use} from 'react'
 import {WordedError} from '@/auth/api/errors'
-import {DataContext, type DataContextValue, findRecord, useDataSelector} from '@/data/context'
+import {DataContext, useDataSelector} from '@/data/context'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent} from '@/data/types'
 import {attempt} from '@/editors/attempt'
 import {toEventChange} from '@/editors/event/eventChange'
+import {isGone} from '@/editors/isGone'
 import type {EventEditorPayload} from '@/editors/types'
 import {calendarScreenCopy} from './copy'
-
-/** Deleted elsewhere while it was open here. An occurrence never counts: only its series can say so. */
-function isGone(data: DataContextValue, event: EventEditorPayload): boolean {
-  if (!event.id || data.isLoading || getEventSeriesId(event)) return false
-  const id = data.getCurrentId(event.id)
-  const {eventToday, eventUpcoming = []} = data.todayOverview.events
-  const isShownToday = [...eventToday, ...eventUpcoming].some(shown => shown.id === id)
-  return !isShownToday && !findRecord(data, 'event', id)
-}
 
 /**
  * What is done with an event, on every screen that shows one. The editor tells its user itself why a
@@ -32,7 +24,7 @@ export function useEventEdits() {
     /** For the editor: a new event, or a change of `event`. */
     save: (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
       const id = payload.id ?? event?.id
-      if (store && isGone(store.get(), payload)) {
+      if (store && isGone(store.get(), 'event', payload)) {
         // Whoever saves it wants it to be there, with what was typed.
         const {id: _id, changes: _changes, ...whole} = payload
         return createEvent(whole)

@@ -1,8 +1,10 @@
+import {use} from 'react'
 import {WordedError} from '@/auth/api/errors'
-import {useDataSelector} from '@/data/context'
+import {DataContext, findRecord, useDataSelector} from '@/data/context'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
 import {attempt} from '@/editors/attempt'
+import {isGone} from '@/editors/isGone'
 import {toTaskChange} from '@/editors/task/taskChange'
 import type {TaskEditorPayload} from '@/editors/types'
 import {tasksScreenCopy} from './copy'
@@ -12,6 +14,7 @@ import {tasksScreenCopy} from './copy'
  * failed; a row has nobody waiting, so its failures are told here.
  */
 export function useTaskEdits() {
+  const store = use(DataContext)
   const createTask = useDataSelector(data => data.createTask)
   const updateTask = useDataSelector(data => data.updateTask)
   const updateTaskSeries = useDataSelector(data => data.updateTaskSeries)
@@ -24,10 +27,23 @@ export function useTaskEdits() {
     toggleTaskDone,
     deleteTask,
 
-    save: (task: Task | null, payload: TaskEditorPayload): Promise<unknown> =>
-      task
-        ? updateTask({...toTaskChange(payload), id: task.id})
-        : createTask(toTaskChange(payload)),
+    save: (task: Task | null, payload: TaskEditorPayload): Promise<unknown> => {
+      if (!task) return createTask(toTaskChange(payload))
+      const data = store?.get()
+      if (!data || !isGone(data, 'task', task)) {
+        return updateTask({...toTaskChange(payload), id: task.id})
+      }
+      // Whoever saves it wants it to be there, with what was typed. An agent begins only where the form
+      // hands the task to one.
+      const {id: _id, changes: _changes, assigneeAgentId: _agent, ...whole} = payload
+      const {description, parentId} = task
+      return createTask({
+        ...toTaskChange(whole),
+        status: 'today',
+        description,
+        ...(parentId && findRecord(data, 'task', parentId) && {parentId}),
+      })
+    },
     saveSeries: async (task: Task | null, payload: TaskEditorPayload) => {
       const change = toTaskChange(payload)
       const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
