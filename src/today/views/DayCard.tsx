@@ -60,7 +60,8 @@ const pillStyles = (colors: ThemePalette) =>
     pill: {
       position: 'absolute',
       top: 0,
-      zIndex: 1,
+      // Above the card, which has a level of its own over its buttons.
+      zIndex: 2,
       left: 12,
       minHeight: 18,
       paddingHorizontal: 7,
