@@ -1,4 +1,5 @@
 import {safeDate} from './dates'
+import {twoDigits} from './units'
 
 /** Stands where an all-day event has no time. */
 const NO_TIME = '--:--'
@@ -20,8 +21,6 @@ export function timeToMinutes(value: unknown): number | null {
   const date = safeDate(value)
   return date && minuteOfDay(date)
 }
-
-const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /** "HH:mm" for minutes since midnight. */
 export const minutesToTime = (minutes: number): string =>

@@ -1,5 +1,6 @@
 import {i18n} from './i18n'
 import {getDateTimeLocale} from './locale'
+import {DAY_MS, MINUTE_MS, twoDigits} from './units'
 
 /** A date, milliseconds since 1970 or an ISO 8601 text. Every empty value counts as no date. */
 export type DateValue = Date | number | string | false | null | undefined
@@ -10,11 +11,6 @@ type RelativeDayKey = (typeof RELATIVE_DAY_KEYS)[number]
 /** The day groups of an activity list, in the order they are shown. */
 export const ACTIVITY_DAY_KEYS = ['today', 'yesterday', 'earlier'] as const
 export type ActivityDayKey = (typeof ACTIVITY_DAY_KEYS)[number]
-
-const MINUTE_MS = 60_000
-const DAY_MS = 86_400_000
-
-const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 const isValid = (date: Date) => !Number.isNaN(date.getTime())
 
@@ -79,7 +75,7 @@ export const getMonthGridDays = (date: Date): Date[] =>
   consecutiveDays(startOfWeek(startOfMonth(date)), 42)
 
 /** Rounded, because the clock change makes a day 23 or 25 hours long. */
-const daysBetween = (from: Date, to: Date) =>
+export const daysBetween = (from: Date, to: Date): number =>
   Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / DAY_MS)
 
 export function isSameLocalDay(value: DateValue, day: Date = new Date()): boolean {

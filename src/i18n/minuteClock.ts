@@ -1,7 +1,7 @@
 import {useSyncExternalStore} from 'react'
 import {createStore} from '@/platform/createStore'
+import {MINUTE_MS} from './units'
 
-const MINUTE_MS = 60_000
 /** Some timers fire a little early, and the minute has to be over. */
 const AFTER_THE_MINUTE_MS = 25
 

@@ -1,5 +1,8 @@
+import {isRecord} from '@/auth/api/errors'
 import {normalizeNoteText} from '@/data/model/noteContent'
+import {isCallKind} from '@/data/model/noteProtection'
 import type {Note} from '@/data/types'
+import {twoDigits} from '@/i18n/units'
 
 /**
  * What a note says about its recording. Older and newer records name the same facts differently, in the
@@ -38,17 +41,6 @@ const AUDIO_KINDS = new Set([
   'voice-note',
 ])
 const TEXT_KINDS = new Set(['custom', 'text', 'note', 'plain', 'simple', 'text_note', 'text-note'])
-const CALL_KINDS = new Set([
-  'call',
-  'call_audio',
-  'call-audio',
-  'meeting_audio',
-  'meeting-audio',
-  'recording',
-])
-
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const textIn = (fields: Fields, keys: readonly string[]): string | undefined => {
   const values = keys.map(key => fields[key])
@@ -98,7 +90,7 @@ function readMetadata(fields: Fields, idKeys: readonly string[]): NoteAudioMetad
 
 export function getNoteAudioMetadata(note: LooseNote): NoteAudioMetadata | null {
   const fields = note as Fields
-  const nested = [fields.audio, fields.recording, fields.callRecording].find(isFields)
+  const nested = [fields.audio, fields.recording, fields.callRecording].find(isRecord)
   const metadata = {
     ...(nested && readMetadata(nested, ['id', 'audioId', 'recordingId'])),
     // The note's own id is no recording's.
@@ -123,7 +115,7 @@ export function isAudioNote(note: LooseNote): boolean {
 }
 
 export const isCallRecordingNote = ({kind, type, noteType, callRecordingUrl}: LooseNote): boolean =>
-  Boolean(callRecordingUrl) || [kind, type, noteType].some(name => CALL_KINDS.has(kindOf(name)))
+  Boolean(callRecordingUrl) || [kind, type, noteType].some(isCallKind)
 
 /** What was said, in one line. */
 export function getNoteAudioPreview(note: LooseNote): string {
@@ -136,7 +128,6 @@ export function getNoteAudioPreview(note: LooseNote): string {
 export function formatNoteAudioDuration(value: unknown): string {
   if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return ''
   const total = Math.round(value)
-  const twoDigits = (part: number) => String(part).padStart(2, '0')
   const hours = Math.floor(total / 3600)
   const minutes = Math.floor((total % 3600) / 60)
   const seconds = twoDigits(total % 60)

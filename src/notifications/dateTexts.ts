@@ -7,12 +7,11 @@ import {ru} from 'date-fns/locale/ru'
 import {activityDayKey, toDate} from '@/i18n/dates'
 import {i18n} from '@/i18n/i18n'
 import {systemCopy} from '@/i18n/systemCopy'
+import {MINUTE_MS} from '@/i18n/units'
 
 const locales = {en: enUS, es, ru}
 
 const currentLocale = () => locales[i18n.resolvedLanguage]
-
-const MINUTE_MS = 60_000
 
 /** "now", "5 minutes ago", "yesterday, 14:05", "3 Mar, 14:05" or "3 Mar 2024". */
 export function formatNotificationTime(timestamp: string, now: Date): string {

@@ -1,13 +1,9 @@
-import {safeDate, startOfDay} from '@/i18n/dates'
-import {getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
+import {getRulePart, getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'
-import {getRulePart} from '@/data/recurrence/rules'
+import {daysBetween, safeDate} from '@/i18n/dates'
+import {DAY_MS, HOUR_MS, MINUTE_MS} from '@/i18n/units'
 import {taskMetaCopy} from './copy'
-
-const MINUTE_MS = 60_000
-const HOUR_MS = 60 * MINUTE_MS
-const DAY_MS = 24 * HOUR_MS
 
 /** A subtask that came without a title can't be shown, so it isn't counted either. */
 export const getTaskSubtasks = (task: Pick<Task, 'subtasks'>): Task[] =>
@@ -59,12 +55,6 @@ type DateFields = Pick<Task, 'scheduledAt' | 'scheduledHasTime' | 'deadline' | '
 
 const readTime = (value: unknown): number => safeDate(value)?.getTime() ?? NaN
 
-const localDaysBetween = (from: number, to: number) => {
-  const [first, last] = [from, to].map(time => startOfDay(new Date(time)).getTime())
-  // Rounded, because the clock change makes a day 23 or 25 hours long.
-  return Math.round((last! - first!) / DAY_MS)
-}
-
 /** How late a task is, counted from its scheduled date, or from its deadline without one. */
 export function getTaskOverdueCardLabel(
   task: Partial<DateFields>,
@@ -76,7 +66,7 @@ export function getTaskOverdueCardLabel(
   if (Number.isNaN(anchor) || !Number.isFinite(now)) return undefined
 
   if (!(isScheduled ? task.scheduledHasTime : task.deadlineHasTime)) {
-    const days = localDaysBetween(anchor, now)
+    const days = daysBetween(new Date(anchor), new Date(now))
     return days > 0 ? taskMetaCopy.overdueDays(days) : undefined
   }
   const late = now - anchor

@@ -1,18 +1,14 @@
 import type {Task} from '@/data/types'
 import {getTimeInput} from '@/i18n/clockTimes'
-import {formatDate, formatRelativeDay, isSameDay, safeDate, startOfDay} from '@/i18n/dates'
+import {daysBetween, formatDate, formatRelativeDay, safeDate, startOfDay} from '@/i18n/dates'
 import {calendarScreenCopy} from '../copy'
 import {type CalendarTaskItem, getTaskCalendarAnchor} from '../items'
-
-const DAY_MS = 86_400_000
 
 /** Today and tomorrow by name, a day that is over by how long ago it was, others by their date. */
 function getDayLabel(date: Date | null, now: Date): string {
   if (!date) return calendarScreenCopy.due
-  const days = (startOfDay(now).getTime() - startOfDay(date).getTime()) / DAY_MS
-  if (days > 0 && !isSameDay(date, now)) {
-    return calendarScreenCopy.daysShort(Math.max(1, Math.round(days)))
-  }
+  const days = daysBetween(date, now)
+  if (days > 0) return calendarScreenCopy.daysShort(days)
   return formatRelativeDay(date, {now, keys: ['today', 'tomorrow']}) ?? formatDate(date)
 }
 

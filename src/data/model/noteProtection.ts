@@ -20,10 +20,12 @@ const CALL_KINDS = new Set([
   'recording',
 ])
 
-const isCallRecordingNote = (note: Note) =>
-  [note.kind, note.type, note.noteType].some(
-    kind => typeof kind === 'string' && CALL_KINDS.has(kind.trim().toLowerCase()),
-  )
+/** Whether a kind of note is one that a recorded call wrote. */
+export const isCallKind = (kind: unknown): boolean =>
+  typeof kind === 'string' && CALL_KINDS.has(kind.trim().toLowerCase())
+
+const isCallRecordingNote = ({kind, type, noteType}: Note) =>
+  [kind, type, noteType].some(isCallKind)
 
 /** What the note says in its text and its document, as far as they say anything. */
 const bodiesOf = (note: Note) =>

@@ -1,7 +1,8 @@
 import {type CalendarEvent, EventType, type RecurringRule, type Reminder} from '@/data/types'
 import {withoutAbsent} from '@/data/model/changes'
-import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {addDays, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
+import {twoDigits} from '@/i18n/units'
 import {
   type CalendarWindow,
   changedText,
@@ -73,7 +74,7 @@ export function getExclusiveAllDayEndDate(
   const end = readLocalDate(endDate)
   if (end !== null) return end
   const start = readLocalDate(startDate)
-  if (start === null) return toLocalDateInput(new Date(new Date(now).getTime() + 86_400_000))
+  if (start === null) return toLocalDateInput(addDays(new Date(now), 1))
   const [year, month, day] = start.split('-').map(Number) as [number, number, number]
   return toLocalDateInput(localMoment(year, month - 1, day + 1))
 }
@@ -94,8 +95,6 @@ const localDateTimeForm = (text: string) =>
     /^(\d{4}-\d\d-\d\dT\d\d:\d\d)(:\d\d)?(?:\.\d+)?$/,
     (_whole, minutes: string, seconds: string | undefined) => minutes + (seconds ?? ':00'),
   )
-
-const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /** The series' first day at the event's clock time; a date alone for an all-day series. */
 function getEventSeriesDtstart(event: EventInput, ruleStart: string): string {

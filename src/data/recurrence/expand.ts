@@ -7,9 +7,11 @@ import {
   TaskStatus,
 } from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
+import {DAY_MS, twoDigits} from '@/i18n/units'
 import type {EventSeriesPayload} from './events'
 import type {TaskSeriesPayload} from './tasks'
 import {type Moment, localMoment, normalizeInstant, parseTimestamp} from './time'
+import {WEEKDAYS} from './zones'
 
 /**
  * The device's own expansion of a repeating rule: it shows a new series at once, until the service
@@ -17,7 +19,6 @@ import {type Moment, localMoment, normalizeInstant, parseTimestamp} from './time
  * date to the next needs no calendar, and all clock times are the device's.
  */
 
-const DAY_MS = 86_400_000
 const DAYS_BACK = 180
 const DAYS_AHEAD = 366
 const MAX_OCCURRENCES = 370
@@ -26,8 +27,6 @@ const MAX_OCCURRENCES = 370
  * it back within four weeks.
  */
 const OFFSET_DAYS = 28
-
-const WEEKDAYS = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU']
 
 // Days
 
@@ -221,7 +220,7 @@ function clockTimeOn(hours: number, minutes: number, seconds: number) {
   }
 }
 
-const TWO_DIGITS = Array.from({length: 60}, (_, number) => String(number).padStart(2, '0'))
+const TWO_DIGITS = Array.from({length: 60}, (_, number) => twoDigits(number))
 
 /** Writes instants as texts, reusing what neighbours have in common: the month and the time. */
 function instantWriter() {

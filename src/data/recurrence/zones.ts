@@ -1,13 +1,14 @@
 import type {RecurringRule} from '@/data/types'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 
 /**
  * A rule counts on the calendar and the clock of its own zone. People see and choose times on their
  * device, which may be elsewhere by now; here the one becomes the other.
  */
 
-const DAY_MS = 86_400_000
-const WEEKDAYS = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU']
+/** As a rule names them, Monday first. */
+export const WEEKDAYS = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU']
 
 // Making a formatter is the costly part, and an account has few zones.
 const zoneClocks = new Map<string, Intl.DateTimeFormat>()
@@ -41,8 +42,9 @@ export function wallTimeIn(timezone: string, moment: Date): string | null {
 export function getTimeZoneOffset(moment: Date, timezone: string): number | null {
   const shown = wallTimeIn(timezone, moment)
   if (shown === null) return null
-  const minute = 60_000
-  return Date.parse(`${shown.slice(0, 16)}:00Z`) - Math.floor(moment.getTime() / minute) * minute
+  return (
+    Date.parse(`${shown.slice(0, 16)}:00Z`) - Math.floor(moment.getTime() / MINUTE_MS) * MINUTE_MS
+  )
 }
 
 const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)

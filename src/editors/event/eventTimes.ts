@@ -1,11 +1,10 @@
 import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {addMinutes, isSameDay, startOfDay} from '@/i18n/dates'
+import {MINUTE_MS} from '@/i18n/units'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
 import type {Reminder} from '../types'
 
 export {isBeforeLocalCalendarDay}
-
-const MINUTE_MS = 60_000
 
 export const EVENT_TIME_STEP_MINUTES = 15
 

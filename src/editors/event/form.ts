@@ -16,7 +16,7 @@ import {
   type WorkspaceMember,
 } from '@/data/types'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
-import {addMinutes, safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {addMinutes, daysBetween, safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {
   addStoredReminders,
   chooseReminders,
@@ -163,10 +163,6 @@ export function settle(form: EventForm, now: Date): EventForm {
   return settled
 }
 
-const DAY_MS = 86_400_000
-
-const countDays = (from: Date, to: Date) => Math.round((to.getTime() - from.getTime()) / DAY_MS)
-
 // Filling
 
 const DEFAULT_MINUTES = 30
@@ -189,7 +185,7 @@ export function fillEventForm({event, draft, selectedDate}: EventFormSource, now
       end: getTimeInput(fields.end, endAfter(day, start)),
       allDay:
         fields.allDay === true || fields.start === '--:--' || (saved !== null && !saved.start),
-      dayCount: Math.max(1, lastDayEnd ? countDays(day, startOfDay(lastDayEnd)) : 1),
+      dayCount: Math.max(1, lastDayEnd ? daysBetween(day, lastDayEnd) : 1),
       workspaceId: fields.workspaceId ?? fields.workspace?.id ?? null,
       attendeeIds: Array.isArray(fields.attendees) ? fields.attendees : [],
       location: fields.location ?? '',

@@ -1,5 +1,6 @@
 import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
+import {WEEKDAYS} from '@/data/recurrence/zones'
 import type {RecurringRule} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
@@ -16,7 +17,6 @@ import {
   formatYearlyDate,
   getRecurrenceMode,
   getRuleWeekdays,
-  WEEKDAY_CODES,
 } from './repeatRules'
 
 interface SimpleRecurrenceRange {
@@ -78,7 +78,7 @@ export function RecurringPickerContent({
     else if (!simpleRange || simpleRange.startDate) onChange(buildRecurringRule(next, eventDate))
   }
   const toggleWeekday = (weekday: number) => {
-    const days = WEEKDAY_CODES.flatMap((_, at) =>
+    const days = WEEKDAYS.flatMap((_, at) =>
       weekdays.includes(at) === (at !== weekday) ? [at] : [],
     )
     setWeekdays(days)
@@ -103,7 +103,7 @@ export function RecurringPickerContent({
         <View style={styles.weekdays}>
           {weekdaysMin.map((label, weekday) => (
             <PickerOption
-              key={WEEKDAY_CODES[weekday]}
+              key={WEEKDAYS[weekday]}
               role="checkbox"
               label={label}
               chosen={weekdays.includes(weekday)}

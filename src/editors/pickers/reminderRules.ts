@@ -1,11 +1,10 @@
-import {formatDate, formatTime, isSameLocalDay, toDate} from '@/i18n/dates'
+import {addMinutes, formatDate, formatTime, isSameLocalDay, toDate} from '@/i18n/dates'
 import {taskEditorCopy} from '../copy'
 import type {Reminder} from '../types'
 
 export type ReminderKind = Reminder['kind']
 export type RelativeReminderKind = Exclude<ReminderKind, 'absolute'>
 
-const MINUTE_MS = 60_000
 const HOUR = 60
 const DAY = 24 * HOUR
 /** What "before" counts from for an item at midnight, which mostly is one without a time. */
@@ -31,11 +30,11 @@ export function getRelativeTargetDate(
   now: Date,
 ): Date | null {
   if (offset === null) return null
-  if (kind === 'after') return toDate(new Date(now.getTime() + offset * MINUTE_MS))
+  if (kind === 'after') return toDate(addMinutes(now, offset))
   if (!date || !dateHasTime) return null
   const base = new Date(date)
   if (base.getHours() === 0 && base.getMinutes() === 0) base.setHours(MORNING_HOUR, 0, 0, 0)
-  return toDate(new Date(base.getTime() - offset * MINUTE_MS))
+  return toDate(addMinutes(base, -offset))
 }
 
 /** A distance in its largest whole unit: 90 minutes stay minutes, 1500 are 25 hours. */

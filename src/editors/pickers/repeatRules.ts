@@ -3,6 +3,7 @@ import {
   getSimpleTaskRecurrenceFromRecurring,
   simpleRecurrenceUntilToDate,
 } from '@/data/recurrence/rules'
+import {WEEKDAYS} from '@/data/recurrence/zones'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
 import {formatDate, getDateKey, safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
@@ -10,9 +11,6 @@ import {taskEditorCopy} from '../copy'
 import {normalizeDateRangeSelection} from '../datePicker/dateRange'
 import type {RecurrenceMode, SimpleRecurrenceMode} from '../recurrenceUi'
 import type {DateRangeSelection} from '../types'
-
-/** Monday first, as `taskEditorCopy.weekdaysMin` names them. */
-export const WEEKDAY_CODES = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU'] as const
 
 // Reading a rule
 
@@ -30,7 +28,7 @@ export const getRecurrenceMode = ({rrule}: RecurringRule): RecurrenceMode =>
 export function getRuleWeekdays(rule: RecurringRule | null): number[] {
   const codes = getRulePart(rule?.rrule ?? '', 'BYDAY').split(',')
   const listed = new Set(codes.map(code => code.trim()))
-  return WEEKDAY_CODES.flatMap((code, weekday) => (listed.has(code) ? [weekday] : []))
+  return WEEKDAYS.flatMap((code, weekday) => (listed.has(code) ? [weekday] : []))
 }
 
 // Writing one
@@ -44,7 +42,7 @@ export function buildRecurringRule(
   const [month, day] = [date.getMonth() + 1, date.getDate()]
   const rrules: Record<RecurrenceMode, string> = {
     daily: 'FREQ=DAILY;INTERVAL=1',
-    weekly: `FREQ=WEEKLY;BYDAY=${weekdays.map(weekday => WEEKDAY_CODES[weekday]).join(',')}`,
+    weekly: `FREQ=WEEKLY;BYDAY=${weekdays.map(weekday => WEEKDAYS[weekday]).join(',')}`,
     monthly: `FREQ=MONTHLY;BYMONTHDAY=${day}`,
     yearly: `FREQ=YEARLY;BYMONTH=${month};BYMONTHDAY=${day}`,
   }

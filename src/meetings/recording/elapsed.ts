@@ -1,4 +1,4 @@
-const twoDigits = (part: number) => String(part).padStart(2, '0')
+import {twoDigits} from '@/i18n/units'
 
 /** "05:09", or "1:05:09" from an hour on. */
 export function formatElapsed(milliseconds: number): string {

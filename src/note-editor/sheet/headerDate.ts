@@ -1,8 +1,8 @@
 import type {Note} from '@/data/types'
+import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {addDays, formatDate, formatTime, isSameDay, safeDate} from '@/i18n/dates'
+import {twoDigits} from '@/i18n/units'
 import {noteEditorCopy} from '../copy'
-
-const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 interface HeaderDate {
   label: string
@@ -25,7 +25,7 @@ export function getHeaderDate(
         : formatDate(date, full),
     short: {
       day: `${twoDigits(date.getDate())}.${twoDigits(date.getMonth() + 1)}`,
-      time: `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`,
+      time: minutesToTime(minuteOfDay(date)),
     },
   }
 }
