@@ -62,6 +62,7 @@ const draw = async (props: Partial<TaskSwipeableRowProps> = {}) => {
   await render(
     <ScreenFrame>
       <TaskSwipeableRow
+        title="Buy milk"
         completed={false}
         onToggleTask={() => mockLog.push('toggle')}
         onDeleteTask={() => mockLog.push('delete')}

@@ -28,6 +28,7 @@ import {
 import {tasksScreenCopy} from './copy'
 
 export interface TaskSwipeableRowProps {
+  title: string
   /** The card's face. */
   children: ReactNode
   completed: boolean
@@ -49,6 +50,7 @@ export interface TaskSwipeableRowProps {
 
 /** A swipe to the right completes the task; one to the left uncovers what else can be done with it. */
 export function TaskSwipeableRow({
+  title,
   children,
   completed,
   deleteOnly = false,
@@ -75,6 +77,7 @@ export function TaskSwipeableRow({
 
   return (
     <SwipeableCard
+      title={title}
       actions={actions}
       enabled={!disabled}
       leftThreshold={MOBILE_SWIPE_COMPLETE_THRESHOLD}

@@ -100,7 +100,12 @@ export function CalendarEventTimelineCard({
       />
     </View>
   )
-  return reachable.length > 0 ? <EventSwipeableRow {...actions}>{card}</EventSwipeableRow> : card
+  if (reachable.length === 0) return card
+  return (
+    <EventSwipeableRow title={item.title} {...actions}>
+      {card}
+    </EventSwipeableRow>
+  )
 }
 
 interface ContentProps {

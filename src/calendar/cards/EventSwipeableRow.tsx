@@ -16,6 +16,7 @@ import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
 import {calendarScreenCopy} from '../copy'
 
 interface EventSwipeableRowProps {
+  title: string
   children: ReactNode
   /** Uncovered by a swipe to the right. */
   onPrepare?: () => void
@@ -25,11 +26,18 @@ interface EventSwipeableRowProps {
 }
 
 /** What can be done with an event besides opening it; a button without its handler is left out. */
-export function EventSwipeableRow({children, onPrepare, onNote, onDelete}: EventSwipeableRowProps) {
+export function EventSwipeableRow({
+  title,
+  children,
+  onPrepare,
+  onNote,
+  onDelete,
+}: EventSwipeableRowProps) {
   const actions = useRowActions()
   const {closeAnd, focus, leftFocus} = actions
   return (
     <SwipeableCard
+      title={title}
       actions={actions}
       renderLeftActions={
         onPrepare &&

@@ -70,6 +70,7 @@ export const NoteListCard = memo(function NoteListCard(props: NoteListCardProps)
     <>
       <NoteSwipeableRow
         key={swipe.life}
+        title={getDisplayNoteTitle(note)}
         deleteOnly={deleteOnly}
         disabled={readOnly && !deleteOnly}
         pinned={note.pinned === true}

@@ -17,6 +17,7 @@ import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {
   /** The card's face. */
+  title: string
   children: ReactNode
   /** Offers only to delete. */
   deleteOnly?: boolean
@@ -34,6 +35,7 @@ interface NoteSwipeableRowProps {
 
 /** A swipe to the left uncovers what can be done with a note. */
 export function NoteSwipeableRow({
+  title,
   children,
   deleteOnly = false,
   disabled = false,
@@ -48,6 +50,7 @@ export function NoteSwipeableRow({
   const {isUncovered, closeAnd, focus} = actions
   return (
     <SwipeableCard
+      title={title}
       actions={actions}
       enabled={!disabled}
       renderRightActions={

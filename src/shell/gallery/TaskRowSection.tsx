@@ -47,6 +47,7 @@ export function TaskRowSection() {
       {[false, true].map(deleteOnly => (
         <TaskSwipeableRow
           key={String(deleteOnly)}
+          title={last}
           completed={false}
           deleteOnly={deleteOnly}
           onToggleTask={() => setLast('Completed')}

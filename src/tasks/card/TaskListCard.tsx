@@ -89,6 +89,7 @@ function Row(props: TaskListCardProps) {
   return (
     <TaskSwipeableRow
       key={swipe.life}
+      title={task.title}
       completed={isCompleted}
       deleteOnly={deleteOnly}
       disabled={readOnly && !deleteOnly}

@@ -40,6 +40,7 @@ export const WorkspaceCard = memo(function WorkspaceCard({
   return (
     <WorkspaceDeleteSwipeableRow
       key={swipe.life}
+      title={workspace.name}
       onDelete={() => onDelete(workspace)}
       onSwipeActiveChange={setActive}
     >

@@ -13,6 +13,7 @@ import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface WorkspaceDeleteSwipeableRowProps {
+  title: string
   /** The card. */
   children: ReactNode
   onDelete: () => void
@@ -22,6 +23,7 @@ interface WorkspaceDeleteSwipeableRowProps {
 
 /** A swipe to the left uncovers the button that deletes. */
 export function WorkspaceDeleteSwipeableRow({
+  title,
   children,
   onDelete,
   onSwipeActiveChange,
@@ -34,6 +36,7 @@ export function WorkspaceDeleteSwipeableRow({
   }
   return (
     <SwipeableCard
+      title={title}
       actions={actions}
       onSwipeableOpenStartDrag={beginDrag}
       onSwipeableCloseStartDrag={beginDrag}
