@@ -1,5 +1,12 @@
-import {useEffect, useState} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {type ComponentRef, useEffect, useRef, useState} from 'react'
+import {
+  ActivityIndicator,
+  Pressable,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native'
 import Animated, {
   ReduceMotion,
   useAnimatedStyle,
@@ -11,6 +18,7 @@ import Animated, {
 import {scheduleOnRN} from 'react-native-worklets'
 import {systemCopy} from '@/i18n/systemCopy'
 import {Text} from '@/ui/Text'
+import {holdFocus} from '@/ui/holdFocus'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
@@ -53,18 +61,25 @@ export function NotificationsPopover({
     <View style={[layerStyles.layer, {top}]}>
       {canClose && (
         // Reaches past the header on all sides.
-        <View
-          style={[
-            layerStyles.around,
-            {top: -height, height: 2 * height, left: -width, right: -width},
-          ]}
-        >
-          <WindowBackdrop onPress={onClose} />
-        </View>
+        <Surroundings
+          style={{top: -height, height: 2 * height, left: -width, right: -width}}
+          onPress={onClose}
+        />
       )}
       <Animated.View style={[{width: Math.min(MAX_WIDTH, Math.max(width - 24, 0))}, motion]}>
         <PopoverContent {...content} />
       </Animated.View>
+    </View>
+  )
+}
+
+/** While they take the presses beside the popover, the keyboard stays in it. */
+function Surroundings({style, onPress}: {style: ViewStyle; onPress: () => void}) {
+  const view = useRef<ComponentRef<typeof View>>(null)
+  useEffect(() => (view.current ? holdFocus(view.current) : undefined), [])
+  return (
+    <View ref={view} style={[layerStyles.around, style]}>
+      <WindowBackdrop onPress={onPress} />
     </View>
   )
 }
