@@ -119,6 +119,7 @@ function AnimatedWorkspaceTab<Value extends string>({
 const styles = StyleSheet.create({
   tab: {
     height: 34,
+    borderRadius: 17,
     zIndex: 1,
     flexDirection: 'row',
     alignItems: 'center',

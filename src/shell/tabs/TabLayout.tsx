@@ -7,8 +7,11 @@ import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {MobileHeader} from '../header/MobileHeader'
 import {useLoadAhead} from '../useLoadAhead'
+import {keepFocusAboveBar} from './keepFocusAboveBar'
 import {MobileBottomTabBar} from './MobileBottomTabBar'
 import {useBarHidden} from './useBarHidden'
+
+keepFocusAboveBar()
 
 /** The frame of everything that a signed-in user sees: header, tab, bar. */
 export function TabLayout() {

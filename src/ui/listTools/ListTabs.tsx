@@ -144,6 +144,7 @@ const tabStyles = (colors: ThemePalette) =>
     tab: {
       flexShrink: 0,
       height: 34,
+      borderRadius: 17,
       paddingHorizontal: 6,
       zIndex: 1,
       flexDirection: 'row',

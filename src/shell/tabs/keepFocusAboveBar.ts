@@ -1,0 +1,2 @@
+/** On the phone the system moves what has the focus into view. */
+export const keepFocusAboveBar = () => {}
