@@ -1,3 +1,4 @@
+import {sortByUpdatedAt} from '@/data/model/lists'
 import type {CalendarEvent, Note} from '@/data/types'
 import {isAudioKind} from '@/note-editor/audioMetadata'
 
@@ -7,8 +8,6 @@ type LinkedNote = Note & {archivedAt?: string | null}
 const isRecorded = ({kind, type, noteType, audio, audioUrl, callRecordingUrl}: Note) =>
   Boolean(audio || audioUrl || callRecordingUrl) || [kind, type, noteType].some(isAudioKind)
 
-const timeOf = ({updatedAt, createdAt}: Note) => Date.parse(updatedAt || createdAt || '') || 0
-
 /** The newest note that somebody wrote for the event; recordings of it stand beside it. */
 export function getLatestNormalEventLinkedNote(
   notes: readonly Note[],
@@ -17,7 +16,7 @@ export function getLatestNormalEventLinkedNote(
   const linked = notes.filter(
     (note: LinkedNote) => note.eventId === eventId && !note.archivedAt && !isRecorded(note),
   )
-  return linked.sort((a, b) => timeOf(b) - timeOf(a))[0] ?? null
+  return sortByUpdatedAt(linked)[0] ?? null
 }
 
 export const newEventNote = (event: CalendarEvent): Partial<Note> => ({

@@ -1,4 +1,5 @@
 import {isTaskHelpRunStatusValue} from '@/agents/taskHelp/model'
+import {isRecord} from '@/auth/api/errors'
 
 /**
  * What the notifications about agents' task runs and about task help carry. Their payload is an open
@@ -27,15 +28,12 @@ export interface TaskRunNotificationData extends Fields {
   url?: string
 }
 
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
 
 /** A notification carries its payload in `data`; what a push brings is the payload itself. */
 function payloadOf(value: unknown): Fields | undefined {
-  if (!isFields(value)) return undefined
-  return isFields(value.data) ? value.data : value
+  if (!isRecord(value)) return undefined
+  return isRecord(value.data) ? value.data : value
 }
 
 /** For a query. Half a surrogate pair would make the encoding throw. */
@@ -131,8 +129,8 @@ const firstText = (...values: unknown[]) => values.map(textOf).find(text => text
 export function getTaskRunNotificationData(value: unknown): TaskRunNotificationData | undefined {
   const payload = payloadOf(value)
   if (!payload || isTaskHelpPushPayload(payload)) return undefined
-  const run = [payload.run, payload.taskRun].find(isFields)
-  const result = isFields(payload.result) ? payload.result : undefined
+  const run = [payload.run, payload.taskRun].find(isRecord)
+  const result = isRecord(payload.result) ? payload.result : undefined
 
   const taskId = firstText(payload.taskId, run?.taskId)
   const runId = firstText(payload.runId, run?.id)
@@ -179,7 +177,7 @@ export function getTaskRunNotificationSemanticKey(value: unknown): string | unde
 const DUPLICATE_WINDOW_MS = 15_000
 
 const instantOf = (value: unknown) =>
-  isFields(value) && typeof value.timestamp === 'string' ? Date.parse(value.timestamp) : Number.NaN
+  isRecord(value) && typeof value.timestamp === 'string' ? Date.parse(value.timestamp) : Number.NaN
 
 export function areTaskRunNotificationsSemanticDuplicates(first: unknown, second: unknown) {
   const key = getTaskRunNotificationSemanticKey(first)

@@ -1,3 +1,4 @@
+import {isRecord} from '@/auth/api/errors'
 import {
   type CalendarEvent,
   EventType,
@@ -36,9 +37,6 @@ interface SearchKind<Item> {
   snippets: (hit: Fields, record: Item) => unknown[]
   dateLabel: (record: Item) => string
 }
-
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const oneLine = (value: unknown) =>
   typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : ''
@@ -112,11 +110,11 @@ export function resolveSearchResults<Item extends CalendarEvent | Task | Note>(
   findStored: (id: string) => Item | undefined,
   workspaces: readonly Workspace[],
 ): SmartSearchResult<Item>[] {
-  const hits = isFields(reply) && Array.isArray(reply.items) ? reply.items.filter(isFields) : []
+  const hits = isRecord(reply) && Array.isArray(reply.items) ? reply.items.filter(isRecord) : []
   const results = new Map<string, SmartSearchResult<Item>>()
   for (const hit of hits) {
     const embedded = hit[kind.field]
-    const found = isFields(embedded) ? embedded : {}
+    const found = isRecord(embedded) ? embedded : {}
     const id = hit[`${kind.field}Id`] || found.id
     if (typeof id !== 'string' || id === '' || results.has(id)) continue
 

@@ -2,7 +2,7 @@
 import type {StoreCore} from '../store/core'
 import {recordRealtimeDiagnosticEvent} from '../sync/realtimeDiagnostics'
 import type {Realtime} from '../sync/socket'
-import {isObject} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
 import type {AiState} from '../types'
 
 const EVENTS_REMEMBERED = 1000
@@ -26,7 +26,7 @@ export function createAiEvents(core: StoreCore, {realtime}: {realtime: Realtime}
     on: (event, handler) =>
       void realtime.subscribeRealtime(event, payload => {
         recordRealtimeDiagnosticEvent('sync', event)
-        handler(isObject(payload) ? payload : {})
+        handler(isRecord(payload) ? payload : {})
       }),
     isRepeated({eventId}) {
       if (!eventId) return false

@@ -1,6 +1,7 @@
 /** How the analyses that the service works on get from its events into the state. */
 import {dataCopy} from '../copy'
-import {isObject, withoutAbsent} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
+import {withoutAbsent} from '../model/changes'
 import type {
   AiAnalysisCard,
   AiAnalysisContext,
@@ -54,7 +55,7 @@ function phaseText(label: unknown, phase: unknown): string | null {
 }
 
 const readContext = (value: unknown): AiAnalysisContext | null => {
-  if (!isObject(value)) return null
+  if (!isRecord(value)) return null
   if (value.type !== 'workspace') return {type: 'today'}
   return typeof value.workspaceId === 'string'
     ? {type: 'workspace', workspaceId: value.workspaceId}
@@ -73,8 +74,8 @@ export function readAnalysisEvent(
     stage === 'summary'
       ? typeof summary === 'string'
       : stage === 'card'
-        ? isObject(card) && Boolean(card.id)
-        : stage !== 'completed' || isObject(result)
+        ? isRecord(card) && Boolean(card.id)
+        : stage !== 'completed' || isRecord(result)
   if (typeof jobId !== 'string' || !jobId || !context || !isWhole) return null
   return {
     operation,
@@ -148,10 +149,10 @@ export function applyAnalysisEvent(state: AiState, event: AnalysisEvent): Partia
 
 /** The analyses in what the service sends after each connection. */
 export function analysesOfSnapshot(payload: Record<string, unknown>): Partial<AiState> {
-  const entriesOf = (list: unknown) => (Array.isArray(list) ? list.filter(isObject) : undefined)
+  const entriesOf = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : undefined)
   const results = entriesOf(payload.analyses)?.flatMap(({operation, context, result}) => {
     const place = readContext(context)
-    return typeof operation === 'string' && place && isObject(result)
+    return typeof operation === 'string' && place && isRecord(result)
       ? [
           [
             aiAnalysisKey(place, operation as AiOperation),

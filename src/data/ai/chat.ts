@@ -1,6 +1,7 @@
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {isObject, without} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
+import {without} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
 import type {AiChatThread} from '../types'
@@ -170,7 +171,7 @@ export function createAiChat(
   const threadsOf = (chats: AiPayload): Threads =>
     Object.fromEntries(
       Object.entries(chats)
-        .filter((entry): entry is [string, AiPayload] => isObject(entry[1]))
+        .filter((entry): entry is [string, AiPayload] => isRecord(entry[1]))
         .map(([sessionId, {messages, generating, error}]) => [
           sessionId,
           {
@@ -185,9 +186,9 @@ export function createAiChat(
     )
 
   events.on('ai:snapshot', payload => {
-    const chats = isObject(payload.chats) ? payload.chats : null
+    const chats = isRecord(payload.chats) ? payload.chats : null
     const streaming = Array.isArray(payload.streamingMessages)
-      ? payload.streamingMessages.filter(isObject)
+      ? payload.streamingMessages.filter(isRecord)
       : []
     const noteLastPiece = (sessionId: unknown, sequence: unknown) => {
       if (typeof sessionId === 'string' && typeof sequence === 'number') {
@@ -196,7 +197,7 @@ export function createAiChat(
     }
     for (const {sessionId, sequence} of streaming) noteLastPiece(sessionId, sequence)
     for (const [sessionId, chat] of Object.entries(chats ?? {})) {
-      if (isObject(chat)) noteLastPiece(sessionId, chat.lastAssistantSequence)
+      if (isRecord(chat)) noteLastPiece(sessionId, chat.lastAssistantSequence)
     }
     changeAiState(core, ({chatsBySession}) => {
       const threads = chats ? threadsOf(chats) : {...chatsBySession}

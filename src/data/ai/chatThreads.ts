@@ -1,5 +1,5 @@
 /** Conversations as the store holds them, and what the service's messages make of them. */
-import {isObject} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
 import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from '../types'
 
 const TITLE_LENGTH = 50
@@ -23,18 +23,18 @@ const toMessage = (value: Record<string, unknown>, sessionId: unknown): AiChatMe
 
 /** A message out of an event; null when something of it is missing. */
 export function readChatMessage(value: unknown, sessionId: string): AiChatMessage | null {
-  if (!isObject(value)) return null
+  if (!isRecord(value)) return null
   const {id, role, createdAt, text} = value
   return id && role && createdAt && typeof text === 'string' ? toMessage(value, sessionId) : null
 }
 
 export const readChatHistory = (reply: unknown): AiChatMessage[] =>
   Array.isArray(reply)
-    ? reply.filter(isObject).map(message => toMessage(message, message.sessionId))
+    ? reply.filter(isRecord).map(message => toMessage(message, message.sessionId))
     : []
 
 export function readChatPage(reply: unknown): AiChatSessionPage {
-  const {items, nextCursor} = isObject(reply) ? reply : {items: reply, nextCursor: null}
+  const {items, nextCursor} = isRecord(reply) ? reply : {items: reply, nextCursor: null}
   return {
     items: Array.isArray(items) ? (items as AiChatSession[]) : [],
     nextCursor: typeof nextCursor === 'string' ? nextCursor : null,

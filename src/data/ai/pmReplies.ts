@@ -1,7 +1,6 @@
 /** What the project manager's replies hold, in whichever of their forms they come. */
-import {WordedError} from '@/auth/api/errors'
+import {isRecord, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {isObject} from '../model/changes'
 import type {
   PmAssessment,
   PmPortfolioProject,
@@ -9,17 +8,15 @@ import type {
   PmPortfolioSummary,
   PmProjectState,
 } from '../types'
-
-const isWritten = (value: unknown): value is string =>
-  typeof value === 'string' && value.trim() !== ''
+import {fieldsOf, firstText} from './replyFields'
 
 /** The result in a reply. The service also tells a failure with status 200. */
 export function unwrapPmResponse(reply: unknown): unknown {
-  if (!isObject(reply)) return reply
+  if (!isRecord(reply)) return reply
   if (reply.ok === false) {
     const {error, message} = reply
-    const reasons = [error, isObject(error) ? error.message : null, message]
-    throw new WordedError(reasons.find(isWritten) ?? dataCopy.aiPm.noResponse)
+    const reason = firstText(error, fieldsOf(error).message, message)
+    throw new WordedError(reason ?? dataCopy.aiPm.noResponse)
   }
   return reply.result === undefined ? reply : reply.result
 }
@@ -27,7 +24,7 @@ export function unwrapPmResponse(reply: unknown): unknown {
 export function normalizePmProjectResult(
   value: unknown,
 ): Pick<PmProjectState, 'assessment' | 'emptyState'> {
-  if (!isObject(value)) return {assessment: null, emptyState: null}
+  if (!isRecord(value)) return {assessment: null, emptyState: null}
   if (!('assessment' in value || 'emptyState' in value)) {
     return {assessment: value as PmAssessment, emptyState: null}
   }
@@ -44,8 +41,8 @@ export interface PmPortfolioResult {
 }
 
 export function normalizePmPortfolioResult(value: unknown): PmPortfolioResult {
-  if (!isObject(value)) return {projects: [], summary: null, emptyState: null}
-  const source = isObject(value.portfolio) ? value.portfolio : value
+  if (!isRecord(value)) return {projects: [], summary: null, emptyState: null}
+  const source = isRecord(value.portfolio) ? value.portfolio : value
   const isSummary = typeof source.id === 'string' && typeof source.text === 'string'
   return {
     projects: Array.isArray(source.projects) ? (source.projects as PmPortfolioProject[]) : [],

@@ -4,9 +4,8 @@
  * they fit together: each text of changes names its document. The text that was written last ends with a
  * mark of its own, by which it can be recognised without being read.
  */
-import {WordedError} from '@/auth/api/errors'
+import {isRecord, WordedError} from '@/auth/api/errors'
 import type {KeyValueStore} from '@/platform/types'
-import {isObject} from '../model/changes'
 import {applyChanges, describeChanges} from './laterChanges'
 
 /** In characters. Writing this much at every edit goes unnoticed. */
@@ -73,7 +72,7 @@ const member = (name: string, text: string) => `${JSON.stringify(name)}:${text}`
 
 function readDocument(text: string): Record<string, unknown> {
   const stored: unknown = JSON.parse(text)
-  if (!isObject(stored)) throw new WordedError('The account cache is no record')
+  if (!isRecord(stored)) throw new WordedError('The account cache is no record')
   return stored
 }
 
@@ -83,7 +82,7 @@ function readVersions(text: string): unknown[] {
   return versions
 }
 
-const isOwn = (version: unknown, stamp: unknown) => isObject(version) && version.stamp === stamp
+const isOwn = (version: unknown, stamp: unknown) => isRecord(version) && version.stamp === stamp
 
 /** The document with the changes that name it. */
 function withChanges(stored: Record<string, unknown>, versions: unknown[]) {

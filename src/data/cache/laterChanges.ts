@@ -2,8 +2,7 @@
  * How the account's lists have moved on since its document was written. A large document isn't worth
  * writing for every tick, so edits go into this small text until the document follows.
  */
-import {WordedError} from '@/auth/api/errors'
-import {isObject} from '../model/changes'
+import {isRecord, WordedError} from '@/auth/api/errors'
 
 /** Records of the document that stand together in the new list: where they begin, and how many. */
 type Run = [from: number, count: number]
@@ -96,7 +95,7 @@ export function applyChanges(
   document: Record<string, unknown>,
   changes: unknown,
 ): Record<string, unknown> {
-  if (!isObject(changes) || !isObject(changes.lists) || !isObject(changes.rest))
+  if (!isRecord(changes) || !isRecord(changes.lists) || !isRecord(changes.rest))
     throw new WordedError('The later changes are no record')
   const lists = Object.entries(changes.lists).map(([name, pieces]) => {
     const held = Array.isArray(document[name]) ? (document[name] as unknown[]) : []

@@ -5,7 +5,7 @@
  */
 import {addDays, startOfDay} from '@/i18n/dates'
 import type {KeyValueStore} from '@/platform/types'
-import {isObject} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
 import {getChangesKey, hasMark} from './accountDocument'
 
 /** By screen. */
@@ -44,7 +44,7 @@ export async function readOpening(
     if (latest === null || !hasMark(latest, of)) return null
     const today = startOfDay(new Date(now)).getTime()
     const shown = days.find(({day}) => day === today)?.shown
-    return isObject(shown) ? shown : null
+    return isRecord(shown) ? shown : null
   } catch {
     return null
   }

@@ -1,4 +1,4 @@
-import {isObject} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {listNoteKeys} from '../model/noteKeys'
 import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
@@ -86,9 +86,9 @@ export function createWriteChain() {
 }
 
 const isOutboxItem = (value: unknown): value is OutboxItem =>
-  isObject(value) &&
+  isRecord(value) &&
   ['id', 'kind', 'operation', 'localId'].every(field => typeof value[field] === 'string') &&
-  (value.payload === undefined || isObject(value.payload)) &&
+  (value.payload === undefined || isRecord(value.payload)) &&
   typeof value.attempts === 'number'
 
 export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds): AccountCache {
@@ -205,7 +205,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       if (!isCurrent()) return
       // Not before: a store that starts again shows what it had until then.
       core.resetState()
-      if (isObject(openedPlan)) core.update({todayPlan: openedPlan})
+      if (isRecord(openedPlan)) core.update({todayPlan: openedPlan})
       openedPlan = null
       if (stored) apply(stored)
       isUnderstood = stored !== null

@@ -1,6 +1,3 @@
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /**
  * The same fields without those that have no value: an absent field must not overwrite anything
  * when records and bodies are laid over one another.

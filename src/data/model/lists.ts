@@ -1,10 +1,10 @@
-import {isObject} from './changes'
+import {isRecord} from '@/auth/api/errors'
 
 /** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
 export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => {
   if (!Array.isArray(reply)) return []
-  const isRecord = (item: unknown) => isObject(item) && typeof item.id === 'string'
-  return (reply.every(isRecord) ? reply : reply.filter(isRecord)) as Item[]
+  const hasId = (item: unknown) => isRecord(item) && typeof item.id === 'string'
+  return (reply.every(hasId) ? reply : reply.filter(hasId)) as Item[]
 }
 
 /** The old list when the new one holds the very same records, so that nobody redraws for nothing. */

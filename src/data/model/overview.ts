@@ -7,7 +7,7 @@ import {
 import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
-import {isObject} from './changes'
+import {isRecord} from '@/auth/api/errors'
 import {uniqueById} from './lists'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
@@ -238,16 +238,16 @@ export function canonicalizeEvents(events: readonly CalendarEvent[]): CalendarEv
 }
 
 const isPlan = (value: unknown): value is TodayPlan =>
-  isObject(value) &&
+  isRecord(value) &&
   (typeof value.headline === 'string' ||
     typeof value.strategy === 'string' ||
     Array.isArray(value.primaryTasks) ||
     Array.isArray(value.secondaryTasks) ||
-    (isObject(value.tasks) && Array.isArray(value.tasks.primaryTasks)))
+    (isRecord(value.tasks) && Array.isArray(value.tasks.primaryTasks)))
 
 /** The day plan in a reply, wherever the service put it. */
 export function extractTodayPlan(reply: unknown): TodayPlan | null {
-  if (!isObject(reply)) return null
+  if (!isRecord(reply)) return null
   const plans = Array.isArray(reply.plans) ? reply.plans : []
   return [reply.plan, reply.todayPlan, reply.data, plans[0], reply].find(isPlan) ?? null
 }

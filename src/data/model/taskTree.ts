@@ -1,3 +1,4 @@
+import {isRecord} from '@/auth/api/errors'
 import type {Task} from '@/data/types'
 import {mapChanged} from './changes'
 
@@ -10,8 +11,7 @@ import {mapChanged} from './changes'
 /** The forests made here. Nobody changes a list that the store holds, so they stay what they are. */
 const forests = new WeakSet<readonly Task[]>()
 
-const isRecord = (value: unknown): value is Task =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+const isTask = (value: unknown): value is Task => isRecord(value)
 
 const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
@@ -44,7 +44,7 @@ function isForest(tasks: readonly Task[]): boolean {
   const missingParents: string[] = []
   const areInPlace = (list: readonly Task[], parentId: string | null): boolean =>
     list.every(task => {
-      const id = isRecord(task) ? task.id : null
+      const id = isTask(task) ? task.id : null
       if (!id || trimmedText(id) !== id || ids.has(id) || !Array.isArray(task.subtasks))
         return false
       ids.add(id)
@@ -73,8 +73,8 @@ function collectEntries(tasks: readonly unknown[]): Map<string, Entry> {
 
   const walk = (list: readonly unknown[], parentId: string | null) => {
     for (const task of list) {
-      const id = isRecord(task) ? trimmedText(task.id) : ''
-      if (!isRecord(task) || id === '') continue
+      const id = isTask(task) ? trimmedText(task.id) : ''
+      if (!isTask(task) || id === '') continue
       let entry = entries.get(id)
       if (!entry) {
         entry = {task, isParentStated: false, nestedIn: null}
@@ -180,7 +180,7 @@ export function canonicalizeTaskHierarchy(tasks: unknown, previous?: readonly Ta
 
 /** `id` has no blanks around it, so only a longer one can be the same with blanks: most need no trim. */
 const hasId = (task: unknown, id: string): boolean =>
-  isRecord(task) && (task.id === id || (task.id?.length > id.length && trimmedText(task.id) === id))
+  isTask(task) && (task.id === id || (task.id?.length > id.length && trimmedText(task.id) === id))
 
 /** The task with that id, one near the roots before a deeper one. */
 export function findTaskInTree(
@@ -196,7 +196,7 @@ export function findTaskInTree(
     if (found) return found
     const next: Task[] = []
     for (const task of level) {
-      if (!isRecord(task) || subtasksOf(task).length === 0) continue
+      if (!isTask(task) || subtasksOf(task).length === 0) continue
       const key = trimmedText(task.id) || task
       if (met.has(key)) continue
       met.add(key)
@@ -222,7 +222,7 @@ export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Ta
         parentId: replacement.parentId ?? task.parentId,
         subtasks: subtasksOf(replacement),
       }
-    if (!isRecord(task) || subtasksOf(task).length === 0) return task
+    if (!isTask(task) || subtasksOf(task).length === 0) return task
     const subtasks = mapChanged(subtasksOf(task), replace)
     return subtasks === task.subtasks ? task : {...task, subtasks}
   }
@@ -232,7 +232,7 @@ export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Ta
 function withoutTask(tasks: Task[], id: string): Task[] {
   const kept = tasks.some(task => hasId(task, id)) ? tasks.filter(task => !hasId(task, id)) : tasks
   return mapChanged(kept, task => {
-    if (!isRecord(task) || subtasksOf(task).length === 0) return task
+    if (!isTask(task) || subtasksOf(task).length === 0) return task
     const subtasks = withoutTask(subtasksOf(task), id)
     return subtasks === task.subtasks ? task : {...task, subtasks}
   })
@@ -245,7 +245,7 @@ export function attachSubtaskToTaskTree(tasks: Task[], parentId: unknown, subtas
   if (id === '' || id === parent || !findTaskInTree(tasks, parent)) return [...tasks]
   let isAttached = false
   const attach = (task: Task): Task => {
-    if (isAttached || !isRecord(task)) return task
+    if (isAttached || !isTask(task)) return task
     if (hasId(task, parent)) {
       isAttached = true
       return {...task, subtasks: [...subtasksOf(task), {...subtask, id, parentId: parent}]}

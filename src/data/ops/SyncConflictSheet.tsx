@@ -8,6 +8,7 @@ import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {firstText} from '../ai/replyFields'
 import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
 import {fromDifference} from './differences'
 
@@ -204,9 +205,6 @@ function VersionCard({
     </View>
   )
 }
-
-const firstText = (...texts: (string | null | undefined)[]) =>
-  texts.map(text => text?.trim()).find(Boolean)
 
 const createStyles = (colors: ThemePalette) =>
   StyleSheet.create({

@@ -1,5 +1,5 @@
 import {dataCopy} from '../copy'
-import {isObject} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
 import {canonicalizeNoteCollection} from '../model/lists'
 import {mapOverviewTasks, findTaskInOverview} from '../model/overview'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
@@ -136,7 +136,7 @@ export const releaseObsoleteOutboxConflicts = (items: readonly OutboxItem[]): Ou
   )
 
 const withWorkspaceId = <Value>(value: Value, oldId: string, newId: string | null): Value =>
-  isObject(value) && value.workspaceId === oldId ? {...value, workspaceId: newId} : value
+  isRecord(value) && value.workspaceId === oldId ? {...value, workspaceId: newId} : value
 
 /** The queue with every mention of a workspace's temporary id replaced. */
 export function remapWorkspaceReferencesInOutbox(

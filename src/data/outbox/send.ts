@@ -1,7 +1,6 @@
-import {ApiError, failureText, getServiceMessage, WordedError} from '@/auth/api/errors'
+import {ApiError, failureText, getServiceMessage, isRecord, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {dataCopy} from '../copy'
-import {isObject} from '../model/changes'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {findTaskInTree} from '../model/taskTree'
 import {
@@ -60,9 +59,9 @@ export interface OutboxSender {
 }
 
 export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncResult =>
-  isObject(value) && value.kind === 'taskSeries'
+  isRecord(value) && value.kind === 'taskSeries'
 export const isEventSeriesSyncResult = (value: unknown): value is EventSeriesSyncResult =>
-  isObject(value) && value.kind === 'eventSeries'
+  isRecord(value) && value.kind === 'eventSeries'
 
 export const getCreatedSeriesResponseIdentity = (
   result: TaskSeriesSyncResult | EventSeriesSyncResult,
@@ -73,7 +72,7 @@ export const getCreatedSeriesResponseIdentity = (
 
 /** The reply names a record that exists on the service. */
 export const hasValidRemoteEntityId = (value: unknown): value is {id: string} =>
-  isObject(value) && typeof value.id === 'string' && value.id.trim() !== '' && !isLocalId(value.id)
+  isRecord(value) && typeof value.id === 'string' && value.id.trim() !== '' && !isLocalId(value.id)
 
 export const isConflictError = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status === 409

@@ -21,7 +21,7 @@ type SupportedSimpleRecurrenceFrequency = (typeof SIMPLE_RECURRENCE_FREQUENCIES)
 const isOneOf = (values: readonly string[], value: unknown) =>
   typeof value === 'string' && values.includes(value)
 
-const hasText = (value: unknown): value is string =>
+export const hasText = (value: unknown): value is string =>
   typeof value === 'string' && value.trim() !== ''
 
 export const isSupportedSimpleRecurrenceFrequency = (

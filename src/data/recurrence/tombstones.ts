@@ -1,4 +1,4 @@
-import {isObject} from '@/data/model/changes'
+import {isRecord} from '@/auth/api/errors'
 import type {
   CalendarEvent,
   LocalSeriesTombstoneBucket,
@@ -7,7 +7,7 @@ import type {
   Task,
   TodayOverview,
 } from '@/data/types'
-import {getEventSeriesId, getTaskSeriesId} from './rules'
+import {getEventSeriesId, getTaskSeriesId, hasText} from './rules'
 
 /**
  * The series that the user deleted on this device. Copies of them keep arriving, from the cache, a
@@ -22,14 +22,11 @@ export const EMPTY_LOCAL_SERIES_TOMBSTONES: LocalSeriesTombstones = {
   event: {seriesIds: [], entityIds: []},
 }
 
-const hasText = (value: unknown): value is string =>
-  typeof value === 'string' && value.trim() !== ''
-
 const normalizeIds = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.filter(hasText).map(id => id.trim()))] : []
 
 function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTombstoneBucket {
-  const bucket = isObject(value) ? value : {}
+  const bucket = isRecord(value) ? value : {}
   const seriesIds = normalizeIds(bucket.seriesIds)
   return {
     seriesIds: seriesIds.length > 0 ? seriesIds : normalizeIds(olderSeriesIds),
@@ -39,7 +36,7 @@ function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTo
 
 /** Reads a stored value, whatever its shape; older ones keep the series ids at the top. */
 export function normalizeLocalSeriesTombstones(value: unknown): LocalSeriesTombstones {
-  const stored = isObject(value) ? value : {}
+  const stored = isRecord(value) ? value : {}
   return {
     version: 1,
     task: normalizeBucket(stored.task, stored.taskSeriesIds),
@@ -202,7 +199,7 @@ function createdSeriesIdentity<Item extends {id: string}>(
   lists: readonly unknown[],
   seriesIdOf: (item: Item) => string | null,
 ): CreatedSeriesIdentity {
-  const remoteSeriesId = isObject(series) && hasText(series.id) ? series.id : null
+  const remoteSeriesId = isRecord(series) && hasText(series.id) ? series.id : null
   const items = lists.flatMap(list => (Array.isArray(list) ? (list as Item[]) : []))
   const ids = items.filter(item => seriesIdOf(item) === remoteSeriesId).map(item => item.id)
   return {

@@ -1,7 +1,6 @@
 /** Turns the lists that the service sends into what this device has to show. */
-import {WordedError} from '@/auth/api/errors'
+import {isRecord, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {isObject} from '../model/changes'
 import {isSameValue, keepUnchanged, recordsIn, sameList} from '../model/lists'
 import {
   getCanonicalSnapshotNotes,
@@ -55,7 +54,7 @@ type Snapshot = Partial<Record<'tasks' | 'notes' | 'events' | 'workspaces', unkn
 
 /** Whether the snapshot speaks of these records at all; one that doesn't leaves them as they are. */
 export const hasExplicitCollectionSnapshot = (snapshot: unknown, key: keyof Snapshot): boolean =>
-  isObject(snapshot) && Array.isArray(snapshot[key])
+  isRecord(snapshot) && Array.isArray(snapshot[key])
 
 export const hasExplicitNotesSnapshot = (snapshot: unknown): boolean =>
   hasExplicitCollectionSnapshot(snapshot, 'notes')
@@ -384,7 +383,7 @@ export function createListed(
       ...(read.workspaces && {workspaces: listWorkspaces(state, read.workspaces)}),
     }),
     todayOverview(state, overview) {
-      if (!isObject(overview) || state.outbox.length > 0 || core.confirmed.mark() !== mark) {
+      if (!isRecord(overview) || state.outbox.length > 0 || core.confirmed.mark() !== mark) {
         return null
       }
       const complete = mapOverviewEvents(

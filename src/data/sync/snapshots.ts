@@ -1,5 +1,5 @@
 import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
-import {isObject} from '../model/changes'
+import {isRecord} from '@/auth/api/errors'
 import {recordsIn} from '../model/lists'
 import {
   getCanonicalSnapshotNotes,
@@ -106,7 +106,7 @@ const KINDS: Record<string, RecordKind> = {
 
 /** What a change says, whatever the spelling. */
 function readChange(change: SyncChange) {
-  const payload = isObject(change.payload) ? change.payload : {}
+  const payload = isRecord(change.payload) ? change.payload : {}
   const entityType = String(change.entityType ?? '')
     .toLowerCase()
     .replace(/[_-]/g, '')
@@ -361,7 +361,7 @@ export function createSnapshots(
 
     applySyncEvent: change => applyChanges([change], null),
     applySyncChanges: ({changes, cursor}) =>
-      applyChanges(Array.isArray(changes) ? changes.filter(isObject) : [], cursor),
+      applyChanges(Array.isArray(changes) ? changes.filter(isRecord) : [], cursor),
   }
   return snapshots
 }

@@ -1,9 +1,8 @@
-import {WordedError} from '@/auth/api/errors'
+import {isRecord, WordedError} from '@/auth/api/errors'
 import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
 import {REALTIME_URL} from '@/auth/api/settings'
 import {getRealtimeAuth} from '@/auth/session/record'
 import {dataCopy} from '../copy'
-import {isObject} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {RealtimeAcknowledgement} from '../types'
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
@@ -105,7 +104,7 @@ export function createRealtime(
         event,
         guarded(payload => {
           recordRealtimeDiagnosticEvent('sync', event)
-          handler(isObject(payload) ? payload : {})
+          handler(isRecord(payload) ? payload : {})
         }),
       )
 
@@ -259,12 +258,12 @@ export function createRealtime(
         const cancelTimer = core.later(ACKNOWLEDGEMENT_MS, () => fail(dataCopy.socket.ackTimeout))
         own.on('disconnect', onDisconnect)
         own.emit(event, payload, (acknowledgement: unknown) => {
-          if (isObject(acknowledgement) && acknowledgement.ok === true) {
+          if (isRecord(acknowledgement) && acknowledgement.ok === true) {
             settle()
             resolve(acknowledgement as RealtimeAcknowledgement)
             return
           }
-          const message = isObject(acknowledgement) ? acknowledgement.message : null
+          const message = isRecord(acknowledgement) ? acknowledgement.message : null
           fail(typeof message === 'string' && message ? message : dataCopy.socket.rejected)
         })
       })

@@ -2,6 +2,7 @@ import FileText from 'lucide-react-native/icons/file-text'
 import {useRouter} from 'expo-router'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useDataSelector} from '@/data/context'
+import {sortByUpdatedAt} from '@/data/model/lists'
 import type {Note} from '@/data/types'
 import {isCallRecordingNote} from '@/note-editor/audioMetadata'
 import {Text} from '@/ui/Text'
@@ -9,12 +10,8 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {eventEditorCopy} from '../copy'
 
-const timeOf = ({updatedAt, createdAt}: Note) => Date.parse(updatedAt || createdAt || '') || 0
-
 const findMeetingNote = (notes: readonly Note[], eventId: string): Note | undefined =>
-  notes
-    .filter(note => note.eventId === eventId && isCallRecordingNote(note))
-    .toSorted((a, b) => timeOf(b) - timeOf(a))[0]
+  sortByUpdatedAt(notes.filter(note => note.eventId === eventId && isCallRecordingNote(note)))[0]
 
 interface MeetingNoteCardProps {
   eventId: string

@@ -1,5 +1,5 @@
-import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {type Fields, fieldsOf, firstText} from '@/data/ai/replyFields'
 import {safeDate} from '@/i18n/dates'
 import type {ShareKind} from './shareApi'
 
@@ -10,13 +10,6 @@ export interface ShareInvite {
   role: 'editor' | 'viewer' | 'commenter' | null
   resource: {id: string | null; kind: ShareKind | null; title: string | null}
 }
-
-type Fields = Record<string, unknown>
-
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-
-const firstText = (...values: unknown[]): string | null =>
-  values.map(value => (typeof value === 'string' ? value.trim() : '')).find(Boolean) ?? null
 
 const oneOf = <Value extends string>(value: unknown, known: readonly Value[]): Value | null =>
   known.find(one => one === value) ?? null

@@ -1,4 +1,4 @@
-import {isRecord} from '@/auth/api/errors'
+import {type Fields, fieldsOf, firstText} from '@/data/ai/replyFields'
 
 export type ShareRole = 'owner' | 'admin' | 'editor' | 'viewer'
 
@@ -45,8 +45,6 @@ export interface ShareAccess {
 
 // Reading the service's replies, whose shape varies
 
-type Fields = Record<string, unknown>
-
 const ROLES: readonly unknown[] = ['owner', 'admin', 'editor', 'viewer'] satisfies ShareRole[]
 const CAPABILITIES = [
   'canManageMembers',
@@ -56,11 +54,6 @@ const CAPABILITIES = [
   'canCreateNote',
   'canEditNotes',
 ] as const
-
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-
-const firstText = (...values: unknown[]) =>
-  values.find((value): value is string => typeof value === 'string' && value !== '') ?? null
 
 export const normalizeShareRole = (value: unknown): ShareRole | null =>
   ROLES.includes(value) ? (value as ShareRole) : null

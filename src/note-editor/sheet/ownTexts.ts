@@ -1,10 +1,11 @@
+import {isRecord} from '@/auth/api/errors'
 import type {Note} from '@/data/types'
 import {getPersistableNoteContent} from '../content'
 
 /** The same for documents whose fields only stand in another order, as another service may send them. */
 const canonical = (value: unknown): string =>
   JSON.stringify(value, (_key, part: unknown) =>
-    typeof part === 'object' && part !== null && !Array.isArray(part)
+    isRecord(part)
       ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
       : part,
   )

@@ -1,10 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
+import {type Fields, fieldsOf} from '@/data/ai/replyFields'
 
 /** What the readers of all AI replies about notes share: their shape varies from answer to answer. */
-
-export type Fields = Record<string, unknown>
-
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
 /** The fields of a reply, which may be wrapped in `result`. */
 export function readEnvelope(reply: unknown): Fields {

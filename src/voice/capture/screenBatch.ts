@@ -1,4 +1,4 @@
-import {isObject} from '@/data/model/changes'
+import {isRecord} from '@/auth/api/errors'
 import {record, tool} from './schemas'
 import type {
   RealtimeToolCallMeta,
@@ -40,7 +40,7 @@ export function buildScreenAssistantBatchTool(
 function canonicalizeBatchValue(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(canonicalizeBatchValue)
   if (typeof value === 'string') return value.replace(/\s+/g, ' ').trim().toLowerCase()
-  if (!isObject(value)) return value
+  if (!isRecord(value)) return value
   const keys = Object.keys(value).sort()
   return Object.fromEntries(keys.map(key => [key, canonicalizeBatchValue(value[key])]))
 }
@@ -54,7 +54,7 @@ interface BatchItem {
 
 /** The items of a batch, each once; or why there is nothing to create. */
 function readBatch(args: unknown): BatchItem[] | string {
-  if (!isObject(args) || !Object.keys(args).every(key => KINDS.some(kind => kind === key))) {
+  if (!isRecord(args) || !Object.keys(args).every(key => KINDS.some(kind => kind === key))) {
     return 'The screen batch is invalid.'
   }
   const items = new Map<string, BatchItem>()

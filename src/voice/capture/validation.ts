@@ -1,4 +1,5 @@
-import {isObject} from '@/data/model/changes'
+import {isRecord} from '@/auth/api/errors'
+import {hasText} from '@/data/recurrence/rules'
 import type {AiAgent, Workspace} from '@/data/types'
 import {
   EVENT_TYPES,
@@ -34,9 +35,6 @@ const TEXT_KEYS = [
   'text',
 ]
 
-const hasText = (value: unknown): value is string =>
-  typeof value === 'string' && value.trim() !== ''
-
 const isText = (value: unknown) => typeof value === 'string'
 const isFlag = (value: unknown) => typeof value === 'boolean'
 const isAbsent = (value: unknown) => value === undefined
@@ -47,7 +45,7 @@ const matches = (value: unknown, pattern: RegExp) =>
 const isOneOf = (values: readonly unknown[], value: unknown) => values.includes(value)
 
 const isReminder = (value: unknown) =>
-  isObject(value) &&
+  isRecord(value) &&
   isOneOf(['before', 'after', 'absolute'], value.kind) &&
   hasText(value.remindAt) &&
   (isNone(value.offsetMinutes) ||
@@ -59,7 +57,7 @@ const areReminders = (value: unknown) =>
 
 const isValidRecurring = (value: unknown) =>
   isNone(value) ||
-  (isObject(value) &&
+  (isRecord(value) &&
     hasText(value.rrule) &&
     hasText(value.dtstart) &&
     hasText(value.timezone) &&
@@ -132,7 +130,7 @@ export function validateSmartCaptureToolCall(
   args: unknown,
 ): SmartCaptureToolValidation {
   const refusal = {ok: false, question: SMART_CAPTURE_RETRY_QUESTION} as const
-  if (!isSmartCaptureToolName(toolName) || !isObject(args)) return refusal
+  if (!isSmartCaptureToolName(toolName) || !isRecord(args)) return refusal
   const allowed = SMART_CAPTURE_ALLOWED_KEYS.get(toolName) ?? []
   if (!Object.keys(args).every(key => allowed.includes(key))) return refusal
   if (!TEXT_KEYS.every(key => isAbsent(args[key]) || isText(args[key]))) return refusal

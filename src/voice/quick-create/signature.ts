@@ -1,4 +1,4 @@
-import {isObject} from '@/data/model/changes'
+import {isRecord} from '@/auth/api/errors'
 import type {SmartCaptureEventDraft, SmartCaptureTaskDraft} from '../capture/types'
 
 const NOT_COMPARED = ['id', 'createdAt', 'updatedAt']
@@ -6,7 +6,7 @@ const NOT_COMPARED = ['id', 'createdAt', 'updatedAt']
 /** The same text for equal values, in whatever order their fields came. */
 const toCanonicalText = (value: unknown): string =>
   JSON.stringify(value, (_key, part: unknown) =>
-    isObject(part)
+    isRecord(part)
       ? Object.fromEntries(
           Object.keys(part)
             .filter(name => !NOT_COMPARED.includes(name))

@@ -1,4 +1,4 @@
-import {isObject} from '@/data/model/changes'
+import {isRecord} from '@/auth/api/errors'
 import type {SmartCaptureToolDefinition, SmartCaptureToolOutput} from '../capture/types'
 
 /** The first message of a session: the model's task, its tools and how it listens. */
@@ -89,10 +89,10 @@ const BENIGN_ERRORS: readonly unknown[] = [
 ]
 
 export const isBenignRealtimeError = ({error}: RealtimeEvent) =>
-  isObject(error) && BENIGN_ERRORS.includes(error.code)
+  isRecord(error) && BENIGN_ERRORS.includes(error.code)
 
 export function getConciseRealtimeError({message, error}: RealtimeEvent): string {
-  const texts = [message, isObject(error) && error.message]
+  const texts = [message, isRecord(error) && error.message]
   return (
     texts.map(text => (typeof text === 'string' ? text.trim() : '')).find(text => text !== '') ??
     'Realtime Smart Capture error'

@@ -1,7 +1,7 @@
 import type {Clock} from '@/platform/types'
 import {applyScreenAssistantBatch, SCREEN_ASSISTANT_BATCH_TOOL_NAME} from '../capture/screenBatch'
 import type {SmartCaptureToolOutput, ToolCallHandler} from '../capture/types'
-import {isObject} from '@/data/model/changes'
+import {isRecord} from '@/auth/api/errors'
 import {
   buildRealtimeBargeInEvents,
   buildRealtimeFunctionCallOutput,
@@ -164,7 +164,7 @@ export function createConversation(
   }
 
   function startResponse(response: unknown) {
-    const id = isObject(response) && response.id
+    const id = isRecord(response) && response.id
     isResponding = true
     responseId = typeof id === 'string' ? id : null
     hasOpenTurn = false
@@ -181,7 +181,7 @@ export function createConversation(
     isCancelDue = false
     hasAnswer = true
     host.onResponse(response)
-    const items = isObject(response) && response.output
+    const items = isRecord(response) && response.output
     if (Array.isArray(items)) items.forEach(handleFunctionCallItem)
     if (flushToolOutputs() && isRecording()) {
       requestResponse(

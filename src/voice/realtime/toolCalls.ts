@@ -1,4 +1,4 @@
-import {isObject} from '@/data/model/changes'
+import {isRecord} from '@/auth/api/errors'
 import {isSmartCaptureToolName} from '../capture/tools'
 import type {
   RealtimeToolCallMeta,
@@ -17,7 +17,7 @@ export interface ToolCall {
 
 export function parseRealtimeToolArguments(text: unknown): ToolArguments {
   const values = typeof text === 'string' ? parseJson(text) : null
-  return isObject(values) ? values : {}
+  return isRecord(values) ? values : {}
 }
 
 const hasText = (value: unknown): value is string => typeof value === 'string' && value !== ''
@@ -41,7 +41,7 @@ export function getRealtimeToolCallMeta(
 export function createToolCallReader() {
   const handled = new Set<string>()
   return (item: unknown, index: number): ToolCall | null => {
-    if (!isObject(item) || item.type !== 'function_call' || !hasText(item.name)) return null
+    if (!isRecord(item) || item.type !== 'function_call' || !hasText(item.name)) return null
     const meta = getRealtimeToolCallMeta(item, index)
     if (handled.has(meta.callId)) return null
     handled.add(meta.callId)

@@ -1,7 +1,8 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {type Fields, fieldsOf} from '@/data/ai/replyFields'
 import {noteAiCopy} from '../copy'
-import {type Fields, fieldsOf, makeMessageId, pickList, pickText} from '../reading'
+import {makeMessageId, pickList, pickText} from '../reading'
 
 type ChatRole = 'user' | 'assistant'
 

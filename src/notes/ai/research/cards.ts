@@ -1,8 +1,8 @@
 import {isRecord} from '@/auth/api/errors'
+import type {Fields} from '@/data/ai/replyFields'
 import {noteAiCopy} from '../copy'
 import {
   cutTitle,
-  type Fields,
   makeEntryId,
   pick,
   pickList,

@@ -1,9 +1,9 @@
 import {isRecord} from '@/auth/api/errors'
+import type {Fields} from '@/data/ai/replyFields'
 import {type Note, type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {
   cutTitle,
-  type Fields,
   makeEntryId,
   pick,
   pickList,
