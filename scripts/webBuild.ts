@@ -9,6 +9,7 @@ export const webFolder = join(root, 'dist', 'web')
 /** What the browser build is made of, besides its settings. */
 const sources = [
   'src',
+  'public',
   'assets',
   'app.config.ts',
   'babel.config.js',
