@@ -77,7 +77,12 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   const now = new Date(useTaskCardNow())
   const day = getDayTimeline(items, selectedDate, now)
   const {endHour, nowTop} = day
-  const laneHeight = (endHour - START_HOUR) * HOUR_HEIGHT + FOOT
+  const cards = placeCards(day.timed, endHour)
+  // A card shortly before midnight hangs over the last line.
+  const laneHeight = Math.max(
+    (endHour - START_HOUR) * HOUR_HEIGHT + FOOT,
+    ...cards.map(({top, height}) => top + height),
+  )
   return (
     <View style={styles.timeline}>
       {day.untimed.length > 0 && (
@@ -112,7 +117,7 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             onCreate={onCreate}
             onSelectionActiveChange={onSelectionActiveChange}
           />
-          {placeCards(day.timed, endHour).map(({item, top, height, hidden}) => (
+          {cards.map(({item, top, height, hidden}) => (
             <View
               key={item.id}
               style={[themed.slot, {top, height, left: CARD_INSET + hidden * STRIP}]}
