@@ -1,8 +1,8 @@
 import Check from 'lucide-react-native/icons/check'
 import Shuffle from 'lucide-react-native/icons/shuffle'
-import X from 'lucide-react-native/icons/x'
 import {useCallback, useEffect, useRef} from 'react'
 import {FlatList, Pressable, StyleSheet, View} from 'react-native'
+import {CloseButton} from '@/ui/kit/CloseButton'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -39,14 +39,7 @@ export function AvatarPicker({selected, visible, onClose, onSelect}: AvatarPicke
         <Text accessibilityRole="header" style={themed.title}>
           {agentsCopy.avatar}
         </Text>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={agentsCopy.closeAvatar}
-          onPress={onClose}
-          style={({pressed}) => [themed.close, pressed && styles.pressed]}
-        >
-          <X size={18} color={ink} />
-        </Pressable>
+        <CloseButton label={agentsCopy.closeAvatar} onPress={onClose} />
       </View>
       <AvatarRow selectedKey={selectedKey} onChoose={choose} />
       <Pressable
@@ -163,14 +156,6 @@ const styles = StyleSheet.create({
 const pickerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: {fontSize: 18, lineHeight: 24, fontWeight: '600', color: colors.ink},
-    close: {
-      width: 36,
-      height: 36,
-      borderRadius: 18,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
     selected: {borderColor: colors.amber},
     badge: {
       position: 'absolute',

@@ -10,6 +10,7 @@ import {
 } from '@/settings/integrations/googleCalendar'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {useToday} from '@/i18n/useToday'
+import {openAfterSearch} from '@/ui/listTools/listTools'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {type CalendarViewMode} from './dates'
@@ -19,9 +20,6 @@ import * as screen from './screenState'
 import {useEventEdits} from './useEventEdits'
 import {useEventNote} from './useEventNote'
 import {type CalendarRouteParams, useOpenedEvent} from './useOpenedEvent'
-
-/** The AI search has left the screen by then. */
-const EDITOR_AFTER_SEARCH_MS = 230
 
 const ignore = () => {}
 
@@ -58,7 +56,7 @@ export function useCalendarScreen(route: CalendarRouteParams) {
       change(screen.openNewEvent(date, draft)),
     openFoundEvent: (_eventId: string, event: CalendarEvent) => {
       change(screen.closePanel('aiSearch'))
-      setTimeout(() => change(screen.goToEvent(event)), EDITOR_AFTER_SEARCH_MS)
+      openAfterSearch(() => change(screen.goToEvent(event)))
     },
     closeEditor: () => change(screen.closeEditor),
     submitEvent: (payload: EventEditorPayload) => edits.save(state.editor.event, payload),

@@ -2,6 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import {
   createEmptyNoteContent,
   hasMeaningfulNoteContent,
+  isNoteDocument,
   normalizeNoteText,
   textToContent,
 } from '@/data/model/noteContent'
@@ -17,11 +18,6 @@ const AUDIO_BLOCK = 'audioBlock'
 
 export const isCallNote = ({kind}: Pick<Note, 'kind'>): boolean =>
   typeof kind === 'string' && kind.trim().toLowerCase() === 'call'
-
-const isDocument = (value: unknown): value is NoteContent => {
-  const document = value as Partial<NoteContent> | null | undefined
-  return document?.type === 'doc' && Array.isArray(document.content)
-}
 
 /** A recording's waveform is worked out anew by each editor. */
 function withoutWaveform(node: NoteNode): NoteNode {
@@ -43,19 +39,19 @@ const isSummary = (node: NoteNode) => node?.type === CALL_SUMMARY
 
 /** The document as it may be stored: without what the editor only shows. */
 export const getPersistableNoteContent = <Content>(content: Content): Content =>
-  isDocument(content) ? {...content, content: cleanNodes(content.content, isSummary)} : content
+  isNoteDocument(content) ? {...content, content: cleanNodes(content.content, isSummary)} : content
 
 /** The document that the editor begins with. A call shows its summary between recording and text. */
 export function getInitialContent(
   note: Pick<Note, 'content' | 'text' | 'summary' | 'kind'>,
 ): NoteContent {
   if (!isCallNote(note)) {
-    if (isDocument(note.content) && hasMeaningfulNoteContent(note.content)) {
+    if (isNoteDocument(note.content) && hasMeaningfulNoteContent(note.content)) {
       return {...note.content, content: cleanNodes(note.content.content, () => false)}
     }
     return note.text ? textToContent(note.text) : createEmptyNoteContent()
   }
-  const base = isDocument(note.content)
+  const base = isNoteDocument(note.content)
     ? getPersistableNoteContent(note.content)
     : createEmptyNoteContent()
   const summary = normalizeNoteText(note.summary)

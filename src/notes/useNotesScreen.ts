@@ -8,7 +8,7 @@ import {useToday} from '@/i18n/useToday'
 import {createDraftNote} from '@/note-editor/draftNote'
 import {saveKeptTyping} from '@/note-editor/sheet/keptTyping'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
-import {listToolActions} from '@/ui/listTools/listTools'
+import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {
   countActiveNoteFilters,
@@ -22,9 +22,6 @@ import {resolveFeedWorkspace} from './noteDisplay'
 import * as screen from './screenState'
 import {useNoteEdits} from './useNoteEdits'
 import {useReadNote} from './useReadNote'
-
-/** The AI search has left the screen by then. */
-const EDITOR_AFTER_SEARCH_MS = 230
 
 interface NotesRoute {
   /** The note that a notification or another screen leads to. */
@@ -61,7 +58,7 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
     selectTab: (tab: NotesTab) => change(screen.selectTab(tab)),
     openFoundNote: (_noteId: string, note: Note) => {
       listActions.closeAiSearch()
-      setTimeout(() => openNote(note), EDITOR_AFTER_SEARCH_MS)
+      openAfterSearch(() => openNote(note))
     },
 
     openNote,

@@ -4,7 +4,7 @@ import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
-import {listToolActions} from '@/ui/listTools/listTools'
+import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {DEFAULT_TASK_LIST_FILTERS, type TaskTab} from './constants'
 import {countTabs, type FirstTasks} from './firstTasks'
@@ -14,9 +14,6 @@ import * as screen from './screenState'
 import {useToday} from '@/i18n/useToday'
 import {useTaskEdits} from './useTaskEdits'
 import {type TasksRoute, useTasksRoute} from './useTasksRoute'
-
-/** The AI search has left the screen by then. */
-const EDITOR_AFTER_SEARCH_MS = 230
 
 const ignore = () => {}
 
@@ -56,7 +53,7 @@ export function useTasksScreen(route: TasksRoute) {
 
     openFoundTask: (_taskId: string, task: Task) => {
       listActions.closeAiSearch()
-      setTimeout(() => change(screen.openEditor(task)), EDITOR_AFTER_SEARCH_MS)
+      openAfterSearch(() => change(screen.openEditor(task)))
     },
 
     openNewTask: () => change(screen.openEditor(null)),

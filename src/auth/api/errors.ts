@@ -14,6 +14,10 @@ export class ApiError extends Error {
   }
 }
 
+/** Of the service's reply; any other failure has none. */
+export const statusOf = (error: unknown): number | undefined =>
+  error instanceof ApiError ? error.status : undefined
+
 /** A failure that says in words for the user what is wrong. Any other exception is for the log. */
 export class WordedError extends Error {}
 

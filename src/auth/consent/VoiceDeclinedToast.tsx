@@ -1,43 +1,30 @@
 import {useEffect, useEffectEvent} from 'react'
 import {StyleSheet, View} from 'react-native'
-import Animated, {
-  cancelAnimation,
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-} from 'react-native-reanimated'
+import Animated from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useToastEntry} from '@/ui/useToastEntry'
 import {aiVoiceConsentCopyFor} from './voiceConsentCopy'
 
 const LIFETIME_MS = 5_000
-const ENTRY = {damping: 18, stiffness: 220, mass: 0.8}
 
 /** Says that nothing was sent, and how to change one's mind. */
 export function VoiceDeclinedToast({onHide}: {onHide: () => void}) {
   const {language} = useTranslation()
   const styles = useThemedStyles(toastStyles)
   const insets = useSafeAreaInsets()
-  const entry = useSharedValue(0)
+  const rising = useToastEntry()
   const hide = useEffectEvent(onHide)
 
   useEffect(() => {
-    entry.set(withSpring(1, ENTRY))
     const timer = systemClock.setTimeout(() => hide(), LIFETIME_MS)
-    return () => {
-      systemClock.clearTimeout(timer)
-      cancelAnimation(entry)
-    }
-  }, [entry])
+    return () => systemClock.clearTimeout(timer)
+  }, [])
 
-  const rising = useAnimatedStyle(() => ({
-    opacity: entry.get(),
-    transform: [{translateY: 18 * (1 - entry.get())}],
-  }))
   return (
     <View style={[styles.overlay, {paddingBottom: 68 + Math.max(insets.bottom, 8)}]}>
       <Animated.View

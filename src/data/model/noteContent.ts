@@ -42,6 +42,10 @@ export const createEmptyNoteContent = (): NoteContent => textToContent('')
 const isNode = (value: unknown): value is Partial<NoteNode> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Whether the editor can take it; what comes from outside may be anything. */
+export const isNoteDocument = (value: unknown): value is NoteContent =>
+  isNode(value) && value.type === 'doc' && Array.isArray(value.content)
+
 function nodeText(node: unknown): string {
   if (!isNode(node)) return ''
   if (typeof node.text === 'string') return node.text

@@ -37,7 +37,7 @@ export const buildNoteCreatePayload = (note: Partial<Note>) =>
 
 type NoteBody = ReturnType<typeof buildNoteCreatePayload>
 
-const NOTE_REFERENCES = ['workspaceId', 'eventId', 'categoryId'] as const
+export const NOTE_REFERENCES = ['workspaceId', 'eventId', 'categoryId'] as const
 type NoteReference = (typeof NOTE_REFERENCES)[number]
 
 /** The body as it is sent: an empty reference is left out unless the change clears it. */

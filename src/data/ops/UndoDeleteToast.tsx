@@ -5,7 +5,6 @@ import Animated, {
   Easing,
   useAnimatedStyle,
   useSharedValue,
-  withSpring,
   withTiming,
 } from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
@@ -14,11 +13,11 @@ import {systemClock} from '@/platform/clock'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useToastEntry} from '@/ui/useToastEntry'
 import {UNDO_DELETE_TIMEOUT_MS} from './undo'
 
 const TICK_MS = 200
 const SECONDS = UNDO_DELETE_TIMEOUT_MS / 1000
-const ENTRY = {damping: 18, stiffness: 220, mass: 0.8}
 
 interface UndoDeleteToastProps {
   /** A new one starts the toast and its countdown afresh. */
@@ -52,22 +51,14 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
   const styles = useThemedStyles(createStyles)
   const insets = useSafeAreaInsets()
   const secondsLeft = useSecondsLeft()
-  const entry = useSharedValue(0)
+  const rising = useToastEntry()
   const timeLeft = useSharedValue(1)
 
   useEffect(() => {
-    entry.set(withSpring(1, ENTRY))
     timeLeft.set(withTiming(0, {duration: UNDO_DELETE_TIMEOUT_MS, easing: Easing.linear}))
-    return () => {
-      cancelAnimation(entry)
-      cancelAnimation(timeLeft)
-    }
-  }, [entry, timeLeft])
+    return () => cancelAnimation(timeLeft)
+  }, [timeLeft])
 
-  const rising = useAnimatedStyle(() => ({
-    opacity: entry.get(),
-    transform: [{translateY: 18 * (1 - entry.get())}],
-  }))
   const shrinking = useAnimatedStyle(() => ({transform: [{scaleX: timeLeft.get()}]}))
 
   return (

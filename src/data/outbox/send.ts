@@ -6,6 +6,7 @@ import {findTaskInTree} from '../model/taskTree'
 import {
   buildNoteCreatePayload,
   buildWorkspaceUpdatePayload,
+  NOTE_REFERENCES,
   sanitizeNoteCreatePayload,
 } from '../model/writeBodies'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventUpsertPayload} from '../recurrence/events'
@@ -121,8 +122,6 @@ export function getOutboxServerUpdatedAt(item: OutboxItem, cached: object | unde
 
 export const buildOutboxNoteUpsertPayload = (item: OutboxItem, cached: Partial<Note> | undefined) =>
   buildNoteCreatePayload({...cached, ...item.payload})
-
-const NOTE_REFERENCES = ['workspaceId', 'eventId', 'categoryId'] as const
 
 /** The references that this change takes off the note, which the service has to be told. */
 export const getExplicitlyClearedNoteReferences = (payload: Payload = {}) =>

@@ -1,4 +1,4 @@
-import {ApiError} from '@/auth/api/errors'
+import {statusOf} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
 import type {AppStateSource, Clock} from '@/platform/types'
@@ -31,8 +31,6 @@ export interface OpenNoteFacts {
   /** Gets a new token where the old one has run out. */
   renewToken: () => Promise<unknown>
 }
-
-const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : undefined)
 
 /** Asks the service again and again who may do what in the open note, while it can be shared. */
 export function createNoteAccessChecks(

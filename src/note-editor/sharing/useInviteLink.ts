@@ -1,6 +1,6 @@
 import {useLocalSearchParams, usePathname, useRouter} from 'expo-router'
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
-import {ApiError} from '@/auth/api/errors'
+import {statusOf} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {rememberPostAuthRedirect} from '@/auth/postAuthRedirect'
 import {useDataSelector} from '@/data/context'
@@ -9,8 +9,6 @@ import {sharingCopy} from './copy'
 import {acceptShareInvite, getShareInvite, resourceRoute, type ShareInvite} from './inviteLink'
 
 type Phase = 'idle' | 'loading' | 'ready' | 'error'
-
-const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : null)
 
 const isGone = (error: unknown) => [404, 410].includes(statusOf(error) ?? 0)
 

@@ -1,4 +1,4 @@
-import {createEmptyNoteContent} from '@/data/model/noteContent'
+import {createEmptyNoteContent, isNoteDocument} from '@/data/model/noteContent'
 import type {NoteContent, NoteNode} from '@/data/types'
 
 /** Takes a recording out of a note's document, and puts it back. */
@@ -8,10 +8,6 @@ export interface AudioDeleteReceipt {
   path: number[]
   node: NoteNode
 }
-
-const isDocument = (value: unknown): value is NoteContent =>
-  (value as Partial<NoteContent> | null)?.type === 'doc' &&
-  Array.isArray((value as NoteContent).content)
 
 /** A damaged note can hold anything in a node's place. */
 const isRecording = (node: NoteNode, id: string) =>
@@ -27,7 +23,7 @@ function findPath(nodes: readonly NoteNode[], id: string): number[] | null {
 }
 
 export const findAudioBlock = (content: unknown, id: string): NoteNode | undefined => {
-  let nodes = isDocument(content) ? content.content : []
+  let nodes = isNoteDocument(content) ? content.content : []
   let node: NoteNode | undefined
   for (const index of findPath(nodes, id) ?? []) {
     node = nodes[index]
@@ -59,7 +55,7 @@ export function removeAudioBlockById(
   id: string,
 ): {content: NoteContent; receipt: AudioDeleteReceipt} | null {
   const node = findAudioBlock(content, id)
-  if (!isDocument(content) || !node) return null
+  if (!isNoteDocument(content) || !node) return null
   const path = findPath(content.content, id)!
   const left = changeList(content.content, path, (list, index) => list.splice(index, 1))!
   return {
@@ -73,7 +69,7 @@ export function restoreAudioBlock(
   content: unknown,
   {path, node}: AudioDeleteReceipt,
 ): NoteContent | null {
-  if (!isDocument(content)) return null
+  if (!isNoteDocument(content)) return null
   const id = (node.attrs?.id as string | null | undefined) ?? ''
   if (id !== '' && findAudioBlock(content, id)) return null
   const insert = (list: NoteNode[], index: number) => {

@@ -1,4 +1,5 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
+import {isNoteDocument} from '@/data/model/noteContent'
 import type {NoteContent} from '@/data/types'
 import {noteAiCopy} from './copy'
 import {pickText, readEnvelope} from './reading'
@@ -10,9 +11,6 @@ export interface NoteOrganizeResult {
   content: NoteContent
 }
 
-const isDocument = (value: unknown): value is NoteContent =>
-  isRecord(value) && value.type === 'doc' && Array.isArray(value.content)
-
 export function normalizeOrganizeResult(
   payload: unknown,
   noteId: string,
@@ -21,7 +19,7 @@ export function normalizeOrganizeResult(
   if (!isRecord(payload)) throw new WordedError(noteAiCopy.errors.organizeEmpty)
   const result = readEnvelope(payload)
   const {content} = result
-  if (!isDocument(content)) throw new WordedError(noteAiCopy.errors.organizeNoContent)
+  if (!isNoteDocument(content)) throw new WordedError(noteAiCopy.errors.organizeNoContent)
   return {
     noteId: pickText(result, 'noteId', 'id') ?? noteId,
     title: pickText(result, 'title') ?? (fallbackTitle || noteAiCopy.untitled),

@@ -60,6 +60,9 @@ export function listToolActions<State extends ListTools<object, unknown>>(
   }
 }
 
+/** Opens what the AI search has found, once the search has left the screen. */
+export const openAfterSearch = (open: () => void) => void setTimeout(open, 230)
+
 /** A choice of several, with one more or one fewer. */
 export const toggled = <Value>(values: readonly Value[], value: Value): Value[] =>
   values.includes(value) ? values.filter(other => other !== value) : [...values, value]

@@ -1,11 +1,11 @@
 import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
 import CircleCheck from 'lucide-react-native/icons/circle-check'
 import Pencil from 'lucide-react-native/icons/pencil'
-import X from 'lucide-react-native/icons/x'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {WorkspacePhase} from '@/data/types'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {CloseButton} from '@/ui/kit/CloseButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -53,14 +53,7 @@ export function PhaseDetailSheet({
       >
         <View style={styles.top}>
           <Text style={themed.unit}>{getPhaseUnitLabel(phase)}</Text>
-          <Pressable
-            accessibilityRole="button"
-            accessibilityLabel={workspacesCopy.phaseSheet.close}
-            onPress={onClose}
-            style={({pressed}) => [themed.close, pressed && styles.pressed]}
-          >
-            <X size={18} color={colors.ink} />
-          </Pressable>
+          <CloseButton label={workspacesCopy.phaseSheet.close} onPress={onClose} />
         </View>
         <Text accessibilityRole="header" style={themed.title}>
           {getPhaseTitle(phase)}
@@ -116,14 +109,6 @@ const styles = StyleSheet.create({
 const sheetStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     unit: {fontSize: 12, fontWeight: '700', textTransform: 'uppercase', color: colors.muted},
-    close: {
-      width: 36,
-      height: 36,
-      borderRadius: 18,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
     title: {marginTop: 6, fontSize: 24, lineHeight: 30, fontWeight: '600', color: colors.ink},
     dates: {marginTop: 6, fontSize: 14, lineHeight: 20, color: colors.muted},
     rule: {

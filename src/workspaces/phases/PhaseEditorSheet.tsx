@@ -1,5 +1,4 @@
 import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
-import X from 'lucide-react-native/icons/x'
 import {type ReactNode, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
@@ -8,6 +7,7 @@ import {askToDiscard} from '@/editors/askToDiscard'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {chosenButton} from '@/ui/chosenButton'
+import {CloseButton} from '@/ui/kit/CloseButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -63,14 +63,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
         <Text accessibilityRole="header" style={themed.title}>
           {title}
         </Text>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={texts.close}
-          onPress={leave}
-          style={({pressed}) => [themed.close, pressed && styles.pressed]}
-        >
-          <X size={18} color={colors.ink} />
-        </Pressable>
+        <CloseButton label={texts.close} onPress={leave} />
       </View>
       <BottomSheetScrollView
         showsVerticalScrollIndicator={false}
@@ -170,14 +163,6 @@ const styles = StyleSheet.create({
 const formStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: {flex: 1, fontSize: 20, lineHeight: 26, fontWeight: '600', color: colors.ink},
-    close: {
-      width: 36,
-      height: 36,
-      borderRadius: 18,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
     label: {fontSize: 13, lineHeight: 18, fontWeight: '600', color: colors.ink},
     input: {
       minHeight: 50,
