@@ -414,10 +414,19 @@ test.each([
       title: 'Run',
       scheduledAt: '2025-03-11T17:00:00.000Z',
       scheduledHasTime: true,
-      reminders: [{kind: 'before', offsetMinutes: 15, remindAt: '2025-03-11T16:45:00.000Z'}],
+      reminders: [
+        {
+          kind: 'before',
+          offsetMinutes: 15,
+          remindAt: '2025-03-11T16:45:00.000Z',
+          // Of the day before the task was last moved.
+          date: '2025-03-09T17:00:00.000Z',
+        },
+      ],
     })) as Task
     await world.clock.advance(1000)
     await device.data.updateTask({id, scheduledAt, scheduledHasTime})
+    expect(device.data.tasks).toMatchObject([{scheduledAt, reminders: [{remindAt}]}])
     await world.clock.advance(1000)
     expect(onService(world)).toMatchObject([{scheduledAt, reminders: [{remindAt}]}])
   },

@@ -157,13 +157,12 @@ function movedReminders(stored: Task, moved: Task): Reminder[] | undefined {
   return savedReminders(
     stored.reminders.map(reminder => {
       if (!goesAlong(reminder)) return reminder
-      const start = (readMoment(reminder.date)?.getTime() ?? from) + to - from
       return {
         ...reminder,
-        date: new Date(start).toISOString(),
+        date: new Date(to).toISOString(),
         remindAt: new Date(
           hasTime
-            ? start - reminder.offsetMinutes! * 60_000
+            ? to - reminder.offsetMinutes! * 60_000
             : readMoment(reminder.remindAt)!.getTime() + daysOn,
         ).toISOString(),
       }
