@@ -12,6 +12,7 @@ import {AppCoveredContext} from '@/ui/coveredApp'
 import {ModalWindow} from '@/ui/ModalWindow'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useAnswerable} from '@/ui/useAnswerable'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {callRecordingCopy} from './copy'
 import type {CallRecording, CallRecordingState} from './engine'
@@ -48,6 +49,7 @@ export function CallRecordingSheet({
     onOpenNote,
   )
   const {target, phase} = shown
+  const isAnswerable = useAnswerable(phase)
   const asksForWorkspace =
     phase === 'audioSavePrompt' &&
     workspaces.length > 0 &&
@@ -76,7 +78,7 @@ export function CallRecordingSheet({
             {backgroundColor: colors.background, paddingBottom: Math.max(bottom, 12)},
           ]}
         >
-          <ScrollView contentContainerStyle={styles.content}>
+          <ScrollView style={!isAnswerable && styles.deaf} contentContainerStyle={styles.content}>
             <View style={[styles.icon, {backgroundColor: fill}]}>
               {Icon ? <Icon size={28} color={tint} /> : <ActivityIndicator color={tint} />}
             </View>
@@ -163,6 +165,7 @@ const styles = StyleSheet.create({
     borderTopRightRadius: 28,
   },
   content: {gap: 12, paddingTop: 28, paddingHorizontal: 24, paddingBottom: 8},
+  deaf: {pointerEvents: 'none'},
   icon: {
     width: 64,
     height: 64,

@@ -1,0 +1,39 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {useState} from 'react'
+import {i18n} from '@/i18n/i18n'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {CallRecordingSheet} from './CallRecordingSheet'
+import type {CallRecording, CallRecordingPhase, CallRecordingState} from './engine'
+
+beforeAll(() => i18n.setLanguage('en'))
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
+
+function EndedCall({onFinish}: {onFinish: (saveAudio: boolean) => void}) {
+  const [phase, goTo] = useState<CallRecordingPhase>('finishPrompt')
+  return (
+    <ScreenFrame>
+      <CallRecordingSheet
+        state={{phase, target: null, workspaceId: null} as CallRecordingState}
+        recording={{goTo, finish: onFinish} as unknown as CallRecording}
+        workspaces={[]}
+        onOpenNote={() => {}}
+      />
+    </ScreenFrame>
+  )
+}
+
+const press = (name: string) => fireEvent.press(screen.getByRole('button', {name}))
+const pass = (ms: number) => act(async () => jest.advanceTimersByTime(ms))
+
+test('the second tap of two doesn’t answer the question that has just come up', async () => {
+  const onFinish = jest.fn()
+  await render(<EndedCall onFinish={onFinish} />)
+  await pass(1000)
+  await press('Finish recording')
+  await press('Save audio')
+  expect(onFinish).not.toHaveBeenCalled()
+  await pass(1000)
+  await press('Save audio')
+  expect(onFinish).toHaveBeenCalledWith(true)
+})

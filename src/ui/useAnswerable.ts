@@ -1,0 +1,17 @@
+import {useEffect, useState} from 'react'
+
+/** How long Android waits for the second tap of two. */
+const DOUBLE_TAP_MS = 300
+
+/**
+ * False for a moment after one question has taken another's place: its buttons lie under the same finger,
+ * and the second tap of two would answer what nobody has read.
+ */
+export function useAnswerable(question: string): boolean {
+  const [standing, setStanding] = useState<string | null>(null)
+  useEffect(() => {
+    const timer = setTimeout(() => setStanding(question), DOUBLE_TAP_MS)
+    return () => clearTimeout(timer)
+  }, [question])
+  return standing === question
+}
