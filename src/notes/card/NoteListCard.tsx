@@ -303,8 +303,10 @@ const cardStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: 8,
     },
+    // "11:58 PM" takes more.
     time: {
-      width: 50,
+      minWidth: 50,
+      flexShrink: 0,
       fontSize: 13,
       fontWeight: '500',
       fontVariant: ['tabular-nums'],
