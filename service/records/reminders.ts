@@ -8,7 +8,7 @@ import type {Fields, StoredRecord} from './table'
 import {beginningIn, clockTime, isoOf, MINUTE} from './time'
 import {updateRecord} from './write'
 
-export interface StoredReminder extends Fields {
+interface StoredReminder extends Fields {
   id: string
   kind: string
 }

@@ -25,8 +25,6 @@ import {type OpenedNote, useRestoredNote} from './sheet/useRestoredNote'
 import type {NoteEditorSheetProps} from './sheetProps'
 import {NoteBlocksToolbar, TOOLBAR_HEIGHT} from './toolbar/NoteBlocksToolbar'
 
-export type {NoteEditorSheetProps} from './sheetProps'
-
 const NoteSharingSheet = whenNeeded(() => import('./sharing/NoteSharingSheet'), 'NoteSharingSheet')
 
 /** The sheet in which one note is read and written. */

@@ -5,7 +5,7 @@ import type {KeepAwake} from './types'
 /** A refusal (a hidden browser page, a missing wake lock) only means that the screen may sleep. */
 const quietly = (request: Promise<void>) => void request.catch(() => {})
 
-export const keepAwake: KeepAwake = {
+const keepAwake: KeepAwake = {
   activate: tag => quietly(activateKeepAwakeAsync(tag)),
   deactivate: tag => quietly(deactivateKeepAwake(tag)),
 }

@@ -27,7 +27,7 @@ export interface ConversationState {
 }
 
 /** What the conversation works with; its owner hands in the latest at every redraw. */
-export interface ConversationOptions extends Pick<
+interface ConversationOptions extends Pick<
   DataOperations,
   'sendAiChat' | 'deleteAiChat' | 'loadAiChatMessages'
 > {

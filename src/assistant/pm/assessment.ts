@@ -46,7 +46,7 @@ type KnownStatus = keyof typeof STATUS_TONES
 export const knownStatus = (status: string | undefined): KnownStatus | null =>
   status !== undefined && Object.hasOwn(STATUS_TONES, status) ? (status as KnownStatus) : null
 
-export interface ProjectCard {
+interface ProjectCard {
   workspace: Workspace
   entry: PmPortfolioProject | undefined
 }

@@ -14,7 +14,7 @@ import {getEventSeriesId, getTaskSeriesId, hasText} from './rules'
  * late reply or a list that the service read earlier; whatever is named here is dropped on arrival.
  */
 
-export type SeriesKind = 'task' | 'event'
+type SeriesKind = 'task' | 'event'
 
 export const EMPTY_LOCAL_SERIES_TOMBSTONES: LocalSeriesTombstones = {
   version: 1,

@@ -412,7 +412,7 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEdi
 }
 
 /** What the user has changed since the form was filled. */
-export const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
+const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
   listChangedFields(contentOf(settle(filled, now)), contentOf(settle(form, now)), FIELDS)
 
 // What a series can't hold

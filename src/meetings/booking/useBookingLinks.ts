@@ -18,7 +18,7 @@ import {
 } from './api'
 import {bookingCopy} from './copy'
 
-export interface BookingLinkForm {
+interface BookingLinkForm {
   title: string
   description: string
   mode: BookingLinkMode

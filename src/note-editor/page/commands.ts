@@ -9,10 +9,7 @@ import {setEditable} from './setEditable'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
-export function setContent(
-  editor: Editor,
-  {content, isUndoable}: NoteEditorCommands['set-content'],
-) {
+function setContent(editor: Editor, {content, isUndoable}: NoteEditorCommands['set-content']) {
   const {doc, tr} = editor.state
   const next = editor.schema.nodeFromJSON(wrapUnknownBlocks(editor.schema, content))
   const start = doc.content.findDiffStart(next.content)

@@ -2,7 +2,7 @@ import {analyzeRemoteAudioFile, resolveRemoteAudioAnalysisRequest} from '../audi
 import {setWaveformErrorScript, setWaveformScript} from '../audio/runtimeScripts'
 import type {EditorHandle} from '../kit/types'
 
-export interface SessionFacts {
+interface SessionFacts {
   apiUrl: string
   accessToken: string | null
   fingerprint: string

@@ -1,7 +1,7 @@
 import type {UserProfile} from '@/auth/types'
 import {settingsCopy} from '../copy'
 
-export const SIGN_IN_METHODS = ['google', 'apple', 'telegram', 'email'] as const
+const SIGN_IN_METHODS = ['google', 'apple', 'telegram', 'email'] as const
 export type SignInMethodId = (typeof SIGN_IN_METHODS)[number]
 
 export interface SignInMethod {
