@@ -20,7 +20,6 @@ export const notesScreenCopy = localizedCopy({
     },
     untitled: 'Без названия',
     writtenByAgent: 'Заметку написал агент',
-    writtenByAgentNamed: (name: string) => `Заметку написал агент ${name}`,
     meetingRecording: 'Запись встречи',
     participantsShort: (count: number) =>
       `${count} ${russianPlural(count, 'участник', 'участника', 'участников')}`,
@@ -73,7 +72,6 @@ export const notesScreenCopy = localizedCopy({
     types: {all: 'All notes', text: 'Text', meeting: 'Meeting recordings', pinned: 'Pinned'},
     untitled: 'Untitled',
     writtenByAgent: 'Written by an agent',
-    writtenByAgentNamed: name => `Written by agent ${name}`,
     meetingRecording: 'Meeting recording',
     participantsShort: count => `${count} people`,
     participant: 'Participant',
@@ -130,7 +128,6 @@ export const notesScreenCopy = localizedCopy({
     },
     untitled: 'Sin título',
     writtenByAgent: 'Escrita por un agente',
-    writtenByAgentNamed: name => `Escrita por el agente ${name}`,
     meetingRecording: 'Grabación de la reunión',
     participantsShort: count => `${count} ${count === 1 ? 'persona' : 'personas'}`,
     participant: 'Participante',

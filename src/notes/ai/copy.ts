@@ -32,7 +32,6 @@ export const noteAiCopy = localizedCopy({
     closeMenu: 'Закрыть меню ИИ',
     noTasksFound: 'Явных задач в заметке не нашлось.',
     extractFailed: 'Не удалось извлечь задачи.',
-    createTasksFailed: 'Не удалось создать выбранные задачи.',
     tasksPartiallyCreated: (created: number, failed: number) =>
       `Создано: ${created} · Не удалось: ${failed}`,
     tasksCreationFailed: (count: number) =>
@@ -90,7 +89,6 @@ export const noteAiCopy = localizedCopy({
     closeMenu: 'Close the AI menu',
     noTasksFound: 'No explicit tasks found in the note.',
     extractFailed: 'Could not extract tasks.',
-    createTasksFailed: 'Could not create the selected tasks.',
     tasksPartiallyCreated: (created, failed) => `Created: ${created} · Failed: ${failed}`,
     tasksCreationFailed: count => `Failed to create ${count} tasks. Try again.`,
     tasksSheetTitle: 'Tasks from the note',
@@ -147,7 +145,6 @@ export const noteAiCopy = localizedCopy({
     closeMenu: 'Cerrar el menú de IA',
     noTasksFound: 'No se encontraron tareas claras en la nota.',
     extractFailed: 'No se pudieron extraer las tareas.',
-    createTasksFailed: 'No se pudieron crear las tareas seleccionadas.',
     tasksPartiallyCreated: (created, failed) => `Creadas: ${created} · Fallidas: ${failed}`,
     tasksCreationFailed: count =>
       `No se pudieron crear ${count} ${count === 1 ? 'tarea' : 'tareas'}. Inténtalo de nuevo.`,
