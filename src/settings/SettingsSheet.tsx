@@ -2,6 +2,7 @@ import {useRouter} from 'expo-router'
 import {useEffect, useRef, useState} from 'react'
 import {AiConsentPromptHost} from '@/auth/consent/AiConsentPromptHost'
 import {useAiConsent} from '@/auth/consent/context'
+import {AI_CONSENT_DATA} from '@/data/store/core'
 import {systemCopy} from '@/i18n/systemCopy'
 import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
 import {radii} from '@/ui/theme/palettes'
@@ -90,7 +91,7 @@ export function SettingsSheet({
           }}
           onRequestAiConsent={() =>
             requestAiConsent({
-              dataLabel: 'выбранного текста и контекста',
+              dataLabel: AI_CONSENT_DATA,
               promptTarget: 'settings',
             })
           }

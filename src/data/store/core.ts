@@ -205,6 +205,7 @@ export interface StoreCore {
 const READ_LIMIT_MS = 180_000
 const WRITE_LIMIT_MS = 60_000
 
+/** What most AI features send, in the words by which the question's texts know it. */
 export const AI_CONSENT_DATA = 'выбранного текста и контекста'
 
 export const emptyAiState = (): AiState => ({

@@ -3,6 +3,7 @@ import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
+import {AI_CONSENT_DATA} from '@/data/store/core'
 import {systemCopy} from '@/i18n/systemCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {type CallPreparation, normalizeCallPreparation} from './callPreparation'
@@ -30,7 +31,7 @@ export function useCallPreparation(visible: boolean, eventId: string) {
     setState({status: 'loading'})
     setExpanded(false)
     try {
-      if (!(await requestAiConsent({dataLabel: 'выбранного текста и контекста'}))) {
+      if (!(await requestAiConsent({dataLabel: AI_CONSENT_DATA}))) {
         show({status: 'error', message: copy.consentRequired})
         return
       }

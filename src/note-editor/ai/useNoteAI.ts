@@ -3,6 +3,7 @@ import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {DataContext} from '@/data/context'
+import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {NoteNode} from '@/data/types'
 import {NoteAIAction} from '@/notes/ai/actions'
 import {showAlert} from '@/platform/alerts'
@@ -16,7 +17,7 @@ import {organizeNote, sendLatest, writeDocument} from './organizing'
 
 type AISheet = Exclude<NoteAIAction, 'organize'>
 
-const CONSENT = {dataLabel: 'выбранного текста и контекста'}
+const CONSENT = {dataLabel: AI_CONSENT_DATA}
 /** The page sends what was typed in a shared note within a tenth of this. */
 const SHARED_TEXT_MS = 1000
 

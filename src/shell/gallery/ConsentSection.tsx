@@ -5,6 +5,7 @@ import {aiConsentCopyFor} from '@/auth/consent/aiConsentCopy'
 import {AiConsentDisclosure} from '@/auth/consent/AiConsentDisclosure'
 import {AiConsentProvider} from '@/auth/consent/AiConsentProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {AI_CONSENT_DATA} from '@/data/store/core'
 import {useTranslation} from '@/i18n/i18n'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Text} from '@/ui/Text'
@@ -40,7 +41,7 @@ function Requests() {
   const colors = useColors()
   const [answer, setAnswer] = useState('not asked yet')
   const requests = {
-    'Consent to AI': () => consent.requestAiConsent({dataLabel: 'выбранного текста и контекста'}),
+    'Consent to AI': () => consent.requestAiConsent({dataLabel: AI_CONSENT_DATA}),
     'Consent to voice': () => consent.requestVoiceConsent(),
     'Consent to recording a call': () => consent.requestVoiceConsent({voiceMode: 'callRecording'}),
   }

@@ -2,6 +2,7 @@
 import {ApiError, failureText, WordedError} from '@/auth/api/errors'
 import type {AiConsentRequest} from '@/auth/consent/context'
 import type {ApiFetch} from '@/auth/types'
+import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {Task, Workspace} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
@@ -19,7 +20,7 @@ import {
   withWish,
 } from './steps'
 
-const CONSENT = {dataLabel: 'выбранного текста и контекста'}
+const CONSENT = {dataLabel: AI_CONSENT_DATA}
 
 export interface FinderState {
   phase: 'input' | 'loading' | 'result' | 'success' | 'error'

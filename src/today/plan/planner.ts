@@ -2,6 +2,7 @@
 import {WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {AiConsentRequest} from '@/auth/consent/context'
+import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {Task, TodayPlan} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
@@ -30,7 +31,7 @@ import {findPlanMode, modeOfStrategy, type PlanMode} from './modes'
 export const PLAN_MIN_GENERATING_MS = 900
 export const PLAN_GENERATE_TIMEOUT_MS = 120_000
 
-const CONSENT = {dataLabel: 'выбранного текста и контекста'}
+const CONSENT = {dataLabel: AI_CONSENT_DATA}
 
 export type DayPlanSheetStep = 'configuring' | 'generating' | 'error' | 'preview' | 'outdated'
 

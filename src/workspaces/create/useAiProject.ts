@@ -3,6 +3,7 @@ import {ApiError, failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
+import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {WorkspaceType} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {deviceCrypto} from '@/platform/crypto'
@@ -73,7 +74,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
     once(async () => {
       const userText = text.trim()
       if (!userText) return
-      if (!(await requestAiConsent({dataLabel: 'выбранного текста и контекста'}))) return
+      if (!(await requestAiConsent({dataLabel: AI_CONSENT_DATA}))) return
       setStep({name: 'processing'})
       const occupiedColors = getOccupiedWorkspaceColors(workspaces)
       try {
