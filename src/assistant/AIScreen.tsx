@@ -13,6 +13,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
+import {ViewSwitch} from '@/ui/ViewSwitch'
 import {AiConsentDisabledScreen} from './AiConsentDisabledScreen'
 import {aiScreenCopy} from './aiScreenCopy'
 import type {Conversation, ConversationState} from './chat/conversation'
@@ -47,15 +48,19 @@ function AIScreenContent() {
   const isFocused = useIsFocused()
   useBackKey(isFocused && selectedId !== null, () => select(null))
   useBackKey(isFocused && state.isOpen, conversation.close)
-  return state.isOpen ? (
-    <ChatView conversation={conversation} state={state} />
-  ) : (
-    <ProjectManagerView
-      conversation={conversation}
-      manager={manager}
-      selectedId={selectedId}
-      onSelect={select}
-    />
+  return (
+    <ViewSwitch view={state.isOpen ? 'chat' : (selectedId ?? 'projects')}>
+      {state.isOpen ? (
+        <ChatView conversation={conversation} state={state} />
+      ) : (
+        <ProjectManagerView
+          conversation={conversation}
+          manager={manager}
+          selectedId={selectedId}
+          onSelect={select}
+        />
+      )}
+    </ViewSwitch>
   )
 }
 

@@ -8,12 +8,12 @@ import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
-import {takeFocus} from '@/ui/holdFocus'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
 import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
+import {useSwitchedFocus} from '@/ui/useSwitchedFocus'
 import {InlineBackButton} from './controls/InlineBackButton'
 import {SettingsGroup} from './controls/SettingsGroup'
 import {SettingsInfo} from './controls/SettingsInfo'
@@ -77,16 +77,13 @@ export function SettingsScreen({
   const insets = useSafeAreaInsets()
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   const header = useRef<ComponentRef<typeof View>>(null)
-  const hasOpened = useRef(false)
+  const content = useSwitchedFocus(requested, header)
   const retryFailedLoad = useEffectEvent(() => {
     if (account.loadFailure !== null) void account.loadSettings()
   })
   useEffect(() => {
     retryFailedLoad()
     scroll.current?.scrollTo({y: 0, animated: false})
-    // The row that was pressed has gone, and the keyboard's focus with it. The sheet itself sees to the first.
-    if (hasOpened.current && header.current) takeFocus(header.current)
-    hasOpened.current = true
   }, [requested])
 
   const panels: Partial<Record<SettingsPanelId, {title: string; content: ReactNode}>> = {
@@ -185,7 +182,7 @@ export function SettingsScreen({
 
   return (
     <>
-      <View ref={header} tabIndex={-1} style={styles.header}>
+      <View ref={header} style={styles.header}>
         <UnderlinedTitle>{panel?.title ?? settingsCopy.title}</UnderlinedTitle>
         {account.isSaving && (
           <Text accessibilityLiveRegion="polite" style={[styles.saving, {color: colors.muted}]}>
@@ -197,35 +194,37 @@ export function SettingsScreen({
         ref={scroll}
         keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
-        contentContainerStyle={[styles.content, {paddingBottom: insets.bottom + 24}]}
+        contentContainerStyle={{paddingHorizontal: 16, paddingBottom: insets.bottom + 24}}
       >
-        {panel && <InlineBackButton label={settingsCopy.title} onPress={showOverview} />}
-        {account.isFirstLoad && (
-          <View style={styles.info}>
-            <SettingsInfo text={settingsCopy.loading} />
-          </View>
-        )}
-        {account.loadFailure !== null && (
-          <View style={styles.info}>
-            <SettingsInfo
-              tone="danger"
-              text={failureText(account.loadFailure, settingsCopy.misc.loadSettingsError)}
-            />
-          </View>
-        )}
-        {auth.isAuthenticated ? (
-          (panel?.content ?? (
-            <SettingsOverview
-              onboardingProgress={onboardingProgress}
-              settings={settings}
-              user={user}
-              onOpenPanel={openPanel}
-              onSignOut={signOut.ask}
-            />
-          ))
-        ) : (
-          <SignedOutGroup onSignIn={auth.startLogin} />
-        )}
+        <View ref={content} style={styles.content}>
+          {panel && <InlineBackButton label={settingsCopy.title} onPress={showOverview} />}
+          {account.isFirstLoad && (
+            <View style={styles.info}>
+              <SettingsInfo text={settingsCopy.loading} />
+            </View>
+          )}
+          {account.loadFailure !== null && (
+            <View style={styles.info}>
+              <SettingsInfo
+                tone="danger"
+                text={failureText(account.loadFailure, settingsCopy.misc.loadSettingsError)}
+              />
+            </View>
+          )}
+          {auth.isAuthenticated ? (
+            (panel?.content ?? (
+              <SettingsOverview
+                onboardingProgress={onboardingProgress}
+                settings={settings}
+                user={user}
+                onOpenPanel={openPanel}
+                onSignOut={signOut.ask}
+              />
+            ))
+          ) : (
+            <SignedOutGroup onSignIn={auth.startLogin} />
+          )}
+        </View>
       </BottomSheetScrollView>
       <SignOutConfirmDialog {...signOut.dialog} />
       <TimeRangePickerModal
@@ -275,5 +274,5 @@ const styles = StyleSheet.create({
   },
   saving: {fontSize: 13},
   info: {borderRadius: radii.md, overflow: 'hidden'},
-  content: {gap: 18, paddingHorizontal: 16},
+  content: {gap: 18},
 })

@@ -12,6 +12,7 @@ import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {TabList} from '@/ui/listTools/TabList'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {ViewSwitch} from '@/ui/ViewSwitch'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {todayCopy} from './copy'
 import {formatHeaderDate} from './headerDate'
@@ -30,7 +31,9 @@ export function TodayScreen() {
   const isToday = model.mode === 'today'
   return (
     <SafeAreaView edges={['left', 'right']} style={styles.screen}>
-      {isToday ? <Day model={model} /> : <Upcoming model={model} />}
+      <ViewSwitch view={model.mode}>
+        {isToday ? <Day model={model} /> : <Upcoming model={model} />}
+      </ViewSwitch>
       {isToday && <AiButton onPress={model.toggleAiMenu} />}
       <TodaySheets model={model} />
     </SafeAreaView>

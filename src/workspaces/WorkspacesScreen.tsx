@@ -9,6 +9,7 @@ import {showAlert} from '@/platform/alerts'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useBackKey} from '@/ui/useBackKey'
+import {ViewSwitch} from '@/ui/ViewSwitch'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {WorkspaceDetailView} from './detail/WorkspaceDetailView'
 import {WorkspacesListView} from './list/WorkspacesListView'
@@ -35,24 +36,26 @@ export function WorkspacesScreen() {
   useBackKey(useIsFocused() && selected !== undefined, () => select(null))
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
-      {selected ? (
-        <WorkspaceDetailView
-          key={selectedId}
-          workspace={selected}
-          pullRefresh={pullRefresh}
-          onBack={() => select(null)}
-          onDeleteWorkspace={remove}
-        />
-      ) : (
-        <WorkspacesListView
-          isLoading={isFirstFrame || isStoreLoading}
-          workspaces={workspaces}
-          pullRefresh={pullRefresh}
-          onCreateWorkspace={() => setCreating(true)}
-          onSelectWorkspace={({id}) => select(id)}
-          onDeleteWorkspace={remove}
-        />
-      )}
+      <ViewSwitch view={selectedId ?? 'list'}>
+        {selected ? (
+          <WorkspaceDetailView
+            key={selectedId}
+            workspace={selected}
+            pullRefresh={pullRefresh}
+            onBack={() => select(null)}
+            onDeleteWorkspace={remove}
+          />
+        ) : (
+          <WorkspacesListView
+            isLoading={isFirstFrame || isStoreLoading}
+            workspaces={workspaces}
+            pullRefresh={pullRefresh}
+            onCreateWorkspace={() => setCreating(true)}
+            onSelectWorkspace={({id}) => select(id)}
+            onDeleteWorkspace={remove}
+          />
+        )}
+      </ViewSwitch>
       {isCreating && (
         <CreateJourneyModal
           open
