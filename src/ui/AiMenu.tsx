@@ -6,6 +6,7 @@ import {ModalWindow} from './ModalWindow'
 import {Text} from './Text'
 import {radii, type ThemePalette} from './theme/palettes'
 import {useColors, useThemedStyles} from './theme/ThemeProvider'
+import {useBorrowedFocus} from './useBorrowedFocus'
 
 interface AiMenuProps {
   visible: boolean
@@ -19,41 +20,49 @@ interface AiMenuProps {
 }
 
 /** What AI can do here, above the button that was pressed. */
-export function AiMenu({
-  visible,
+export const AiMenu = ({visible, ...menu}: AiMenuProps) => (
+  <ModalWindow
+    transparent
+    visible={visible}
+    statusBarTranslucent
+    navigationBarTranslucent
+    animationType="fade"
+    onRequestClose={menu.onClose}
+  >
+    <MenuWindow {...menu} />
+  </ModalWindow>
+)
+
+function MenuWindow({
   closeLabel,
   bottom,
   align = 'center',
   onClose,
   children,
-}: AiMenuProps) {
+}: Omit<AiMenuProps, 'visible'>) {
   const themed = useThemedStyles(menuStyles)
   const {top} = useSafeAreaInsets()
+  const menu = useBorrowedFocus()
   return (
-    <ModalWindow
-      transparent
-      visible={visible}
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={onClose}
+    <View
+      ref={menu}
+      tabIndex={-1}
+      style={[styles.layer, {paddingTop: top + 8, paddingBottom: bottom, alignItems: align}]}
     >
-      <View style={[styles.layer, {paddingTop: top + 8, paddingBottom: bottom, alignItems: align}]}>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={closeLabel}
-          // The keyboard has Escape.
-          tabIndex={-1}
-          onPress={onClose}
-          style={styles.backdrop}
-        />
-        <View style={themed.panel}>
-          <ScrollView bounces={false} showsVerticalScrollIndicator={false}>
-            {children}
-          </ScrollView>
-        </View>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={closeLabel}
+        // The keyboard has Escape.
+        tabIndex={-1}
+        onPress={onClose}
+        style={styles.backdrop}
+      />
+      <View style={themed.panel}>
+        <ScrollView bounces={false} showsVerticalScrollIndicator={false}>
+          {children}
+        </ScrollView>
       </View>
-    </ModalWindow>
+    </View>
   )
 }
 
@@ -114,7 +123,13 @@ export function AiAction({
 }
 
 const styles = StyleSheet.create({
-  layer: {flex: 1, justifyContent: 'flex-end', paddingHorizontal: 16},
+  layer: {
+    flex: 1,
+    justifyContent: 'flex-end',
+    paddingHorizontal: 16,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
   backdrop: {
     ...StyleSheet.absoluteFill,
     cursor: 'auto',

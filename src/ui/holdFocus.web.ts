@@ -21,7 +21,7 @@ const STOPS = 'a[href], button, input, select, textarea, iframe, [tabindex], [co
 function goRound(event: KeyboardEvent) {
   const layer = layers.at(-1)
   const focused = document.activeElement
-  if (event.key !== 'Tab' || event.defaultPrevented || !layer?.contains(focused)) return
+  if (event.key !== 'Tab' || !layer?.contains(focused)) return
   const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(
     stop => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
   )
@@ -36,6 +36,12 @@ const dialogOf = (inside: ComponentRef<typeof View>) =>
 
 export function nameDialog(inside: ComponentRef<typeof View>, title?: string) {
   if (title) dialogOf(inside)?.setAttribute('aria-label', title)
+}
+
+/** Without a title of its own it is called as the button that opened it. */
+function nameAfterOpener(dialog: Element | null, opener: Element | null) {
+  if (!dialog || dialog.ariaLabel || !opener?.matches('button, [role="button"]')) return
+  dialog.ariaLabel = opener.ariaLabel ?? opener.textContent
 }
 
 /** A browser that brings a focused field into view would push a whole sheet up and leave it there. */
@@ -58,6 +64,9 @@ function giveBack(control: Element | null) {
 export function takeFocus(inside: ComponentRef<typeof View>): () => void {
   const before = document.activeElement
   const target = inside as unknown as HTMLElement
+  // Without a role a screen reader would begin with everything that stands in the window, in one breath.
+  if (!target.role) target.role = 'group'
+  nameAfterOpener(target.closest(MODAL), before)
   target.focus({preventScroll: true})
   return () => giveBack(before)
 }
@@ -72,15 +81,13 @@ export function holdFocus(inside: ComponentRef<typeof View>): () => void {
   const before = document.activeElement
   layer.setAttribute('role', 'dialog')
   layer.setAttribute('aria-modal', 'true')
-  // Without a title of its own it is called as the button that opened it.
-  if (before?.matches('button, [role="button"]')) {
-    nameDialog(inside, before.getAttribute('aria-label') ?? before.textContent ?? '')
-  }
+  nameAfterOpener(layer, before)
   layer.tabIndex = -1
   layer.style.outline = 'none'
   if (layers.length === 0) {
     document.addEventListener('focusin', bringBack)
-    document.addEventListener('keydown', goRound)
+    // Text fields keep their keys to themselves.
+    document.addEventListener('keydown', goRound, true)
   }
   layers.push(layer)
   if (!layer.contains(before)) layer.focus({preventScroll: true})
@@ -89,7 +96,7 @@ export function holdFocus(inside: ComponentRef<typeof View>): () => void {
     layers.splice(layers.indexOf(layer), 1)
     if (layers.length === 0) {
       document.removeEventListener('focusin', bringBack)
-      document.removeEventListener('keydown', goRound)
+      document.removeEventListener('keydown', goRound, true)
     }
     giveBack(before)
   }
