@@ -1,16 +1,16 @@
-import {Platform, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableProps} from 'react-native-gesture-handler/ReanimatedSwipeable'
+import {namedGroup} from './namedGroup'
 import type {useRowActions} from './useRowActions'
 
 interface SwipeableCardProps extends SwipeableProps {
-  /** Of what it shows: every card has the same buttons, and a screen reader has to tell whose they are. */
   title: string
   actions: Pick<ReturnType<typeof useRowActions>, 'row' | 'isRaised' | 'swipe'>
 }
 
 /** A card with round buttons beside it, which a swipe uncovers. */
 export const SwipeableCard = ({title, actions, ...props}: SwipeableCardProps) => (
-  <View {...group(title)} style={actions.isRaised ? styles.raised : styles.level}>
+  <View {...namedGroup(title)} style={actions.isRaised ? styles.raised : styles.level}>
     <Swipeable
       ref={actions.row}
       friction={1.5}
@@ -25,10 +25,6 @@ export const SwipeableCard = ({title, actions, ...props}: SwipeableCardProps) =>
     />
   </View>
 )
-
-/** A phone's screen reader would stop at the group itself, and it offers the buttons with the card. */
-const group = (title: string) =>
-  Platform.OS === 'web' ? ({role: 'group', 'aria-label': title} as const) : undefined
 
 const styles = StyleSheet.create({
   level: {zIndex: 1},

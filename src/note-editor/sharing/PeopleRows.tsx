@@ -4,6 +4,7 @@ import Trash2 from 'lucide-react-native/icons/trash-2'
 import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {getInitials} from '@/agents/taskAssignee'
+import {namedGroup} from '@/ui/namedGroup'
 import {Text} from '@/ui/Text'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -134,7 +135,7 @@ interface RowProps {
 function Row({isBusy, picture, title, detail, children}: RowProps) {
   const themed = useThemedStyles(rowStyles)
   return (
-    <View style={[styles.row, isBusy && styles.busy]}>
+    <View {...namedGroup(title)} style={[styles.row, isBusy && styles.busy]}>
       {picture}
       <View style={styles.words}>
         <Text numberOfLines={1} style={themed.name}>

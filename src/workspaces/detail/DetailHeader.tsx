@@ -8,6 +8,7 @@ import Route from 'lucide-react-native/icons/route'
 import Share2 from 'lucide-react-native/icons/share-2'
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {namedGroup} from '@/ui/namedGroup'
 import {Text} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -37,7 +38,8 @@ export function DetailHeader({model, tab, onSelectTab, onBack, onDelete}: Detail
   const {colors, mode} = useTheme()
   const tone = getWorkspaceCardTone(workspace, colors, mode === 'dark')
   return (
-    <View style={styles.top}>
+    // Two of its tabs are called as two of the app's.
+    <View {...namedGroup(workspace.name)} style={styles.top}>
       <View style={styles.row}>
         <Pressable
           accessibilityRole="button"
