@@ -45,9 +45,7 @@ function NotesFeed({model}: {model: NotesScreenModel}) {
       header={<Top model={model} />}
       placeholder={
         isLoading ? (
-          <View style={styles.loading}>
-            <TabLoadingState />
-          </View>
+          <TabLoadingState variant="list" />
         ) : (
           <NotesEmptyState
             currentTab={feed.shown.tab}
@@ -115,5 +113,4 @@ function Top({model}: {model: NotesScreenModel}) {
 const styles = StyleSheet.create({
   screen: {flex: 1},
   top: {paddingBottom: 16, gap: 12, zIndex: 1},
-  loading: {height: 320},
 })

@@ -82,7 +82,7 @@ function TaskList({model}: {model: TasksScreenModel}) {
       }
       placeholder={
         isLoading ? (
-          <Loading />
+          <TabLoadingState variant="list" />
         ) : (
           <TasksEmptyState
             currentTab={shown.tab}
@@ -100,14 +100,7 @@ function TaskList({model}: {model: TasksScreenModel}) {
 
 const noGroups: readonly TaskGroup[] = []
 
-const Loading = () => (
-  <View style={styles.loading}>
-    <TabLoadingState />
-  </View>
-)
-
 const styles = StyleSheet.create({
   screen: {flex: 1},
   top: {paddingBottom: 16, gap: 12, zIndex: 1},
-  loading: {height: 320},
 })

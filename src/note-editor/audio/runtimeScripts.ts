@@ -10,30 +10,7 @@ const callRuntime = (name: string, ...values: unknown[]) =>
 
 /** Turns the recordings of the page into players. Run again, it only looks for new ones. */
 export function buildNoteAudioRuntimeJs(): string {
-  const {
-    play,
-    pause,
-    seek,
-    actions,
-    deleteAudio,
-    aiRail,
-    addSummary,
-    addContext,
-    playFailed,
-    computingWave,
-  } = systemCopy.audioBlock
-  const texts: AudioPlayerTexts = {
-    play,
-    pause,
-    seek,
-    actions,
-    deleteAudio,
-    aiRail,
-    addSummary,
-    addContext,
-    playFailed,
-    computingWave,
-  }
+  const texts: AudioPlayerTexts = systemCopy.audioBlock
   return `(() => { window.__tandeoInstallAudioPlayers(${argument(texts)}); return true })()`
 }
 

@@ -3,8 +3,13 @@ import {useTranslation} from '@/i18n/i18n'
 import {tabOrbSize} from './sizes'
 import {TandeoOrbLoader} from './TandeoOrbLoader'
 
+interface TabLoadingStateProps {
+  /** "list" stands in a list's place, below its heading. */
+  variant?: 'tab' | 'list' | 'compact'
+}
+
 /** Stands in a tab until its content can be drawn. */
-export function TabLoadingState({variant = 'tab'}: {variant?: 'tab' | 'compact'}) {
+export function TabLoadingState({variant = 'tab'}: TabLoadingStateProps) {
   const {t} = useTranslation()
   const {width, height} = useWindowDimensions()
   return (
@@ -14,16 +19,18 @@ export function TabLoadingState({variant = 'tab'}: {variant?: 'tab' | 'compact'}
       aria-label={t('common.loading')}
       aria-live="polite"
       aria-busy
-      style={styles.fill}
+      style={[styles.centred, variant === 'list' ? styles.list : styles.fill]}
     >
       <TandeoOrbLoader
         accessible={false}
-        size={variant === 'tab' ? tabOrbSize(width, height) : undefined}
+        size={variant === 'compact' ? undefined : tabOrbSize(width, height)}
       />
     </View>
   )
 }
 
 const styles = StyleSheet.create({
-  fill: {flex: 1, alignItems: 'center', justifyContent: 'center'},
+  centred: {alignItems: 'center', justifyContent: 'center'},
+  fill: {flex: 1},
+  list: {height: 320},
 })

@@ -47,9 +47,7 @@ export function WorkspacesListView({
     [workspaces, filter],
   )
   const placeholder = isLoading ? (
-    <View style={styles.loading}>
-      <TabLoadingState />
-    </View>
+    <TabLoadingState variant="list" />
   ) : workspaces.length === 0 ? (
     <NoProjects onCreate={onCreateWorkspace} />
   ) : undefined
@@ -167,7 +165,6 @@ const styles = StyleSheet.create({
   },
   pressed: {opacity: 0.78},
   row: {paddingBottom: 10},
-  loading: {height: 320},
   empty: {alignItems: 'center', paddingVertical: 28, gap: 8},
 })
 
