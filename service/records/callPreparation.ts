@@ -20,9 +20,9 @@ const copy = {
   en: {
     sample: 'This is a sample: the local service has no AI and goes by your tasks and events.',
     people: (names: string) => `Taking part: ${names}.`,
-    goal: 'What everybody expects of this call',
+    goal: 'What everyone expects from this call',
     task: (title: string) => `How “${title}” is going`,
-    questions: ['What has changed since the last talk?', 'What is in the way?'],
+    questions: ['What has changed since you last spoke?', 'What is in the way?'],
     decisions: ['Who does what next', 'When to talk again'],
   },
   es: {

@@ -39,7 +39,7 @@ const copy = {
   },
   en: {
     headline: {
-      balanced: 'Sample: what matters first, the rest without haste',
+      balanced: 'Sample: first things first, the rest at an easy pace',
       focus: 'Sample: one big thing for the day',
       catch_up: 'Sample: clear what has piled up',
       light_day: 'Sample: only what can’t wait',

@@ -33,7 +33,7 @@ const copy = {
   },
   en: {
     sample: 'A sample, made without AI.',
-    goal: ['Write down what is done towards the goal', 'It makes the next choice easier.'],
+    goal: ['Write down how far you are with the goal', 'It makes the next choice easier.'],
     phase: (title: string) => [
       `Choose three things to do for “${title}”`,
       'The phase is under way and needs concrete tasks.',
@@ -46,7 +46,7 @@ const copy = {
       `Find the first step of “${title}”`,
       'Something big is easier to start small.',
     ],
-    done: (title: string) => [`Check the result of “${title}”`, 'It was finished lately.'],
+    done: (title: string) => [`Check the result of “${title}”`, 'It was finished recently.'],
     next: (title: string) => [
       `Get ready for “${title}”`,
       'That phase is next, and something can be done ahead.',

@@ -31,7 +31,7 @@ const copy = {
     task: 'Sample: found without AI, by how the line begins.',
     context: (topic: string) => `What is known about “${topic}”`,
     encyclopedia: 'Sample: the local service doesn’t search, but opens an encyclopedia’s search.',
-    inNote: 'The link stands in the note already.',
+    inNote: 'The link is already in the note.',
     section: 'Useful links',
     found: 'The note says about this:',
     notFound: 'The note says nothing about this. It begins like this:',

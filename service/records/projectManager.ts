@@ -48,8 +48,8 @@ const copy = {
     headlines: {
       blocked: 'The phase wasn’t finished in time, and its tasks are overdue',
       stuck: 'Overdue tasks pile up faster than they get done',
-      slow: 'The project moves, but slower than it could',
-      on_track: 'Everything goes to plan',
+      slow: 'The project is moving, but more slowly than it could',
+      on_track: 'Everything is going to plan',
     },
     explanation: (open: number, overdue: number, done: number) =>
       `Open tasks: ${open}, overdue: ${overdue}, done in two weeks: ${done}. This is a sample: the local service judges by dates and phases, without AI.`,
@@ -62,12 +62,12 @@ const copy = {
     beginReason: 'It is the project’s next task',
     plan: 'Add the next few tasks',
     planReason: 'Without them nobody knows what the next step is',
-    resultReason: 'The result of the phase under way',
+    resultReason: 'The result of the current phase',
     done: (title: string) => `Done: ${title}`,
     summary: (judged: number, names: string) =>
       names
-        ? `Projects judged: ${judged}. These need attention: ${names}. This is a sample, made without AI.`
-        : `Projects judged: ${judged}. Everything goes to plan. This is a sample, made without AI.`,
+        ? `Projects reviewed: ${judged}. These need attention: ${names}. This is a sample, made without AI.`
+        : `Projects reviewed: ${judged}. Everything is going to plan. This is a sample, made without AI.`,
   },
   es: {
     headlines: {

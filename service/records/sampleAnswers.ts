@@ -27,12 +27,12 @@ const copy = {
     today: 'Tasks for today',
     events: 'Events today',
     open: 'Open tasks',
-    phase: (title: string) => `The phase under way is “${title}”.`,
+    phase: (title: string) => `The current phase is “${title}”.`,
     calm: 'Nothing is planned for today, and nothing is overdue.',
     nothing: 'There are no open tasks in this project yet.',
     more: (count: number) => `and ${count} more`,
     sample:
-      'This is a sample answer: the local service can’t understand the question, but shows what your work holds.',
+      'This is a sample answer: the local service can’t understand the question, but here is how your work stands.',
   },
   es: {
     overdue: 'Atrasadas',

@@ -98,10 +98,10 @@ export const helpTexts: Record<ServiceLocale, HelpTexts> = {
   },
   en: {
     questionsReady: 'A clarification is needed to help with the task',
-    planReady: 'The help with your task is ready',
-    failed: 'The help with your task did not work out',
+    planReady: 'Help with your task is ready',
+    failed: 'Could not help with your task',
     isRunning: 'Help with this task is already being prepared',
-    message: 'The task says little. Answer the questions and the plan will fit better.',
+    message: 'This task is short on details. Answer the questions, and the plan will fit better.',
     questions: [
       {
         id: 'time',
@@ -116,7 +116,7 @@ export const helpTexts: Record<ServiceLocale, HelpTexts> = {
       },
       {
         id: 'known',
-        text: 'What is there already?',
+        text: 'What do you have already?',
         type: 'multi_select',
         allowSkip: true,
         options: [
@@ -130,7 +130,7 @@ export const helpTexts: Record<ServiceLocale, HelpTexts> = {
         text: 'What else matters?',
         type: 'textarea',
         allowSkip: true,
-        placeholder: 'Budget, wishes, limits',
+        placeholder: 'Budget, preferences, limits',
         options: [],
       },
     ],
@@ -141,15 +141,15 @@ export const helpTexts: Record<ServiceLocale, HelpTexts> = {
       ].join(' '),
     approach: 'Gather what is known, make a first version, and only then improve it.',
     steps: [
-      {id: 'gather', title: 'Gather what is known', description: 'Notes, mails, older versions.'},
+      {id: 'gather', title: 'Gather what is known', description: 'Notes, emails, older versions.'},
       {id: 'draft', title: 'Make a first version'},
       {id: 'check', title: 'Check and correct it'},
     ],
     subtasks: [
       {id: 'gather', title: 'Gather all that is known', description: 'A single list is enough.'},
       {id: 'draft', title: 'Make a first version', description: 'It need not be perfect.'},
-      {id: 'check', title: 'Show it and collect remarks'},
-      {id: 'summary', title: 'Write down what came of it'},
+      {id: 'check', title: 'Show it to somebody and ask for feedback'},
+      {id: 'summary', title: 'Write down the outcome'},
     ],
     criteria: ['The result can be shown to others', 'It is clear what comes next'],
     warnings: ['Leave time for the check: it is usually put off to the end.'],

@@ -56,11 +56,11 @@ const texts = {
     failed: 'Агент не смог закончить работу',
   },
   en: {
-    ask: 'The task says little. Answer a few questions and the agent will go on.',
+    ask: 'This task is short on details. Answer a few questions, and the agent will carry on.',
     goal: 'What result do you need?',
     options: ['A short conclusion', 'A detailed review', 'A list of steps'],
     details: 'What else matters?',
-    placeholder: 'Dates, budget, wishes',
+    placeholder: 'Dates, budget, preferences',
     noteTitle: (title: string) => `Result: ${title}`,
     done: (agent: string, title: string) => `${agent} has finished the task “${title}”.`,
     given: 'Taken into account',
