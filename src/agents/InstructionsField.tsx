@@ -105,6 +105,9 @@ const fieldStyles = (colors: ThemePalette) =>
     },
     text: {
       flex: 1,
+      // The ring of the focus follows the box.
+      borderTopLeftRadius: radii.lg - 1,
+      borderTopRightRadius: radii.lg - 1,
       paddingHorizontal: 14,
       paddingTop: 13,
       paddingBottom: 10,
