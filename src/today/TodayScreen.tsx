@@ -80,9 +80,7 @@ function Day({model}: {model: TodayScreenModel}) {
         }
         placeholder={
           isLoading ? (
-            <View style={styles.loading}>
-              <TabLoadingState />
-            </View>
+            <TabLoadingState variant="list" />
           ) : (
             <TodayEmptyState
               hasProjects={day.hasProjects}
@@ -150,7 +148,6 @@ function AiButton({onPress}: {onPress: () => void}) {
 const styles = StyleSheet.create({
   screen: {flex: 1},
   top: {paddingBottom: 12, gap: 12},
-  loading: {height: 320},
   aiButton: {
     position: 'absolute',
     right: 16,
