@@ -19,4 +19,12 @@ export const WindowBackdrop = ({tint, ...press}: WindowBackdropProps) => (
   />
 )
 
-const styles = StyleSheet.create({backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'}})
+const styles = StyleSheet.create({
+  backdrop: {
+    ...StyleSheet.absoluteFill,
+    cursor: 'auto',
+    // A browser begins a window here, which would put a ring around the whole screen.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+})
