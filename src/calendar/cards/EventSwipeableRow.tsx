@@ -125,7 +125,8 @@ function NoteAndDelete({progress, onNote, onDelete, ...focus}: NoteAndDeleteProp
 }
 
 const styles = StyleSheet.create({
-  leftPane: {paddingRight: MOBILE_SWIPE_ACTION_GAP, justifyContent: 'center'},
+  // The first two points are for the ring around what the keyboard has reached.
+  leftPane: {paddingLeft: 2, paddingRight: MOBILE_SWIPE_ACTION_GAP, justifyContent: 'center'},
   rightPane: {
     paddingLeft: MOBILE_SWIPE_ACTION_GAP,
     paddingRight: MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
