@@ -165,7 +165,8 @@ const styles = StyleSheet.create({
     borderTopRightRadius: 28,
   },
   content: {gap: 12, paddingTop: 28, paddingHorizontal: 24, paddingBottom: 8},
-  deaf: {pointerEvents: 'none'},
+  // Two clicks select a word, too.
+  deaf: {pointerEvents: 'none', userSelect: 'none'},
   icon: {
     width: 64,
     height: 64,
