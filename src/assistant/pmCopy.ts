@@ -1,4 +1,5 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
+import {russianPlural} from '@/i18n/plurals'
 
 /** What the project manager says of the user's projects. */
 export const pmCopy = localizedCopy({
@@ -59,7 +60,10 @@ export const pmCopy = localizedCopy({
     autoPm: 'Авто PM',
     bigPicture: 'Общая картина',
     searchingSignals: 'PM ищет свежие сигналы по всем проектам.',
-    willReviewAll: (count: number) => `PM посмотрит все ${count} проектов сразу`,
+    willReviewAll: (count: number) =>
+      count === 1
+        ? 'PM посмотрит ваш проект'
+        : `PM посмотрит все ${count} ${russianPlural(count, 'проект', 'проекта', 'проектов')} сразу`,
     gathering: 'Собираю',
     build: 'Собрать',
     justNow: 'только что',
@@ -128,7 +132,8 @@ export const pmCopy = localizedCopy({
     autoPm: 'Auto PM',
     bigPicture: 'The big picture',
     searchingSignals: 'PM is looking for fresh signals across projects.',
-    willReviewAll: count => `PM will review all ${count} projects at once`,
+    willReviewAll: count =>
+      count === 1 ? 'PM will review your project' : `PM will review all ${count} projects at once`,
     gathering: 'Gathering',
     build: 'Build',
     justNow: 'just now',
@@ -198,7 +203,8 @@ export const pmCopy = localizedCopy({
     autoPm: 'PM automático',
     bigPicture: 'Visión general',
     searchingSignals: 'El PM busca señales recientes en todos los proyectos.',
-    willReviewAll: count => `El PM revisará los ${count} proyectos a la vez`,
+    willReviewAll: count =>
+      count === 1 ? 'El PM revisará tu proyecto' : `El PM revisará los ${count} proyectos a la vez`,
     gathering: 'Reuniendo',
     build: 'Crear',
     justNow: 'ahora mismo',

@@ -90,7 +90,8 @@ export const noteAiCopy = localizedCopy({
     noTasksFound: 'No explicit tasks found in the note.',
     extractFailed: 'Could not extract tasks.',
     tasksPartiallyCreated: (created, failed) => `Created: ${created} · Failed: ${failed}`,
-    tasksCreationFailed: count => `Failed to create ${count} tasks. Try again.`,
+    tasksCreationFailed: count =>
+      `Failed to create ${count} ${count === 1 ? 'task' : 'tasks'}. Try again.`,
     tasksSheetTitle: 'Tasks from the note',
     closeTasksSheet: 'Close tasks from the note',
     createSelected: count => `Create selected (${count})`,
