@@ -62,9 +62,6 @@ export const todayCopy = localizedCopy({
       taskCount: (count: number) => `${count} ${russianPlural(count, 'задача', 'задачи', 'задач')}`,
     },
     duration: {
-      minutes: (minutes: number) => `${minutes} мин`,
-      hours: (hours: number) => `${hours} ч`,
-      hoursMinutes: (hours: number, minutes: number) => `${hours} ч ${minutes} мин`,
       approxMinutes: (minutes: number) => `~${minutes}м`,
       approxHours: (hours: number) => `~${hours}ч`,
       approxHoursMinutes: (hours: number, minutes: number) => `~${hours}ч ${minutes}м`,
@@ -240,9 +237,6 @@ export const todayCopy = localizedCopy({
       taskCount: count => `${count} ${pick(count, 'task', 'tasks')}`,
     },
     duration: {
-      minutes: minutes => `${minutes} min`,
-      hours: hours => `${hours} h`,
-      hoursMinutes: (hours, minutes) => `${hours} h ${minutes} min`,
       approxMinutes: minutes => `~${minutes}m`,
       approxHours: hours => `~${hours}h`,
       approxHoursMinutes: (hours, minutes) => `~${hours}h ${minutes}m`,
@@ -414,9 +408,6 @@ export const todayCopy = localizedCopy({
       taskCount: count => `${count} ${pick(count, 'tarea', 'tareas')}`,
     },
     duration: {
-      minutes: minutes => `${minutes} min`,
-      hours: hours => `${hours} h`,
-      hoursMinutes: (hours, minutes) => `${hours} h ${minutes} min`,
       approxMinutes: minutes => `~${minutes} min`,
       approxHours: hours => `~${hours} h`,
       approxHoursMinutes: (hours, minutes) => `~${hours} h ${minutes} min`,

@@ -2,6 +2,7 @@ import {getTaskCalendarAnchor} from '@/calendar/items'
 import {isTaskCompleted} from '@/tasks/listLogic'
 import type {CalendarEvent, Task} from '@/data/types'
 import {addDays, addMinutes, isSameDay, safeDate, startOfDay, toDate} from '@/i18n/dates'
+import {formatDuration} from '@/i18n/durations'
 import {todayCopy} from './copy'
 
 /** Where the day's events and tasks stand: at their time, without one, or left over from earlier days. */
@@ -191,19 +192,11 @@ export function buildBuckets({
 
 // The rows of the timed list
 
-function durationLabel(total: number): string {
-  const hours = Math.floor(total / 60)
-  const minutes = total % 60
-  return minutes === 0
-    ? todayCopy.duration.hours(hours)
-    : todayCopy.duration.hoursMinutes(hours, minutes)
-}
-
 function gapBetween(before: TimedItem, after: TimedItem): TimelineGapRow[] {
   const minutes = Math.round((after.start.getTime() - before.end.getTime()) / 60_000)
   if (minutes < GAP_MINUTES) return []
   return [
-    {type: 'gap', minutes, label: durationLabel(minutes), start: before.end, end: after.start},
+    {type: 'gap', minutes, label: formatDuration(minutes), start: before.end, end: after.start},
   ]
 }
 

@@ -1,6 +1,7 @@
 import type {Task} from '@/data/types'
 import {getTimeInput} from '@/i18n/clockTimes'
 import {daysBetween, formatDate, formatRelativeDay, safeDate, startOfDay} from '@/i18n/dates'
+import {formatDuration} from '@/i18n/durations'
 import {calendarScreenCopy} from '../copy'
 import {type CalendarTaskItem, getTaskCalendarAnchor} from '../items'
 
@@ -12,12 +13,8 @@ function getDayLabel(date: Date | null, now: Date): string {
   return formatRelativeDay(date, {now, keys: ['today', 'tomorrow']}) ?? formatDate(date)
 }
 
-export function getDurationLabel(minutes: number | null | undefined): string | null {
-  if (!minutes || minutes < 0) return null
-  const [hours, rest] = [Math.floor(minutes / 60), minutes % 60]
-  if (hours === 0) return calendarScreenCopy.minutes(minutes)
-  return rest > 0 ? calendarScreenCopy.hoursMinutes(hours, rest) : calendarScreenCopy.hours(hours)
-}
+export const getDurationLabel = (minutes: number | null | undefined): string | null =>
+  minutes && minutes > 0 ? formatDuration(minutes) : null
 
 /** What a task's card says of its date. */
 export function getTaskDateFacts({raw: task}: CalendarTaskItem, now: Date) {

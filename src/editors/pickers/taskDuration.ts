@@ -1,3 +1,4 @@
+import {formatDuration} from '@/i18n/durations'
 import {taskEditorCopy} from '../copy'
 
 /** In minutes. */
@@ -44,9 +45,5 @@ export const isTaskDurationPreset = (total: number): boolean =>
 export function formatTaskDuration(minutes: number | null | undefined): string {
   if (!minutes || minutes < 0) return taskEditorCopy.duration
   if (minutes % WORKDAY_MINUTES === 0) return taskEditorCopy.durationDays(minutes / WORKDAY_MINUTES)
-  if (minutes < 60) return taskEditorCopy.durationMinutes(minutes)
-  const [hours, rest] = [Math.floor(minutes / 60), minutes % 60]
-  return rest === 0
-    ? taskEditorCopy.durationHours(hours)
-    : taskEditorCopy.durationHoursMinutes(hours, rest)
+  return formatDuration(minutes)
 }

@@ -1,6 +1,7 @@
 import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import type {AiAgent, Task, TaskRun, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
 import {formatRelativeDay, safeDate} from '@/i18n/dates'
+import {formatDuration} from '@/i18n/durations'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel, getTaskSubtaskCount} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
 import {getDayText} from '../dateTexts'
@@ -24,13 +25,12 @@ const NEAR_DAYS = {keys: ['today', 'tomorrow']} as const
 export const getCardDayLabel = (date: Date, now: number): string =>
   formatRelativeDay(date, {...NEAR_DAYS, now: new Date(now)}) ?? getDayText(date)
 
-function getDurationLabel(duration: number): string {
-  const [hours, minutes] = [Math.floor(duration / 60), duration % 60]
-  if (hours === 0) return tasksScreenCopy.durationMinutes(minutes)
-  return minutes === 0
-    ? tasksScreenCopy.durationHours(hours)
-    : tasksScreenCopy.durationHoursMinutes(hours, minutes)
-}
+const getDurationLabel = (duration: number) =>
+  formatDuration(duration, {
+    minutes: tasksScreenCopy.durationMinutes,
+    hours: tasksScreenCopy.durationHours,
+    hoursMinutes: tasksScreenCopy.durationHoursMinutes,
+  })
 
 export interface CardMetaItem {
   kind: 'duration' | 'reminder' | 'repeat' | 'subtasks'

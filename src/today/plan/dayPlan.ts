@@ -2,6 +2,7 @@
 import {getApiErrorCode, isRecord} from '@/auth/api/errors'
 import type {Task} from '@/data/types'
 import {isSameLocalDay, safeDate, toLocalDateInput} from '@/i18n/dates'
+import {formatDuration} from '@/i18n/durations'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {todayCopy} from '../copy'
 import {plainText} from '../aiSheet/plainText'
@@ -257,9 +258,11 @@ export function getDayPlanErrorMessage(
 export function getPlanDurationText(minutes: number | undefined): string {
   if (minutes === undefined || !Number.isFinite(minutes) || minutes <= 0) return ''
   const {approxMinutes, approxHours, approxHoursMinutes} = todayCopy.duration
-  if (minutes < 60) return approxMinutes(minutes)
-  const hours = Math.floor(minutes / 60)
-  return minutes % 60 === 0 ? approxHours(hours) : approxHoursMinutes(hours, minutes % 60)
+  return formatDuration(minutes, {
+    minutes: approxMinutes,
+    hours: approxHours,
+    hoursMinutes: approxHoursMinutes,
+  })
 }
 
 /** "3 tasks • ~2h • 1 meeting included • balanced" */
