@@ -73,7 +73,7 @@ export const notesScreenCopy = localizedCopy({
     untitled: 'Untitled',
     writtenByAgent: 'Written by an agent',
     meetingRecording: 'Meeting recording',
-    participantsShort: count => `${count} people`,
+    participantsShort: count => `${count} ${count === 1 ? 'person' : 'people'}`,
     participant: 'Participant',
     noteParticipants: (count, name) => `Note participants: ${count}. ${name}`,
     noteParticipantsHint: 'People with access to the note, not online status.',
