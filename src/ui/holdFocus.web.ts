@@ -39,9 +39,9 @@ export function nameDialog(inside: ComponentRef<typeof View>, title?: string) {
 }
 
 /** Without a title of its own it is called as the button that opened it. */
-function nameAfterOpener(dialog: Element | null, opener: Element | null) {
-  if (!dialog || dialog.ariaLabel || !opener?.matches('button, [role="button"]')) return
-  dialog.ariaLabel = opener.ariaLabel ?? opener.textContent
+function nameAfterOpener(opened: Element | null, opener: Element | null) {
+  if (!opened || opened.ariaLabel || !opener?.matches('button, [role="button"]')) return
+  opened.ariaLabel = opener.ariaLabel ?? opener.textContent
 }
 
 /** A browser that brings a focused field into view would push a whole sheet up and leave it there. */
@@ -66,7 +66,9 @@ export function takeFocus(inside: ComponentRef<typeof View>): () => void {
   const target = inside as unknown as HTMLElement
   // Without a role a screen reader would begin with everything that stands in the window, in one breath.
   if (!target.role) target.role = 'group'
-  nameAfterOpener(target.closest(MODAL), before)
+  const dialog = target.closest(MODAL)
+  // A menu may open inside of one.
+  nameAfterOpener(dialog?.contains(before) ? target : dialog, before)
   target.focus({preventScroll: true})
   return () => giveBack(before)
 }

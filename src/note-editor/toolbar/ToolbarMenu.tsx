@@ -34,12 +34,7 @@ export function ToolbarMenu({
   const {ink} = useColors()
   const panel = useBorrowedFocus()
   return (
-    <View
-      ref={panel}
-      tabIndex={-1}
-      role={isLinkShown ? 'group' : 'menu'}
-      style={[themed.panel, styles.menu]}
-    >
+    <View ref={panel} tabIndex={-1} role="group" style={[themed.panel, styles.menu]}>
       {isLinkShown ? (
         <LinkPanel
           address={state.activeLink ?? ''}

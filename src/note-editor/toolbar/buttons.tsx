@@ -2,6 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {chosenButton} from '@/ui/chosenButton'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
@@ -74,7 +75,8 @@ export function MenuButton({label, active, open, compact, onPress, children}: Me
 interface ToolbarMenuItemProps {
   label: string
   icon: ReactNode
-  active: boolean
+  /** Whether it holds at the cursor, for what can hold there. */
+  active?: boolean
   /** What it does goes on already. */
   isBusy?: boolean
   onPress: () => void
@@ -90,8 +92,8 @@ export function ToolbarMenuItem({
   const colors = useColors()
   return (
     <Pressable
-      role="menuitem"
-      aria-selected={active}
+      role="button"
+      {...(active !== undefined && chosenButton(active))}
       aria-busy={isBusy}
       onPress={onPress}
       style={({pressed}) => [

@@ -31,7 +31,8 @@ export type MenuFlow = 'link' | 'image' | 'audio' | 'video'
 interface MenuItem {
   label: string
   icon: MenuIcon
-  isActive: boolean
+  /** Whether it holds at the cursor, for what can hold there. */
+  isActive?: boolean
   run: ((editor: EditorHandle) => void) | MenuFlow
 }
 
@@ -59,7 +60,7 @@ export function getMenuItems(menu: MenuName, state: EditorState): MenuItem[] {
   const item = (
     label: string,
     icon: MenuIcon,
-    isActive: boolean,
+    isActive: boolean | undefined,
     run: MenuItem['run'],
   ): MenuItem => ({label, icon, isActive, run})
   const taskList = (label: string) =>
@@ -95,9 +96,9 @@ export function getMenuItems(menu: MenuName, state: EditorState): MenuItem[] {
         taskList(checklist),
         item(link, 'link', state.isLinkActive, 'link'),
         blockquote(quote),
-        item(image, 'image', false, 'image'),
-        item(audioFile, 'audio', false, 'audio'),
-        item(videoFile, 'video', false, 'video'),
+        item(image, 'image', undefined, 'image'),
+        item(audioFile, 'audio', undefined, 'audio'),
+        item(videoFile, 'video', undefined, 'video'),
       ]
     case 'format':
       return [
