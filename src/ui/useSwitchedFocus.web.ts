@@ -1,4 +1,11 @@
-import {type ComponentRef, type RefObject, useEffect, useLayoutEffect, useRef} from 'react'
+import {
+  type ComponentRef,
+  type RefObject,
+  useEffect,
+  useInsertionEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import type {View} from 'react-native'
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>
@@ -7,10 +14,17 @@ const elementOf = (ref?: ViewRef) => ref?.current as unknown as HTMLElement | nu
 
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
 
-const findButton = (place: HTMLElement, name: string | null) =>
-  [...place.querySelectorAll<HTMLElement>('button, [role="button"]')].find(
-    button => nameOf(button) === name,
-  )
+interface Control {
+  element: HTMLElement
+  name: string | null
+}
+
+/** The control itself where its view has stayed, or else the one that is called the same. */
+function findAgain(place: HTMLElement, {element, name}: Control) {
+  if (element.isConnected) return element
+  const buttons = [...place.querySelectorAll<HTMLElement>('button, [role="button"]')]
+  return buttons.find(button => nameOf(button) === name)
+}
 
 function focusStart(start: HTMLElement) {
   start.role = 'group'
@@ -28,23 +42,30 @@ function focusStart(start: HTMLElement) {
 export function useSwitchedFocus(view: string, title?: ViewRef): ViewRef {
   const place = useRef<ComponentRef<typeof View>>(null)
   const shown = useRef(view)
-  const lastControls = useRef(new Map<string, string | null>())
+  const lastShown = useRef(view)
+  const lastControls = useRef(new Map<string, Control>())
   useEffect(() => {
     const element = elementOf(place)
-    const remember = ({target}: FocusEvent) =>
-      lastControls.current.set(shown.current, nameOf(target as Element))
+    const remember = ({target}: FocusEvent) => {
+      const control = target as HTMLElement
+      lastControls.current.set(shown.current, {element: control, name: nameOf(control)})
+    }
     element?.addEventListener('focusin', remember)
     return () => element?.removeEventListener('focusin', remember)
   }, [])
-  useLayoutEffect(() => {
-    if (shown.current === view) return
-    const name = lastControls.current.get(view)
+  // Before a field of the new view takes the focus by itself.
+  useInsertionEffect(() => {
     shown.current = view
+  }, [view])
+  useLayoutEffect(() => {
+    if (lastShown.current === view) return
+    lastShown.current = view
+    const last = lastControls.current.get(view)
     // The rows of a list come with the next frame.
     const frame = requestAnimationFrame(() => {
       const element = elementOf(place)
       if (!element || document.activeElement !== document.body) return
-      const control = name && findButton(element, name)
+      const control = last && findAgain(element, last)
       if (control) control.focus()
       else focusStart(elementOf(title) ?? element)
     })

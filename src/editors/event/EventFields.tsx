@@ -1,6 +1,7 @@
 import type {ComponentProps} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useSwitchedFocus} from '@/ui/useSwitchedFocus'
 import {eventEditorCopy} from '../copy'
 import {EditorHeader} from '../EditorHeader'
 import type {EventVoiceButton} from '../EventVoiceButton'
@@ -26,8 +27,9 @@ export function EventFields({editor, voice, panel, onClosePanel, ...chips}: Even
   const {form, change, saved, isOccurrence} = editor
   const {amber} = useColors()
   const copy = eventEditorCopy
+  const fields = useSwitchedFocus(panel ?? 'chips')
   return (
-    <View style={styles.fields}>
+    <View ref={fields} style={styles.fields}>
       <EditorHeader
         editor={editor}
         title={getEditorTitle(editor)}
