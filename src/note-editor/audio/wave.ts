@@ -49,10 +49,11 @@ export function barHeights(width: number, levels: readonly number[]): number[] {
   })
 }
 
-/** Minutes are never carried into hours. */
-function clock(seconds: number) {
-  const whole = Math.floor(seconds)
+/** "0:05"; an hour reads "60:00". */
+export function formatAudioRecordingTime(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds))
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
 
-export const timeLabel = (current: number, total: number) => `${clock(current)} / ${clock(total)}`
+export const timeLabel = (current: number, total: number) =>
+  [current, total].map(formatAudioRecordingTime).join(' / ')

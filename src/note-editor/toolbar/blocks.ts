@@ -10,12 +10,6 @@ export function normalizeUploadedAudioDuration(value: unknown, fallback: number)
   return seconds > DAY_S ? fallback : Math.max(1, Math.round(seconds))
 }
 
-/** "0:05"; an hour reads "60:00". */
-export function formatAudioRecordingTime(seconds: number): string {
-  const whole = Math.max(0, Math.trunc(seconds))
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
-}
-
 interface StoredMedia {
   id: string
   /** Begins the id of a block that the service has given none. */

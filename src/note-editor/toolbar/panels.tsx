@@ -13,7 +13,8 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
-import {formatAudioRecordingTime, transcriptLines} from './blocks'
+import {formatAudioRecordingTime} from '../audio/wave'
+import {transcriptLines} from './blocks'
 import {toLinkAddress} from './menus'
 
 interface LinkPanelProps {
