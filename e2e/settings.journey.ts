@@ -105,6 +105,17 @@ test('a Google Calendar is let go of, connected anew and read', async () => {
   equal(world.service.control!.requests({path: '/google-calendar/sync'}).length, before + 1)
 })
 
+test('access to a Google Calendar counts, though the app was loaded anew meanwhile', async () => {
+  await openPanel('Интеграции')
+  await press('Google Calendar')
+  await press('Отключить')
+  const google = await outside('Подключить')
+  await google.getByLabel('Электронная почта').fill('anna@gmail.com')
+  await page.reload()
+  await google.getByRole('button', {name: 'Разрешить'}).click()
+  await says('Google Calendar подключён')
+})
+
 test('a Telegram bot is connected and lets go of again', async () => {
   await openPanel('Интеграции')
   await press('Telegram-бот')

@@ -15,6 +15,8 @@ export const links: Links = {
       if (data?.type !== 'tandeo-auth-redirect' || typeof data.url !== 'string') return
       if (source && 'close' in source) (source as Window).close()
       listener(data.url)
+      // A phone's router follows every link; a browser has to be led to what is a page of the app.
+      if (data.url.startsWith(`${location.origin}/`)) location.assign(data.url)
     }
     window.addEventListener(ARRIVAL, onArrival)
     window.addEventListener('message', onMessage)

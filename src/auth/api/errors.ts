@@ -62,6 +62,9 @@ const LETTERS = {ru: /[а-яё]/i, en: /[a-z]/i, es: /[a-z]/i}
 /** A single word is a code or the name of a status, and not every server speaks the user's language. */
 const isReadable = (text: string) => /\s/.test(text) && LETTERS[getCopyLanguage()].test(text)
 
+/** Why a provider's page refused, where it says so in words; nothing for a code such as "access_denied". */
+export const refusalWords = (reason: string): string => (isReadable(reason) ? reason : '')
+
 /**
  * What the user reads about a failure: our own words, or what the service says about the request. Codes,
  * exceptions, a proxy's page and a service that is out of order say nothing to anybody.

@@ -1,6 +1,6 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {parseUrl} from '../api/origin'
-import {WordedError} from '../api/errors'
+import {refusalWords, WordedError} from '../api/errors'
 import {
   createOAuthAuthorizationUrl,
   getOAuthRedirectUri,
@@ -82,7 +82,7 @@ export function createCallbacks(
         const {loginFinishFailed, telegramCallbackFailed, providerCallbackFailed} = systemCopy.auth
         if (!provider) throw new WordedError(loginFinishFailed)
         const refusal = provider === 'telegram' ? telegramCallbackFailed : providerCallbackFailed
-        throw new WordedError(refusal(error))
+        throw new WordedError(refusal(refusalWords(error)))
       }
       if (code !== null) await signIn.exchangeAuthCode(code)
       else if (token !== null) await signIn.loginWithCallbackToken(token, deviceSessionToken)

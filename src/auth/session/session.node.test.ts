@@ -474,14 +474,19 @@ test.each([
 })
 
 test.each([
-  ['google', 'Could not complete sign-in (access_denied)'],
-  ['telegram', 'Telegram: sign-in did not complete after authorization (access_denied)'],
+  ['google', 'access+denied', 'Could not complete sign-in (access denied)'],
+  ['google', 'access_denied', 'Could not complete sign-in'],
+  [
+    'telegram',
+    'access+denied',
+    'Telegram: sign-in did not complete after authorization (access denied)',
+  ],
 ] as const)(
-  'a sign-in refused on the page of %s names no other provider',
-  async (provider, text) => {
+  'a sign-in refused on the page of %s with "%s" names no other provider and no code',
+  async (provider, reason, text) => {
     const {device} = setUp()
     const session = await device.start()
-    returning(device, 'error=access_denied')
+    returning(device, `error=${reason}`)
     await session.get().startOAuthLogin(provider)
     expect(session.get().lastAuthError).toBe(text)
   },

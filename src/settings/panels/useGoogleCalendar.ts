@@ -1,5 +1,5 @@
 import {useEffect, useEffectEvent, useState} from 'react'
-import {ApiError, failureText, WordedError} from '@/auth/api/errors'
+import {ApiError, failureText, refusalWords, WordedError} from '@/auth/api/errors'
 import {parseUrl} from '@/auth/api/origin'
 import type {ApiFetch} from '@/auth/types'
 import {authBrowser} from '@/platform/authBrowser'
@@ -98,7 +98,7 @@ export function useGoogleCalendar({
     const result = await authBrowser.openAuthSession(url, returnUrl)
     if (result.type !== 'success') return
     const refusal = parseUrl(result.url)?.searchParams.get('error')
-    if (refusal) throw new WordedError(refusal)
+    if (refusal) throw new WordedError(refusalWords(refusal))
     await completeConnection(await loadStatus())
   }
 

@@ -1,5 +1,5 @@
 import {useState} from 'react'
-import {failureText, isRecord, WordedError} from '@/auth/api/errors'
+import {failureText, isRecord, refusalWords, WordedError} from '@/auth/api/errors'
 import {parseUrl} from '@/auth/api/origin'
 import {providerBrowser} from '@/auth/api/providerBrowser'
 import {
@@ -48,7 +48,7 @@ export function useSignInLinks({apiFetch, onUserUpdated}: SignInLinksNeeds) {
     const result = await providerBrowser.openAuthSession(url, returnUrl)
     if (result.type !== 'success') return
     const refusal = parseUrl(result.url)?.searchParams.get('error')
-    if (refusal) throw new WordedError(refusal)
+    if (refusal) throw new WordedError(refusalWords(refusal))
     await reloadUser()
   }
 
