@@ -5,6 +5,7 @@ import {type ReactNode, useRef} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {CountedHeading} from '@/ui/kit/CountedHeading'
 import {StatusBanner} from '@/ui/kit/StatusBanner'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -100,19 +101,11 @@ function SheetHeader({isLoading, onRefresh}: {isLoading: boolean; onRefresh: () 
 }
 
 function LinkList({model}: {model: BookingLinksModel}) {
-  const themed = useThemedStyles(sheetStyles)
   const {muted} = useColors()
   const {links, isLoading, disablingId, errorText} = model
   return (
     <>
-      <View style={styles.listHeader}>
-        <Text accessibilityRole="header" style={themed.heading}>
-          {bookingCopy.yourLinks}
-        </Text>
-        <View style={themed.badge}>
-          <Text style={themed.count}>{links.length}</Text>
-        </View>
-      </View>
+      <CountedHeading text={bookingCopy.yourLinks} count={links.length} />
       {links.length === 0 && isLoading && (
         <EmptyCard
           picture={<ActivityIndicator size="small" color={muted} />}
@@ -150,7 +143,6 @@ const styles = StyleSheet.create({
   content: {paddingHorizontal: 16, paddingTop: 4, gap: 14},
   header: {flexDirection: 'row', alignItems: 'center', gap: 12},
   words: {flex: 1, minWidth: 0, gap: 2},
-  listHeader: {marginTop: 6, flexDirection: 'row', alignItems: 'center', gap: 8},
   pressed: {opacity: 0.72},
 })
 
@@ -166,17 +158,6 @@ const sheetStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
       backgroundColor: colors.cream,
     },
-    heading: {fontSize: 17, lineHeight: 22, fontWeight: '600', color: colors.ink},
-    badge: {
-      minWidth: 24,
-      height: 24,
-      paddingHorizontal: 7,
-      borderRadius: radii.round,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    count: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.muted},
     empty: {
       paddingVertical: 24,
       paddingHorizontal: 16,

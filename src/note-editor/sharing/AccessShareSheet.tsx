@@ -4,9 +4,10 @@ import Users from 'lucide-react-native/icons/users'
 import {ActivityIndicator, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {CountedHeading} from '@/ui/kit/CountedHeading'
 import {StatusBanner} from '@/ui/kit/StatusBanner'
 import {Text} from '@/ui/Text'
-import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {sharingCopy} from './copy'
 import {InvitationCard} from './InvitationCard'
@@ -99,7 +100,7 @@ function Members({model}: {model: AccessSharingModel}) {
   const members = access?.members ?? []
   return (
     <View style={styles.section}>
-      <Heading text={sharingCopy.peopleWithAccess} count={members.length} />
+      <CountedHeading text={sharingCopy.peopleWithAccess} count={members.length} />
       {isLoading && (
         <View role="status" style={styles.loading}>
           <ActivityIndicator size="small" color={muted} />
@@ -123,24 +124,10 @@ function PendingInvitations({model, kind}: {model: AccessSharingModel; kind: Sha
   if (!isShown || pending.length === 0) return null
   return (
     <View style={styles.section}>
-      <Heading text={sharingCopy.pending} count={pending.length} />
+      <CountedHeading text={sharingCopy.pending} count={pending.length} />
       {pending.map(invite => (
         <InvitationRow key={invite.id} invite={invite} model={model} />
       ))}
-    </View>
-  )
-}
-
-function Heading({text, count}: {text: string; count: number}) {
-  const themed = useThemedStyles(sheetStyles)
-  return (
-    <View style={styles.heading}>
-      <Text accessibilityRole="header" style={themed.headingText}>
-        {text}
-      </Text>
-      <View style={themed.badge}>
-        <Text style={themed.count}>{count}</Text>
-      </View>
     </View>
   )
 }
@@ -150,7 +137,6 @@ const styles = StyleSheet.create({
   resource: {flexDirection: 'row', alignItems: 'center', gap: 12},
   words: {flex: 1, minWidth: 0, gap: 2},
   section: {gap: 8},
-  heading: {flexDirection: 'row', alignItems: 'center', gap: 8},
   loading: {minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: 10},
 })
 
@@ -175,15 +161,4 @@ const sheetStyles = (colors: ThemePalette) =>
     },
     resourceTitle: {fontSize: 16, lineHeight: 21, fontWeight: '600', color: colors.ink},
     hint: {fontSize: 14, lineHeight: 19, color: colors.muted},
-    headingText: {fontSize: 17, lineHeight: 22, fontWeight: '600', color: colors.ink},
-    badge: {
-      minWidth: 24,
-      height: 24,
-      paddingHorizontal: 7,
-      borderRadius: radii.round,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    count: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.muted},
   })
