@@ -152,7 +152,6 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     gap: 12,
   },
-  pressed: {opacity: 0.72},
   content: {paddingHorizontal: 20, gap: 18},
   field: {gap: 7},
   duration: {flexDirection: 'row', gap: 10},
