@@ -24,6 +24,7 @@ function createPhone(storage = createMemoryStore(), userId: string | null = 'ann
   const phone = {
     now: START,
     userId,
+    sessionId: 'session',
     /** Whether another tab sees to what was recorded. */
     isTaken: false,
     /** Whether the system goes on with what an ended app had begun. */
@@ -51,7 +52,7 @@ function createPhone(storage = createMemoryStore(), userId: string | null = 'ann
   }
   const recording = createCallRecording({
     now: () => phone.now,
-    newSessionId: () => 'session',
+    newSessionId: () => phone.sessionId,
     storage,
     recorder,
     microphone: {requestPermission: async () => true, setMode: async () => {}},
@@ -120,6 +121,21 @@ test('one tab asks about a recording, not each of them', async () => {
   otherTab.phone.isTaken = true
   await otherTab.recording.restore()
   expect(otherTab.recording.get().phase).toBe('idle')
+})
+
+test('two tabs record at once, and the sound of the one that is killed is found again', async () => {
+  const killed = createPhone()
+  await killed.recording.begin({kind: 'event', call})
+  const other = createPhone(killed.storage)
+  other.phone.sessionId = 'other'
+  await other.recording.begin({kind: 'manual'})
+  await other.recording.finish(false)
+  const next = createPhone(killed.storage)
+  await next.recording.restore()
+  expect(next.recording.get()).toMatchObject({
+    phase: 'audioSavePrompt',
+    recording: {sessionId: 'session'},
+  })
 })
 
 test('a recording whose project is gone becomes a note outside it', async () => {

@@ -75,21 +75,27 @@ export function createKeptRecordings(storage: KeyValueStore) {
   const without = (all: KeptRecording[], sessionId: string) =>
     all.filter(recording => recording.sessionId !== sessionId)
   const getActive = async () => parseRecoveredRecording(await storage.getItem(ACTIVE_KEY))
+  const addWaiting = (recording: KeptRecording) =>
+    changeList(all => [...without(all, recording.sessionId), recording])
   return {
-    /** The one that is being recorded. */
+    /** The one that is being recorded, or was begun last where several tabs record. */
     active: {
       get: getActive,
-      set: (recording: KeptRecording) => storage.setItem(ACTIVE_KEY, JSON.stringify(recording)),
+      async set(recording: KeptRecording) {
+        const other = await getActive()
+        // Should its tab be killed, it is found there.
+        if (other && other.sessionId !== recording.sessionId) await addWaiting(other)
+        await storage.setItem(ACTIVE_KEY, JSON.stringify(recording))
+      },
       /** Unless another recording has taken its place, in another tab. */
       async remove(sessionId: string) {
         if ((await getActive())?.sessionId === sessionId) await storage.removeItem(ACTIVE_KEY)
       },
     },
-    /** Recorded, and not a note yet. */
+    /** Not a note yet. What another tab still records stands here too, and that tab keeps it to itself. */
     waiting: {
       list,
-      add: (recording: KeptRecording) =>
-        changeList(all => [...without(all, recording.sessionId), recording]),
+      add: addWaiting,
       remove: (sessionId: string) => changeList(all => without(all, sessionId)),
     },
   }
