@@ -1,5 +1,5 @@
 import {use, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {DataContext} from '@/data/context'
@@ -56,7 +56,7 @@ export function useNoteAI(
       console.warn('The note could not be organized', error)
       // The user has closed the note meanwhile.
       if (!isShown()) return
-      showAlert(noteEditorCopy.organizeFailed, failureText(error, noteEditorCopy.tryAgain))
+      tellFailure(noteEditorCopy.organizeFailed, error, noteEditorCopy.tryAgain)
     } finally {
       setOrganizing(false)
     }

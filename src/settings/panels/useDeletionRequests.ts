@@ -1,5 +1,5 @@
 import {useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {tellFailure} from '@/auth/api/tellFailure'
 import type {ApiFetch} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {settingsCopy} from '../copy'
@@ -27,7 +27,7 @@ export function useDeletionRequests({apiFetch, ...steps}: DeletionNeeds) {
       await steps.onAccountDeleted()
     } catch (error) {
       await steps.onAccountDeletionFailed().catch(() => {})
-      showAlert(dataRows.deleteAccount, failureText(error, dialogs.deleteError))
+      tellFailure(dataRows.deleteAccount, error, dialogs.deleteError)
     }
     setRunning(null)
   }
@@ -41,7 +41,7 @@ export function useDeletionRequests({apiFetch, ...steps}: DeletionNeeds) {
       showAlert(dataRows.deleteAll, dialogs.deleteDataSuccess)
     } catch (error) {
       await steps.onDeletionFailed().catch(() => {})
-      showAlert(dataRows.deleteAll, failureText(error, dialogs.deleteError))
+      tellFailure(dataRows.deleteAll, error, dialogs.deleteError)
     }
     setRunning(null)
   }

@@ -1,5 +1,6 @@
 import {useState} from 'react'
-import {failureText, isRecord, refusalWords, WordedError} from '@/auth/api/errors'
+import {isRecord, refusalWords, WordedError} from '@/auth/api/errors'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {parseUrl} from '@/auth/api/origin'
 import {providerBrowser} from '@/auth/api/providerBrowser'
 import {
@@ -8,7 +9,6 @@ import {
   getTelegramOidcLinkStartPath,
 } from '@/auth/oauth'
 import type {ApiFetch, UserProfile} from '@/auth/types'
-import {showAlert} from '@/platform/alerts'
 import {createAppUrl} from '@/platform/links'
 import {settingsCopy} from '../copy'
 import type {SignInMethod, SignInMethodId} from './signInMethods'
@@ -37,7 +37,7 @@ export function useSignInLinks({apiFetch, onUserUpdated}: SignInLinksNeeds) {
       await work()
       return true
     } catch (error) {
-      showAlert(title, failureText(error, otherwise))
+      tellFailure(title, error, otherwise)
       return false
     } finally {
       setBusyId(null)
