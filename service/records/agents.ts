@@ -39,7 +39,7 @@ function saveAgent(context: Context, id: string, known: Record<string, unknown>)
   const {db, userId, now} = context
   const {name, instructions, avatar} = {
     ...known,
-    ...readFields(context, bodyOf(context.request.body), agentReaders, []),
+    ...readFields(context, bodyOf(context.request.body), agentReaders),
   } as Record<string, unknown>
   if (typeof name !== 'string' || !name.trim()) throw refusal(context, 400, 'titleMissing')
   db.prepare(

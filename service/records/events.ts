@@ -45,13 +45,6 @@ export const eventReaders: Readonly<Record<string, Reader>> = {
 }
 
 export const reservedEventFields = [
-  'id',
-  'userId',
-  'createdAt',
-  'updatedAt',
-  'serverUpdatedAt',
-  'sync',
-  'workspace',
   'recurring',
   'series',
   'seriesId',

@@ -64,19 +64,19 @@ export const simpleRecurrence: Reader = (value, tools) => {
   return lastDay && {frequency, timezone, until: lastDay}
 }
 
-/**
- * The fields to keep out of a body. `null` clears a field; `reserved` names what the service works out
- * itself and therefore never takes from a client.
- */
+/** Of any record: the service works these out itself, and never takes them from a client. */
+const ownFields = ['id', 'userId', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync', 'workspace']
+
+/** The fields to keep out of a body. `null` clears a field; `reserved` names more of the service's own. */
 export function readFields(
   tools: Tools,
   body: Fields,
   readers: Readonly<Record<string, Reader>>,
-  reserved: readonly string[],
+  reserved: readonly string[] = [],
 ) {
   const fields: Fields = {}
   for (const [name, value] of Object.entries(body)) {
-    if (value === undefined || reserved.includes(name)) continue
+    if (value === undefined || ownFields.includes(name) || reserved.includes(name)) continue
     const read = Object.hasOwn(readers, name) ? readers[name] : undefined
     const kept = value === null || !read ? value : read(value, tools)
     if (kept === undefined) throw refusal(tools, 400, 'invalid', name)

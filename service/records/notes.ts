@@ -30,17 +30,7 @@ const noteReaders: Readonly<Record<string, Reader>> = {
   noteType: text(100),
 }
 
-const reservedNoteFields = [
-  'id',
-  'userId',
-  'createdAt',
-  'updatedAt',
-  'serverUpdatedAt',
-  'sync',
-  'workspace',
-  'collaborators',
-  'isCollaboration',
-]
+const reservedNoteFields = ['collaborators', 'isCollaboration']
 
 const newNoteFields: Fields = {
   title: '',

@@ -42,16 +42,9 @@ export const taskReaders: Readonly<Record<string, Reader>> = {
 
 /** Worked out here, or kept beside the open fields. */
 export const reservedTaskFields = [
-  'id',
-  'userId',
   'status',
-  'createdAt',
-  'updatedAt',
   'archivedAt',
-  'serverUpdatedAt',
-  'sync',
   'subtasks',
-  'workspace',
   'assignee',
   'assigneeType',
   'assigneeAgent',

@@ -26,15 +26,7 @@ const workspaceReaders: Readonly<Record<string, Reader>> = {
   autoMode: flag,
 }
 
-const reservedWorkspaceFields = [
-  'id',
-  'userId',
-  'members',
-  'createdAt',
-  'updatedAt',
-  'serverUpdatedAt',
-  'sync',
-]
+const reservedWorkspaceFields = ['members']
 
 const newWorkspaceFields: Fields = {
   goal: '',
