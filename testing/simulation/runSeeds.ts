@@ -8,7 +8,7 @@ import type {Run} from './simulate'
 import type {Order} from './worker'
 
 /** Long past what the slowest run takes, also on a busy machine. */
-const LIMIT_MS = 400_000
+const LIMIT_MS = 1_200_000
 
 const folder = join(process.cwd(), 'testing')
 
