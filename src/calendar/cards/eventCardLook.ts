@@ -1,5 +1,6 @@
 import type {CalendarEvent} from '@/data/types'
 import {EventType} from '@/data/types'
+import {hexToRgb} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {type CalendarEventItem, isImportedGoogleCalendarEvent, isPlaceholderEvent} from '../items'
 
@@ -31,16 +32,9 @@ const SURFACE_TONES: Readonly<Record<string, keyof ThemePalette>> = {
   '#2F9E7E': 'greenSoft',
 }
 
-function readHex(color: string): number[] | null {
-  const digits = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(color.trim())?.[1]
-  if (!digits) return null
-  const channels = digits.match(digits.length === 3 ? /./g : /../g)!
-  return channels.map(channel => Number.parseInt(channel.padEnd(2, channel), 16))
-}
-
 /** The background with that share of the colour in it; nothing for a colour that is no hex text. */
 export function mixColor(background: string, color: string, share: number): string | null {
-  const [base, tint] = [readHex(background), readHex(color)]
+  const [base, tint] = [hexToRgb(background), hexToRgb(color)]
   if (!base || !tint) return null
   const mixed = base.map((channel, at) => Math.round(channel - (channel - tint[at]!) * share))
   return `rgb(${mixed.join(', ')})`

@@ -1,6 +1,7 @@
 import {normalizeNoteText} from '@/data/model/noteContent'
 import type {Note, Workspace} from '@/data/types'
 import {formatNoteAudioDuration, getNoteAudioMetadata} from '@/note-editor/audioMetadata'
+import {hexToRgb} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {notesScreenCopy} from '../copy'
 
@@ -24,19 +25,11 @@ export function getParticipantsInset(collaboratorCount: number): number {
   return 68 + 7 * Math.max(0, digits - 2)
 }
 
-/** "#abc" or "#aabbcc" as a light tint; null for anything else. */
-function tintOf(color: string): string | null {
-  const given = color.replace('#', '').trim()
-  const hex = given.length === 3 ? given.replace(/./g, '$&$&') : given
-  if (!/^[\da-f]{6}$/i.test(hex)) return null
-  const parts = [0, 2, 4].map(at => parseInt(hex.slice(at, at + 2), 16))
-  return `rgba(${parts.join(', ')}, 0.14)`
-}
-
 export function getChipColors(
   {color, bgColor}: Pick<Workspace, 'color' | 'bgColor'>,
   {muted, cream}: ThemePalette,
 ): {text: string; background: string} {
   const text = color || muted
-  return {text, background: bgColor || (tintOf(text) ?? cream)}
+  const paint = hexToRgb(text)
+  return {text, background: bgColor || (paint ? `rgba(${paint.join(', ')}, 0.14)` : cream)}
 }
