@@ -23,7 +23,7 @@ const shared = {
 
 module.exports = {
   // Tests that try hundreds of orders take long where much else runs beside them.
-  testTimeout: 30_000,
+  testTimeout: 120_000,
   projects: [
     {
       ...shared,

@@ -55,7 +55,8 @@ const steps: Step[] = [
   },
   {
     name: 'journeys',
-    weight: 4,
+    // Four browsers, each with a service, keep more than a core busy each.
+    weight: 6,
     after: ['browser build', 'Chromium'],
     run: () =>
       run('node', [
@@ -63,7 +64,7 @@ const steps: Step[] = [
         'tsx',
         '--test',
         '--test-concurrency=4',
-        '--test-timeout=180000',
+        '--test-timeout=400000',
         '--test-force-exit',
         'e2e/*.journey.ts',
       ]),

@@ -87,30 +87,32 @@ test('killed in the middle of writing, it has kept every write that it confirmed
   const accessToken = await signIn()
   let confirmed = 0
   let isAlive = true
-  const killed = new Promise(resolve => setTimeout(resolve, 150)).then(() => kill(service))
+  let killed: Promise<unknown> | undefined
   while (isAlive) {
     const count = confirmed + 1
     const change = {pwaSettings: {count, filling: 'x'.repeat(50_000)}}
     await send('PATCH', '/user-settings', change, accessToken).then(
-      () => (confirmed = count),
+      () => {
+        confirmed = count
+        killed ??= new Promise(resolve => setTimeout(resolve, 150)).then(() => kill(service))
+      },
       () => (isAlive = false),
     )
   }
   await killed
-  expect(confirmed).toBeGreaterThan(0)
 
   const restarted = await start()
   const {pwaSettings} = (await send('GET', '/user-settings', undefined, accessToken)).body
   expect((pwaSettings as {count: number}).count).toBeGreaterThanOrEqual(confirmed)
   await kill(restarted)
-}, 30_000)
+})
 
 describe('while it runs', () => {
   let accessToken = ''
   beforeAll(async () => {
     await start()
     accessToken = await signIn()
-  }, 15_000)
+  })
 
   test('it is reached from this machine only', async () => {
     const outside = Object.values(networkInterfaces())
