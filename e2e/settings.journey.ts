@@ -127,6 +127,24 @@ test('a Telegram bot is connected and lets go of again', async () => {
   await says('Открыть чат в Telegram')
 })
 
+test('Escape leads one level up, and the keyboard’s focus back to the row that was opened', async () => {
+  const focused = (name: string) => page.locator('button:focus', {hasText: name}).waitFor()
+  await openPanel('Профиль')
+  await press('Имя')
+  await page.locator('input:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await focused('Имя')
+  await page.keyboard.press('Escape')
+  await focused('Профиль')
+  await press('Способы входа')
+  await press('Google')
+  await says('Подключить')
+  await page.keyboard.press('Escape')
+  await focused('Google')
+  await page.keyboard.press('Escape')
+  await focused('Способы входа')
+})
+
 test('a further way to sign in can be taken away again, the last one can’t', async () => {
   await openPanel('Способы входа')
   await press('Google')

@@ -64,10 +64,13 @@ export function useSwitchedFocus(view: string, title?: ViewRef): ViewRef {
     // The rows of a list come with the next frame.
     const frame = requestAnimationFrame(() => {
       const element = elementOf(place)
-      if (!element || document.activeElement !== document.body) return
+      if (!element) return
+      const start = elementOf(title) ?? element
+      // Nobody has gone on from the start of the view that has left, or the focus went with it.
+      if (![start, document.body].includes(document.activeElement as HTMLElement)) return
       const control = last && findAgain(element, last)
       if (control) control.focus()
-      else focusStart(elementOf(title) ?? element)
+      else focusStart(start)
     })
     return () => cancelAnimationFrame(frame)
   }, [view, title])

@@ -1,16 +1,28 @@
-import type {ComponentProps} from 'react'
+import {type ComponentProps, type ComponentRef, useEffect, useRef} from 'react'
 import {StyleSheet} from 'react-native'
 import {TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
 /** A line to write in, in a dialog; its placeholder is its name. */
-export function DialogField({style, ...input}: ComponentProps<typeof TextInput>) {
+export function DialogField({
+  style,
+  autoFocus = false,
+  ...input
+}: ComponentProps<typeof TextInput>) {
   const styles = useThemedStyles(fieldStyles)
   const {faint} = useColors()
+  const field = useRef<ComponentRef<typeof TextInput>>(null)
+  // The dialog first has to see where the focus was, to give it back there.
+  useEffect(() => {
+    if (!autoFocus) return
+    const frame = requestAnimationFrame(() => field.current?.focus())
+    return () => cancelAnimationFrame(frame)
+  }, [autoFocus])
   return (
     <TextInput
       {...input}
+      ref={field}
       accessibilityLabel={input.placeholder}
       autoCorrect={false}
       placeholderTextColor={faint}

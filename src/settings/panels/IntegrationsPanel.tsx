@@ -6,6 +6,7 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
 import {StatusRadioIndicator} from '../controls/ConnectionMarks'
 import {InlineBackButton} from '../controls/InlineBackButton'
+import {PanelViews} from '../controls/PanelViews'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsInfo} from '../controls/SettingsInfo'
@@ -76,19 +77,21 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
 
   if (openId === null) {
     return (
-      <SettingsGroup title={groups.integrations}>
-        {(['googleCalendar', 'telegramBot'] as const).map(id => {
-          const {isConnected: _, ...row} = rows[id]
-          return <SettingsRow key={id} {...row} onPress={() => setOpenId(id)} />
-        })}
-      </SettingsGroup>
+      <PanelViews view="list">
+        <SettingsGroup title={groups.integrations}>
+          {(['googleCalendar', 'telegramBot'] as const).map(id => {
+            const {isConnected: _, ...row} = rows[id]
+            return <SettingsRow key={id} {...row} onPress={() => setOpenId(id)} />
+          })}
+        </SettingsGroup>
+      </PanelViews>
     )
   }
 
   const {isConnected, ...row} = rows[openId]
   const {connectedTitle, connectQuestion} = integrations
   return (
-    <>
+    <PanelViews view={openId}>
       <InlineBackButton label={groups.integrations} onPress={showList} />
       <SettingsGroup title={(isConnected ? connectedTitle : connectQuestion)(row.title)}>
         <SettingsRow {...row} />
@@ -109,7 +112,7 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
           )}
         </View>
       </SettingsGroup>
-    </>
+    </PanelViews>
   )
 }
 

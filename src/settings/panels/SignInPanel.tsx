@@ -8,6 +8,7 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
 import {SignInConnectionControl} from '../controls/ConnectionMarks'
 import {InlineBackButton} from '../controls/InlineBackButton'
+import {PanelViews} from '../controls/PanelViews'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsInfo} from '../controls/SettingsInfo'
@@ -30,20 +31,21 @@ export function SignInPanel(props: SignInPanelProps) {
   const showList = () => select(null)
   useBackKey(selected !== undefined, showList)
   const {signIn} = settingsCopy.groups
-  if (selected) {
-    return (
-      <>
-        <InlineBackButton label={signIn} onPress={showList} />
-        <MethodDetail key={selected.id} {...props} method={selected} onDisconnected={showList} />
-      </>
-    )
-  }
   return (
-    <SettingsGroup title={signIn}>
-      {methods.map(method => (
-        <MethodRow key={method.id} method={method} onPress={() => select(method.id)} />
-      ))}
-    </SettingsGroup>
+    <PanelViews view={selected?.id ?? 'list'}>
+      {selected ? (
+        <>
+          <InlineBackButton label={signIn} onPress={showList} />
+          <MethodDetail key={selected.id} {...props} method={selected} onDisconnected={showList} />
+        </>
+      ) : (
+        <SettingsGroup title={signIn}>
+          {methods.map(method => (
+            <MethodRow key={method.id} method={method} onPress={() => select(method.id)} />
+          ))}
+        </SettingsGroup>
+      )}
+    </PanelViews>
   )
 }
 
