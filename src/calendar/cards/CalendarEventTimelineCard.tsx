@@ -5,6 +5,7 @@ import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useDataSelector} from '@/data/context'
 import {CalendarEventProvider, type CalendarEvent} from '@/data/types'
+import {formatDate, formatRelativeDay} from '@/i18n/dates'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {BrandMark} from '@/ui/marks/BrandMark'
@@ -29,9 +30,15 @@ export interface CalendarEventTimelineCardProps extends EventHandlers {
   height: number | null
   onEdit: (event: CalendarEvent) => void
   readOnly?: boolean
+  /** Where events of several days stand together. */
+  showsDay?: boolean
   useWorkspaceColors?: boolean
   neutralColor?: string
 }
+
+const formatDay = (day: Date, now: number) =>
+  formatRelativeDay(day, {now: new Date(now)}) ??
+  formatDate(day, {weekday: 'short', day: 'numeric', month: 'short'})
 
 /** Narrower cards leave these out where everything stands in one line. */
 const MIN_WIDTH_FOR_PLACE = 280
@@ -42,6 +49,7 @@ export function CalendarEventTimelineCard({
   height,
   onEdit,
   readOnly = false,
+  showsDay = false,
   useWorkspaceColors = true,
   neutralColor = DEFAULT_EVENT_COLOR,
   ...handlers
@@ -55,7 +63,8 @@ export function CalendarEventTimelineCard({
   const event = item.raw
   const color = useWorkspaceColors ? getItemColor(item) : neutralColor
   const isPast = item.endAt !== null && item.endAt.getTime() < now
-  const times = formatTimeRange(item).replace('-', ' - ')
+  const hours = formatTimeRange(item).replace('-', ' - ')
+  const times = showsDay ? `${formatDay(item.date, now)}, ${hours}` : hours
   const actions = getCardActions(item, readOnly ? {} : handlers, now)
   const reachable = [
     {name: calendarScreenCopy.prepareEvent, run: actions.onPrepare},

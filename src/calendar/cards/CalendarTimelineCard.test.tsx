@@ -54,6 +54,14 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
+test.each([
+  ['2026-05-03', /^Lunch, Today, /],
+  ['2026-05-14', /^Lunch, Thu, May 14, /],
+])('among events of other days one names its own: %s', async (date, name) => {
+  await render(draw({events: [{...lunch, date}]}, {showsDay: true}))
+  screen.getByRole('button', {name})
+})
+
 test('an event opens at a press, and a press on its conflict shows the two versions', async () => {
   const sync = {status: 'conflict', message: 'Two versions', updatedAt: ''} as const
   await render(draw({events: [{...lunch, sync}]}))

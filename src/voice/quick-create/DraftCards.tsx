@@ -157,6 +157,7 @@ export function EventDraftRow({
         <View style={styles.event}>
           <CalendarTimelineCard
             readOnly
+            showsDay
             item={item}
             height={EVENT_HEIGHT}
             onEdit={ignore}

@@ -75,6 +75,7 @@ export function WorkspaceDraftEventCard({
           item={item}
           height={EVENT_HEIGHT}
           readOnly
+          showsDay
           onEdit={ignore}
           onToggleTask={ignore}
         />

@@ -98,6 +98,7 @@ function Row({row, model, workspaces}: RowProps) {
           <CalendarTimelineCard
             item={row.item}
             height={EVENT_HEIGHT}
+            showsDay
             onToggleTask={model.taskActions.onToggleTask}
             {...model.eventActions}
           />
