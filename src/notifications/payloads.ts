@@ -1,11 +1,11 @@
 import {isTaskHelpRunStatusValue} from '@/agents/taskHelp/model'
 import {isRecord} from '@/auth/api/errors'
+import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
 
 /**
  * What the notifications about agents' task runs and about task help carry. Their payload is an open
  * object, and several services write it, so one fact can stand in different places.
  */
-type Fields = Record<string, unknown>
 
 export const TASK_HELP_NOTIFICATION_KIND = 'TASK_HELP_RUN_STATUS'
 
@@ -27,8 +27,6 @@ export interface TaskRunNotificationData extends Fields {
   noteId?: string
   url?: string
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
 
 /** A notification carries its payload in `data`; what a push brings is the payload itself. */
 function payloadOf(value: unknown): Fields | undefined {
@@ -68,7 +66,7 @@ export function getSafeInternalNotificationRoute(link?: string | null): string |
 }
 
 function parseHelpLink(link: unknown) {
-  const path = parseInternalLink(textOf(link))?.pathname
+  const path = parseInternalLink(firstText(link))?.pathname
   const segments = path?.match(/^\/tasks\/([^/]+)\/help\/([^/]+)$/)
   if (!segments) return undefined
   try {
@@ -85,11 +83,11 @@ export function getTaskHelpNotificationData(value: unknown): TaskHelpNotificatio
   if (!payload) return undefined
   const link =
     parseHelpLink(payload.url) ?? parseHelpLink(payload.deepLink) ?? parseHelpLink(payload.route)
-  const kind = textOf(payload.kind) ?? textOf(payload.type)
+  const kind = firstText(payload.kind, payload.type)
   if (kind?.toUpperCase() !== TASK_HELP_NOTIFICATION_KIND && !link) return undefined
 
-  const taskId = textOf(payload.taskId) ?? link?.taskId
-  const runId = textOf(payload.runId) ?? link?.runId
+  const taskId = firstText(payload.taskId) ?? link?.taskId
+  const runId = firstText(payload.runId) ?? link?.runId
   if (!taskId || !runId) return undefined
   const {status, revision} = payload
   return {
@@ -98,7 +96,7 @@ export function getTaskHelpNotificationData(value: unknown): TaskHelpNotificatio
     runId,
     status: isTaskHelpRunStatusValue(status) ? status.trim().toLowerCase() : undefined,
     revision: typeof revision === 'number' && Number.isFinite(revision) ? revision : undefined,
-    inputRequestId: textOf(payload.inputRequestId),
+    inputRequestId: firstText(payload.inputRequestId) ?? undefined,
   }
 }
 
@@ -121,34 +119,33 @@ export function getTaskHelpNotificationSemanticKey(value: unknown): string | und
 
 // Task runs of agents
 
-const isTaskRunStatus = (status: string | undefined): status is TaskRunNotificationStatus =>
+const isTaskRunStatus = (status: string | null | undefined): status is TaskRunNotificationStatus =>
   status === 'NEEDS_INPUT' || status === 'COMPLETED' || status === 'FAILED'
-
-const firstText = (...values: unknown[]) => values.map(textOf).find(text => text !== undefined)
 
 export function getTaskRunNotificationData(value: unknown): TaskRunNotificationData | undefined {
   const payload = payloadOf(value)
   if (!payload || isTaskHelpPushPayload(payload)) return undefined
-  const run = [payload.run, payload.taskRun].find(isRecord)
-  const result = isRecord(payload.result) ? payload.result : undefined
+  const run = fieldsOf([payload.run, payload.taskRun].find(isRecord))
+  const result = fieldsOf(payload.result)
 
-  const taskId = firstText(payload.taskId, run?.taskId)
-  const runId = firstText(payload.runId, run?.id)
-  const status = firstText(payload.status, run?.status)?.toUpperCase()
+  const taskId = firstText(payload.taskId, run.taskId)
+  const runId = firstText(payload.runId, run.id)
+  const status = firstText(payload.status, run.status)?.toUpperCase()
   if (!taskId || !runId || !isTaskRunStatus(status)) return undefined
   return {
     ...payload,
     taskId,
     runId,
     status,
-    noteId: firstText(
-      payload.noteId,
-      payload.resultEntityId,
-      run?.noteId,
-      run?.resultEntityId,
-      result?.noteId,
-    ),
-    url: firstText(payload.url, payload.resultUrl, run?.url, run?.resultUrl, result?.url),
+    noteId:
+      firstText(
+        payload.noteId,
+        payload.resultEntityId,
+        run.noteId,
+        run.resultEntityId,
+        result.noteId,
+      ) ?? undefined,
+    url: firstText(payload.url, payload.resultUrl, run.url, run.resultUrl, result.url) ?? undefined,
   }
 }
 
@@ -192,4 +189,4 @@ export function areTaskRunNotificationsSemanticDuplicates(first: unknown, second
 // The project manager
 
 export const isPmProjectUpdateNotificationData = (data?: Fields | null): boolean =>
-  data?.kind === 'pm-project-update' && textOf(data.workspaceId) !== undefined
+  data?.kind === 'pm-project-update' && firstText(data.workspaceId) !== null

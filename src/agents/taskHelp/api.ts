@@ -1,6 +1,6 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {fieldsOf, firstText} from '@/data/ai/replyFields'
+import {fieldsOf, firstText} from '@/data/replyFields'
 import type {TaskRunInputPayload} from '@/data/types'
 import {getApiLocale} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'

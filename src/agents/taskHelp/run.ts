@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {type Fields, fieldsOf, firstText, readList} from '@/data/ai/replyFields'
+import {type Fields, fieldsOf, firstText, readList} from '@/data/replyFields'
 import type {TaskRunInputOption, TaskRunInputQuestion, TaskRunInputRequest} from '@/data/types'
 import {normalizeTaskHelpStatus, type TaskHelpStatus} from './model'
 

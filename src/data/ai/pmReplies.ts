@@ -8,7 +8,7 @@ import type {
   PmPortfolioSummary,
   PmProjectState,
 } from '../types'
-import {fieldsOf, firstText} from './replyFields'
+import {fieldsOf, firstText} from '../replyFields'
 
 /** The result in a reply. The service also tells a failure with status 200. */
 export function unwrapPmResponse(reply: unknown): unknown {

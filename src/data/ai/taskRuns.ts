@@ -8,7 +8,7 @@ import type {
   TaskRunInputRequest,
 } from '../types'
 import {agentErrorCopy} from './copy'
-import {fieldsOf, firstText, readList} from './replyFields'
+import {fieldsOf, firstText, readList} from '../replyFields'
 
 /**
  * An agent's work on a task, as the service reports it: over the socket, in replies and inside other

@@ -8,7 +8,7 @@ import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {firstText} from '../ai/replyFields'
+import {firstText} from '../replyFields'
 import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
 import {fromDifference} from './differences'
 

@@ -1,5 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, fieldsOf, firstText} from '@/data/ai/replyFields'
+import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
 import {safeDate} from '@/i18n/dates'
 import type {ShareKind} from './shareApi'
 

@@ -1,4 +1,4 @@
-import {type Fields, fieldsOf, firstText} from '@/data/ai/replyFields'
+import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
 
 export type ShareRole = 'owner' | 'admin' | 'editor' | 'viewer'
 

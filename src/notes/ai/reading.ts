@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {type Fields, fieldsOf} from '@/data/ai/replyFields'
+import {type Fields, fieldsOf} from '@/data/replyFields'
 
 /** What the readers of all AI replies about notes share: their shape varies from answer to answer. */
 

@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {firstTextIn, listIn, textIn} from '../looseReplies'
+import {type Fields, fieldsOf, firstText, listIn} from '@/data/replyFields'
 
 /** One entry of the service's log of what people did. */
 export interface ActivityItem {
@@ -24,30 +24,30 @@ const LISTS = ['activities', 'items', 'results']
 
 function entriesOf(reply: unknown): unknown[] {
   if (Array.isArray(reply)) return reply
-  const data = isRecord(reply) ? reply.data : undefined
-  return listIn(reply, [...LISTS, 'data']) ?? listIn(data, LISTS) ?? []
+  return listIn(reply, [...LISTS, 'data']) ?? listIn(fieldsOf(reply).data, LISTS) ?? []
 }
 
 function normalizeActivity(entry: unknown, workspaceId: string | null): ActivityItem | undefined {
   if (!isRecord(entry)) return undefined
-  const [id, entityId, eventType, createdAt] = ['id', 'entityId', 'eventType', 'createdAt'].map(
-    name => textIn(entry, name),
-  )
+  const id = firstText(entry.id)
+  const entityId = firstText(entry.entityId)
+  const eventType = firstText(entry.eventType)
+  const createdAt = firstText(entry.createdAt)
   if (!id || !entityId || !eventType || !createdAt) return undefined
-  const payload = isRecord(entry.payload) ? entry.payload : {}
+  const payload = fieldsOf(entry.payload)
   return {
     id,
-    workspaceId: textIn(entry, 'workspaceId') ?? workspaceId,
-    workspaceName: textIn(entry, 'workspaceName') ?? null,
-    actorUserId: textIn(entry, 'actorUserId') ?? '',
-    entityType: textIn(entry, 'entityType') ?? '',
+    workspaceId: firstText(entry.workspaceId) ?? workspaceId,
+    workspaceName: firstText(entry.workspaceName),
+    actorUserId: firstText(entry.actorUserId) ?? '',
+    entityType: firstText(entry.entityType) ?? '',
     entityId,
     eventType,
     payload: {
       ...payload,
-      title: textIn(payload, 'title'),
-      assigneeId: textIn(payload, 'assigneeId') ?? null,
-      completedAt: textIn(payload, 'completedAt') ?? null,
+      title: firstText(payload.title) ?? undefined,
+      assigneeId: firstText(payload.assigneeId),
+      completedAt: firstText(payload.completedAt),
     },
     createdAt,
   }
@@ -68,8 +68,7 @@ export async function getUserActivity(
 ): Promise<ActivityPage> {
   const cursor = before ? `&before=${encodeURIComponent(before)}` : ''
   const reply = await apiFetch(`/activity?limit=${limit}${cursor}`, signal && {signal})
-  const nextCursor = (isRecord(reply) && textIn(reply, 'nextCursor')) || null
-  return {items: activitiesIn(reply), nextCursor}
+  return {items: activitiesIn(reply), nextCursor: firstText(fieldsOf(reply).nextCursor)}
 }
 
 export async function getWorkspaceActivity(
@@ -84,12 +83,10 @@ export async function getWorkspaceActivity(
 // Who somebody is
 
 /** What a person is called, as far as the record says. */
-export function displayNameOf(person: Record<string, unknown>): string | undefined {
-  const names = [textIn(person, 'firstName'), textIn(person, 'lastName')].filter(Boolean)
-  return (
-    firstTextIn(person, 'name', 'displayName', 'fullName') ??
-    (names.join(' ') || textIn(person, 'email'))
-  )
+export function displayNameOf(person: Fields): string | null {
+  const {name, displayName, fullName, firstName, lastName, email} = person
+  const names = [firstText(firstName), firstText(lastName)].filter(Boolean).join(' ')
+  return firstText(name, displayName, fullName, names, email)
 }
 
 const MEMBER_LISTS = ['members', 'collaborators', 'users']
@@ -108,8 +105,8 @@ export function getWorkspaceMemberNames(reply: unknown): Map<string, string> {
     const isList = Array.isArray(collection)
     for (const [key, member] of Object.entries(collection)) {
       if (!isRecord(member)) continue
-      const user = isRecord(member.user) ? member.user : {}
-      const id = firstTextIn(member, 'userId', 'id') ?? textIn(user, 'id') ?? (isList ? '' : key)
+      const user = fieldsOf(member.user)
+      const id = firstText(member.userId, member.id, user.id) ?? (isList ? '' : key)
       const name = displayNameOf(member) ?? displayNameOf(user)
       if (id && name) names.set(id, name)
     }

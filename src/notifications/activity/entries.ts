@@ -1,6 +1,6 @@
+import {firstText} from '@/data/replyFields'
 import type {Workspace} from '@/data/types'
 import {toDate} from '@/i18n/dates'
-import {textIn} from '../looseReplies'
 import {type ActivityItem, displayNameOf} from './api'
 import {activityCopy} from './copy'
 
@@ -99,7 +99,7 @@ function buildEntry(item: ActivityItem, around: ActivitySurroundings): ActivityE
     isCounted: action.counted === true,
     occurredAt,
     title: `${actorName(actorUserId, around) ?? activityCopy.member} ${activityCopy.actions[action.label]}`,
-    subtitle: payload.title ?? textIn(payload, 'name') ?? activityCopy.fallbacks[kind],
+    subtitle: payload.title ?? firstText(payload.name) ?? activityCopy.fallbacks[kind],
     context: project ? activityCopy.projectContext(project) : activityCopy.personal,
     contextChip: project
       ? {

@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {firstTextIn, listIn, textIn} from '../looseReplies'
+import {fieldsOf, firstText, listIn} from '@/data/replyFields'
 
 /** Each kind of record has a trash of its own. */
 const KINDS = {notes: 'note', tasks: 'task', events: 'event', workspaces: 'workspace'} as const
@@ -19,7 +19,7 @@ export interface TrashItem {
   /** May be empty. */
   title: string
   /** The project's name. */
-  context: string | undefined
+  context: string | null
   deletedAt: string
 }
 
@@ -32,18 +32,16 @@ export function getTrashCollection(reply: unknown, resource: TrashResource): unk
 
 export function normalizeTrashItem(entry: unknown, resource: TrashResource): TrashItem | undefined {
   if (!isRecord(entry)) return undefined
-  const id = firstTextIn(entry, 'id', 'noteId', 'taskId', 'eventId', 'workspaceId')
-  const deletedAt = firstTextIn(entry, 'deletedAt', 'removedAt')
+  const id = firstText(entry.id, entry.noteId, entry.taskId, entry.eventId, entry.workspaceId)
+  const deletedAt = firstText(entry.deletedAt, entry.removedAt)
   if (!id || !deletedAt || Number.isNaN(Date.parse(deletedAt))) return undefined
-  const workspace = isRecord(entry.workspace) ? entry.workspace : {}
   return {
     key: `${resource}:${id}`,
     id,
     kind: KINDS[resource],
     resource,
-    title: firstTextIn(entry, 'title', 'name') ?? '',
-    context:
-      textIn(entry, 'workspaceName') ?? textIn(workspace, 'name') ?? textIn(entry, 'projectName'),
+    title: firstText(entry.title, entry.name) ?? '',
+    context: firstText(entry.workspaceName, fieldsOf(entry.workspace).name, entry.projectName),
     deletedAt,
   }
 }

@@ -1,6 +1,6 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, fieldsOf} from '@/data/ai/replyFields'
+import {type Fields, fieldsOf} from '@/data/replyFields'
 import {noteAiCopy} from '../copy'
 import {makeMessageId, pickList, pickText} from '../reading'
 

@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import type {Fields} from '@/data/ai/replyFields'
+import type {Fields} from '@/data/replyFields'
 import {noteAiCopy} from '../copy'
 import {
   cutTitle,

@@ -15,6 +15,10 @@ export function firstText(...values: unknown[]): string | null {
   return null
 }
 
+/** The first of these fields that holds a list. */
+export const listIn = (reply: unknown, names: readonly string[]): unknown[] | undefined =>
+  names.map(name => fieldsOf(reply)[name]).find(Array.isArray)
+
 export const readList = <Item>(
   value: unknown,
   read: (item: unknown, index: number) => Item | null,
