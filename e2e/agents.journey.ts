@@ -7,13 +7,7 @@ import {finish, signIn, startWorld, type World} from './world'
 let world: World
 let page: Page
 before(async () => {
-  world = await startWorld({
-    browserFlags: [
-      '--use-fake-ui-for-media-stream',
-      '--use-fake-device-for-media-stream',
-      '--allow-loopback-in-peer-connection',
-    ],
-  })
+  world = await startWorld({hasMicrophone: true})
   page = await world.open('/')
   await signIn(page)
 })

@@ -2,7 +2,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {endFirstEntry, finish, openEmailForm, signIn, startWorld, type World} from './world'
+import {enter, finish, openEmailForm, signIn, signUp, startWorld, type World} from './world'
 
 const TITLE = 'Список для похода'
 const olga = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
@@ -13,7 +13,7 @@ let anna: Page
 let friend: Page
 before(async () => {
   world = await startWorld()
-  signUp()
+  signUp(world, olga)
   const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
   const content = {type: 'doc', content: [paragraph('Палатка'), paragraph('Котелок')]}
   request('PUT', `/notes/${noteId}`, {title: TITLE, content, updatedAt: null})
@@ -24,22 +24,6 @@ after(() => finish(world))
 
 const request = <Body = unknown>(method: string, path: string, body?: object) =>
   world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body as Body
-
-/** Olga has an account, but isn't signed in anywhere. */
-function signUp() {
-  const post = (path: string, body: object) =>
-    world.service.handle({
-      method: 'POST',
-      path,
-      query: new URLSearchParams(),
-      headers: {'x-locale': 'ru'},
-      body,
-    })
-  post('/auth/register/email', olga)
-  const {link} = world.mails().find(({to}) => to === olga.email)!
-  post('/auth/confirm/email', Object.fromEntries(new URL(link!).searchParams))
-  endFirstEntry(world, olga.email)
-}
 
 const press = (page: Page, name: string) => page.getByRole('button', {name, exact: true}).click()
 const text = (page: Page) => page.frameLocator('iframe').locator('.ProseMirror')
@@ -78,9 +62,7 @@ test('an invitation leads a signed-out friend through signing in to the note', a
   friend = await world.openElsewhere(new URL(inviteUrl).pathname)
   await press(friend, 'Войти или зарегистрироваться')
   await openEmailForm(friend)
-  await friend.getByLabel('Email').fill(olga.email)
-  await friend.locator('input[type="password"]').fill(olga.password)
-  await friend.keyboard.press('Enter')
+  await enter(friend, olga)
   await press(friend, 'Принять приглашение')
 })
 

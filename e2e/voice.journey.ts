@@ -1,44 +1,18 @@
 import {deepEqual, equal, ok} from 'node:assert/strict'
-import {mkdtempSync, rmSync, writeFileSync} from 'node:fs'
-import {tmpdir} from 'node:os'
-import {join} from 'node:path'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {createWavHeader} from '../src/voice/realtime/wav'
 import {finish, signIn, startWorld, type World} from './world'
 
-/** A second of a buzzing voice and a pause of two, again and again. */
-function createSpeech() {
-  const samples = Int16Array.from({length: 3 * 24_000}, (_, index) =>
-    index < 24_000 ? 9000 * ((((index * 140) / 24_000) % 1) - 0.5) : 0,
-  )
-  return Buffer.concat([createWavHeader(samples.byteLength), Buffer.from(samples.buffer)])
-}
-
-let folder: string
 let world: World
 let page: Page
 before(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'tandeo-speech-'))
-  const speech = join(folder, 'speech.wav')
-  writeFileSync(speech, createSpeech())
-  world = await startWorld({
-    browserFlags: [
-      '--use-fake-ui-for-media-stream',
-      '--use-fake-device-for-media-stream',
-      `--use-file-for-fake-audio-capture=${speech}`,
-      '--allow-loopback-in-peer-connection',
-    ],
-  })
+  world = await startWorld({hasMicrophone: true})
   page = await world.open('/')
   await signIn(page)
   await page.evaluate(listenToMicrophones)
 })
-after(async () => {
-  await finish(world)
-  rmSync(folder, {recursive: true})
-})
+after(() => finish(world))
 
 interface Microphones {
   opened: MediaStreamTrack[]

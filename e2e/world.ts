@@ -1,7 +1,7 @@
 /** A service, the built app and a browser of their own for each journey. */
 import {deepEqual} from 'node:assert/strict'
 import {randomBytes} from 'node:crypto'
-import {mkdtempSync, rmSync} from 'node:fs'
+import {mkdtempSync, rmSync, writeFileSync} from 'node:fs'
 import type {Server} from 'node:http'
 import type {AddressInfo} from 'node:net'
 import {tmpdir} from 'node:os'
@@ -16,6 +16,7 @@ import {tutorial} from '../service/onboarding'
 import {attachSockets} from '../service/sockets'
 import {createSpeechPeer} from '../service/speech/peer'
 import {createWebApp} from '../service/web'
+import {createWavHeader} from '../src/voice/realtime/wav'
 import {findChromium} from './chromium'
 
 interface WorldOptions {
@@ -27,8 +28,27 @@ interface WorldOptions {
   colorScheme?: 'light' | 'dark'
   /** Touches in place of a mouse. */
   hasTouch?: boolean
-  /** Sound files for its microphone and the like. */
-  browserFlags?: string[]
+  /** Somebody speaks into its microphone, and the app may listen. */
+  hasMicrophone?: boolean
+}
+
+/** A second of a buzzing voice and a pause of two, again and again. */
+function createSpeech() {
+  const samples = Int16Array.from({length: 3 * 24_000}, (_, index) =>
+    index < 24_000 ? 9000 * ((((index * 140) / 24_000) % 1) - 0.5) : 0,
+  )
+  return Buffer.concat([createWavHeader(samples.byteLength), Buffer.from(samples.buffer)])
+}
+
+function microphoneFlags(folder: string) {
+  const speech = join(folder, 'speech.wav')
+  writeFileSync(speech, createSpeech())
+  return [
+    '--use-fake-ui-for-media-stream',
+    '--use-fake-device-for-media-stream',
+    `--use-file-for-fake-audio-capture=${speech}`,
+    '--allow-loopback-in-peer-connection',
+  ]
 }
 
 /** The screens under the one in front are out of a person's reach, but not yet out of Playwright's. */
@@ -82,7 +102,7 @@ export async function startWorld(options: WorldOptions = {}) {
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-sync',
-      ...(options.browserFlags ?? []),
+      ...(options.hasMicrophone ? microphoneFlags(folder) : []),
     ],
   }
   const screenOptions = {
@@ -203,10 +223,15 @@ export async function finish(world: World): Promise<void> {
 /** Signs in through the screen, as a person would. */
 export async function signIn(page: Page, account = demoAccount): Promise<void> {
   await openEmailForm(page)
+  await enter(page, account)
+  await page.getByTestId('tab-grid').waitFor()
+}
+
+/** Fills in the e-mail form, for signing in or registering, and sends it. */
+export async function enter(page: Page, account: {email: string; password: string}) {
   await page.getByLabel('Email').fill(account.email)
   await page.locator('input[type="password"]').fill(account.password)
   await page.keyboard.press('Enter')
-  await page.getByTestId('tab-grid').waitFor()
 }
 
 /** Accepts the terms and goes from the first view of the sign-in screen to its e-mail form. */
@@ -217,6 +242,28 @@ export async function openEmailForm(page: Page): Promise<void> {
       name: /^(Войти по почте|Sign in with email|Iniciar sesión con el correo)$/,
     })
     .click()
+}
+
+export interface Person {
+  email: string
+  password: string
+  name: string
+}
+
+/** Somebody who has an account and knows the app, but isn't signed in anywhere. */
+export function signUp(world: World, person: Person, locale = 'ru'): void {
+  const post = (path: string, body: object) =>
+    world.service.handle({
+      method: 'POST',
+      path,
+      query: new URLSearchParams(),
+      headers: {'x-locale': locale},
+      body,
+    })
+  post('/auth/register/email', person)
+  const {link} = world.mails().find(({to}) => to === person.email)!
+  post('/auth/confirm/email', Object.fromEntries(new URL(link!).searchParams))
+  endFirstEntry(world, person.email)
 }
 
 /** As if a newcomer had answered the first questions and done the tutorial on another device. */
