@@ -16,6 +16,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {StateMessage} from '@/ui/kit/StateMessage'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -81,17 +82,22 @@ export function AgentsPanel({
           <ActivityIndicator color={muted} />
         </View>
       ) : hasFailed ? (
-        <Message title={agentsCopy.loadingFailed} text={agentsCopy.loadingFailedBody}>
+        <StateMessage
+          style={styles.center}
+          title={agentsCopy.loadingFailed}
+          text={agentsCopy.loadingFailedBody}
+        >
           <PrimaryButton icon="refresh" label={agentsCopy.retry} onPress={retry} />
-        </Message>
+        </StateMessage>
       ) : (
-        <Message
-          artwork={isSheet ? <Artwork /> : <AIIcon size={84} />}
+        <StateMessage
+          style={styles.center}
+          picture={isSheet ? <Artwork /> : <AIIcon size={84} />}
           title={agentsCopy.emptyTitle}
           text={agentsCopy.emptyBody}
         >
           <PrimaryButton label={agentsCopy.create} onPress={onCreate} />
-        </Message>
+        </StateMessage>
       )}
     </View>
   )
@@ -187,27 +193,6 @@ function FailureRow({onRetry}: {onRetry: () => void}) {
   )
 }
 
-interface MessageProps {
-  artwork?: ReactNode
-  title: string
-  text: string
-  children: ReactNode
-}
-
-function Message({artwork, title, text, children}: MessageProps) {
-  const themed = useThemedStyles(panelStyles)
-  return (
-    <View style={styles.center}>
-      {artwork}
-      <Text accessibilityRole="header" style={themed.title}>
-        {title}
-      </Text>
-      <Text style={themed.text}>{text}</Text>
-      <View style={styles.action}>{children}</View>
-    </View>
-  )
-}
-
 /** Its picture has a wide empty edge. */
 function Artwork() {
   const {ink} = useColors()
@@ -245,7 +230,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  action: {marginTop: 18},
   artwork: {
     width: 84,
     height: 84,
@@ -267,15 +251,6 @@ const panelStyles = (colors: ThemePalette) =>
       color: colors.ink,
     },
     add: {backgroundColor: colors.cream},
-    title: {
-      marginTop: 16,
-      fontSize: 18,
-      lineHeight: 24,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.ink,
-    },
-    text: {marginTop: 6, fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.muted},
     failure: {
       paddingHorizontal: 14,
       paddingVertical: 11,

@@ -5,6 +5,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {createPmProjectState} from '@/data/ai/pmState'
 import type {PmProjectState, Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {StateMessage} from '@/ui/kit/StateMessage'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
@@ -178,16 +179,15 @@ function FoldingSection(props: FoldingSectionProps) {
   )
 }
 
-function Thinking() {
-  const themed = useThemedStyles(detailStyles)
-  return (
-    <View aria-live="polite" style={styles.state}>
-      <TandeoOrbLoader size={80} />
-      <Text style={themed.stateTitle}>{pmCopy.thinkingTitle}</Text>
-      <Text style={themed.stateText}>{pmCopy.thinkingText}</Text>
-    </View>
-  )
-}
+const Thinking = () => (
+  <StateMessage
+    aria-live="polite"
+    picture={<TandeoOrbLoader size={80} />}
+    title={pmCopy.thinkingTitle}
+    text={pmCopy.thinkingText}
+    style={styles.state}
+  />
+)
 
 interface NoAssessmentProps {
   state: PmProjectState
@@ -196,7 +196,6 @@ interface NoAssessmentProps {
 }
 
 function NoAssessment({state, onRetry, onCreate}: NoAssessmentProps) {
-  const themed = useThemedStyles(detailStyles)
   const hasFailed = state.status === 'failed'
   const text = hasFailed
     ? state.error || pmCopy.retryText
@@ -204,18 +203,18 @@ function NoAssessment({state, onRetry, onCreate}: NoAssessmentProps) {
       ? pmCopy.notEnoughText
       : pmCopy.createFirstText
   return (
-    <View aria-live="polite" style={styles.state}>
-      <AIIcon size={40} />
-      <Text style={themed.stateTitle}>
-        {hasFailed ? pmCopy.failedTitle : pmCopy.notAssessedTitle}
-      </Text>
-      <Text style={themed.stateText}>{text}</Text>
+    <StateMessage
+      aria-live="polite"
+      picture={<AIIcon size={40} />}
+      title={hasFailed ? pmCopy.failedTitle : pmCopy.notAssessedTitle}
+      text={text}
+      style={styles.state}
+    >
       <PrimaryButton
         label={hasFailed ? pmCopy.retry : pmCopy.createAssessment}
         onPress={hasFailed ? onRetry : onCreate}
-        style={styles.stateButton}
       />
-    </View>
+    </StateMessage>
   )
 }
 
@@ -226,8 +225,7 @@ const styles = StyleSheet.create({
   pressed: {opacity: 0.72},
   darkName: {color: '#171411'},
   darkGoal: {color: '#5F564D'},
-  state: {alignItems: 'center', gap: 8, paddingHorizontal: 20, paddingVertical: 40},
-  stateButton: {marginTop: 10, minWidth: 200},
+  state: {paddingHorizontal: 20, paddingVertical: 40},
 })
 
 const detailStyles = (colors: ThemePalette) =>
@@ -253,13 +251,4 @@ const detailStyles = (colors: ThemePalette) =>
     },
     name: {fontSize: 19, lineHeight: 25, fontWeight: '600', color: colors.ink},
     goal: {fontSize: 13, lineHeight: 18, color: colors.text},
-    stateTitle: {
-      marginTop: 8,
-      fontSize: 17,
-      lineHeight: 23,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.ink,
-    },
-    stateText: {fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.muted},
   })

@@ -1,67 +1,53 @@
 import Check from 'lucide-react-native/icons/check'
 import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
-import {StyleSheet, View} from 'react-native'
+import {StyleSheet} from 'react-native'
 import {miscCopy} from '@/i18n/miscCopy'
-import {Text} from '@/ui/Text'
-import {radii, type ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {StateMessage} from '@/ui/kit/StateMessage'
+import {radii} from '@/ui/theme/palettes'
+import {useColors} from '@/ui/theme/ThemeProvider'
 
 /** How the help has ended. */
 
 export function CompletedCard({count}: {count: number}) {
-  const styles = useThemedStyles(outcomeStyles)
-  const {green} = useColors()
+  const {green, greenSoft} = useColors()
   const {subtasksCreated, subtasksCreatedCount} = miscCopy.helpTask
   return (
-    <View testID="task-help-completed" style={[styles.card, styles.completed]}>
-      <Check size={26} color={green} strokeWidth={2.4} />
-      <Text style={styles.title}>{subtasksCreated}</Text>
-      <Text style={styles.text}>{subtasksCreatedCount(count)}</Text>
-    </View>
+    <StateMessage
+      testID="task-help-completed"
+      picture={<Check size={26} color={green} strokeWidth={2.4} />}
+      title={subtasksCreated}
+      text={subtasksCreatedCount(count)}
+      style={[styles.card, {backgroundColor: greenSoft}]}
+    />
   )
 }
 
 export function FailedCard({message}: {message: string | null}) {
-  const styles = useThemedStyles(outcomeStyles)
-  const {rose} = useColors()
+  const {rose, roseSoft} = useColors()
   const {failedTitle, checkConnection} = miscCopy.helpTask
   return (
-    <View role="alert" testID="task-help-failed" style={[styles.card, styles.failed]}>
-      <TriangleAlert size={26} color={rose} />
-      <Text style={styles.title}>{failedTitle}</Text>
-      <Text style={styles.text}>{message ?? checkConnection}</Text>
-    </View>
+    <StateMessage
+      role="alert"
+      testID="task-help-failed"
+      picture={<TriangleAlert size={26} color={rose} />}
+      title={failedTitle}
+      text={message ?? checkConnection}
+      style={[styles.card, {backgroundColor: roseSoft}]}
+    />
   )
 }
 
 export function CancelledCard() {
-  const styles = useThemedStyles(outcomeStyles)
+  const {cream} = useColors()
   const {cancelledTitle, cancelledText} = miscCopy.helpTask
   return (
-    <View testID="task-help-cancelled" style={styles.card}>
-      <Text style={styles.title}>{cancelledTitle}</Text>
-      <Text style={styles.text}>{cancelledText}</Text>
-    </View>
+    <StateMessage
+      testID="task-help-cancelled"
+      title={cancelledTitle}
+      text={cancelledText}
+      style={[styles.card, {backgroundColor: cream}]}
+    />
   )
 }
 
-const outcomeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    card: {
-      padding: 20,
-      gap: 6,
-      alignItems: 'center',
-      borderRadius: radii.xl,
-      backgroundColor: colors.cream,
-    },
-    completed: {backgroundColor: colors.greenSoft},
-    failed: {backgroundColor: colors.roseSoft},
-    title: {
-      fontSize: 17,
-      lineHeight: 23,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.ink,
-    },
-    text: {fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.text},
-  })
+const styles = StyleSheet.create({card: {padding: 20, borderRadius: radii.xl}})

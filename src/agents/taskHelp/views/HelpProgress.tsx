@@ -2,6 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import {StyleSheet, View} from 'react-native'
 import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
+import {StateMessage} from '@/ui/kit/StateMessage'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -89,16 +90,15 @@ function PhaseMark({look, isMuted}: PhaseMarkProps) {
   )
 }
 
-export function Loading({status, message}: {status: TaskHelpStatus; message: string | null}) {
-  const styles = useThemedStyles(progressStyles)
-  return (
-    <View testID="task-help-loading" style={styles.loading}>
-      <TandeoOrbLoader size={64} accessible={false} />
-      <Text style={styles.loadingTitle}>{miscCopy.helpTask.statuses[status]}</Text>
-      {message && <Text style={styles.message}>{message}</Text>}
-    </View>
-  )
-}
+export const Loading = ({status, message}: {status: TaskHelpStatus; message: string | null}) => (
+  <StateMessage
+    testID="task-help-loading"
+    picture={<TandeoOrbLoader size={64} accessible={false} />}
+    title={miscCopy.helpTask.statuses[status]}
+    text={message}
+    style={{paddingVertical: 20}}
+  />
+)
 
 const progressStyles = (colors: ThemePalette) => {
   const line = {flex: 1, height: 1.5}
@@ -139,22 +139,5 @@ const progressStyles = (colors: ThemePalette) => {
       color: colors.amber,
     },
     failed: {color: colors.rose},
-
-    loading: {paddingVertical: 20, alignItems: 'center', gap: 8},
-    loadingTitle: {
-      marginTop: 8,
-      fontSize: 17,
-      lineHeight: 23,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.ink,
-    },
-    message: {
-      maxWidth: 270,
-      fontSize: 14,
-      lineHeight: 20,
-      textAlign: 'center',
-      color: colors.muted,
-    },
   })
 }
