@@ -1,5 +1,6 @@
 import {fireEvent, render, screen} from '@testing-library/react-native'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {textToContent} from '../model/noteContent'
 import type {Note, SyncConflict} from '../types'
 import {SyncConflictSheet} from './SyncConflictSheet'
 
@@ -41,4 +42,23 @@ test('each choice is offered once there is something to choose from, a copy only
   expect(await pressAll()).toEqual(['mine', 'cloud', 'copy'])
   await view.rerender(sheet({...loaded, kind: 'task'}))
   expect(await pressAll()).toEqual(['mine', 'cloud'])
+})
+
+test('what was written in the note of a call is seen, though its text is what was said', async () => {
+  const call = {id: 'n', title: 'Call', kind: 'call', text: 'Hello'} as Note
+  const written = (text: string): Note => ({...call, content: textToContent(text)})
+  await render(
+    <SyncConflictSheet
+      conflict={{...loaded, remote: written('Hello. To Ana'), local: written('Hello. To Ben')}}
+      isResolving={false}
+      onClose={() => {}}
+      onRetry={() => {}}
+      onKeepLocal={() => {}}
+      onUseRemote={() => {}}
+      onSaveLocalCopy={() => {}}
+    />,
+    {wrapper: ScreenFrame},
+  )
+  screen.getByText(/Ana$/)
+  screen.getByText(/Ben$/)
 })

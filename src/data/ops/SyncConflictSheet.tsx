@@ -8,6 +8,7 @@ import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {extractTextFromNoteContent} from '../model/noteContent'
 import {firstText} from '../replyFields'
 import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
 import {fromDifference} from './differences'
@@ -159,9 +160,13 @@ function Choices({
   )
 }
 
+/** The text of a call is what was said in it: what somebody wrote stands in the document alone. */
+const getNotePreview = ({kind, content, text, summary}: Note) =>
+  firstText(kind === 'call' && extractTextFromNoteContent(content), text, summary)
+
 const previewOf = (record: ConflictRecord, kind: ConflictKind) =>
   kind === 'note'
-    ? firstText((record as Note).text, (record as Note).summary)
+    ? getNotePreview(record as Note)
     : firstText(
         (record as Task | CalendarEvent).description,
         kind === 'event' ? (record as CalendarEvent).location : null,
