@@ -3,6 +3,7 @@ import {useRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -32,9 +33,9 @@ export function AgentTaskRunSheet(props: AgentTaskRunSheetProps) {
   const themed = useThemedStyles(sheetStyles)
   return (
     <BottomSheet visible={visible} title={task.title} snapPoints={SNAP_POINTS} onClose={onClose}>
-      <Text accessibilityRole="header" numberOfLines={2} style={themed.title}>
+      <ShortText accessibilityRole="header" numberOfLines={2} style={themed.title}>
         {task.title}
-      </Text>
+      </ShortText>
       <RunContent key={request?.id} {...props} model={model} />
       {request && (
         <SendAnswerFooter canSend={canSend} isBusy={isBusy} error={error} onSend={send} />

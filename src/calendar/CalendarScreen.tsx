@@ -8,7 +8,7 @@ import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarHeader} from './CalendarHeader'
 import {CalendarSheets} from './CalendarSheets'
-import {MobileDayTimeline} from './MobileDayTimeline'
+import {MobileDayTimeline, useTimelineScale} from './MobileDayTimeline'
 import {getDayTimeline} from './timeline'
 import {type CalendarScreenModel, useCalendarScreen} from './useCalendarScreen'
 import {MobileSelectedDateRow} from './views/MobileSelectedDateRow'
@@ -109,11 +109,12 @@ const SCROLL_AFTER_MS = 120
 function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenModel) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
   const hoursTop = useRef(0)
+  const scale = useTimelineScale()
   const scrollToNow = useLatestCallback(() => {
     if (view === 'month') return
     const {nowTop} = getDayTimeline(items, selectedDate, new Date())
     if (nowTop === null) return
-    scroll.current?.scrollTo({y: Math.max(0, hoursTop.current + nowTop - NOW_BELOW_TOP)})
+    scroll.current?.scrollTo({y: Math.max(0, hoursTop.current + nowTop * scale - NOW_BELOW_TOP)})
   })
   // The hours of a day are scrolled far down, where a month has ended.
   useLayoutEffect(() => {

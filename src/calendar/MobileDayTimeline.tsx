@@ -1,5 +1,5 @@
 import {type ComponentRef, memo, useEffect, useRef, useState} from 'react'
-import {type LayoutRectangle, StyleSheet, View} from 'react-native'
+import {type LayoutRectangle, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {
   GestureDetector,
   useExclusiveGestures,
@@ -63,6 +63,10 @@ const STRIP = 28
 const LABEL_HEIGHT = 16
 /** Below the last line, so that it isn't cut. */
 const FOOT = 12
+const TIMES_WIDTH = 44
+
+/** An hour grows with the letters, or the cards would have no room for them. */
+export const useTimelineScale = () => Math.max(1, useWindowDimensions().fontScale)
 
 /** A day by its hours. A tap on the empty part makes an event, a press and a drag one of that length. */
 export const MobileDayTimeline = memo(function MobileDayTimeline({
@@ -78,10 +82,11 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   const day = getDayTimeline(items, selectedDate, now)
   const {endHour, nowTop} = day
   const cards = placeCards(day.timed, endHour)
+  const scale = useTimelineScale()
   // A card shortly before midnight hangs over the last line.
   const laneHeight = Math.max(
-    (endHour - START_HOUR) * HOUR_HEIGHT + FOOT,
-    ...cards.map(({top, height}) => top + height),
+    (endHour - START_HOUR) * HOUR_HEIGHT * scale + FOOT,
+    ...cards.map(({top, height}) => (top + height) * scale),
   )
   return (
     <View style={styles.timeline}>
@@ -98,12 +103,12 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
         </View>
       )}
       <View style={styles.hours} onLayout={({nativeEvent}) => onTimelineLayout(nativeEvent.layout)}>
-        <View style={[styles.times, {height: laneHeight}]}>
+        <View style={{width: TIMES_WIDTH * scale, height: laneHeight}}>
           {Array.from({length: endHour - START_HOUR + 1}, (_, hour) => {
             const top = hour * HOUR_HEIGHT
             if (nowTop !== null && Math.abs(top - nowTop) < LABEL_HEIGHT) return null
             return (
-              <Text key={hour} style={[themed.time, {top}]}>
+              <Text key={hour} style={[themed.time, {top: (top - LABEL_HEIGHT / 2) * scale}]}>
                 {minutesToTime((START_HOUR + hour) * 60)}
               </Text>
             )
@@ -114,20 +119,24 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             selectedDate={selectedDate}
             endHour={endHour}
             nowTop={nowTop}
+            scale={scale}
             onCreate={onCreate}
             onSelectionActiveChange={onSelectionActiveChange}
           />
           {cards.map(({item, top, height, hidden}) => (
             <View
               key={item.id}
-              style={[themed.slot, {top, height, left: CARD_INSET + hidden * STRIP}]}
+              style={[
+                themed.slot,
+                {top: top * scale, height: height * scale, left: CARD_INSET + hidden * STRIP},
+              ]}
             >
-              <CalendarTimelineCard item={item} height={height} {...handlers} />
+              <CalendarTimelineCard item={item} height={height * scale} {...handlers} />
             </View>
           ))}
         </View>
         {nowTop !== null && (
-          <View style={[styles.nowPlace, {top: nowTop}]}>
+          <View style={[styles.nowPlace, {top: nowTop * scale, width: (TIMES_WIDTH + 2) * scale}]}>
             <Text style={themed.nowTime}>{minutesToTime(minuteOfDay(now))}</Text>
           </View>
         )}
@@ -139,18 +148,26 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
 type GridProps = Pick<
   MobileDayTimelineProps,
   'selectedDate' | 'onCreate' | 'onSelectionActiveChange'
-> & {endHour: number; nowTop: number | null}
+> & {endHour: number; nowTop: number | null; scale: number}
 
 /** The empty part of the day, below the cards. */
-function Grid({selectedDate, endHour, nowTop, onCreate, onSelectionActiveChange}: GridProps) {
+function Grid({
+  selectedDate,
+  endHour,
+  nowTop,
+  scale,
+  onCreate,
+  onSelectionActiveChange,
+}: GridProps) {
   const themed = useThemedStyles(timelineStyles)
   const {grid, gesture, selection} = useGridGestures({
     selectedDate,
     endHour,
+    scale,
     onCreate,
     onSelectionActiveChange,
   })
-  const height = (endHour - START_HOUR) * HOUR_HEIGHT
+  const height = (endHour - START_HOUR) * HOUR_HEIGHT * scale
   return (
     <GestureDetector gesture={gesture} touchAction="pan-y">
       <View
@@ -159,36 +176,36 @@ function Grid({selectedDate, endHour, nowTop, onCreate, onSelectionActiveChange}
         collapsable={false}
         style={{height: height + FOOT}}
       >
-        <HourLines hours={endHour - START_HOUR} />
+        <HourLines hours={endHour - START_HOUR} height={HOUR_HEIGHT * scale} />
         {nowTop !== null && (
-          <View style={[themed.nowLine, {top: nowTop}]}>
+          <View style={[themed.nowLine, {top: nowTop * scale}]}>
             <View style={themed.nowDot} />
           </View>
         )}
-        {selection && <Selection {...selection} />}
+        {selection && <Selection {...selection} scale={scale} />}
       </View>
     </GestureDetector>
   )
 }
 
 /** Two paths take the place of a view for each line. */
-const HourLines = memo(function HourLines({hours}: {hours: number}) {
+const HourLines = memo(function HourLines({hours, height}: {hours: number; height: number}) {
   const {border} = useColors()
-  const line = (hour: number) => `M0 ${hour * HOUR_HEIGHT + 0.5}H4000`
+  const line = (hour: number) => `M0 ${hour * height + 0.5}H4000`
   const halves = Array.from({length: hours}, (_, hour) => line(hour + 0.5))
   return (
-    <Svg width="100%" height={hours * HOUR_HEIGHT + 1} pointerEvents="none">
+    <Svg width="100%" height={hours * height + 1} pointerEvents="none">
       <Path d={Array.from({length: hours + 1}, (_, hour) => line(hour)).join('')} stroke={border} />
       <Path d={halves.join('')} stroke={border} strokeDasharray="3 4" />
     </Svg>
   )
 })
 
-function Selection({startMinutes, endMinutes}: TimelineSelection) {
+function Selection({startMinutes, endMinutes, scale}: TimelineSelection & {scale: number}) {
   const themed = useThemedStyles(timelineStyles)
-  const top = heightOf(startMinutes - START_HOUR * 60)
+  const top = heightOf(startMinutes - START_HOUR * 60) * scale
   return (
-    <View style={[styles.selection, {top, height: heightOf(endMinutes - startMinutes)}]}>
+    <View style={[styles.selection, {top, height: heightOf(endMinutes - startMinutes) * scale}]}>
       <Text numberOfLines={1} style={themed.selectionTimes}>
         {`${minutesToTime(startMinutes)}–${minutesToTime(endMinutes)}`}
       </Text>
@@ -198,7 +215,13 @@ function Selection({startMinutes, endMinutes}: TimelineSelection) {
 
 type GridGestures = Omit<GridProps, 'nowTop'>
 
-function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChange}: GridGestures) {
+function useGridGestures({
+  selectedDate,
+  endHour,
+  scale,
+  onCreate,
+  onSelectionActiveChange,
+}: GridGestures) {
   const grid = useRef<ComponentRef<typeof View>>(null)
   const anchor = useRef<number>(null)
   const drawn = useRef<TimelineSelection>(null)
@@ -230,11 +253,11 @@ function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChan
     activateAfterLongPress: 400,
     maxPointers: 1,
     onActivate: ({y}) => {
-      anchor.current = y
+      anchor.current = y / scale
       report(true)
-      draw(y)
+      draw(y / scale)
     },
-    onUpdate: ({y}) => draw(y),
+    onUpdate: ({y}) => draw(y / scale),
     onDeactivate: ({canceled}) => {
       const done = drawn.current
       clear()
@@ -249,7 +272,7 @@ function useGridGestures({selectedDate, endHour, onCreate, onSelectionActiveChan
   const tap = useTapGesture({
     disableReanimated: true,
     maxDuration: 350,
-    onActivate: ({y}) => onCreate(getTappedSlot(y, selectedDate, endHour)),
+    onActivate: ({y}) => onCreate(getTappedSlot(y / scale, selectedDate, endHour)),
   })
   return {grid, gesture: useExclusiveGestures(pan, tap), selection}
 }
@@ -259,7 +282,6 @@ const styles = StyleSheet.create({
   untimed: {marginLeft: 56, marginRight: 4, gap: 8},
   // The first time stands level with its line, and half above it.
   hours: {marginTop: 8, flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
-  times: {width: 44},
   selection: {
     position: 'absolute',
     left: 8,
@@ -277,7 +299,6 @@ const styles = StyleSheet.create({
   nowPlace: {
     position: 'absolute',
     left: 0,
-    width: 46,
     height: 0,
     alignItems: 'flex-end',
     justifyContent: 'center',
@@ -290,7 +311,6 @@ const timelineStyles = (colors: ThemePalette) =>
     time: {
       position: 'absolute',
       right: 0,
-      marginTop: -LABEL_HEIGHT / 2,
       fontSize: 12,
       lineHeight: LABEL_HEIGHT,
       fontVariant: ['tabular-nums'],

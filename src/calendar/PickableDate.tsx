@@ -7,7 +7,7 @@ import {pickerCard} from '@/editors/pickerCard'
 import type {AnchorRect} from '@/editors/types'
 import {capitalize, startOfDay} from '@/i18n/dates'
 import {CardPopover} from '@/tasks/card/CardPopover'
-import {Text} from '@/ui/Text'
+import {ShortText} from '@/ui/ShortText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from './copy'
@@ -44,9 +44,9 @@ export function PickableDate({
         onPress={() => onOpenChange(!isOpen)}
         style={({pressed}) => [styles.button, pressed && styles.pressed]}
       >
-        <Text numberOfLines={1} style={themed.label}>
+        <ShortText numberOfLines={1} style={themed.label}>
           {capitalize(label)}
-        </Text>
+        </ShortText>
         <ChevronDown size={16} color={muted} style={styles.chevron} />
       </Pressable>
       {isOpen && (

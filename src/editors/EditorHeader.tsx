@@ -3,6 +3,7 @@ import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 
 /** What the editors of tasks and events have in common. */
 export interface RecordEditor {
@@ -30,11 +31,12 @@ export function EditorHeader({editor, title, deleteLabel, saveLabel}: EditorHead
   const {isSaving, isDeleting, save, remove} = editor
   const themed = useThemedStyles(headerStyles)
   const colors = useColors()
+  const isLarge = useLargeText()
   const isBusy = isSaving || isDeleting
   const cannotSave = isBusy || editor.form.title.trim() === ''
   return (
     <View style={styles.header}>
-      <Text accessibilityRole="header" numberOfLines={1} style={themed.heading}>
+      <Text accessibilityRole="header" numberOfLines={isLarge ? 2 : 1} style={themed.heading}>
         {title}
       </Text>
       {remove && (
@@ -92,7 +94,7 @@ const headerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     heading: {flex: 1, minWidth: 0, fontSize: 18, fontWeight: '600', color: colors.ink},
     save: {
-      height: 32,
+      minHeight: 32,
       minWidth: 76,
       paddingHorizontal: 14,
       borderRadius: 16,

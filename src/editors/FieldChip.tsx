@@ -1,5 +1,12 @@
 import {cloneElement, type ComponentRef, isValidElement, type ReactNode, useRef} from 'react'
-import {Pressable, type PressableProps, StyleSheet, type View, type ViewStyle} from 'react-native'
+import {
+  Pressable,
+  type PressableProps,
+  StyleSheet,
+  useWindowDimensions,
+  type View,
+  type ViewStyle,
+} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -37,6 +44,7 @@ export function FieldChip({
 }: FieldChipProps) {
   const themed = useThemedStyles(chipStyles)
   const chip = useRef<PickerControl>(null)
+  const {fontScale} = useWindowDimensions()
   return (
     <Pressable
       ref={chip}
@@ -46,7 +54,12 @@ export function FieldChip({
       {...rest}
       onPress={() => onPress(chip.current)}
       // What can't be changed here still has to be read: a disabled chip keeps its look.
-      style={({pressed}) => [themed.chip, {maxWidth}, look, pressed && styles.pressed]}
+      style={({pressed}) => [
+        themed.chip,
+        {maxWidth: maxWidth && maxWidth * fontScale},
+        look,
+        pressed && styles.pressed,
+      ]}
     >
       {isValidElement<IconLook>(icon)
         ? cloneElement(icon, {color: iconColor, style: styles.icon})

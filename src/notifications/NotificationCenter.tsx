@@ -6,6 +6,7 @@ import {BottomSheet} from '@/ui/BottomSheet'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {CenterList} from './CenterList'
 import {
   filterNotifications,
@@ -67,8 +68,9 @@ type CenterHeaderProps = Pick<NotificationCenterProps, 'unreadCount' | 'onMarkAl
 function CenterHeader({unreadCount, onMarkAllAsRead}: CenterHeaderProps) {
   const {t} = useTranslation()
   const styles = useThemedStyles(centerStyles)
+  const isLarge = useLargeText()
   return (
-    <View style={styles.header}>
+    <View style={[styles.header, isLarge && styles.largeHeader]}>
       <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
         {t('notificationsHeader.title')}
       </Text>
@@ -215,6 +217,7 @@ const centerStyles = (colors: ThemePalette) =>
       borderBottomWidth: 1,
       borderBottomColor: colors.cream,
     },
+    largeHeader: {flexWrap: 'wrap'},
     title: {
       flexShrink: 0,
       maxWidth: '70%',

@@ -2,6 +2,7 @@ import {StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {formatNotificationTime} from './dateTexts'
 import {NotificationTypeBadge} from './NotificationTypeBadge'
 import type {NotificationRecord} from './types'
@@ -21,12 +22,16 @@ export function NotificationText({notification, now, urgent = false}: Notificati
   const styles = useThemedStyles(textStyles)
   const {title, message, timestamp, isRead} = notification
   const hasTitle = title.trim() !== ''
+  const isLarge = useLargeText()
   return (
     <View style={styles.row}>
       <NotificationTypeBadge notification={notification} />
       <View style={styles.texts}>
-        <View style={styles.head}>
-          <Text numberOfLines={hasTitle ? 1 : 3} style={[styles.title, isRead && styles.read]}>
+        <View style={[styles.head, isLarge && styles.largeHead]}>
+          <Text
+            numberOfLines={hasTitle && !isLarge ? 1 : 3}
+            style={[styles.title, isLarge && styles.largeTitle, isRead && styles.read]}
+          >
             {nameOf(notification)}
           </Text>
           <Text style={[styles.time, isRead && styles.faint, urgent && styles.urgent]}>
@@ -48,6 +53,9 @@ const textStyles = (colors: ThemePalette) =>
     row: {flexDirection: 'row', alignItems: 'flex-start', gap: 12},
     texts: {flex: 1, minWidth: 0},
     head: {flexDirection: 'row', alignItems: 'baseline', gap: 8},
+    largeHead: {flexWrap: 'wrap'},
+    // The time goes below it.
+    largeTitle: {flexBasis: '100%'},
     title: {flex: 1, fontSize: 14, lineHeight: 19, fontWeight: '600', color: colors.ink},
     read: {fontWeight: '400', color: colors.muted},
     time: {flexShrink: 0, fontSize: 11, lineHeight: 15, color: colors.muted},

@@ -3,6 +3,7 @@ import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {ModalWindow} from './ModalWindow'
+import {ShortText} from './ShortText'
 import {Text} from './Text'
 import {radii, type ThemePalette} from './theme/palettes'
 import {useColors, useThemedStyles} from './theme/ThemeProvider'
@@ -113,9 +114,9 @@ export function AiAction({
         <Text numberOfLines={1} style={themed.title}>
           {title}
         </Text>
-        <Text numberOfLines={2} style={themed.description}>
+        <ShortText numberOfLines={2} style={themed.description}>
           {description}
-        </Text>
+        </ShortText>
       </View>
       {isBusy && <ActivityIndicator size="small" color={amber} />}
     </Pressable>

@@ -10,6 +10,7 @@ import {useDataSelector} from '@/data/context'
 import type {AiChatMessage} from '@/data/types'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -97,9 +98,9 @@ function ChatHeader({conversation, state}: ProjectManagerChatProps) {
     <View style={styles.header}>
       <HeaderButton icon={ArrowLeft} label={aiScreenCopy.back} onPress={conversation.close} />
       <View style={styles.words}>
-        <Text accessibilityRole="header" numberOfLines={1} style={themed.title}>
+        <ShortText accessibilityRole="header" numberOfLines={1} style={themed.title}>
           {aiScreenCopy.chatTitle}
-        </Text>
+        </ShortText>
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={aiScreenCopy.scopeLabel(scope)}

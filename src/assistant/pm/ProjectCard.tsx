@@ -1,6 +1,7 @@
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {PmPortfolioProject, Workspace} from '@/data/types'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -36,13 +37,13 @@ export function ProjectCard({
         style={({pressed}) => [styles.press, pressed && styles.pressed]}
       />
       <View style={styles.words}>
-        <Text numberOfLines={2} style={[styles.name, {color: tone.text}]}>
+        <ShortText numberOfLines={2} style={[styles.name, {color: tone.text}]}>
           {name}
-        </Text>
+        </ShortText>
         {Boolean(goal) && (
-          <Text numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
+          <ShortText numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
             {goal}
-          </Text>
+          </ShortText>
         )}
       </View>
       <View style={[styles.divider, {backgroundColor: tone.divider}]} />
@@ -70,9 +71,9 @@ function ProjectInfo({entry, hasFailed, workspace, tone, onAutoPmChange}: Projec
           {backgroundColor: status ? colors[STATUS_TONES[status]] : colors.border},
         ]}
       />
-      <Text numberOfLines={1} style={[styles.phase, {color: tone.muted}]}>
+      <ShortText numberOfLines={1} style={[styles.phase, {color: tone.muted}]}>
         {hasFailed ? pmCopy.failedTitle : getPhaseLine(entry?.assessment)}
-      </Text>
+      </ShortText>
       <AutoPmSwitch workspace={workspace} tone={tone} onChange={onAutoPmChange} />
     </View>
   )

@@ -3,6 +3,7 @@ import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import type {PmPortfolioState} from '@/data/types'
 import {formatDate} from '@/i18n/dates'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -44,15 +45,15 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
     <View style={[themed.card, styles.row]}>
       <AIIcon size={36} />
       <View style={styles.words}>
-        <Text accessibilityRole="header" numberOfLines={1} style={themed.title}>
+        <ShortText accessibilityRole="header" numberOfLines={1} style={themed.title}>
           {pmCopy.bigPicture}
-        </Text>
+        </ShortText>
         {projectCount === 0 || state.summaryEmptyState === 'no_assessments' ? (
           <Text style={themed.text}>{pmCopy.notEnoughText}</Text>
         ) : (
-          <Text numberOfLines={2} style={themed.text}>
+          <ShortText numberOfLines={2} style={themed.text}>
             {isRefreshing ? searchingSignals : willReviewAll(projectCount)}
-          </Text>
+          </ShortText>
         )}
         {error}
       </View>

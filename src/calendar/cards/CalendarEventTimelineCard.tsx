@@ -12,6 +12,7 @@ import {BrandMark} from '@/ui/marks/BrandMark'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {calendarScreenCopy} from '../copy'
 import {formatTimeRange} from '../dates'
 import {type CalendarEventItem, type CalendarItemSource, getItemColor} from '../items'
@@ -129,11 +130,12 @@ interface ContentProps {
 
 function Content({item, density, color, times, width, isPast, onOpenConflict}: ContentProps) {
   const themed = useThemedStyles(contentStyles)
+  const isLarge = useLargeText()
   const {attendees = [], sync} = item.raw
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, {backgroundColor: color}]} />
-      <Text numberOfLines={1} style={[themed.title, isPast && themed.pastTitle]}>
+      <Text numberOfLines={isLarge ? 2 : 1} style={[themed.title, isPast && themed.pastTitle]}>
         {item.title}
       </Text>
       <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
@@ -162,7 +164,7 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
       </View>
     )
   }
-  if (density === 'balanced') {
+  if (density === 'balanced' && !isLarge) {
     return (
       <View style={styles.line}>
         {title}

@@ -19,6 +19,7 @@ import {
 } from '@/ui/theme/taskCompletion'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '../items'
 import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
 
@@ -36,6 +37,7 @@ export function CalendarTaskTimelineCard({
 }: CalendarTaskTimelineCardProps) {
   const themed = useThemedStyles(cardStyles)
   const now = useTaskCardNow()
+  const isLarge = useLargeText()
   const task = item.raw
   const {isCompleting, toggle, finish} = useCompletion(item, onToggleTask)
   const {completed} = item
@@ -47,10 +49,10 @@ export function CalendarTaskTimelineCard({
       accessibilityLabel={item.title}
       aria-checked={completed || isCompleting}
       onPress={toggle}
-      style={[themed.card, completed && styles.completedCard]}
+      style={[themed.card, isLarge && styles.largeCard, completed && styles.completedCard]}
     >
       <Circle task={task} isCompleted={completed} isCompleting={isCompleting} onEnd={finish} />
-      <View style={styles.main}>
+      <View style={[styles.main, isLarge && styles.largeMain]}>
         <Text
           numberOfLines={meta.length > 0 ? 2 : 3}
           style={[themed.title, completed && styles.completedTitle]}
@@ -65,7 +67,7 @@ export function CalendarTaskTimelineCard({
           </View>
         )}
       </View>
-      <View style={styles.aside}>
+      <View style={[styles.aside, isLarge && styles.largeAside]}>
         {workspace && <WorkspacePill workspace={workspace} isColored={useWorkspaceColors} />}
         <DatePill item={item} now={new Date(now)} />
       </View>
@@ -194,6 +196,10 @@ const styles = StyleSheet.create({
     textDecorationColor: COMPLETION.titleStrike,
   },
   main: {flex: 1, minWidth: 0, justifyContent: 'center', gap: 4},
+  // Project and date go below the title.
+  largeCard: {flexWrap: 'wrap', rowGap: 4},
+  largeMain: {flexBasis: '75%'},
+  largeAside: {width: '100%', maxWidth: '100%', paddingLeft: 30, alignItems: 'flex-start'},
   meta: {flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, rowGap: 2},
   metaItem: {maxWidth: 120, flexDirection: 'row', alignItems: 'center', gap: 3},
   // In the browser a long text beside it would squeeze it.

@@ -1,5 +1,5 @@
 import {memo, useState} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {getDateKey, getMonthGridDays, getWeekDays, isSameMonth} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import {chosenButton} from '@/ui/chosenButton'
@@ -28,6 +28,7 @@ export const MobileMonthGrid = memo(
     const days = getMonthGridDays(selectedDate)
     const keys = days.map(getDateKey)
     const itemsByDay = getItemsByDay(items)
+    const {fontScale} = useWindowDimensions()
     return (
       <View style={styles.days}>
         {width > 0 && (
@@ -44,6 +45,7 @@ export const MobileMonthGrid = memo(
             isOutside={!isSameMonth(day, selectedDate)}
             isToday={keys[at] === today}
             isSelected={keys[at] === selected}
+            fontScale={fontScale}
             onSelectDate={onSelectDate}
           />
         ))}
@@ -77,6 +79,7 @@ interface MonthDayProps {
   isOutside: boolean
   isToday: boolean
   isSelected: boolean
+  fontScale: number
   onSelectDate: (day: Date) => void
 }
 
@@ -86,6 +89,7 @@ const MonthDay = memo(function MonthDay({
   isOutside,
   isToday,
   isSelected,
+  fontScale,
   onSelectDate,
 }: MonthDayProps) {
   const themed = useThemedStyles(gridStyles)
@@ -102,6 +106,8 @@ const MonthDay = memo(function MonthDay({
       <Text
         style={[
           themed.number,
+          // Of a circle that doesn't grow with the letters.
+          {lineHeight: NUMBER_SIZE / fontScale},
           isWeekend && themed.weekend,
           isOutside && themed.outside,
           isToday && themed.today,
@@ -141,7 +147,6 @@ const gridStyles = (colors: ThemePalette) =>
       height: NUMBER_SIZE,
       borderRadius: NUMBER_SIZE / 2,
       fontSize: 15,
-      lineHeight: NUMBER_SIZE,
       textAlign: 'center',
       fontVariant: ['tabular-nums'],
       color: colors.ink,

@@ -1,4 +1,4 @@
-import {Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {getDateKey, getWeekDays, isSameDay} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import {chosenButton} from '@/ui/chosenButton'
@@ -16,11 +16,14 @@ interface MobileWeekStripProps {
   onSelectDate: (day: Date) => void
 }
 
+const NUMBER_SIZE = 32
+
 /** The selected day's week, with dots for what each day holds. */
 export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekStripProps) {
   const themed = useThemedStyles(stripStyles)
   const today = useToday()
   const itemsByDay = getItemsByDay(items)
+  const {fontScale} = useWindowDimensions()
   return (
     <View style={styles.strip}>
       {getWeekDays(selectedDate).map(day => {
@@ -43,6 +46,8 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
             <Text
               style={[
                 themed.number,
+                // Of a circle that doesn't grow with the letters.
+                {lineHeight: NUMBER_SIZE / fontScale},
                 isSameDay(day, today) && themed.today,
                 isSelected && themed.selected,
               ]}
@@ -63,7 +68,7 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
 }
 
 const styles = StyleSheet.create({
-  strip: {height: 68, flexDirection: 'row', gap: 4},
+  strip: {minHeight: 68, flexDirection: 'row', gap: 4},
   day: {flex: 1, minWidth: 0, alignItems: 'center', gap: 2},
   pressed: {opacity: 0.74},
   dots: {
@@ -81,11 +86,10 @@ const stripStyles = (colors: ThemePalette) =>
     weekday: {fontSize: 12, lineHeight: 16, textTransform: 'capitalize', color: colors.muted},
     selectedWeekday: {color: colors.ink},
     number: {
-      width: 32,
-      height: 32,
-      borderRadius: 16,
+      width: NUMBER_SIZE,
+      height: NUMBER_SIZE,
+      borderRadius: NUMBER_SIZE / 2,
       fontSize: 15,
-      lineHeight: 32,
       textAlign: 'center',
       fontVariant: ['tabular-nums'],
       color: colors.ink,

@@ -19,6 +19,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {useRowSwipe} from '@/ui/useRowSwipe'
 import {notesScreenCopy} from '../copy'
 import {
@@ -136,6 +137,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
   const card = useRowFocus(note.id, '[data-testid^="note-card-body-"]')
   const currentUserId = useAuth().user?.id
   const openSyncConflict = useDataSelector(data => data.openSyncConflict)
+  const isLarge = useLargeText()
 
   const title = getDisplayNoteTitle(note)
   const workspace = resolveFeedWorkspace(note, workspaces)
@@ -150,7 +152,11 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
       actions.find(({label}) => label === nativeEvent.actionName)?.run(),
   }
   return (
-    <View ref={card} testID={`note-card-${note.id}`} style={themed.card}>
+    <View
+      ref={card}
+      testID={`note-card-${note.id}`}
+      style={[themed.card, isLarge && styles.largeCard]}
+    >
       <Pressable
         testID={`note-card-body-${note.id}`}
         accessibilityRole="button"
@@ -159,7 +165,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
         {...reachable}
         disabled={!onOpen}
         onPress={onOpen}
-        style={[styles.body, {paddingRight: inset}]}
+        style={[styles.body, isLarge && styles.largeBody, {paddingRight: inset}]}
       >
         {isRecording && (
           <>
@@ -172,7 +178,11 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
         <View style={styles.words}>
           <View style={styles.titleLine}>
             {note.pinned === true && <TandeoPinIcon size={11} color={amber} />}
-            <Text testID={`note-card-title-${note.id}`} numberOfLines={1} style={themed.title}>
+            <Text
+              testID={`note-card-title-${note.id}`}
+              numberOfLines={isLarge ? undefined : 1}
+              style={themed.title}
+            >
               {title}
             </Text>
           </View>
@@ -201,6 +211,7 @@ interface WorkspaceChipProps {
 function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
   const chip = useRef<ComponentRef<typeof View>>(null)
   const {text, background} = getChipColors(useProjectColors(workspace), useColors())
+  const isLarge = useLargeText()
   return (
     <Pressable
       ref={chip}
@@ -210,7 +221,7 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
       disabled={!onPress}
       hitSlop={8}
       onPress={() => onPress?.(chip.current)}
-      style={[styles.chip, {backgroundColor: background}]}
+      style={[styles.chip, isLarge && styles.largeChip, {backgroundColor: background}]}
     >
       <View style={[styles.dot, {backgroundColor: text}]} />
       <Text numberOfLines={1} style={[styles.chipText, {color: text}]}>
@@ -275,10 +286,14 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 10,
   },
+  // The project goes below the title.
+  largeCard: {flexWrap: 'wrap', rowGap: 0},
+  largeBody: {flexBasis: '100%'},
+  largeChip: {maxWidth: '80%', marginLeft: 14, marginBottom: 10},
   words: {flex: 1, minWidth: 0, gap: 3},
   titleLine: {flexDirection: 'row', alignItems: 'center', gap: 6},
   chip: {
-    height: 24,
+    minHeight: 24,
     maxWidth: 112,
     paddingHorizontal: 8,
     borderRadius: 12,

@@ -1,5 +1,6 @@
 import {StyleSheet, View} from 'react-native'
 import {formatTime} from '@/i18n/dates'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -20,12 +21,12 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
       <KindWell look={kindLooks[kind]} />
       <View style={styles.texts}>
         {/* On a phone a name and what was done rarely fit on one line. */}
-        <Text numberOfLines={2} style={styles.title}>
+        <ShortText numberOfLines={2} style={styles.title}>
           {title}
-        </Text>
-        <Text numberOfLines={1} style={styles.subtitle}>
+        </ShortText>
+        <ShortText numberOfLines={1} style={styles.subtitle}>
           {subtitle}
-        </Text>
+        </ShortText>
         {contextChip ? (
           <View style={[styles.chip, {backgroundColor: bgColor}]}>
             <View style={[styles.dot, {backgroundColor: color}]} />
@@ -34,9 +35,9 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
             </Text>
           </View>
         ) : (
-          <Text numberOfLines={1} style={styles.context}>
+          <ShortText numberOfLines={1} style={styles.context}>
             {context}
-          </Text>
+          </ShortText>
         )}
       </View>
       <Text style={styles.time}>{formatTime(occurredAt)}</Text>

@@ -1,7 +1,9 @@
 import {StyleSheet, View} from 'react-native'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {activityCopy} from './copy'
 import {type ActivityEntry, type ActivityFilter, type ActivityKind, countActivity} from './entries'
 import {kindLooks} from './kindLooks'
@@ -19,6 +21,7 @@ interface ActivitySummaryProps {
 export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps) {
   const colors = useColors()
   const styles = useThemedStyles(summaryStyles)
+  const isLarge = useLargeText()
   const {stats} = activityCopy
   const labels: Record<ActivityKind, string> = {
     task: stats.tasksDone,
@@ -40,7 +43,7 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
             key={kind}
             accessible
             accessibilityLabel={`${shownCount} ${label.replace('\n', ' ')}`}
-            style={[styles.card, !isMeant && styles.dimmed]}
+            style={[styles.card, isLarge && styles.largeCard, !isMeant && styles.dimmed]}
           >
             <View style={styles.head}>
               <Icon
@@ -50,9 +53,9 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
               />
               <Text style={[styles.count, count > 9 && styles.longCount]}>{shownCount}</Text>
             </View>
-            <Text numberOfLines={2} style={styles.label}>
+            <ShortText numberOfLines={2} style={styles.label}>
               {label}
-            </Text>
+            </ShortText>
           </View>
         )
       })}
@@ -62,7 +65,9 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
 
 const summaryStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    row: {flexDirection: 'row', gap: 8, marginBottom: 12},
+    row: {flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginBottom: 12},
+    // Two in a line.
+    largeCard: {flexBasis: '40%'},
     card: {
       flex: 1,
       minWidth: 0,

@@ -172,7 +172,12 @@ function UnreadBadge({layout, unread}: {layout: HeaderLayout; unread: number}) {
   const {fontSize, lineHeight} = layout.badge
   return (
     <View style={[styles.badge, bellBadgePlace(layout, unread)]}>
-      <Text numberOfLines={1} style={[styles.badgeText, {fontSize, lineHeight}]}>
+      <Text
+        numberOfLines={1}
+        // Its disc doesn't grow, and a screen reader says the number with the bell.
+        maxFontSizeMultiplier={1}
+        style={[styles.badgeText, {fontSize, lineHeight}]}
+      >
         {text}
       </Text>
     </View>

@@ -10,6 +10,7 @@ import {measureAnchor} from '@/editors/measureAnchor'
 import {Text} from '@/ui/Text'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {getTaskOverdueCardLabel} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
 import {getTimeText} from '../dateTexts'
@@ -42,13 +43,19 @@ export function CardAside({
   const {task, showWorkspace = true, allowDateEditing = false, deleteOnly = false} = card
   const styles = useCardStyles()
   const colors = useColors()
+  const isLarge = useLargeText()
   const pickProject = {card, layer: WorkspaceLayer, disabled: !isEditable}
   const isOverdue = !isCompleted && isTaskOverdue(task, new Date(now))
   // How late it is says more than the hour.
   const showsTime = !isCompleted && !isOverdue && hasCardTime(task)
   return (
     <View
-      style={[styles.aside, showsTime && styles.wideAside, hasBadgePlace && styles.asideOfBadge]}
+      style={[
+        styles.aside,
+        showsTime && styles.wideAside,
+        hasBadgePlace && styles.asideOfBadge,
+        isLarge && styles.largeAside,
+      ]}
     >
       {showWorkspace && project && (
         <ProjectButton
@@ -90,9 +97,13 @@ interface ProjectButtonProps extends Omit<PickerButtonProps, 'style' | 'children
 function ProjectButton({project, ...button}: ProjectButtonProps) {
   const styles = useCardStyles()
   const {muted, cream} = useColors()
+  const isLarge = useLargeText()
   const {color = muted, bgColor = cream} = useProjectColors(project)
   return (
-    <PickerButton {...button} style={[styles.project, {backgroundColor: bgColor}]}>
+    <PickerButton
+      {...button}
+      style={[styles.project, isLarge && styles.largeProject, {backgroundColor: bgColor}]}
+    >
       <View style={[styles.projectDot, {backgroundColor: color}]} />
       <Text numberOfLines={1} style={[styles.projectName, {color}]}>
         {project.name}
@@ -140,6 +151,7 @@ function DateButton({card, now, isOverdue, showsTime, disabled}: DateButtonProps
   const {task} = card
   const styles = useCardStyles()
   const colors = useColors()
+  const isLarge = useLargeText()
   const date = getTaskDate(task)
   const day = isOverdue ? getTaskOverdueCardLabel(task, now) : date && getCardDayLabel(date, now)
   const time = date && showsTime ? getTimeText(date) : ''
@@ -151,7 +163,11 @@ function DateButton({card, now, isOverdue, showsTime, disabled}: DateButtonProps
       layer={DateLayer}
       label={day ? `${pickDate}: ${[day, time].filter(Boolean).join(' ')}` : pickDate}
       disabled={disabled}
-      style={[styles.date, time !== '' && styles.timedDate, isOverdue && styles.overdueDate]}
+      style={[
+        styles.date,
+        time !== '' && !isLarge && styles.timedDate,
+        isOverdue && styles.overdueDate,
+      ]}
     >
       <Day icon={Calendar} text={day || noDate} color={tone} />
       {time !== '' && (

@@ -22,7 +22,7 @@ interface CardTitleProps {
   isTight: boolean
   isCompleted: boolean
   isButton: boolean
-  /** What can't be opened has to be read here. */
+  /** What can't be opened has to be read here; large letters take the lines that they need. */
   isWhole?: boolean
   disabled: boolean
   onPress: () => void

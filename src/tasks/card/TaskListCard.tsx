@@ -10,6 +10,7 @@ import {useRowSwipe} from '@/ui/useRowSwipe'
 import {tasksScreenCopy} from '../copy'
 import {isTaskCompleted} from '../listLogic'
 import {useTaskCardNow} from '@/i18n/minuteClock'
+import {useLargeText} from '@/ui/useLargeText'
 import {TaskSwipeableRow} from '../TaskSwipeableRow'
 import {AgentRunStrip} from './AgentRunStrip'
 import {AssigneeBadge} from './AssigneeBadge'
@@ -133,6 +134,7 @@ function Face({
   const now = useTaskCardNow()
   const currentUserId = useAuth().user?.id
   const hasAgents = useDataSelector(data => data.aiAgents.length > 0)
+  const isLarge = useLargeText()
 
   const isSuggestion = variant === 'aiSuggestion'
   const isSelectable =
@@ -153,7 +155,7 @@ function Face({
       ref={face}
       style={[styles.card, isCompact && styles.compactCard, isCompleted && styles.completedCard]}
     >
-      <View style={styles.main}>
+      <View style={[styles.main, isLarge && styles.largeMain]}>
         {isSelectable ? (
           <SuggestionCheck
             task={task}
@@ -171,14 +173,14 @@ function Face({
             onCompletionEnd={onCompletionEnd}
           />
         )}
-        <View style={styles.middle}>
+        <View style={[styles.middle, isLarge && styles.largeMiddle]}>
           <CardTitle
             title={task.title}
             meta={meta}
             isTight={isCompact}
             isCompleted={isCompleted}
             isButton={!isSelectable && onOpenTask !== undefined}
-            isWhole={isSelectable}
+            isWhole={isSelectable || isLarge}
             disabled={!canOpen}
             onPress={() => onOpenTask?.(task)}
             actions={actions}

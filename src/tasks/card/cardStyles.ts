@@ -16,6 +16,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     compactCard: {minHeight: 40},
     completedCard: {backgroundColor: completion.card, borderColor: completion.cardBorder},
     main: {flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 8},
+    largeMain: {flexWrap: 'wrap'},
     strip: {paddingLeft: 14},
 
     // The whole left edge completes the task, not only the small circle.
@@ -38,6 +39,8 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     box: {borderRadius: 6, borderWidth: 1},
 
     middle: {flex: 1, alignSelf: 'stretch', minWidth: 0, marginLeft: -14},
+    // Leaves no room beside it.
+    largeMiddle: {flexBasis: '80%'},
     titleBlock: {
       flexGrow: 1,
       justifyContent: 'center',
@@ -69,8 +72,16 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     aside: {maxWidth: 116, paddingVertical: 6, alignItems: 'flex-end', gap: 4},
     wideAside: {maxWidth: 136},
     asideOfBadge: {marginRight: 14},
+    // Below the title, and level with it.
+    largeAside: {
+      width: '100%',
+      maxWidth: '100%',
+      paddingTop: 0,
+      paddingLeft: 42,
+      alignItems: 'flex-start',
+    },
     project: {
-      height: 24,
+      minHeight: 24,
       maxWidth: 112,
       paddingHorizontal: 8,
       borderRadius: 12,
@@ -78,6 +89,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignItems: 'center',
       gap: 5,
     },
+    largeProject: {maxWidth: '100%'},
     projectDot: {width: 4, height: 4, borderRadius: 2},
     projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
     // The project's button goes above a date that takes the whole width.

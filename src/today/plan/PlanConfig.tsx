@@ -8,6 +8,7 @@ import Target from 'lucide-react-native/icons/target'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -142,13 +143,13 @@ function ModeCard({mode, isCurrent, onPress}: ModeCardProps) {
     >
       <View style={styles.modeHead}>
         <Icon size={18} color={colors[tone]} />
-        <Text numberOfLines={1} style={themed.modeTitle}>
+        <ShortText numberOfLines={1} style={themed.modeTitle}>
           {title}
-        </Text>
+        </ShortText>
       </View>
-      <Text numberOfLines={1} style={themed.modeText}>
+      <ShortText numberOfLines={1} style={themed.modeText}>
         {description}
-      </Text>
+      </ShortText>
     </Pressable>
   )
 }

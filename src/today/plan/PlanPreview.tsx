@@ -5,6 +5,7 @@ import type {Workspace} from '@/data/types'
 import {formatDate} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -61,9 +62,9 @@ export function PlanPreview({planner, state, variant, workspaces}: PlanPreviewPr
             </Text>
             {moved.map((entry, place) => (
               <View key={place} style={styles.movedTask}>
-                <Text numberOfLines={1} style={themed.movedTitle}>
+                <ShortText numberOfLines={1} style={themed.movedTitle}>
                   {getMovedTaskTitle(entry)}
-                </Text>
+                </ShortText>
                 <ChevronDown size={16} color={colors.faint} />
               </View>
             ))}

@@ -1,4 +1,5 @@
 import {StyleSheet, View} from 'react-native'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -36,13 +37,13 @@ function PlanTaskSection({title, tone, entries}: PlanTaskSectionProps) {
         <View key={`${place} ${id}`} style={styles.entry}>
           <View style={[styles.dot, themed[tone]]} />
           <View style={styles.words}>
-            <Text numberOfLines={2} style={themed.task}>
+            <ShortText numberOfLines={2} style={themed.task}>
               {task}
-            </Text>
+            </ShortText>
             {reason && (
-              <Text numberOfLines={2} style={themed.reason}>
+              <ShortText numberOfLines={2} style={themed.reason}>
                 {reason}
-              </Text>
+              </ShortText>
             )}
           </View>
         </View>

@@ -5,6 +5,7 @@ import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import type {TodayMode} from '../useTodayScreen'
 
 interface TodayHeaderProps {
@@ -23,7 +24,8 @@ export function TodayHeader({dateLabel, weekdayLabel, mode, onToggleMode}: Today
   const themed = useThemedStyles(headerStyles)
   const {t} = useTranslation()
   const {width} = useWindowDimensions()
-  const isCompact = width <= COMPACT_WIDTH
+  const isLarge = useLargeText()
+  const isCompact = width <= COMPACT_WIDTH || isLarge
   const isToday = mode === 'today'
   const date = {accessible: true, 'aria-label': `${weekdayLabel}, ${dateLabel}`} as const
   return (

@@ -241,6 +241,7 @@ const promptStyles = (colors: ThemePalette) =>
       color: colors.muted,
     },
     prompt: {
+      maxWidth: '100%',
       paddingHorizontal: 14,
       paddingVertical: 10,
       borderRadius: 20,

@@ -6,6 +6,7 @@ import Route from 'lucide-react-native/icons/route'
 import {StyleSheet, View} from 'react-native'
 import type {Note, ProductivityStrategy} from '@/data/types'
 import {NoteListCard} from '@/notes/card/NoteListCard'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -40,9 +41,9 @@ export function ProposalView({draft, project}: ProposalViewProps) {
           <WorkspaceColorRefreshButton onPress={project.showNextPalette} />
         </View>
         {draft.goal !== '' && (
-          <Text numberOfLines={2} style={themed.goal}>
+          <ShortText numberOfLines={2} style={themed.goal}>
             {draft.goal}
-          </Text>
+          </ShortText>
         )}
         <WorkspaceTypeControl value={draft.type} onChange={project.setType} />
         {draft.productivityStrategy && <Strategy strategy={draft.productivityStrategy} />}

@@ -9,6 +9,7 @@ import Share2 from 'lucide-react-native/icons/share-2'
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {namedGroup} from '@/ui/namedGroup'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -56,17 +57,17 @@ export function DetailHeader({model, tab, onSelectTab, onBack, onDelete}: Detail
       <View
         style={[styles.card, {backgroundColor: tone.background, borderColor: toPaint(tone.border)}]}
       >
-        <Text
+        <ShortText
           accessibilityRole="header"
           numberOfLines={2}
           style={[styles.name, {color: tone.text}]}
         >
           {workspace.name}
-        </Text>
+        </ShortText>
         {workspace.goal ? (
-          <Text numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
+          <ShortText numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
             {workspace.goal}
-          </Text>
+          </ShortText>
         ) : null}
       </View>
       <ProjectTypeMenu type={workspace.type} onChoose={model.setType} />

@@ -4,6 +4,7 @@ import type {Workspace} from '@/data/types'
 import {Text} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
 import {useTheme} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {useRowSwipe} from '@/ui/useRowSwipe'
 import {getWorkspaceCardTone, type WorkspaceCardTone} from '../cardTone'
 import {workspacesCopy} from '../workspacesCopy'
@@ -27,6 +28,7 @@ export const WorkspaceCard = memo(function WorkspaceCard({
 }: WorkspaceCardProps) {
   const {colors, mode} = useTheme()
   const tone = getWorkspaceCardTone(workspace, colors, mode === 'dark')
+  const isLarge = useLargeText()
   const swipe = useRowSwipe(workspace.id)
   const swipedAt = useRef(-Infinity)
   const setActive = (isActive: boolean) => {
@@ -55,11 +57,11 @@ export const WorkspaceCard = memo(function WorkspaceCard({
           pressed && styles.pressed,
         ]}
       >
-        <Text numberOfLines={1} style={[styles.name, {color: tone.text}]}>
+        <Text numberOfLines={isLarge ? 2 : 1} style={[styles.name, {color: tone.text}]}>
           {workspace.name}
         </Text>
         {/* Keeps all cards at one height; a browser gives an ordinary blank no room. */}
-        <Text numberOfLines={1} style={[styles.goal, {color: tone.muted}]}>
+        <Text numberOfLines={isLarge ? 3 : 1} style={[styles.goal, {color: tone.muted}]}>
           {workspace.goal?.trim() || '\u00a0'}
         </Text>
         <Footer workspace={workspace} tone={tone} />

@@ -5,6 +5,7 @@ import {Fragment, type ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace, WorkspacePhase} from '@/data/types'
 import {useToday} from '@/i18n/useToday'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -104,9 +105,9 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
     >
       <View style={styles.side}>
         <View style={[styles.unit, {backgroundColor: bgColor}]}>
-          <Text numberOfLines={1} style={[styles.unitText, {color}]}>
+          <ShortText numberOfLines={1} style={[styles.unitText, {color}]}>
             {getPhaseUnitLabel(phase)}
-          </Text>
+          </ShortText>
         </View>
         <Text style={[styles.number, {color}]}>{String(index + 1).padStart(2, '0')}</Text>
       </View>
@@ -124,9 +125,9 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
           </View>
         )}
         {phase.result ? (
-          <Text numberOfLines={3} style={themed.result}>
+          <ShortText numberOfLines={3} style={themed.result}>
             {phase.result}
-          </Text>
+          </ShortText>
         ) : null}
         {dates !== '' && <Text style={[themed.dates, isOverdue && themed.late]}>{dates}</Text>}
       </View>

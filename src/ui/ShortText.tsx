@@ -1,0 +1,9 @@
+import type {ComponentProps} from 'react'
+import {Text} from './Text'
+import {useLargeText} from './useLargeText'
+
+/** Ends after `numberOfLines`, but takes what it needs where the letters are much larger than usual. */
+export function ShortText({numberOfLines, ...rest}: ComponentProps<typeof Text>) {
+  const isLarge = useLargeText()
+  return <Text {...rest} numberOfLines={isLarge ? undefined : numberOfLines} />
+}
