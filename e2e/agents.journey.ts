@@ -60,7 +60,9 @@ test('an agent is made with a picture and dictated instructions, and asks before
   equal(await instructions.inputValue(), 'Сначала самый удобный вариант.\nЦены в лари')
 
   await press('Создать агента')
-  const [agent] = request<{id: string}[]>('GET', '/ai-agents')
+  await see(AGENT)
+  const agents = request<{id: string; name: string}[]>('GET', '/ai-agents')
+  const agent = agents.find(({name}) => name === AGENT)
   request('PATCH', `/ai-agents/${agent!.id}`, {instructions: 'Написано на другом устройстве'})
   await press(`Открыть агента ${AGENT}`)
   await page.getByLabel('Название').waitFor()
