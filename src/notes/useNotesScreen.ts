@@ -7,8 +7,8 @@ import {useOpenedRecord} from '@/data/useOpenedRecord'
 import {useToday} from '@/i18n/useToday'
 import {createDraftNote} from '@/note-editor/draftNote'
 import {saveKeptTyping} from '@/note-editor/sheet/keptTyping'
-import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
+import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {
   countActiveNoteFilters,

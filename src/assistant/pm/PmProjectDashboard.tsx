@@ -3,6 +3,7 @@ import {StyleSheet, View} from 'react-native'
 import type {PmPortfolioState, Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
+import {StateMessage} from '@/ui/kit/StateMessage'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -58,16 +59,21 @@ function Projects({
   onSelectProject,
   onAutoPmChange,
 }: PmProjectDashboardProps) {
+  const themed = useThemedStyles(dashboardStyles)
   const {status, projects, error} = portfolioState
   const cards = useMemo(() => orderProjects(workspaces, projects), [workspaces, projects])
   if (isWorkspacesLoading || (status === 'loading' && projects.length === 0)) return <Skeletons />
   if (workspaces.length === 0) {
-    return status === 'failed' ? (
-      <Message title={pmCopy.loadProjectsFailed} text={error}>
-        <PrimaryButton label={pmCopy.retry} onPress={onRetryLoad} />
-      </Message>
-    ) : (
-      <Message title={pmCopy.noProjects} text={pmCopy.noProjectsHint} />
+    const hasFailed = status === 'failed'
+    return (
+      <StateMessage
+        aria-live="polite"
+        title={hasFailed ? pmCopy.loadProjectsFailed : pmCopy.noProjects}
+        text={hasFailed ? error : pmCopy.noProjectsHint}
+        style={themed.message}
+      >
+        {hasFailed && <PrimaryButton label={pmCopy.retry} onPress={onRetryLoad} />}
+      </StateMessage>
     )
   }
   return cards.map(({workspace, entry}) => (
@@ -80,25 +86,6 @@ function Projects({
       onAutoPmChange={autoMode => onAutoPmChange(workspace, autoMode)}
     />
   ))
-}
-
-interface MessageProps {
-  title: string
-  text: string | null
-  children?: React.ReactNode
-}
-
-function Message({title, text, children}: MessageProps) {
-  const themed = useThemedStyles(dashboardStyles)
-  return (
-    <View aria-live="polite" style={themed.message}>
-      <Text accessibilityRole="header" style={themed.messageTitle}>
-        {title}
-      </Text>
-      {text && <Text style={themed.messageText}>{text}</Text>}
-      {children}
-    </View>
-  )
 }
 
 const BARS = ['38%', '100%', '72%'] as const
@@ -137,20 +124,6 @@ const dashboardStyles = (colors: ThemePalette) =>
       borderWidth: 1,
       borderColor: colors.border,
       backgroundColor: colors.surface,
-    },
-    messageTitle: {
-      fontSize: 16,
-      lineHeight: 21,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.ink,
-    },
-    messageText: {
-      marginBottom: 4,
-      fontSize: 13,
-      lineHeight: 18,
-      textAlign: 'center',
-      color: colors.muted,
     },
     skeleton: {
       gap: 10,

@@ -3,9 +3,9 @@
  * be large, is still to be read. It is made when the account has come to rest, so that no edit waits for
  * it, and counts only for the copy that it was made of.
  */
+import {isRecord} from '@/auth/api/errors'
 import {addDays, startOfDay} from '@/i18n/dates'
 import type {KeyValueStore} from '@/platform/types'
-import {isRecord} from '@/auth/api/errors'
 import {getChangesKey, hasMark} from './accountDocument'
 
 /** By screen. */

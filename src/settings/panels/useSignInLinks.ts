@@ -1,8 +1,8 @@
 import {useState} from 'react'
 import {isRecord, refusalWords, WordedError} from '@/auth/api/errors'
-import {tellFailure} from '@/auth/api/tellFailure'
 import {parseUrl} from '@/auth/api/origin'
 import {providerBrowser} from '@/auth/api/providerBrowser'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {
   getOAuthRedirectUri,
   getTelegramOidcAuthorizationUrl,

@@ -63,10 +63,7 @@ export function NoteAIChatSheet({note, visible, onClose}: NoteAIChatSheetProps) 
         )}
         {isLoading && <RunningState text={noteAiCopy.loadingChat} />}
         {!isLoading && messages.length === 0 && (
-          <EmptyState
-            title={noteAiCopy.askEmptyTitle}
-            description={noteAiCopy.askEmptyDescription}
-          />
+          <EmptyState title={noteAiCopy.askEmptyTitle} text={noteAiCopy.askEmptyDescription} />
         )}
         {messages.map(message => (
           <Bubble key={message.id} message={message} />

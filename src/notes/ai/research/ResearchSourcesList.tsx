@@ -36,7 +36,7 @@ export function ResearchSourcesList({
       <View style={styles.list}>
         <EmptyState
           title={noteAiCopy.noSourcesTitle}
-          description={errorText || noteAiCopy.noSourcesDescription}
+          text={errorText || noteAiCopy.noSourcesDescription}
         />
         <FindMoreButton onPress={onFindMore} />
       </View>

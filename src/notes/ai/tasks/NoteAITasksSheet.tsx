@@ -103,10 +103,7 @@ function Body({model}: {model: TasksModel}) {
   if (outcome?.kind === 'complete') return null
   if (drafts.length === 0) {
     return (
-      <EmptyState
-        title={noteAiCopy.noTasksTitle}
-        description={message || noteAiCopy.noTasksDescription}
-      />
+      <EmptyState title={noteAiCopy.noTasksTitle} text={message || noteAiCopy.noTasksDescription} />
     )
   }
   return (
