@@ -190,7 +190,10 @@ export function TaskAssigneeAvatar({user, fallback, size = 28}: TaskAssigneeAvat
           style={styles.photo}
         />
       ) : (
-        <Text style={[styles.initials, {fontSize: size >= 30 ? 11 : 10, color: colors.ink}]}>
+        <Text
+          maxFontSizeMultiplier={1}
+          style={[styles.initials, {fontSize: size >= 30 ? 11 : 10, color: colors.ink}]}
+        >
           {getInitials(name)}
         </Text>
       )}

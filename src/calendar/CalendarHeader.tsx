@@ -6,6 +6,7 @@ import {capitalize} from '@/i18n/dates'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {SearchPanel} from '@/ui/listTools/SearchPanel'
 import {TopActionButton} from '@/ui/listTools/TopActionButton'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -88,9 +89,9 @@ function PeriodRow({model}: {model: CalendarScreenModel}) {
           onSelectDate={model.selectDate}
         />
       ) : (
-        <Text numberOfLines={1} style={themed.week}>
+        <ShortText numberOfLines={1} style={themed.week}>
           {capitalize(label)}
-        </Text>
+        </ShortText>
       )}
       <View style={styles.arrows}>
         <StepButton label={calendarScreenCopy.back} onPress={model.goBack}>

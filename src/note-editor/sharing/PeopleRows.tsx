@@ -30,7 +30,10 @@ export function MemberRow({member, model}: MemberRowProps) {
       isBusy={isBusy}
       picture={
         <View style={[styles.disc, {backgroundColor: ownColor || colors.ink}]}>
-          <Text style={[styles.initials, {color: ownColor ? '#ffffff' : colors.background}]}>
+          <Text
+            maxFontSizeMultiplier={1}
+            style={[styles.initials, {color: ownColor ? '#ffffff' : colors.background}]}
+          >
             {getInitials(name || email || '?')}
           </Text>
         </View>

@@ -7,6 +7,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import type {DraftKind} from '../capture/drafts'
 import {quickCreateCopy} from './copy'
 
@@ -28,6 +29,7 @@ interface ManualCreateProps {
 export function ManualCreate({disabled, onOpen, onRecordMeeting}: ManualCreateProps) {
   const styles = useThemedStyles(manualStyles)
   const colors = useColors()
+  const isLarge = useLargeText()
   return (
     <View style={styles.manual}>
       <View style={styles.divider}>
@@ -42,7 +44,12 @@ export function ManualCreate({disabled, onOpen, onRecordMeeting}: ManualCreatePr
             accessibilityRole="button"
             disabled={disabled}
             onPress={() => onOpen(kind)}
-            style={({pressed}) => [styles.card, styles.mode, pressed && styles.pressed]}
+            style={({pressed}) => [
+              styles.card,
+              styles.mode,
+              isLarge && styles.largeMode,
+              pressed && styles.pressed,
+            ]}
           >
             <Icon size={18} color={colors.ink} />
             <Text style={styles.modeLabel}>{quickCreateCopy[kind]}</Text>
@@ -95,6 +102,8 @@ const manualStyles = (colors: ThemePalette) =>
       backgroundColor: colors.surface,
     },
     mode: {flex: 1, paddingHorizontal: 6, justifyContent: 'center', gap: 6},
+    // The icon stands above its word.
+    largeMode: {flexDirection: 'column', paddingVertical: 10},
     meeting: {paddingHorizontal: 14, paddingVertical: 10, gap: 12},
     meetingTexts: {flex: 1, minWidth: 0, gap: 2},
     meetingSubtitle: {fontSize: 12, color: colors.muted},

@@ -117,7 +117,9 @@ function WorkspaceMembersPreview({workspace, tone}: TonedProps) {
             {backgroundColor: tone.avatarBackground, borderColor: tone.background},
           ]}
         >
-          <Text style={[styles.initials, {color: selectedInk}]}>{text}</Text>
+          <Text maxFontSizeMultiplier={1} style={[styles.initials, {color: selectedInk}]}>
+            {text}
+          </Text>
         </View>
       ))}
     </View>
