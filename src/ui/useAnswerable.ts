@@ -7,8 +7,8 @@ const DOUBLE_TAP_MS = 300
  * False for a moment after one question has taken another's place: its buttons lie under the same finger,
  * and the second tap of two would answer what nobody has read.
  */
-export function useAnswerable(question: string): boolean {
-  const [standing, setStanding] = useState<string | null>(null)
+export function useAnswerable(question: string | number): boolean {
+  const [standing, setStanding] = useState<string | number | null>(null)
   useEffect(() => {
     const timer = setTimeout(() => setStanding(question), DOUBLE_TAP_MS)
     return () => clearTimeout(timer)

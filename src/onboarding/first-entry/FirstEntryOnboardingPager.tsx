@@ -13,6 +13,7 @@ import {ModalWindow} from '@/ui/ModalWindow'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useAnswerable} from '@/ui/useAnswerable'
 import {AiPage, BiometricsPage, NotificationsPage, PinPage, TrainingPage} from './choicePages'
 import {firstEntryCopy} from './copy'
 import {minimumPage, PAGE, PAGE_COUNT} from './pages'
@@ -45,6 +46,7 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
     if (focusedPage.current !== page && pages.current) takeFocus(pages.current)
     focusedPage.current = page
   }, [page])
+  const isAnswerable = useAnswerable(page)
   const canGoBack = page > minimumPage(facts)
   const goBack = () => goToPage(page - 1)
   const track = useAnimatedStyle(() => ({transform: [{translateX: translation.get()}]}))
@@ -80,7 +82,12 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
             ) : (
               <Animated.View style={[styles.track, {width: pageWidth * PAGE_COUNT}, track]}>
                 {PAGES.map((Page, index) => (
-                  <PagePlace key={index} width={pageWidth} isCurrent={index === page}>
+                  <PagePlace
+                    key={index}
+                    width={pageWidth}
+                    isCurrent={index === page}
+                    isAnswerable={isAnswerable}
+                  >
                     <Page {...shared} isCurrent={index === page} />
                   </PagePlace>
                 ))}
@@ -97,17 +104,19 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
 const PagePlace = ({
   width,
   isCurrent,
+  isAnswerable,
   children,
 }: {
   width: number
   isCurrent: boolean
+  isAnswerable: boolean
   children: ReactNode
 }) => (
   <View
     {...({inert: !isCurrent} as object)}
     aria-hidden={!isCurrent}
     importantForAccessibility={isCurrent ? 'auto' : 'no-hide-descendants'}
-    style={{width, pointerEvents: isCurrent ? 'auto' : 'none'}}
+    style={{width, pointerEvents: isCurrent && isAnswerable ? 'auto' : 'none'}}
   >
     {children}
   </View>
