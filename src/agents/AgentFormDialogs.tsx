@@ -3,11 +3,10 @@ import Trash from 'lucide-react-native/icons/trash-2'
 import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import {ModalWindow} from '@/ui/ModalWindow'
+import {DialogWindow} from '@/ui/DialogWindow'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {agentsCopy} from './agentsCopy'
 
 interface BottomWindowProps {
@@ -32,22 +31,16 @@ export function BottomWindow({
   const themed = useThemedStyles(dialogStyles)
   const {bottom} = useSafeAreaInsets()
   return (
-    <ModalWindow
+    <DialogWindow
       visible={visible}
       aria-label={title}
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
       animationType={animation}
-      onRequestClose={() => {
-        if (!locked) onClose()
-      }}
+      locked={locked}
+      onClose={onClose}
+      style={styles.window}
     >
-      <View style={styles.window}>
-        <WindowBackdrop tint="rgba(17, 24, 39, 0.42)" disabled={locked} onPress={onClose} />
-        <View style={[themed.card, {paddingBottom: Math.max(bottom, 16)}]}>{children}</View>
-      </View>
-    </ModalWindow>
+      <View style={[themed.card, {paddingBottom: Math.max(bottom, 16)}]}>{children}</View>
+    </DialogWindow>
   )
 }
 
@@ -146,7 +139,7 @@ export function DeleteConfirmation({visible, busy, onCancel, onConfirm}: DeleteC
 }
 
 const styles = StyleSheet.create({
-  window: {flex: 1, justifyContent: 'flex-end', alignItems: 'center'},
+  window: {justifyContent: 'flex-end', padding: 0},
   row: {minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 12},
   apart: {marginTop: 8},
   buttons: {flexDirection: 'row', gap: 10, marginTop: 18},

@@ -1,9 +1,8 @@
 import {StyleSheet, View} from 'react-native'
 import {TimeWheelPickerPopover} from '@/editors/pickers/TimeWheelPickerPopover'
-import {ModalWindow} from '@/ui/ModalWindow'
+import {DialogWindow} from '@/ui/DialogWindow'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {settingsCopy} from './copy'
 import type {UserSettings} from './userSettings'
 
@@ -30,31 +29,20 @@ export function TimeRangePickerModal({
     target === 'work' ? [workTimeStart, workTimeEnd] : [breakTimeStart, breakTimeEnd]
   const {workTime, breakTime} = settingsCopy.schedule
   return (
-    <ModalWindow
-      visible
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={onCancel}
-    >
-      <View style={styles.window}>
-        <WindowBackdrop tint="rgba(17, 24, 39, 0.42)" onPress={onCancel} />
-        <View
-          role="dialog"
-          aria-label={target === 'work' ? workTime : breakTime}
-          style={styles.panel}
-        >
-          <TimeWheelPickerPopover start={start} end={end} onCancel={onCancel} onDone={onDone} />
-        </View>
+    <DialogWindow onClose={onCancel}>
+      <View
+        role="dialog"
+        aria-label={target === 'work' ? workTime : breakTime}
+        style={styles.panel}
+      >
+        <TimeWheelPickerPopover start={start} end={end} onCancel={onCancel} onDone={onDone} />
       </View>
-    </ModalWindow>
+    </DialogWindow>
   )
 }
 
 const pickerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    window: {flex: 1, alignItems: 'center', justifyContent: 'center', padding: 20},
     panel: {
       maxWidth: '100%',
       borderRadius: radii.xl,

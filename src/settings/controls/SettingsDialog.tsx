@@ -1,12 +1,11 @@
 import type {LucideIcon} from 'lucide-react-native'
 import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
-import {ModalWindow} from '@/ui/ModalWindow'
+import {DialogWindow} from '@/ui/DialogWindow'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
-import {WindowBackdrop} from '@/ui/WindowBackdrop'
 
 interface SettingsDialogProps {
   visible: boolean
@@ -49,65 +48,57 @@ export function SettingsDialog({
       : {fill: colors.selectedFill, ink: colors.selectedInk}
   const isSpinning = locked && spinner !== undefined
   return (
-    <ModalWindow
+    <DialogWindow
       visible={visible}
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={() => {
-        if (!locked) onCancel()
-      }}
+      locked={locked}
+      onClose={onCancel}
+      style={{paddingBottom: 16 + lift}}
     >
-      <View style={[styles.window, {paddingBottom: 24 + lift}]}>
-        <WindowBackdrop tint="rgba(17, 24, 39, 0.42)" disabled={locked} onPress={onCancel} />
-        <View role={children ? 'dialog' : 'alertdialog'} aria-label={title} style={styles.card}>
-          {Icon && (
-            <View style={[styles.icon, {backgroundColor: colors[`${tone}Soft`]}]}>
-              <Icon size={22} strokeWidth={1.9} color={colors[tone]} />
-            </View>
-          )}
-          <Text accessibilityRole="header" style={styles.title}>
-            {title}
-          </Text>
-          {text !== undefined && <Text style={styles.text}>{text}</Text>}
-          {children}
-          <View style={styles.buttons}>
-            <Pressable
-              accessibilityRole="button"
-              disabled={locked}
-              onPress={onCancel}
-              style={({pressed}) => [styles.button, pressed && styles.pressed]}
-            >
-              <Text style={styles.label}>{cancelLabel}</Text>
-            </Pressable>
-            <Pressable
-              accessibilityRole="button"
-              accessibilityLabel={confirmLabel}
-              aria-busy={locked}
-              disabled={locked}
-              onPress={onConfirm}
-              style={({pressed}) => [
-                styles.button,
-                {borderColor: confirm.fill, backgroundColor: confirm.fill},
-                pressed && styles.pressed,
-              ]}
-            >
-              {isSpinning && <ActivityIndicator size="small" color={confirm.ink} />}
-              {!(isSpinning && spinner === 'instead') && (
-                <Text style={[styles.label, {color: confirm.ink}]}>{confirmLabel}</Text>
-              )}
-            </Pressable>
+      <View role={children ? 'dialog' : 'alertdialog'} aria-label={title} style={styles.card}>
+        {Icon && (
+          <View style={[styles.icon, {backgroundColor: colors[`${tone}Soft`]}]}>
+            <Icon size={22} strokeWidth={1.9} color={colors[tone]} />
           </View>
+        )}
+        <Text accessibilityRole="header" style={styles.title}>
+          {title}
+        </Text>
+        {text !== undefined && <Text style={styles.text}>{text}</Text>}
+        {children}
+        <View style={styles.buttons}>
+          <Pressable
+            accessibilityRole="button"
+            disabled={locked}
+            onPress={onCancel}
+            style={({pressed}) => [styles.button, pressed && styles.pressed]}
+          >
+            <Text style={styles.label}>{cancelLabel}</Text>
+          </Pressable>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={confirmLabel}
+            aria-busy={locked}
+            disabled={locked}
+            onPress={onConfirm}
+            style={({pressed}) => [
+              styles.button,
+              {borderColor: confirm.fill, backgroundColor: confirm.fill},
+              pressed && styles.pressed,
+            ]}
+          >
+            {isSpinning && <ActivityIndicator size="small" color={confirm.ink} />}
+            {!(isSpinning && spinner === 'instead') && (
+              <Text style={[styles.label, {color: confirm.ink}]}>{confirmLabel}</Text>
+            )}
+          </Pressable>
         </View>
       </View>
-    </ModalWindow>
+    </DialogWindow>
   )
 }
 
 const dialogStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    window: {flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24},
     card: {
       width: '100%',
       maxWidth: 360,

@@ -6,11 +6,10 @@ import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {getDateTimeLocale} from '@/i18n/locale'
 import {useToday} from '@/i18n/useToday'
-import {ModalWindow} from '@/ui/ModalWindow'
+import {DialogWindow} from '@/ui/DialogWindow'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {formatPhaseDate, fromPhaseDate, toPhaseDate} from '../phaseSchedule'
 import {workspacesCopy} from '../workspacesCopy'
 
@@ -68,68 +67,56 @@ function PhasePlannedEndPicker({
   const today = useToday()
   const texts = workspacesCopy.phaseSheet
   return (
-    <ModalWindow
-      visible={visible}
-      aria-label={texts.plannedCompletion}
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={onClose}
-    >
-      <View style={styles.window}>
-        <WindowBackdrop tint="rgba(17, 19, 24, 0.42)" onPress={onClose} />
-        <View style={[themed.card, {maxHeight: height * 0.92}]}>
-          <View style={styles.header}>
-            <Text accessibilityRole="header" style={themed.title}>
-              {texts.plannedCompletion}
-            </Text>
-            <Pressable
-              accessibilityRole="button"
-              accessibilityLabel={texts.done}
-              hitSlop={10}
-              onPress={onClose}
-            >
-              <X size={20} color={ink} />
-            </Pressable>
-          </View>
-          <DatePickerPopover
-            embedded
-            allowSameDateSelection
-            selectedDate={fromPhaseDate(plannedEnd) ?? today}
-            selectedHasTime={false}
-            onSelectDate={date => onChange(toPhaseDate(date))}
-            onClose={onClose}
-          />
-          <View style={styles.actions}>
-            <Pressable
-              accessibilityRole="button"
-              onPress={() => {
-                onChange(null)
-                onClose()
-              }}
-              style={({pressed}) => [themed.action, pressed && styles.pressed]}
-            >
-              <Text style={themed.actionLabel}>{texts.clearDate}</Text>
-            </Pressable>
-            <Pressable
-              accessibilityRole="button"
-              onPress={onClose}
-              style={({pressed}) => [themed.action, themed.done, pressed && styles.pressed]}
-            >
-              <Text style={[themed.actionLabel, themed.doneLabel]}>{texts.done}</Text>
-            </Pressable>
-          </View>
+    <DialogWindow visible={visible} aria-label={texts.plannedCompletion} onClose={onClose}>
+      <View style={[themed.card, {maxHeight: height * 0.92}]}>
+        <View style={styles.header}>
+          <Text accessibilityRole="header" style={themed.title}>
+            {texts.plannedCompletion}
+          </Text>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={texts.done}
+            hitSlop={10}
+            onPress={onClose}
+          >
+            <X size={20} color={ink} />
+          </Pressable>
+        </View>
+        <DatePickerPopover
+          embedded
+          allowSameDateSelection
+          selectedDate={fromPhaseDate(plannedEnd) ?? today}
+          selectedHasTime={false}
+          onSelectDate={date => onChange(toPhaseDate(date))}
+          onClose={onClose}
+        />
+        <View style={styles.actions}>
+          <Pressable
+            accessibilityRole="button"
+            onPress={() => {
+              onChange(null)
+              onClose()
+            }}
+            style={({pressed}) => [themed.action, pressed && styles.pressed]}
+          >
+            <Text style={themed.actionLabel}>{texts.clearDate}</Text>
+          </Pressable>
+          <Pressable
+            accessibilityRole="button"
+            onPress={onClose}
+            style={({pressed}) => [themed.action, themed.done, pressed && styles.pressed]}
+          >
+            <Text style={[themed.actionLabel, themed.doneLabel]}>{texts.done}</Text>
+          </Pressable>
         </View>
       </View>
-    </ModalWindow>
+    </DialogWindow>
   )
 }
 
 const styles = StyleSheet.create({
   field: {gap: 7},
   pressed: {opacity: 0.72},
-  window: {flex: 1, alignItems: 'center', justifyContent: 'center', padding: 16},
   header: {
     paddingHorizontal: 6,
     paddingBottom: 6,
