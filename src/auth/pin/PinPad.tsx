@@ -12,8 +12,8 @@ import {usePinKeys} from './usePinKeys'
 interface PinPadProps {
   title: string
   body: string
-  /** The text keeps the height of three lines, so that a longer one doesn't move the keypad. */
-  reservesBody?: boolean
+  /** The text keeps the height of so many, so that a longer one doesn't move the keypad. */
+  bodyLines?: number
   entry: string
   error: string | null
   /** Changes with each try, so that the same error is announced again. */
@@ -28,6 +28,7 @@ interface PinPadProps {
 
 /** On a phone that lies on its side, the dots and errors stand beside the keys, or nobody would see them. */
 const LYING_HEIGHT = 500
+const BODY_LINE = 20
 
 /** Where digits are typed: what for, how many there are, what went wrong, and the keys. */
 export function PinPad(props: PinPadProps) {
@@ -45,7 +46,7 @@ export function PinPad(props: PinPadProps) {
         <Text accessibilityRole="header" style={styles.title}>
           {title}
         </Text>
-        <Text style={[styles.body, props.reservesBody && styles.reservedBody]}>{body}</Text>
+        <Text style={[styles.body, {minHeight: BODY_LINE * (props.bodyLines ?? 1)}]}>{body}</Text>
         <PinDots count={entry.length} lockVariant={onLock} />
         <View accessibilityLiveRegion="polite" style={styles.errorPlace}>
           {error === null ? null : (
@@ -98,11 +99,10 @@ const padStyles = (colors: ThemePalette) =>
       marginTop: 6,
       marginBottom: 18,
       fontSize: 15,
-      lineHeight: 20,
+      lineHeight: BODY_LINE,
       textAlign: 'center',
       color: colors.muted,
     },
-    reservedBody: {minHeight: 60},
     errorPlace: {minHeight: 38, marginVertical: 8, justifyContent: 'center'},
     error: {fontSize: 14, lineHeight: 19, textAlign: 'center', color: colors.rose},
     keypadPlace: {height: KEYPAD_HEIGHT, alignItems: 'center', justifyContent: 'center'},

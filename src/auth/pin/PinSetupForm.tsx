@@ -40,7 +40,7 @@ export function PinSetupForm({
       <PinPad
         title={title}
         body={body}
-        reservesBody={!embedded}
+        bodyLines={embedded ? 2 : 3}
         entry={form.entry}
         error={form.error && pinCopy[form.error]}
         busy={busy}
