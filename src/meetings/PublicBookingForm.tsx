@@ -97,7 +97,8 @@ const formStyles = (colors: ThemePalette) =>
       backgroundColor: colors.amberSoft,
     },
     time: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
-    hint: {fontSize: 14, lineHeight: 20, color: colors.muted},
+    // As high as the chosen time, or the form below would jump.
+    hint: {paddingVertical: 10, fontSize: 14, lineHeight: 20, color: colors.muted},
     heading: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
     field: {gap: 6},
     label: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.muted},
