@@ -2,13 +2,19 @@ import {type ReactNode, useLayoutEffect, useState, useSyncExternalStore} from 'r
 import {systemClock} from '@/platform/clock'
 import {keyValueStore} from '@/platform/keyValue'
 import {AppCoveredContext} from '@/ui/coveredApp'
+import {whenNeeded} from '@/ui/whenNeeded'
 import {useAuth} from '../AuthProvider'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {createAiConsent, readConsent} from './aiConsent'
 import {AiConsentPromptHost} from './AiConsentPromptHost'
 import {AiConsentContext} from './context'
 import {AiConsentPromptContext} from './promptContext'
-import {VoiceDeclinedToast} from './VoiceDeclinedToast'
+
+const VoiceDeclinedToast = whenNeeded(
+  () => import('./VoiceDeclinedToast'),
+  'VoiceDeclinedToast',
+  {},
+)
 
 export function AiConsentProvider({children}: {children: ReactNode}) {
   const auth = useAuth()

@@ -3,8 +3,8 @@ import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
 import {failureText} from '../api/errors'
 import type {AuthContextValue} from '../types'
-import {aiConsentCopyFor} from './aiConsentCopy'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
+import {SAVE_FAILED} from './saveFailed'
 
 /** The wording that a voice consent was given to. A new one asks everybody again. */
 export const AI_VOICE_CONSENT_VERSION = '2026-09-voice-1'
@@ -110,7 +110,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       if (userId() === owner) setChoice(typeof stored === 'boolean' ? stored : isGiven)
     } catch (error) {
       if (userId() === owner)
-        set({saveError: failureText(error, aiConsentCopyFor(i18n.language).saveFailed)})
+        set({saveError: failureText(error, SAVE_FAILED[i18n.resolvedLanguage])})
       throw error
     }
   }

@@ -1,5 +1,6 @@
 import type {CopyShape} from '@/i18n/localizedCopy'
 import {resolveAppLocale} from '@/i18n/locale'
+import {SAVE_FAILED} from './saveFailed'
 
 interface DataPhrases {
   /** {data} stands for what the feature sends. */
@@ -49,7 +50,7 @@ const ru = {
       'записи голоса': 'голосовую запись, аудио и полученный транскрипт',
     },
   }),
-  saveFailed: 'Не удалось сохранить ваш выбор. Попробуйте ещё раз.',
+  saveFailed: SAVE_FAILED.ru,
 }
 
 export type AiConsentCopy = CopyShape<typeof ru>
@@ -88,7 +89,7 @@ const en: AiConsentCopy = {
       'записи голоса': 'voice recordings, audio, and resulting transcripts',
     },
   }),
-  saveFailed: 'We could not save your choice. Please try again.',
+  saveFailed: SAVE_FAILED.en,
 }
 
 const es: AiConsentCopy = {
@@ -125,7 +126,7 @@ const es: AiConsentCopy = {
       'записи голоса': 'grabaciones de voz, audio y las transcripciones resultantes',
     },
   }),
-  saveFailed: 'No se pudo guardar tu elección. Inténtalo de nuevo.',
+  saveFailed: SAVE_FAILED.es,
 }
 
 const tables = {ru, en, es}
