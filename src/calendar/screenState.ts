@@ -1,6 +1,6 @@
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft} from '@/editors/types'
-import {addDays, addMonths, safeDate, startOfDay} from '@/i18n/dates'
+import {addDays, addMonths, isSameDay, safeDate, startOfDay} from '@/i18n/dates'
 import {type CalendarViewMode} from './dates'
 import {type CalendarFilters, getDefaultCalendarFilters} from './filters'
 
@@ -50,6 +50,12 @@ type Change = (state: CalendarScreenState) => CalendarScreenState
 export const selectDate =
   (selectedDate: Date): Change =>
   state => ({...state, selectedDate})
+
+/** Who looked at today finds the new day there in the morning; another day that was chosen stays. */
+export const turnDay =
+  (before: Date, today: Date): Change =>
+  state =>
+    isSameDay(state.selectedDate, before) ? {...state, selectedDate: today} : state
 
 export const selectView =
   (view: CalendarViewMode): Change =>

@@ -3,7 +3,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
-import {startOfDay} from '@/i18n/dates'
+import {isSameDay, startOfDay} from '@/i18n/dates'
 import {
   getGoogleCalendarVisibleSyncRange,
   syncGoogleCalendar,
@@ -27,6 +27,12 @@ export type CalendarScreenModel = ReturnType<typeof useCalendarScreen>
 
 export function useCalendarScreen(route: CalendarRouteParams) {
   const [state, change] = useState(() => screen.getInitialState(new Date()))
+  const today = useToday()
+  const [lastToday, setLastToday] = useState(today)
+  if (!isSameDay(lastToday, today)) {
+    setLastToday(today)
+    change(screen.turnDay(lastToday, today))
+  }
   useOpenedEvent(route, event => change(screen.goToEvent(event)))
   const records = useRecords(state.selectedDate)
   const items = useVisibleItems(state, records)
