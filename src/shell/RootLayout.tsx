@@ -18,6 +18,7 @@ import {CreateFlowsProvider} from '@/onboarding/CreateFlowsProvider'
 import {FirstEntryPermissionFlowProvider} from '@/onboarding/FirstEntryPermissionFlowProvider'
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
 import {AlertHost} from '@/platform/alerts'
+import {calmScrolling} from '@/platform/calmScrolling'
 import {useAppFonts} from '@/platform/fonts'
 import {SystemBars} from '@/platform/SystemBars'
 import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
@@ -33,6 +34,8 @@ import {AppErrorBoundary} from './AppErrorBoundary'
 import {BiometricGate} from './lock/BiometricGate'
 import {describeOpening} from './opening'
 import {takeOpening, useStart} from './start'
+
+calmScrolling()
 
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()

@@ -11,7 +11,7 @@ interface ListCellProps extends ViewProps {
 const slide = {until: 0, duration: 0}
 
 /** Lets the rows slide to the places that they are about to get. */
-export function slideRows(duration: number, _list: unknown): void {
+export function slideRows(duration: number, _list: unknown, _isCalm: boolean): void {
   slide.until = performance.now() + duration
   slide.duration = duration
 }

@@ -6,6 +6,7 @@ import Animated, {
   ReduceMotion,
   useAnimatedProps,
   useAnimatedStyle,
+  useReducedMotion,
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated'
@@ -30,6 +31,8 @@ interface TaskCompletionAnimationProps {
 /** The burst over a checkbox that completes a task. The task itself is completed in `onComplete`. */
 export function TaskCompletionAnimation({onComplete, size = 20}: TaskCompletionAnimationProps) {
   const {amber} = useColors()
+  // Fading is what remains where less motion is wanted.
+  const isCalm = useReducedMotion()
   const progress = useSharedValue(0)
   const complete = useLatestCallback(() => onComplete?.())
 
@@ -70,21 +73,29 @@ export function TaskCompletionAnimation({onComplete, size = 20}: TaskCompletionA
   }))
   const disc = useAnimatedStyle(() => ({
     opacity: interpolate(progress.get(), [0, 0.49], [0, 1], 'clamp'),
-    transform: [
-      {scale: interpolate(progress.get(), [0, 0.49], [0.5, 1], 'clamp')},
-      {rotate: `${interpolate(progress.get(), [0, 0.49], [-10, 0], 'clamp')}deg`},
-    ],
+    transform: isCalm
+      ? []
+      : [
+          {scale: interpolate(progress.get(), [0, 0.49], [0.5, 1], 'clamp')},
+          {rotate: `${interpolate(progress.get(), [0, 0.49], [-10, 0], 'clamp')}deg`},
+        ],
   }))
   const tick = useAnimatedProps(() => ({
-    strokeDashoffset: interpolate(progress.get(), [0.09, 0.42], [CHECK_PATH_LENGTH, 0], 'clamp'),
+    strokeDashoffset: isCalm
+      ? 0
+      : interpolate(progress.get(), [0.09, 0.42], [CHECK_PATH_LENGTH, 0], 'clamp'),
   }))
 
   const circle = {width: size, height: size, borderRadius: size / 2}
   const tickSize = Math.round(size * 0.65)
   return (
     <View testID="task-completion-animation" style={styles.layer}>
-      <Animated.View style={[styles.ring, styles.outerRing, circle, outerRing]} />
-      <Animated.View style={[styles.ring, styles.innerRing, circle, innerRing]} />
+      {!isCalm && (
+        <>
+          <Animated.View style={[styles.ring, styles.outerRing, circle, outerRing]} />
+          <Animated.View style={[styles.ring, styles.innerRing, circle, innerRing]} />
+        </>
+      )}
       <Animated.View style={[styles.disc, circle, discShadow(amber), disc]}>
         <Svg width={tickSize} height={tickSize} viewBox="0 0 32 32">
           <AnimatedPolyline

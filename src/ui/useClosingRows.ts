@@ -1,5 +1,6 @@
 import type {FlashListRef} from '@shopify/flash-list'
 import {useLayoutEffect, useRef, useState} from 'react'
+import {useReducedMotion} from 'react-native-reanimated'
 import {slideRows} from './ListCell'
 
 const ROWS_MOVE_MS = 250
@@ -24,13 +25,14 @@ export function closesUp(before: readonly Row[], after: readonly Row[]): boolean
 /** The rows to draw. When one has gone, the list first gets ready to let the others slide. */
 export function useClosingRows<R extends Row>(rows: readonly R[]) {
   const list = useRef<FlashListRef<R>>(null)
+  const isCalm = useReducedMotion()
   const [drawn, setDrawn] = useState(rows)
   const isClosing = rows !== drawn && closesUp(drawn, rows)
   if (rows !== drawn && !isClosing) setDrawn(rows)
   useLayoutEffect(() => {
     if (!isClosing) return
-    slideRows(ROWS_MOVE_MS, list.current)
+    slideRows(ROWS_MOVE_MS, list.current, isCalm)
     setDrawn(rows)
-  }, [isClosing, rows])
+  }, [isClosing, rows, isCalm])
   return {list, rows: isClosing ? drawn : rows}
 }
