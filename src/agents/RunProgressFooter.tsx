@@ -6,7 +6,7 @@ import {miscCopy} from '@/i18n/miscCopy'
 import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {taskRunCopy} from './copy'
+import {assignmentCopy} from './assignmentCopy'
 import {RunTrack} from './RunTrack'
 import {
   getTaskHelpFooterLabel,
@@ -123,7 +123,7 @@ export function AgentExecutionFooter({run, onPress}: AgentExecutionFooterProps) 
       stage={getTaskRunStage(run)}
       stageCount={TASK_RUN_STAGE_COUNT}
       pulseKey={`${run.id}:${run.sequence}`}
-      accessibilityLabel={taskRunCopy.openDetails(label)}
+      accessibilityLabel={assignmentCopy.openDetails(label)}
       onPress={onPress}
     />
   )

@@ -1,7 +1,6 @@
 import Check from 'lucide-react-native/icons/check'
-import UserPlus from 'lucide-react-native/icons/user-plus'
-import {type ReactNode, useState} from 'react'
-import {Image, Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import type {ReactNode} from 'react'
+import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {AiAgent, WorkspaceMember} from '@/data/types'
 import {pickerCard} from '@/editors/pickerCard'
 import {i18n, type TranslationKey, useTranslation} from '@/i18n/i18n'
@@ -10,14 +9,9 @@ import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AgentAssigneeAvatar} from './AgentAvatar'
-import {taskRunCopy} from './copy'
-import {
-  type AssigneePerson,
-  getInitials,
-  getPersonName,
-  getTaskAssigneePeopleMembers,
-  shouldUseAgentAssigneeAddIcon,
-} from './taskAssignee'
+import {assignmentCopy} from './assignmentCopy'
+import {getPersonName, getTaskAssigneePeopleMembers} from './taskAssignee'
+import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from './TaskAssigneeAvatar'
 
 interface TaskAssigneePopoverProps {
   members: readonly WorkspaceMember[]
@@ -84,19 +78,19 @@ export function TaskAssigneePopover({
           selected={!selectedAssigneeId && !selectedAgentId}
           onPress={() => onChooseAssignee(null)}
         />
-        {agents.length > 0 && <Text style={themed.group}>{taskRunCopy.agentGroup}</Text>}
+        {agents.length > 0 && <Text style={themed.group}>{assignmentCopy.agentGroup}</Text>}
         {agents.map(agent => (
           <PersonRow
             key={agent.id}
             picture={<AgentAssigneeAvatar agent={agent} size={30} />}
             title={agent.name}
             line={agent.description}
-            label={taskRunCopy.assignAgent(agent.name)}
+            label={assignmentCopy.assignAgent(agent.name)}
             selected={agent.id === selectedAgentId}
             onPress={() => onChooseAgent?.(agent)}
           />
         ))}
-        {people.length > 0 && <Text style={themed.group}>{taskRunCopy.peopleGroup}</Text>}
+        {people.length > 0 && <Text style={themed.group}>{assignmentCopy.peopleGroup}</Text>}
         {people.map(member => {
           const {userId, user, role} = member
           const ownName = getPersonName(user, userId)
@@ -159,96 +153,6 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
   )
 }
 
-interface TaskAssigneeAvatarProps {
-  user?: AssigneePerson | null
-  /** Named when the person has no name and no address. */
-  fallback?: string
-  size?: number
-}
-
-/** A person's photo, or the initials. Another person needs another avatar: give it a `key`. */
-export function TaskAssigneeAvatar({user, fallback, size = 28}: TaskAssigneeAvatarProps) {
-  const colors = useColors()
-  const {t} = useTranslation()
-  const [photoFailed, setPhotoFailed] = useState(false)
-  const photo = user?.avatarUrl?.trim()
-  const name = getPersonName(user, fallback)
-  return (
-    <View
-      style={[
-        styles.avatar,
-        {width: size, height: size, borderRadius: size / 2, backgroundColor: colors.creamStrong},
-      ]}
-    >
-      {photo && !photoFailed ? (
-        <Image
-          accessible
-          accessibilityRole="image"
-          accessibilityLabel={t('assignee.avatarOf', {name})}
-          source={{uri: photo}}
-          onError={() => setPhotoFailed(true)}
-          style={styles.photo}
-        />
-      ) : (
-        <Text
-          maxFontSizeMultiplier={1}
-          style={[styles.initials, {fontSize: size >= 30 ? 11 : 10, color: colors.ink}]}
-        >
-          {getInitials(name)}
-        </Text>
-      )}
-    </View>
-  )
-}
-
-interface TaskAssigneeAddIconProps {
-  members: readonly WorkspaceMember[]
-  agents?: readonly AiAgent[]
-  currentUserId?: string | null
-  color?: string
-  size?: number
-  strokeWidth?: number
-  testID?: string
-}
-
-/** What stands where a task has nobody yet. */
-export function TaskAssigneeAddIcon({
-  members,
-  agents,
-  currentUserId,
-  color,
-  size = 16,
-  strokeWidth = 1.9,
-  testID,
-}: TaskAssigneeAddIconProps) {
-  const colors = useColors()
-  return (
-    <View
-      testID={testID}
-      aria-hidden
-      importantForAccessibility="no-hide-descendants"
-      style={styles.untouchable}
-    >
-      {shouldUseAgentAssigneeAddIcon({agents, currentUserId, members}) ? (
-        <Image
-          testID={testID && `${testID}-agent-artwork`}
-          source={require('../../assets/images/agent-actions/agents-empty.png')}
-          resizeMode="contain"
-          tintColor={colors.ink}
-          style={styles.agents}
-        />
-      ) : (
-        <UserPlus
-          testID={testID && `${testID}-human-icon`}
-          size={size}
-          color={color ?? colors.muted}
-          strokeWidth={strokeWidth}
-        />
-      )}
-    </View>
-  )
-}
-
 const styles = StyleSheet.create({
   list: {maxHeight: 268},
   row: {
@@ -262,11 +166,6 @@ const styles = StyleSheet.create({
   },
   pressed: {opacity: 0.7},
   words: {flex: 1, minWidth: 0},
-  avatar: {alignItems: 'center', justifyContent: 'center', overflow: 'hidden'},
-  photo: {width: '100%', height: '100%'},
-  initials: {fontWeight: '600'},
-  untouchable: {pointerEvents: 'none'},
-  agents: {width: 35, height: 35, transform: [{translateY: -1}]},
 })
 
 const popoverStyles = (colors: ThemePalette) =>

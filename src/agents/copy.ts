@@ -1,29 +1,9 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** An agent's work on a task: whom it is given to, how it goes on, what is asked and how it ends. */
+/** An agent's work on a task, as its sheet tells it: how it goes on, what is asked and how it ends. */
 export const taskRunCopy = localizedCopy({
   ru: {
-    agentGroup: 'Агенты',
-    peopleGroup: 'Люди',
-    assignAgent: (name: string) => `Поручить агенту ${name}`,
-    assignFailed: 'Не удалось поручить задачу агенту',
-    openDetails: (label: string) => `${label}. Открыть ход выполнения`,
     agentWorking: (name: string) => `Агент ${name} работает`,
-    status: {
-      QUEUED: 'В очереди у агента',
-      PREPARING: 'Изучает задачу',
-      WORKING: 'Собирает информацию',
-      REVIEWING: 'Анализирует',
-      IMPROVING: 'Готовит решение',
-      NEEDS_INPUT: 'Нужно ваше уточнение',
-      NEEDS_REVIEW: 'Нужно ваше решение',
-      COMPLETED: 'Готово',
-      FAILED: 'Не удалось завершить',
-      CANCEL_REQUESTED: 'Отменяем выполнение…',
-      CANCELLING: 'Отменяем выполнение…',
-      CANCELLED: 'Выполнение отменено',
-    },
-    unknownStatus: 'Статус выполнения неизвестен',
     stages: [
       {title: 'Принято агентом', description: 'Задача взята в работу'},
       {title: 'Изучает задачу', description: 'Разбирается в контексте и цели'},
@@ -79,27 +59,7 @@ export const taskRunCopy = localizedCopy({
     cancelFailed: 'Не удалось отменить выполнение',
   },
   en: {
-    agentGroup: 'Agents',
-    peopleGroup: 'People',
-    assignAgent: name => `Assign agent ${name}`,
-    assignFailed: 'Could not assign the agent',
-    openDetails: label => `${label}. Open execution details`,
     agentWorking: name => `Agent ${name} is working`,
-    status: {
-      QUEUED: 'Agent queued',
-      PREPARING: 'Defines the task',
-      WORKING: 'Collects information',
-      REVIEWING: 'Analyzes',
-      IMPROVING: 'Forms a solution',
-      NEEDS_INPUT: 'Your clarification is needed',
-      NEEDS_REVIEW: 'Your decision is needed',
-      COMPLETED: 'Done',
-      FAILED: 'Could not finish',
-      CANCEL_REQUESTED: 'Cancelling execution…',
-      CANCELLING: 'Cancelling execution…',
-      CANCELLED: 'Execution cancelled',
-    },
-    unknownStatus: 'Run status unknown',
     stages: [
       {title: 'Accepted by agent', description: 'The task has been accepted'},
       {title: 'Defines the task', description: 'Understands the context and goal'},
@@ -155,27 +115,7 @@ export const taskRunCopy = localizedCopy({
     cancelFailed: 'Could not cancel execution',
   },
   es: {
-    agentGroup: 'Agentes',
-    peopleGroup: 'Personas',
-    assignAgent: name => `Asignar al agente ${name}`,
-    assignFailed: 'No se pudo asignar la tarea al agente',
-    openDetails: label => `${label}. Abrir los detalles de la ejecución`,
     agentWorking: name => `El agente ${name} está trabajando`,
-    status: {
-      QUEUED: 'En la cola del agente',
-      PREPARING: 'Define la tarea',
-      WORKING: 'Recopila información',
-      REVIEWING: 'Analiza',
-      IMPROVING: 'Prepara una solución',
-      NEEDS_INPUT: 'Se necesita tu aclaración',
-      NEEDS_REVIEW: 'Se necesita tu decisión',
-      COMPLETED: 'Hecho',
-      FAILED: 'No se pudo terminar',
-      CANCEL_REQUESTED: 'Cancelando la ejecución…',
-      CANCELLING: 'Cancelando la ejecución…',
-      CANCELLED: 'Ejecución cancelada',
-    },
-    unknownStatus: 'Estado de la ejecución desconocido',
     stages: [
       {title: 'Aceptada por el agente', description: 'El agente se ocupa de la tarea'},
       {title: 'Define la tarea', description: 'Entiende el contexto y el objetivo'},

@@ -1,5 +1,5 @@
 import type {TaskRun} from '@/data/types'
-import {taskRunCopy} from './copy'
+import {assignmentCopy} from './assignmentCopy'
 
 /** How an agent's run is shown: its tone with the colours, how far it has got, and one line of text. */
 
@@ -98,6 +98,6 @@ export function getTaskRunLabel({
 }: Pick<TaskRun, 'status' | 'publicMessage'>): string {
   const message = publicMessage?.trim() ?? ''
   if (getTaskRunTone(status) === 'ordinary' && isForTheUser(message)) return message
-  const labels: Readonly<Record<string, string>> = taskRunCopy.status
-  return labels[status.toUpperCase()] ?? taskRunCopy.unknownStatus
+  const labels: Readonly<Record<string, string>> = assignmentCopy.status
+  return labels[status.toUpperCase()] ?? assignmentCopy.unknownStatus
 }

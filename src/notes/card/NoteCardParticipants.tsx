@@ -1,6 +1,6 @@
 import {StyleSheet, View} from 'react-native'
 import {AgentAvatar} from '@/agents/AgentAvatar'
-import {TaskAssigneeAvatar} from '@/agents/TaskAssigneeChooser'
+import {TaskAssigneeAvatar} from '@/agents/TaskAssigneeAvatar'
 import type {NoteCollaborator} from '@/data/types'
 import type {NoteAgentAuthor} from '@/note-editor/agentAuthor'
 import {Text} from '@/ui/Text'

@@ -1,11 +1,8 @@
 import ListChecks from 'lucide-react-native/icons/list-checks'
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {
-  TaskAssigneeAddIcon,
-  TaskAssigneeAvatar,
-  TaskAssigneePopover,
-} from '@/agents/TaskAssigneeChooser'
+import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/agents/TaskAssigneeAvatar'
+import {TaskAssigneePopover} from '@/agents/TaskAssigneeChooser'
 import {AGENT_AVATAR_KEYS, AgentAvatar} from '@/agents/AgentAvatar'
 import {AgentExecutionFooter, HelpExecutionFooter} from '@/agents/RunProgressFooter'
 import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'

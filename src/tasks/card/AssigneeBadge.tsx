@@ -1,8 +1,8 @@
 import {useEffect} from 'react'
 import {View} from 'react-native'
 import {AgentAssigneeAvatar} from '@/agents/AgentAvatar'
-import {taskRunCopy} from '@/agents/copy'
-import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/agents/TaskAssigneeChooser'
+import {assignmentCopy} from '@/agents/assignmentCopy'
+import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/agents/TaskAssigneeAvatar'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent, Task, Workspace} from '@/data/types'
@@ -43,7 +43,7 @@ export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
     />
   )
   if (agentId !== null) {
-    label = assigneeWith(agent?.name || taskRunCopy.agentGroup)
+    label = assigneeWith(agent?.name || assignmentCopy.agentGroup)
     picture = <AgentAssigneeAvatar agent={agent ?? {id: agentId}} size={28} />
   } else if (assigneeId !== null) {
     label = assigneeWith(person?.name || person?.email || member)

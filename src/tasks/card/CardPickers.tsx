@@ -1,7 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import {useEffect, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {taskRunCopy} from '@/agents/copy'
+import {assignmentCopy} from '@/agents/assignmentCopy'
 import {TaskAssigneePopover} from '@/agents/TaskAssigneeChooser'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
@@ -125,7 +125,7 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
     try {
       await assignTaskAgent(task.id, agent.id)
     } catch (error) {
-      tellFailure(taskRunCopy.assignFailed, error)
+      tellFailure(assignmentCopy.assignFailed, error)
     }
   }
   return (
