@@ -56,6 +56,22 @@ test('Escape closes what is on top: an alert, a picker, their editor, and then i
   await sheets().waitFor({state: 'detached'})
 })
 
+test('a reload asks before what was typed is lost', async () => {
+  await page.getByTestId('smart-capture-fab').click()
+  await page.getByRole('button', {name: 'Задача', exact: true}).click()
+  const title = page.getByLabel('Название задачи')
+  await title.fill('Полить фикус')
+  const reload = () => page.evaluate(() => void setTimeout(() => location.reload()))
+  const [question] = await Promise.all([page.waitForEvent('dialog'), reload()])
+  equal(question.type(), 'beforeunload')
+  await question.dismiss()
+  equal(await title.inputValue(), 'Полить фикус')
+  await page.getByRole('dialog').getByRole('button', {name: 'Создать', exact: true}).click()
+  await title.waitFor({state: 'detached'})
+  await page.keyboard.press('Escape')
+  await sheets().waitFor({state: 'detached'})
+})
+
 test('the space bar presses a tab', async () => {
   const tab = page.getByTestId('tab-grid').getByRole('tab', {name: 'Заметки'})
   await tab.press('Space')

@@ -3,6 +3,7 @@ import {useEffect, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {
   type AgentForm,
@@ -145,6 +146,7 @@ function useLeaving(hasChanges: boolean, isBusy: boolean) {
   const navigation = useNavigation()
   // The page lets go only once it has been drawn without changes to keep.
   const [departure, setDeparture] = useState<{leave: () => void} | null>(null)
+  useUnsavedWork(hasChanges && !departure)
   usePreventRemove(hasChanges && !departure, ({data}) => {
     if (isBusy) return
     askToDiscard(() => setDeparture({leave: () => navigation.dispatch(data.action)}))

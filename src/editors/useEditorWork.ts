@@ -1,6 +1,7 @@
 import {useEffect, useRef, useState} from 'react'
 import {askToDiscard} from './askToDiscard'
 import {attempt} from './attempt'
+import {useUnsavedWork} from './useUnsavedWork'
 
 interface EditorWorkNeeds {
   visible: boolean
@@ -13,6 +14,7 @@ interface EditorWorkNeeds {
 
 /** Saving, deleting and leaving, one at a time, with nothing lost on the way. */
 export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}: EditorWorkNeeds) {
+  useUnsavedWork(visible && hasChanges())
   // What finishes late must not close a form that was opened meanwhile.
   const latestOpening = useRef(opening)
   useEffect(() => {

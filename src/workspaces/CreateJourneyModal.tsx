@@ -1,4 +1,5 @@
 import {useState} from 'react'
+import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {AIJourneyBuilder} from './create/AIJourneyBuilder'
 import {leaveWork, type ProjectWork} from './create/leaving'
@@ -25,6 +26,7 @@ export function CreateJourneyModal({
 }: CreateJourneyModalProps) {
   const [isManual, setManual] = useState(false)
   const [work, setWork] = useState<ProjectWork>(null)
+  useUnsavedWork(work === 'typed')
   const close = () => onOpenChange(false)
   return (
     <BottomSheet

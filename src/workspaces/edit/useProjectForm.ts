@@ -3,6 +3,7 @@ import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {getNextWorkspacePalette} from '../palette'
 import {workspacesCopy} from '../workspacesCopy'
@@ -48,6 +49,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
   const workspaces = useDataSelector(data => data.workspaces)
   const changes = getProjectChanges(filled, form)
   const hasChanges = Object.keys(changes).length > 0
+  useUnsavedWork(visible && hasChanges)
 
   return {
     form,

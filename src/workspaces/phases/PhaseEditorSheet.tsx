@@ -4,6 +4,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {PhaseType, WorkspacePhase} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {chosenButton} from '@/ui/chosenButton'
@@ -47,6 +48,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
   const hasChanges = (Object.keys(filled) as (keyof PhaseForm)[]).some(
     name => form[name] !== filled[name],
   )
+  useUnsavedWork(hasChanges)
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const texts = workspacesCopy.phaseSheet
   const title = phase ? texts.editTitle : texts.title

@@ -1,0 +1,2 @@
+/** A phone ends an app without asking anybody. */
+export const askBeforeUnload = (): (() => void) => () => {}
