@@ -97,7 +97,7 @@ export const helpTexts: Record<ServiceLocale, HelpTexts> = {
     sources: [{title: 'Описание задачи'}, {title: 'Пример источника', url: 'https://example.com/'}],
   },
   en: {
-    questionsReady: 'A clarification is needed to help with the task',
+    questionsReady: 'Task help has a question',
     planReady: 'Help with your task is ready',
     failed: 'Could not help with your task',
     isRunning: 'Help with this task is already being prepared',
