@@ -115,8 +115,22 @@ test('after a tick the keyboard stands at the next task, and meets a task before
   await next.waitFor()
 })
 
+test('the browser’s Back closes what is open, and the screen stays', async () => {
+  await press(/^Открыть задачу: Выбрать затирку/)
+  const form = page.getByRole('dialog', {name: 'Изменить задачу'})
+  const day = page.getByRole('dialog', {name: /^Дата/})
+  await form.getByRole('button', {name: /^Дата/}).click()
+  await day.waitFor()
+  await page.goBack()
+  await day.waitFor({state: 'detached'})
+  await form.waitFor()
+  await page.goBack()
+  await form.waitFor({state: 'detached'})
+  await page.waitForURL('**/tasks')
+})
+
 test('the list stands where it was after another screen lay over it', async () => {
-  const last = page.getByRole('button', {name: /^Показать ещё/})
+  const last = page.getByRole('button', {name: /^Показать ещё/}).last()
   await last.scrollIntoViewIfNeeded()
   const before = await last.boundingBox()
   await press('Открыть активность и корзину')

@@ -1,6 +1,7 @@
-import {useState, useSyncExternalStore} from 'react'
+import {useEffect, useState, useSyncExternalStore} from 'react'
 import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
 import Animated from 'react-native-reanimated'
+import {closeBeforeLeaving} from './browserBack'
 import {createStore} from './createStore'
 import {whenUncovered} from './heldAlerts'
 import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
@@ -48,6 +49,7 @@ export function AlertHost(look: AlertLook) {
 }
 
 function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertLook}) {
+  useEffect(closeBeforeLeaving, [])
   const stacked = alert.buttons.length > 2 || alert.buttons.some(({text}) => text.length > 18)
   const font = {fontFamily: look.fontFamily}
   return (

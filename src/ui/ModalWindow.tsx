@@ -1,5 +1,6 @@
-import {useState} from 'react'
+import {useEffect, useState} from 'react'
 import {Modal, type ModalProps} from 'react-native'
+import {closeBeforeLeaving} from '@/platform/browserBack'
 import {createBackKeys} from './backKeys'
 import {BackKeyContext} from './useBackKey'
 
@@ -9,6 +10,8 @@ import {BackKeyContext} from './useBackKey'
  */
 export function ModalWindow({onRequestClose, children, ...window}: ModalProps) {
   const [backKeys] = useState(createBackKeys)
+  const {visible = true} = window
+  useEffect(() => (visible ? closeBeforeLeaving() : undefined), [visible])
   return (
     <Modal
       {...window}

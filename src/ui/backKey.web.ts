@@ -1,3 +1,4 @@
+import {closeBeforeLeaving} from '@/platform/browserBack'
 import {type BackKeySource, createBackKeys} from './backKeys'
 
 const keys = createBackKeys()
@@ -6,11 +7,16 @@ const onKey = (event: KeyboardEvent) => {
   if (event.key === 'Escape') keys.press()
 }
 
-/** Escape is the browser's back key. */
+/** Escape is the browser's back key, and its Back presses it. */
 export const deviceBackKey: BackKeySource = onBack => {
   // On the window, because an open modal takes the key at the document. Twice is as good as once.
   window.addEventListener('keyup', onKey)
-  return keys.add(onBack)
+  const giveUp = keys.add(onBack)
+  const leaveAgain = closeBeforeLeaving()
+  return () => {
+    giveUp()
+    leaveAgain()
+  }
 }
 
 /** For a frame, whose keys don't reach the app. False when nobody waits. */
