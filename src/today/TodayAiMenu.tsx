@@ -5,7 +5,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AiAction, AiMenu} from '@/ui/AiMenu'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {todayCopy} from './copy'
+import {todayAiCopy} from './aiCopy'
 
 interface TodayAiMenuProps {
   visible: boolean
@@ -29,11 +29,11 @@ export function TodayAiMenu({
 }: TodayAiMenuProps) {
   const {amber, violet, muted} = useColors()
   const {bottom} = useSafeAreaInsets()
-  const texts = todayCopy.aiMenu
+  const texts = todayAiCopy.aiMenu
   return (
     <AiMenu
       visible={visible}
-      closeLabel={todayCopy.nextSteps.close}
+      closeLabel={todayAiCopy.nextSteps.close}
       bottom={Math.max(bottom + 156, 180)}
       align="flex-end"
       onClose={onClose}

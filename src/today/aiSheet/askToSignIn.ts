@@ -1,9 +1,9 @@
 import {showAlert} from '@/platform/alerts'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 
 /** The AI works only for somebody who is signed in. */
 export const askToSignIn = (message: string, startLogin: () => void) =>
-  showAlert(todayCopy.auth.needSignInTitle, message, [
-    {text: todayCopy.auth.later, style: 'cancel'},
-    {text: todayCopy.auth.signIn, onPress: startLogin},
+  showAlert(todayAiCopy.auth.needSignInTitle, message, [
+    {text: todayAiCopy.auth.later, style: 'cancel'},
+    {text: todayAiCopy.auth.signIn, onPress: startLogin},
   ])

@@ -3,7 +3,7 @@ import {ActivityIndicator, Pressable, StyleSheet} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 
 interface NextStepActionButtonProps {
   label: string
@@ -46,7 +46,7 @@ export function NextStepActionButton({
         Icon && <Icon size={16} color={ink} />
       )}
       <Text style={[styles.label, {color: ink}]}>
-        {loading ? todayCopy.nextSteps.adding : label}
+        {loading ? todayAiCopy.nextSteps.adding : label}
       </Text>
     </Pressable>
   )

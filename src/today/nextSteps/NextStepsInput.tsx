@@ -3,7 +3,7 @@ import type {Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {AiSheetCard} from '../aiSheet/AiSheetCard'
 import {WishesField} from '../aiSheet/WishesField'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 import type {FinderState, StepFinder} from './finder'
 import {NextStepContextRow} from './NextStepContextRow'
 import {ALL_WORKSPACES} from './steps'
@@ -19,7 +19,7 @@ interface NextStepsInputProps {
 
 /** Where to look, and what to consider. */
 export function NextStepsInput({finder, state, workspaces}: NextStepsInputProps) {
-  const {nextSteps: texts, nextStepsChips} = todayCopy
+  const {nextSteps: texts, nextStepsChips} = todayAiCopy
   if (workspaces.length === 0)
     return <AiSheetCard title={texts.emptyTitle} text={texts.emptyText} />
   return (

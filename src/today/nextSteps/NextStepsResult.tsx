@@ -6,7 +6,7 @@ import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 import {chosenWorkspace, type FinderState, selectedSteps, type StepFinder} from './finder'
 import {NextStepActionButton} from './NextStepActionButton'
 import {toSuggestedTask} from './steps'
@@ -32,7 +32,7 @@ const READ_ONLY = {
 export function NextStepsResult({finder, state, workspaces}: NextStepsResultProps) {
   const themed = useThemedStyles(resultStyles)
   const {steps, selectedIds, addingTarget} = state
-  const texts = todayCopy.nextSteps
+  const texts = todayAiCopy.nextSteps
   const chosen = chosenWorkspace(state, workspaces)
   const selectedCount = selectedSteps(state).length
   const isAdding = addingTarget !== null

@@ -9,7 +9,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AiSheet} from '../aiSheet/AiSheet'
 import {AiSheetCard} from '../aiSheet/AiSheetCard'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 import {chosenWorkspace, type FinderState} from './finder'
 import {NextStepsInput} from './NextStepsInput'
 import {NextStepsResult} from './NextStepsResult'
@@ -29,7 +29,7 @@ export function NextStepsSheet(props: NextStepsSheetProps) {
   const colors = useColors()
   const {finder, state} = useStepFinder(props)
   const {phase, added} = state
-  const texts = todayCopy.nextSteps
+  const texts = todayAiCopy.nextSteps
   return (
     <AiSheet
       visible={visible}
@@ -79,7 +79,7 @@ export function NextStepsSheet(props: NextStepsSheetProps) {
 }
 
 function addedText({target, count, workspace}: NonNullable<FinderState['added']>) {
-  const {addedToToday, addedToProject} = todayCopy.nextSteps
+  const {addedToToday, addedToProject} = todayAiCopy.nextSteps
   const text = target === 'today' ? addedToToday(count) : addedToProject(count)
   return workspace ? `${text} · ${workspace.name}` : text
 }
@@ -87,7 +87,7 @@ function addedText({target, count, workspace}: NonNullable<FinderState['added']>
 function Header() {
   const themed = useThemedStyles(sheetStyles)
   const colors = useColors()
-  const {title, subtitle} = todayCopy.nextSteps
+  const {title, subtitle} = todayAiCopy.nextSteps
   return (
     <View style={styles.header}>
       <View style={themed.tile}>
@@ -106,7 +106,7 @@ function Header() {
 function Searching({workspace}: {workspace: Workspace | undefined}) {
   const themed = useThemedStyles(sheetStyles)
   const colors = useColors()
-  const {nextSteps, nextStepsLoading} = todayCopy
+  const {nextSteps, nextStepsLoading} = todayAiCopy
   return (
     <AiSheetCard
       picture={<ActivityIndicator size="large" color={colors.amber} />}

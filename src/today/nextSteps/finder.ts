@@ -8,7 +8,7 @@ import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
 import {requestFailureText} from '../aiSheet/requestFailureText'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 import {
   ALL_WORKSPACES,
   type NextStep,
@@ -94,7 +94,7 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
     const opening = openings
     if (!(await options.requestAiConsent(CONSENT)) || opening !== openings) return
     change({phase: 'loading', error: '', added: null})
-    const {findFailed} = todayCopy.nextSteps
+    const {findFailed} = todayAiCopy.nextSteps
     try {
       const steps = normalizeNextStepsResponse(await ask(kind === 'regenerate'))
       if (opening !== openings) return
@@ -112,7 +112,7 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
     if (steps.length === 0 || addingTarget !== null) return
     const {workspaces, onCreateTask} = options
     const chosen = chosenWorkspace(state.get(), workspaces)
-    const {noWorkspaceChosen, addFailed} = todayCopy.nextSteps
+    const {noWorkspaceChosen, addFailed} = todayAiCopy.nextSteps
     if (steps.some(step => projectIdOf(step, chosen) === null)) {
       return change({phase: 'error', error: noWorkspaceChosen})
     }

@@ -4,7 +4,7 @@ import {useAiConsent} from '@/auth/consent/context'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {askToSignIn} from '../aiSheet/askToSignIn'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 import {createStepFinder, type FinderOptions} from './finder'
 import type {NextStepsSheetProps} from './NextStepsSheet'
 
@@ -16,7 +16,7 @@ export function useStepFinder({visible, workspaces, onCreateTask}: NextStepsShee
     apiFetch,
     isAuthenticated,
     requestAiConsent,
-    askToSignIn: () => askToSignIn(todayCopy.auth.nextStepsNeedSignIn, startLogin),
+    askToSignIn: () => askToSignIn(todayAiCopy.auth.nextStepsNeedSignIn, startLogin),
     workspaces,
     onCreateTask,
   }

@@ -14,6 +14,7 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {ChipButton} from '../aiSheet/ChipButton'
 import {colorToRgba} from '../colorToRgba'
+import {todayAiCopy} from '../aiCopy'
 import {todayCopy} from '../copy'
 import {WishesField} from '../aiSheet/WishesField'
 import {getPlanModeTexts, PLAN_MODES, type PlanMode} from './modes'
@@ -38,7 +39,8 @@ interface PlanConfigProps {
 export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
   const themed = useThemedStyles(configStyles)
   const colors = useColors()
-  const {planSheet, planChips} = todayCopy
+  const {planSheet} = todayCopy
+  const {planChips} = todayAiCopy
   return (
     <>
       <View style={styles.words}>

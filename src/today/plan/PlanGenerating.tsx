@@ -6,6 +6,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AiSheetCard} from '../aiSheet/AiSheetCard'
+import {todayAiCopy} from '../aiCopy'
 import {todayCopy} from '../copy'
 
 export const PLAN_STEP_INTERVAL_MS = 700
@@ -27,7 +28,8 @@ function useProgress(lineCount: number) {
 export function PlanGenerating({onCancel}: {onCancel: () => void}) {
   const themed = useThemedStyles(progressStyles)
   const colors = useColors()
-  const {planSheet, generationSteps} = todayCopy
+  const {planSheet} = todayCopy
+  const {generationSteps} = todayAiCopy
   const current = useProgress(generationSteps.length)
   return (
     <AiSheetCard

@@ -1,4 +1,4 @@
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 
 /** In the order in which they are offered. The service knows fewer strategies than the user has modes. */
 export const PLAN_MODES = [
@@ -13,7 +13,7 @@ export type PlanMode = (typeof PLAN_MODES)[number]['id']
 export const findPlanMode = (id: PlanMode) =>
   PLAN_MODES.find(mode => mode.id === id) ?? PLAN_MODES[0]
 
-export const getPlanModeTexts = (id: PlanMode) => todayCopy.modes[findPlanMode(id).text]
+export const getPlanModeTexts = (id: PlanMode) => todayAiCopy.modes[findPlanMode(id).text]
 
 /** The mode in which a plan of this strategy opens again. */
 export const modeOfStrategy = (strategy: string | undefined): PlanMode =>

@@ -6,7 +6,7 @@ import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {keyValueStore} from '@/platform/keyValue'
 import {askToSignIn} from '../aiSheet/askToSignIn'
-import {todayCopy} from '../copy'
+import {todayAiCopy} from '../aiCopy'
 import {createPlanner, type PlannerOptions} from './planner'
 import type {TodayPlanSheetProps} from './TodayPlanSheet'
 
@@ -22,7 +22,7 @@ export function usePlanner({visible, ...sheet}: TodayPlanSheetProps) {
     apiFetch,
     isAuthenticated,
     requestAiConsent,
-    askToSignIn: () => askToSignIn(todayCopy.auth.planNeedsSignIn, startLogin),
+    askToSignIn: () => askToSignIn(todayAiCopy.auth.planNeedsSignIn, startLogin),
   }
   const [planner] = useState(() =>
     createPlanner({clock: systemClock, storage: keyValueStore}, latest),
