@@ -68,6 +68,9 @@ const listen = (server: Server, port: number) =>
     server.listen(port, '127.0.0.1', () => resolve((server.address() as AddressInfo).port))
   })
 
+/** Of the demo's life and of the browser: elsewhere its meetings would stand at other hours. */
+const TIME_ZONE = 'Europe/Berlin'
+
 export async function startWorld(options: WorldOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'tandeo-journey-'))
   const webServer = createAdaptorServer({
@@ -84,7 +87,7 @@ export async function startWorld(options: WorldOptions = {}) {
     origin: 'http://localhost',
     webOrigin: appOrigin,
   }
-  ensureDemoAccount(surroundings)
+  ensureDemoAccount({...surroundings, timeZone: TIME_ZONE})
   const service = createService({...surroundings, control: true})
   const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, apiServer)
@@ -107,7 +110,7 @@ export async function startWorld(options: WorldOptions = {}) {
   }
   const screenOptions = {
     locale: options.locale ?? 'ru-RU',
-    timezoneId: 'Europe/Berlin',
+    timezoneId: TIME_ZONE,
     colorScheme: options.colorScheme ?? ('light' as const),
     viewport: {width: options.width ?? 390, height: options.height ?? 844},
     hasTouch: options.hasTouch ?? false,
