@@ -96,6 +96,37 @@ test('a screen left open on a project that never reached the service still saves
   expect(device.outbox).toEqual([])
 })
 
+test('phases changed without a connection take back nothing that others did in the plan since', async () => {
+  const {world, device, onService} = await startDevice()
+  const phase = (id: string, fields: object = {}) => ({id, title: id, result: 'Dry', ...fields})
+  const {id} = world.request<Workspace>('POST', '/workspaces', {
+    name: 'Boat',
+    phases: ['hull', 'mast', 'sails'].map(name => phase(name)),
+  })
+  await world.clock.advance(1000)
+  device.setOnline(false)
+  const {result: _result, ...mast} = phase('mast', {title: 'Tall mast'})
+  await device.data.updateWorkspace({id, phases: [phase('hull'), mast, phase('sails')]})
+  const others = [
+    phase('hull', {title: 'Steel hull'}),
+    phase('mast', {plannedEnd: '2025-04-01'}),
+    phase('sails'),
+    phase('paint'),
+  ]
+  world.request('PATCH', `/workspaces/${id}`, {phases: others})
+
+  world.control.intercept({method: 'PATCH', path: '/workspaces/*', loses: 'reply'})
+  device.setOnline(true)
+  await world.clock.advance(15_000)
+  const changed = [others[0], {...mast, plannedEnd: '2025-04-01'}, others[2], others[3]]
+  expect(onService()[0]!.phases).toEqual(changed)
+  world.request('PATCH', `/workspaces/${id}`, {phases: others})
+  await world.clock.advance(30_000)
+  expect(onService()[0]!.phases).toEqual(others)
+  expect(device.data.workspaces[0]!.phases).toEqual(others)
+  expect(device.outbox).toEqual([])
+})
+
 test('a project that one may only look at stays as it is', async () => {
   const {device, core} = await startDevice()
   const members = [{userId: core.userId!, role: 'viewer' as const}]

@@ -140,8 +140,9 @@ export function createWorkspaceOperations(
       const {id} = change
       const payload = buildWorkspaceUpdatePayload(change)
       core.assertWorkspaceCanEdit(id)
+      const stored = find(id)
       const workspace = core.withLocalSync(
-        {...(find(id) as Workspace), ...payload, id, updatedAt: core.nowIso()},
+        {...(stored as Workspace), ...payload, id, updatedAt: core.nowIso()},
         'local',
       )
       core.update(({workspaces}) => ({
@@ -152,6 +153,7 @@ export function createWorkspaceOperations(
       if (isKnown) {
         outbox.enqueueChange('workspace', 'update', id, {
           payload: payload as Record<string, unknown>,
+          ...(payload.phases && {phasesBefore: stored?.phases}),
         })
       }
       return workspace

@@ -8,7 +8,8 @@ import {
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Note, OutboxItem, RecordKind, Task} from '../types'
+import type {Note, OutboxItem, RecordKind, Task, Workspace, WorkspacePhase} from '../types'
+import {rebasePhases} from './phases'
 import {
   getOutboxStatus,
   hasQueuedNoteContent,
@@ -181,14 +182,28 @@ export function createOutboxFlush(
     core.update({outbox: items.filter(one => !dropped.has(one))})
   }
 
-  async function send(item: OutboxItem, isCurrent: () => boolean) {
-    if (!item.wasSent) {
-      outbox.changeOutboxItem(item.id, {wasSent: true})
-      // From here on the change stays what it is, also across a restart.
-      await cache.save()
-      if (!isCurrent()) return undefined
+  /** The change of a project's phases as one of those that it has by now. */
+  async function rebase(
+    item: OutboxItem,
+    phasesBefore: readonly WorkspacePhase[],
+  ): Promise<Partial<OutboxItem>> {
+    const project = (await readRecord('workspace', item.localId)) as Workspace | null
+    if (!project?.phases) return {}
+    const phases = item.payload?.phases as WorkspacePhase[]
+    return {
+      payload: {...item.payload, phases: rebasePhases(project.phases, phasesBefore, phases)},
+      phasesBefore: project.phases,
     }
-    return sender.sendOutboxItem(item)
+  }
+
+  async function send(item: OutboxItem, isCurrent: () => boolean) {
+    if (item.wasSent) return sender.sendOutboxItem(item)
+    const rebased = item.phasesBefore && (await rebase(item, item.phasesBefore))
+    if (!isCurrent()) return undefined
+    outbox.changeOutboxItem(item.id, {...rebased, wasSent: true})
+    // From here on the change stays what it is, also across a restart.
+    await cache.save()
+    return isCurrent() ? sender.sendOutboxItem({...item, ...rebased}) : undefined
   }
 
   /** A note travels whole, so what was changed after the sent change may have gone along with it. */

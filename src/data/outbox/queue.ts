@@ -18,7 +18,10 @@ export interface Outbox {
     kind: OutboxKind,
     operation: OutboxOperation,
     localId: string,
-    change?: Pick<OutboxItem, 'payload' | 'serverUpdatedAt' | 'agentIdAfterCreate'>,
+    change?: Pick<
+      OutboxItem,
+      'payload' | 'serverUpdatedAt' | 'agentIdAfterCreate' | 'phasesBefore'
+    >,
   ) => void
   createOutboxId: (kind: OutboxKind, operation: OutboxOperation, localId: string) => string
   removeOutboxItem: (id: string) => void
@@ -233,6 +236,7 @@ export function createOutbox(core: StoreCore): Outbox {
         updatedAt: now,
         ...('serverUpdatedAt' in fields && {serverUpdatedAt: fields.serverUpdatedAt}),
         ...(fields.agentIdAfterCreate && {agentIdAfterCreate: fields.agentIdAfterCreate}),
+        ...(fields.phasesBefore && {phasesBefore: fields.phasesBefore}),
         attempts: 0,
       })
     },
