@@ -65,10 +65,12 @@ describe('a changed occurrence', () => {
   })
 
   test('follows its series into another project and out of it', () => {
-    const {owner, member, id, record} = startSeries()
+    const {owner, member, workspaceId, id, record} = startSeries()
     owner.request('PATCH', `/tasks/series/${id}`, {workspaceId: null})
     expect(owner.request('GET', `/tasks/${record.id}`)).toMatchObject({workspaceId: null})
     expect(member.call('GET', `/tasks/${record.id}`).status).toBe(404)
+    owner.request('PATCH', `/tasks/series/${id}`, {workspaceId})
+    expect(member.request('GET', `/tasks/${record.id}`)).toMatchObject({workspaceId})
   })
 })
 

@@ -98,6 +98,18 @@ test('the next page of conversations goes on where the last one ended, though on
   expect(next.nextCursor).toBeNull()
 })
 
+test('a long conversation is read from its newest messages', () => {
+  const {request, ask, pass} = startAnna()
+  const {sessionId} = ask({text: 'first'})
+  pass(60_000)
+  ask({requestId: 'r2', sessionId, text: 'second'})
+  pass(60_000)
+  const read = (query: string) =>
+    request<{role: string; text: string}[]>('GET', `/ai-chat/${sessionId}/messages${query}`)
+  expect(read('')).toHaveLength(4)
+  expect(read('?limit=2')).toMatchObject([{role: 'user', text: 'second'}, {role: 'assistant'}])
+})
+
 test('a project is judged by its dates, and all of them are summed up', () => {
   const {request} = startAnna()
   request('POST', '/workspaces', {name: 'Пусто'})
