@@ -69,10 +69,18 @@ test('without its own animation it reports as well', async () => {
 
 test('the close button asks the owner and hides nothing itself', async () => {
   await render(sheet(true))
+  await pass(1000)
   await fireEvent.press(screen.getByRole('button', {name: 'Close'}))
   await pass(1000)
   expect(onClose).toHaveBeenCalledTimes(1)
   expect(screen.getByText('body')).toBeTruthy()
+})
+
+test('the second of two quick taps presses nothing in the sheet that the first has opened', async () => {
+  await render(sheet(true))
+  await fireEvent.press(screen.getByRole('button', {name: 'Close'}))
+  await pass(1000)
+  expect(onClose).not.toHaveBeenCalled()
 })
 
 // The window of the tests is 1334 high.

@@ -39,6 +39,7 @@ import {ModalWindow} from './ModalWindow'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
+import {useAnswerable} from './useAnswerable'
 import {useBorrowedFocus} from './useBorrowedFocus'
 import {useKeyboardLift} from './useKeyboardLift'
 import {useLatestCallback} from './useLatestCallback'
@@ -192,6 +193,8 @@ function SheetWindow({
   const lift = useKeyboardLift()
   const {drag, panHandlers} = useSwipeToClose(visible, windowHeight, onClose)
   const window = useBorrowedFocus()
+  // The second of two quick taps on what opened it would close it again, or press what has come up there.
+  const isAnswerable = useAnswerable(visible)
 
   const compact =
     contentPaddingBottom === 'compact' ||
@@ -239,7 +242,7 @@ function SheetWindow({
     // The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet.
     <View ref={window} tabIndex={-1} style={styles.window}>
       <Animated.View style={[styles.tint, tintStyle]} />
-      <WindowBackdrop onPress={onClose} />
+      <WindowBackdrop onPress={isAnswerable ? onClose : undefined} />
       <Animated.View
         testID={testID}
         style={[
@@ -247,6 +250,7 @@ function SheetWindow({
           {maxHeight, marginBottom: lift},
           !compact && {minHeight: MIN_HEIGHT},
           fillSnapPoint && {height: maxHeight},
+          !isAnswerable && styles.deaf,
           panelStyle,
         ]}
       >
@@ -336,6 +340,7 @@ function useSwipeToClose(visible: boolean, windowHeight: number, onClose: () => 
 
 const styles = StyleSheet.create({
   fill: {flex: 1},
+  deaf: {pointerEvents: 'none'},
   window: {flex: 1, justifyContent: 'flex-end', outlineStyle: 'solid', outlineWidth: 0},
   tint: {
     ...StyleSheet.absoluteFill,

@@ -1,14 +1,14 @@
 import {useEffect, useState} from 'react'
 
-/** How long Android waits for the second tap of two. */
-const DOUBLE_TAP_MS = 300
+/** Within this time people tap twice what wants one tap. Nobody reads a question faster. */
+const DOUBLE_TAP_MS = 400
 
 /**
  * False for a moment after one question has taken another's place: its buttons lie under the same finger,
  * and the second tap of two would answer what nobody has read.
  */
-export function useAnswerable(question: string | number): boolean {
-  const [standing, setStanding] = useState<string | number | null>(null)
+export function useAnswerable(question: string | number | boolean): boolean {
+  const [standing, setStanding] = useState<string | number | boolean | null>(null)
   useEffect(() => {
     const timer = setTimeout(() => setStanding(question), DOUBLE_TAP_MS)
     return () => clearTimeout(timer)

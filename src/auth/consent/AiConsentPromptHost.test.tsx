@@ -53,6 +53,10 @@ const press = (target: Parameters<typeof fireEvent.press>[0]) =>
     await fireEvent.press(target)
   })
 const pass = (ms: number) => act(async () => jest.advanceTimersByTime(ms))
+async function start(feature: string) {
+  await press(screen.getByText(feature))
+  await pass(500)
+}
 
 beforeEach(() => {
   jest.useFakeTimers()
@@ -65,8 +69,8 @@ afterEach(() => jest.useRealTimers())
 
 test('two features share one sheet and go on only after it has closed', async () => {
   await render(app(null))
-  await press(screen.getByText('plan idle'))
-  await press(screen.getByText('voice idle'))
+  await start('plan idle')
+  await start('voice idle')
   expect(screen.getAllByText('Enable AI for this feature?')).toHaveLength(1)
 
   await press(screen.getByTestId('ai-consent-context-enable'))
@@ -81,7 +85,7 @@ test('two features share one sheet and go on only after it has closed', async ()
 
 test('who allows voice without AI is told so until the sheet has gone', async () => {
   await render(app(false))
-  await press(screen.getByText('voice idle'))
+  await start('voice idle')
   expect(screen.getByTestId('ai-voice-consent-enables-ai')).toBeTruthy()
   await press(screen.getByTestId('ai-voice-consent-allow'))
   expect(screen.getByTestId('ai-voice-consent-enables-ai')).toBeTruthy()
@@ -91,7 +95,7 @@ test('who allows voice without AI is told so until the sheet has gone', async ()
 
 test('a declined voice prompt leaves a word about it for five seconds', async () => {
   await render(app(true))
-  await press(screen.getByText('voice idle'))
+  await start('voice idle')
   expect(screen.queryByTestId('ai-voice-consent-enables-ai')).toBeNull()
   await press(screen.getByTestId('ai-voice-consent-cancel'))
   await pass(1000)
@@ -103,7 +107,7 @@ test('a declined voice prompt leaves a word about it for five seconds', async ()
 
 test('a prompt for the settings waits for their host, and goes with it', async () => {
   const {rerender} = await render(app(null))
-  await press(screen.getByText('switch idle'))
+  await start('switch idle')
   expect(screen.queryByTestId('ai-consent-context-sheet')).toBeNull()
   await rerender(app(null, <AiConsentPromptHost target="settings" />))
   expect(screen.getByTestId('ai-consent-context-sheet')).toBeTruthy()

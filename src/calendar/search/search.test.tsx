@@ -95,6 +95,8 @@ const result = (id: string, isStored: boolean): SmartSearchResult<{id: string}> 
   dateLabel: '',
 })
 
+afterEach(() => jest.useRealTimers())
+
 test('a found record is read whole before it opens, and an answer that comes too late is dropped', async () => {
   const opened: unknown[] = []
   const answers: ((results: SmartSearchResult<{id: string}>[]) => void)[] = []
@@ -114,7 +116,9 @@ test('a found record is read whole before it opens, and an answer that comes too
       />
     </ScreenFrame>
   )
+  jest.useFakeTimers()
   const {rerender} = await render(sheet(true))
+  await act(async () => jest.advanceTimersByTime(500))
   expect(answers).toHaveLength(0)
   await fireEvent.press(screen.getByTestId('tasks-smart-search-submit'))
   await act(async () => answers[0]!([result('stored', true), result('thin', false)]))

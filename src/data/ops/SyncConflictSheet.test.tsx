@@ -1,4 +1,4 @@
-import {fireEvent, render, screen} from '@testing-library/react-native'
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {textToContent} from '../model/noteContent'
 import type {Note, SyncConflict} from '../types'
@@ -12,6 +12,8 @@ const loaded: SyncConflict = {
   loading: false,
   error: null,
 }
+
+afterEach(() => jest.useRealTimers())
 
 test('each choice is offered once there is something to choose from, a copy only of a note', async () => {
   const chosen: string[] = []
@@ -33,9 +35,11 @@ test('each choice is offered once there is something to choose from, a copy only
     }
     return chosen.splice(0)
   }
+  jest.useFakeTimers()
   const view = await render(sheet({...loaded, remote: null, loading: true}), {
     wrapper: ScreenFrame,
   })
+  await act(async () => jest.advanceTimersByTime(500))
   expect(await pressAll()).toEqual([])
   await view.rerender(sheet(loaded))
   expect(screen.getByText('Ship')).toBeTruthy()
