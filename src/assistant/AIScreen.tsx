@@ -193,6 +193,8 @@ const styles = StyleSheet.create({
     height: CHAT_BUTTON_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
+    // For the ring of the keyboard's focus.
+    borderRadius: 24,
   },
   pressed: {opacity: 0.78},
 })

@@ -155,6 +155,8 @@ const styles = StyleSheet.create({
     height: AI_BUTTON_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
+    // For the ring of the keyboard's focus.
+    borderRadius: 24,
     zIndex: 2,
   },
   pressed: {opacity: 0.78},
