@@ -1,5 +1,11 @@
 import {AGENT_AVATAR_KEYS} from '@/data/ai/avatarKeys'
-import {isComplete, tasksAgentsReturnPath, toAgentInput} from './agentForm'
+import {
+  changeAgent,
+  formOfAgent,
+  isComplete,
+  tasksAgentsReturnPath,
+  toAgentInput,
+} from './agentForm'
 
 test('only an agent with a name and instructions can be saved, without the blanks around them', () => {
   const form = {name: ' Редактор ', instructions: '\nПиши просто ', avatar: AGENT_AVATAR_KEYS[4]!}
@@ -20,6 +26,17 @@ test('a picture from elsewhere is saved as the built-in one that the agent has e
   expect(toAgentInput({...form, avatar: 'https://example.com/two.png'}, 'agent-1').avatar).toBe(
     avatar,
   )
+})
+
+test('saving a new name leaves what another device wrote meanwhile', () => {
+  const blank = {id: 'agent-1', description: null, avatar: null, avatarUrl: null, workspaceId: null}
+  const filled = formOfAgent({...blank, name: 'Редактор', instructions: 'Пиши просто'})
+  const agent = {...blank, name: 'Корректор', instructions: 'Ищи опечатки'}
+  expect(changeAgent(agent, filled, {...filled, name: 'Автор'})).toEqual({
+    name: 'Автор',
+    instructions: 'Ищи опечатки',
+    avatar: filled.avatar,
+  })
 })
 
 test('the way back names the agent safely', () => {

@@ -15,10 +15,13 @@ export const newAgentForm = (): AgentForm => ({
   avatar: randomAgentAvatar(),
 })
 
-export const formOfAgent = ({name, instructions, avatar, avatarUrl}: AiAgent): AgentForm => ({
+export const formOfAgent = (
+  {name, instructions, avatar, avatarUrl}: AiAgent,
+  otherwise = randomAgentAvatar(),
+): AgentForm => ({
   name,
   instructions: instructions?.trim() ?? '',
-  avatar: avatar || avatarUrl || randomAgentAvatar(),
+  avatar: avatar || avatarUrl || otherwise,
 })
 
 export const isComplete = ({name, instructions}: AgentForm): boolean =>
@@ -26,6 +29,19 @@ export const isComplete = ({name, instructions}: AgentForm): boolean =>
 
 export const isSameForm = (one: AgentForm, other: AgentForm): boolean =>
   one.name === other.name && one.instructions === other.instructions && one.avatar === other.avatar
+
+/**
+ * An agent is saved whole. What the user left as the form was `filled` stays what another device has made of
+ * it since.
+ */
+export function changeAgent(agent: AiAgent, filled: AgentForm, form: AgentForm): AgentForm {
+  const now = formOfAgent(agent, filled.avatar)
+  return {
+    name: form.name === filled.name ? now.name : form.name,
+    instructions: form.instructions === filled.instructions ? now.instructions : form.instructions,
+    avatar: form.avatar === filled.avatar ? now.avatar : form.avatar,
+  }
+}
 
 export function toAgentInput(form: AgentForm, agentId: string | undefined): AiAgentInput {
   const name = form.name.trim()

@@ -2,11 +2,13 @@ import {useNavigation, usePreventRemove, useRouter} from 'expo-router'
 import {useEffect, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
+import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {
   type AgentForm,
+  changeAgent,
   formOfAgent,
   isComplete,
   isSameForm,
@@ -30,7 +32,8 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const [filled, setFilled] = useState(newAgentForm)
   const [form, setForm] = useState(filled)
   const readForm = useLatestCallback(() => form)
-  const loading = useLoading(agentId, loaded => {
+  const readAgent = useReadAgent()
+  const loading = useLoading(agentId, readAgent, loaded => {
     setFilled(loaded)
     setForm(loaded)
   })
@@ -75,6 +78,13 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
     isWorking.current = false
   }
 
+  async function save() {
+    if (!agentId) return createAiAgent(toAgentInput(form, agentId))
+    const agent = await readAgent(agentId)
+    const changed = agent ? changeAgent(agent, filled, form) : form
+    return updateAiAgent(agentId, toAgentInput(changed, agentId))
+  }
+
   const {updateFailed, createFailed, duplicateFailed, deleteFailed} = agentsCopy
   return {
     ...loading,
@@ -87,9 +97,8 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
     error,
     submit: () => {
       if (!isComplete(form)) return
-      const input = toAgentInput(form, agentId)
       void run(
-        () => (agentId ? updateAiAgent(agentId, input) : createAiAgent(input)),
+        save,
         failure => failureText(failure, agentId ? updateFailed : createFailed),
         savedId => {
           setAgentId(savedId)
@@ -115,10 +124,22 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   }
 }
 
-/** Reads the agent when the form opens and when the user tries again, never over what was typed. */
-function useLoading(agentId: string | undefined, onLoad: (form: AgentForm) => void) {
+/** Gives the agent as it is now, whatever another device wrote in it since it was last listed. */
+function useReadAgent() {
   const loadAiAgent = useDataSelector(data => data.loadAiAgent)
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
+  return async (agentId: string) => {
+    await loadAccountAiAgents({force: true}).catch(() => {})
+    return loadAiAgent(agentId)
+  }
+}
+
+/** Reads the agent when the form opens and when the user tries again, never over what was typed. */
+function useLoading(
+  agentId: string | undefined,
+  readAgent: (agentId: string) => Promise<AiAgent | null>,
+  onLoad: (form: AgentForm) => void,
+) {
   const [isLoading, setLoading] = useState(Boolean(agentId))
   const [loadError, setLoadError] = useState('')
   const load = useLatestCallback(async () => {
@@ -126,9 +147,7 @@ function useLoading(agentId: string | undefined, onLoad: (form: AgentForm) => vo
     setLoading(true)
     setLoadError('')
     try {
-      // The whole agent is saved: over an old copy, what another device wrote would be lost.
-      await loadAccountAiAgents({force: true}).catch(() => {})
-      const agent = await loadAiAgent(agentId)
+      const agent = await readAgent(agentId)
       if (agent) onLoad(formOfAgent(agent))
       else setLoadError(agentsCopy.loadFailed)
     } catch (error) {
