@@ -1,24 +1,28 @@
 import {useEffect, useState} from 'react'
 import {Modal, type ModalProps} from 'react-native'
-import {closeBeforeLeaving} from '@/platform/browserBack'
+import {deviceBackKey} from './backKey'
 import {createBackKeys} from './backKeys'
 import {BackKeyContext} from './useBackKey'
+import {useLatestCallback} from './useLatestCallback'
+
+interface ModalWindowProps extends Omit<ModalProps, 'onRequestClose'> {
+  onRequestClose?: () => void
+}
 
 /**
  * A window above the app. The platform tells only the window itself of the back key, which closes
  * what is open inside before it asks to close the window.
  */
-export function ModalWindow({onRequestClose, children, ...window}: ModalProps) {
+export function ModalWindow({onRequestClose, children, ...window}: ModalWindowProps) {
   const [backKeys] = useState(createBackKeys)
   const {visible = true} = window
-  useEffect(() => (visible ? closeBeforeLeaving() : undefined), [visible])
+  const goBack = useLatestCallback(() => {
+    if (!backKeys.press()) onRequestClose?.()
+  })
+  // In a browser the window hears of the key only once it has faded in.
+  useEffect(() => (visible ? deviceBackKey(goBack) : undefined), [visible, goBack])
   return (
-    <Modal
-      {...window}
-      onRequestClose={event => {
-        if (!backKeys.press()) void onRequestClose?.(event)
-      }}
-    >
+    <Modal {...window} onRequestClose={goBack}>
       <BackKeyContext value={backKeys.add}>{children}</BackKeyContext>
     </Modal>
   )

@@ -61,16 +61,14 @@ export function useSwitchedFocus(view: string, title?: ViewRef): ViewRef {
     if (lastShown.current === view) return
     lastShown.current = view
     const last = lastControls.current.get(view)
+    const element = elementOf(place)
+    if (!element || document.activeElement !== document.body) return
+    const start = elementOf(title) ?? element
+    focusStart(start)
+    if (!last) return
     // The rows of a list come with the next frame.
     const frame = requestAnimationFrame(() => {
-      const element = elementOf(place)
-      if (!element) return
-      const start = elementOf(title) ?? element
-      // Nobody has gone on from the start of the view that has left, or the focus went with it.
-      if (![start, document.body].includes(document.activeElement as HTMLElement)) return
-      const control = last && findAgain(element, last)
-      if (control) control.focus()
-      else focusStart(start)
+      if (document.activeElement === start) findAgain(element, last)?.focus()
     })
     return () => cancelAnimationFrame(frame)
   }, [view, title])
