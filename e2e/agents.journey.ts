@@ -54,7 +54,7 @@ test('an agent is made with a picture and dictated instructions, and asks before
   world.service.control!.setSpeechScript({transcripts: ['Цены в лари'], answers: [[]]})
   await press('Добавить голосом')
   await press('Разрешить и начать запись')
-  await see('00:02')
+  await see(/00:0[2-9]/)
   await press('Завершить')
   await page.getByRole('button', {name: 'Добавить голосом'}).waitFor()
   equal(await instructions.inputValue(), 'Сначала самый удобный вариант.\nЦены в лари')

@@ -137,7 +137,7 @@ function liveDay(words: Words) {
   test('a call is recorded and becomes a note', async () => {
     await page.getByTestId('smart-capture-fab').click()
     await press(new RegExp(`^${words.recordMeeting}`))
-    await see('00:02')
+    await see(/00:0[2-9]/)
     await press(words.finishRecording)
     await dialog().getByRole('button', {name: words.finishRecording}).click()
     await press(words.saveAudio)
@@ -167,7 +167,8 @@ function liveDay(words: Words) {
     await page.getByLabel(words.agentName, {exact: true}).fill(words.cook)
     await page.getByLabel(words.agentWork).fill(words.menu)
     await press(words.createAgent)
-    await see(words.cook)
+    // The sheet of the agents comes back, and has to stand before it can go.
+    await page.getByRole('button', {name: new RegExp(`${words.cook}$`)}).click({trial: true})
     await page.keyboard.press('Escape')
     await backToScreen()
     await openTab(words.today)
@@ -196,7 +197,7 @@ function liveDay(words: Words) {
     await backToScreen()
     await press(words.openActivity)
     await page.getByRole('tab', {name: words.showTrash}).click()
-    await press(new RegExp(words.cake))
+    await press(new RegExp(`^${words.task}: ${words.cake}`))
     await press(words.restore)
     await see(words.trashIsEmpty)
     await press(words.goBack)

@@ -206,7 +206,7 @@ const es: Words = {
   restore: 'Restaurar',
   trashIsEmpty: 'La papelera está vacía',
   goBack: 'Volver',
-  openSettings: 'Abrir ajustes',
+  openSettings: 'Abrir los ajustes',
   signOut: 'Cerrar sesión',
   confirmSignOut: 'Cerrar sesión',
   she: 'Olga',
