@@ -6,6 +6,7 @@ import Phone from 'lucide-react-native/icons/phone'
 import Share2 from 'lucide-react-native/icons/share-2'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {Pill} from '@/ui/kit/Pill'
+import {namedGroup} from '@/ui/namedGroup'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -40,7 +41,11 @@ export function BookingLinkRow({
   const Icon = type === 'call' ? Phone : CalendarDays
   const {types, modes} = bookingCopy
   return (
-    <View testID="booking-link" style={[styles.card, !isActive && styles.past]}>
+    <View
+      {...namedGroup(title)}
+      testID="booking-link"
+      style={[styles.card, !isActive && styles.past]}
+    >
       <View style={styles.head}>
         <View style={styles.icon}>
           <Icon size={18} color={colors.amber} />
