@@ -116,6 +116,7 @@ test('a search reads the document and the dates, and follows a changed project n
   } as const
   const note = makeNote({
     workspaceId: 'w',
+    workspace: makeWorkspace('w', 'Home'),
     content: content as unknown as Note['content'],
     createdAt: at(2019, 5, 4),
   })

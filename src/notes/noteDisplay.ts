@@ -60,8 +60,8 @@ export function resolveFeedWorkspace(
   note: Note,
   workspaces: readonly Workspace[],
 ): Workspace | null {
-  const workspace =
-    note.workspace ??
-    (note.workspaceId ? workspaces.find(({id}) => id === note.workspaceId) : undefined)
+  // What came with the note may have got another name since.
+  const workspaceId = note.workspace?.id ?? note.workspaceId
+  const workspace = workspaces.find(({id}) => id === workspaceId) ?? note.workspace
   return workspace && !isNoWorkspaceName(workspace.name) ? workspace : null
 }
