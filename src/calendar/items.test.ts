@@ -111,7 +111,8 @@ test('a day begins with what takes all of it, then goes by start and title', () 
 })
 
 test('a project that was renamed shows on the items of unchanged events', () => {
-  const event = {id: 'e', title: '', date: '2026-05-03', workspaceId: 'w'}
+  const workspace = {id: 'w', name: 'As it was'}
+  const event = {id: 'e', title: '', date: '2026-05-03', workspaceId: 'w', workspace}
   const nameOf = (name: string) =>
     buildCalendarItems({events: [event], tasks: [], workspaces: [{id: 'w', name}]})[0]!.workspace
       ?.name

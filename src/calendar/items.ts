@@ -217,7 +217,9 @@ export function buildCalendarItems({
     record: Item,
     layOut: (record: Item, workspace: Workspace | null) => CalendarItem[],
   ) => {
-    const workspace = record.workspace ?? workspacesById.get(record.workspaceId ?? '') ?? null
+    // What came with the record may have got another name or colour since.
+    const workspaceId = record.workspace?.id ?? record.workspaceId ?? ''
+    const workspace = workspacesById.get(workspaceId) ?? record.workspace ?? null
     let layout = known.get(record)
     if (layout?.workspace !== workspace) {
       layout = {workspace, items: layOut(record, workspace)}

@@ -127,8 +127,8 @@ export function resolveSearchResults<Item extends CalendarEvent | Task | Note>(
         id,
         title: oneLine(found.title ?? hit.title) || searchCopy.untitled,
       } as unknown as Item)
-    const workspaceId = record.workspaceId ?? hit.workspaceId
-    const workspace = record.workspace ?? workspaces.find(one => one.id === workspaceId)
+    const workspaceId = record.workspace?.id ?? record.workspaceId ?? hit.workspaceId
+    const workspace = workspaces.find(one => one.id === workspaceId) ?? record.workspace
     results.set(id, {
       id,
       record,
