@@ -27,7 +27,7 @@ export function LegalLink({
       accessibilityLabel={label}
       hitSlop={8}
       onPress={() => void links.openUrl(address).catch(() => undefined)}
-      style={({pressed}) => pressed && {opacity: 0.72}}
+      style={({pressed}) => [{maxWidth: '100%'}, pressed && {opacity: 0.72}]}
     >
       <Text
         style={{

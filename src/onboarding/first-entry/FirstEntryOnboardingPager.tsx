@@ -54,6 +54,7 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
   const shared = {compact, choices, flow, goToPage}
   return (
     <ModalWindow
+      aria-label={firstEntryCopy.progress(page + 1, PAGE_COUNT)}
       visible
       animationType="none"
       statusBarTranslucent
@@ -63,7 +64,7 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
       }}
     >
       {/* The keyboard's focus starts here, not on the way out. */}
-      <View tabIndex={-1} style={styles.window}>
+      <View role="group" tabIndex={-1} style={styles.window}>
         <SafeAreaView edges={['top', 'bottom']} style={styles.content}>
           <View style={styles.column}>
             <Header page={page} onBack={canGoBack ? goBack : undefined} />

@@ -3,6 +3,7 @@ import {useRef, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {systemCopy} from '@/i18n/systemCopy'
 import {CompletionBurst} from '@/ui/CompletionBurst'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useTaskCompletionColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -71,7 +72,7 @@ export function OnboardingTaskCard({
         {completed && <Check size={12} strokeWidth={3} color={completion.check} />}
         {isCompleting && <CompletionBurst onEnd={finish} />}
       </Pressable>
-      <Text
+      <ShortText
         testID={`onboarding-step-${step}-title`}
         numberOfLines={2}
         style={[
@@ -84,7 +85,7 @@ export function OnboardingTaskCard({
         ]}
       >
         {title}
-      </Text>
+      </ShortText>
       {!completed && onStart && (
         <Pressable
           testID={`onboarding-step-${step}-open`}
