@@ -77,6 +77,19 @@ test('a tap, a screen reader and the arrow keys choose a row', async () => {
   expect(chosen.mock.calls.flat()).toEqual([45, 50, 55, 50])
 })
 
+test('a slow device that pauses on the way to the chosen row chooses no other', async () => {
+  await render(<Wheel first={10} />)
+  await pass(0)
+  await step('increment')
+  await scroll(85)
+  await pass(500)
+  expect(chosen.mock.calls).toEqual([[15]])
+  // What the user turns after it counts again.
+  await scroll(190)
+  await pass(500)
+  expect(chosen).toHaveBeenLastCalledWith(25)
+})
+
 test('a value that the wheel lacks stays until the wheel is moved', async () => {
   await render(<Wheel first={7} />)
   await scroll(0)

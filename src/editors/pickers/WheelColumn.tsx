@@ -46,6 +46,7 @@ export function WheelColumn({
   /** Steps that follow each other faster than the owner draws add up. */
   const latest = useRef(selected)
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const isGliding = useRef(false)
   // A browser still reports the end of a wheel that has gone, and at its very top.
   const isThere = useRef(false)
   useEffect(() => {
@@ -77,10 +78,20 @@ export function WheelColumn({
     latest.current = value
     onChange(value)
   }
+  /** To a row that was named: where a slow device pauses on the way there is nobody's choice. */
+  const glideTo = (wanted: number) => {
+    const before = row.current
+    moveTo(wanted)
+    isGliding.current = row.current !== before
+  }
   const settle = useLatestCallback((offset: number) => {
     if (!isThere.current) return
+    const wasGliding = isGliding.current
+    isGliding.current = false
     // Also the wheel's own way to a row ends here, and must not choose that row a second time.
-    if (Math.abs(offset - row.current * ROW_HEIGHT) >= 1) moveTo(Math.round(offset / ROW_HEIGHT))
+    if (Math.abs(offset - row.current * ROW_HEIGHT) < 1) return
+    if (wasGliding) scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: false})
+    else moveTo(Math.round(offset / ROW_HEIGHT))
   })
   const settleNow = ({nativeEvent}: ScrollEvent) => settle(nativeEvent.contentOffset.y)
   const settleSoon = ({nativeEvent}: ScrollEvent) => {
@@ -88,7 +99,7 @@ export function WheelColumn({
     pause.current = setTimeout(settle, SETTLE_MS, nativeEvent.contentOffset.y)
   }
   const step = useLatestCallback((direction: 1 | -1) =>
-    moveTo(Math.max(0, values.indexOf(latest.current)) + direction),
+    glideTo(Math.max(0, values.indexOf(latest.current)) + direction),
   )
 
   return (
@@ -117,6 +128,9 @@ export function WheelColumn({
         decelerationRate="fast"
         scrollEventThrottle={16}
         onScroll={settleSoon}
+        onScrollBeginDrag={() => {
+          isGliding.current = false
+        }}
         onScrollEndDrag={event => {
           // A flick isn't over yet.
           if (!event.nativeEvent.velocity?.y) settleNow(event)
@@ -128,7 +142,7 @@ export function WheelColumn({
         {values.map((value, at) => (
           <Text
             key={value}
-            onPress={() => moveTo(at)}
+            onPress={() => glideTo(at)}
             style={[themed.value, value === selected && themed.valueSelected]}
           >
             {String(value).padStart(2, '0')}
