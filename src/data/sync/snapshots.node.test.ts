@@ -301,3 +301,27 @@ test('a change of a recording loads everything anew, one of unknown kind only mo
   expect(core.get().cursor).toBe('c2')
   expect(titles(device.data.notes)).toEqual(['Call'])
 })
+
+test('news is looked at again when the change that lies over it is settled, and not for every other one', async () => {
+  const ids = Array.from({length: 50}, (_, number) => `task ${number}`)
+  const {device, core, applySyncChanges} = await start({tasks: ids.map(id => task(id))})
+  device.setOnline(false)
+  for (const id of ids) await device.data.updateTask({id, title: 'Mine'})
+  let looks = 0
+  const news = {
+    description: 'Theirs',
+    get updatedAt() {
+      looks += 1
+      return at(30)
+    },
+  }
+  applySyncChanges({changes: ids.map(id => change('task', id, news))})
+  await settle()
+  looks = 0
+  for (const {id} of device.outbox) {
+    core.update(({outbox}) => ({outbox: outbox.filter(item => item.id !== id)}))
+    await settle()
+  }
+  expect(looks).toBeLessThan(ids.length * 10)
+  expect(device.data.tasks.every(({description}) => description === 'Theirs')).toBe(true)
+})

@@ -1,3 +1,4 @@
+import {findRecord} from '../context'
 import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
 import {isRecord} from '@/auth/api/errors'
 import {recordsIn} from '../model/lists'
@@ -20,10 +21,11 @@ import {applyOutboxToEntities} from '../outbox/project'
 import {isNotFoundError} from '../outbox/send'
 import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
 import {isLocallyDeletedSeries} from '../recurrence/tombstones'
-import type {StoreCore} from '../store/core'
+import type {StoreCore, StoreState} from '../store/core'
 import type {
   CalendarEvent,
   Note,
+  OutboxItem,
   RecordKind,
   SyncedRecord,
   Task,
@@ -120,6 +122,16 @@ function readChange(change: SyncChange) {
   }
 }
 
+/** Those that the other queue lacks, or has otherwise. A try that failed makes no difference. */
+function listMissing(items: readonly OutboxItem[], others: readonly OutboxItem[]): OutboxItem[] {
+  const byId = new Map(others.map(item => [item.id, item]))
+  return items.filter(item => {
+    const other = byId.get(item.id)
+    const {localId, payload, wasSent} = item
+    return other?.localId !== localId || other.payload !== payload || other.wasSent !== wasSent
+  })
+}
+
 interface SnapshotNeeds extends Pick<Refresh, 'refreshAll'> {
   sender: OutboxSender
   runs: TaskRuns
@@ -135,10 +147,17 @@ export function createSnapshots(
   /** Records whose delete the connection has reported, so that it may bring them back. */
   const reported = new Set<string>()
   /**
-   * Changes to look at again once the queue or the pending delete has changed: those of records that
-   * can't be shown yet, and those that lie under a change of this device. Its confirmation may be older.
+   * By record, changes to look at again once the queue or the pending delete has changed: those of records
+   * that can't be shown yet, and those that lie under a change of this device. Its confirmation may be older.
    */
-  let waiting: SyncChange[] = []
+  const waiting = new Map<string, SyncChange[]>()
+  const isWaiting = (id: string) => Boolean(waiting.get(id)?.length)
+  const kindOfWaiting = (id: string) => readChange(waiting.get(id)?.[0] ?? {}).kind
+  function wait(id: string, change: SyncChange) {
+    const earlier = waiting.get(id)
+    if (earlier) earlier.push(change)
+    else waiting.set(id, [change])
+  }
 
   /**
    * A record whose delete can still be undone stays away until that is settled, and its subtasks with
@@ -157,8 +176,7 @@ export function createSnapshots(
         return true
       }
     }
-    const isWaiting = waiting.some(earlier => readChange(earlier).id === id)
-    return isWaiting || isUnconfirmedCreate(outbox, kind, payload, lists[COLLECTIONS[kind]])
+    return isWaiting(id) || isUnconfirmedCreate(outbox, kind, payload, lists[COLLECTIONS[kind]])
   }
 
   /** A change of a deleted note brings it back, and only the service knows which of the two came first. */
@@ -239,9 +257,9 @@ export function createSnapshots(
   function applyChange(lists: RecordLists, change: SyncChange): RecordLists {
     const {kind, id, isDelete, payload} = readChange(change)
     if (!kind || !id) return lists
-    if (isDelete) waiting = waiting.filter(earlier => readChange(earlier).id !== id)
+    if (isDelete) waiting.delete(id)
     const isHidden = !isDelete && hasToWait(lists, kind, id, payload)
-    if (isHidden || isUnsettled(kind, id)) waiting.push(change)
+    if (isHidden || isUnsettled(kind, id)) wait(id, change)
     if (isHidden) return lists
     if (!isDelete) return applyRecord(lists, kind, id, payload)
     core.confirmed.learnDelete(kind, id)
@@ -277,17 +295,42 @@ export function createSnapshots(
     if (plain.length < changes.length) void refreshAll()
   }
 
+  let seen: Pick<StoreState, 'pendingDelete' | 'outbox'> = core.get()
+
+  /** The records of which something waits and for which what has changed since the last look can matter. */
+  function findAffected(): string[] {
+    const {pendingDelete, outbox} = core.get()
+    const changed = [...listMissing(seen.outbox, outbox), ...listMissing(outbox, seen.outbox)]
+    /** Of these kinds any record may have been hidden by what has changed, not only the one that it names. */
+    const kinds = new Set<string | null | undefined>()
+    if (pendingDelete !== seen.pendingDelete) {
+      kinds.add(seen.pendingDelete?.kind).add(pendingDelete?.kind)
+    }
+    for (const item of changed) {
+      const isDelete = item.operation === 'delete'
+      if (isDelete || isCreatedByKey(item)) kinds.add(item.kind.replace('Series', ''))
+    }
+    seen = {pendingDelete, outbox}
+    const ids = new Set(changed.map(({localId}) => localId))
+    return kinds.size === 0
+      ? [...ids].filter(isWaiting)
+      : [...waiting.keys()].filter(id => ids.has(id) || kinds.has(kindOfWaiting(id)))
+  }
+
   core.watch(
     () => [core.get().pendingDelete, core.get().outbox],
     () => {
-      if (waiting.length === 0) return
-      const changes = waiting
-      waiting = []
+      const ids = findAffected()
+      if (ids.length === 0) return
+      const changes = ids.flatMap(id => waiting.get(id)!)
+      // Those that have to wait on keep their place.
+      for (const id of ids) waiting.set(id, [])
       applyChanges(changes, null)
+      for (const id of ids) if (!isWaiting(id)) waiting.delete(id)
     },
   )
   core.onReset(() => {
-    waiting = []
+    waiting.clear()
     reported.clear()
   })
 
@@ -298,11 +341,11 @@ export function createSnapshots(
   const snapshots: Snapshots = {
     storeCursor,
     holdBack: (kind, record) =>
-      void waiting.push({entityType: kind, entityId: record.id, payload: record}),
+      wait(record.id, {entityType: kind, entityId: record.id, payload: record}),
     isHoldingBack: () =>
-      waiting.some(change => {
-        const {kind, id} = readChange(change)
-        return kind && !findIn(core.get(), kind, id)
+      [...waiting.keys()].some(id => {
+        const kind = kindOfWaiting(id)
+        return kind && !findRecord(core.get(), kind, id)
       }),
     markConnection() {
       connectionMark = core.confirmed.mark()
