@@ -138,7 +138,8 @@ test('Escape leads one level up, and the keyboard’s focus back to the row that
   await focused('Профиль')
   await press('Способы входа')
   await press('Google')
-  await says('Подключить')
+  // The way back to the list, which stands only above what a row has opened.
+  await page.getByRole('dialog').getByRole('button', {name: 'Способы входа', exact: true}).waitFor()
   await page.keyboard.press('Escape')
   await focused('Google')
   await page.keyboard.press('Escape')

@@ -62,8 +62,11 @@ export function useSwitchedFocus(view: string, title?: ViewRef): ViewRef {
     lastShown.current = view
     const last = lastControls.current.get(view)
     const element = elementOf(place)
-    if (!element || document.activeElement !== document.body) return
+    if (!element) return
     const start = elementOf(title) ?? element
+    // The focus went with the view that has left, or had not gone on from its start.
+    const focused = document.activeElement
+    if (focused !== document.body && focused !== start) return
     focusStart(start)
     if (!last) return
     // The rows of a list come with the next frame.
