@@ -3,6 +3,13 @@ import type {CreateAppUrl, Links} from './types'
 /** An address "arrives" in a browser as this event, which a test can send. */
 const ARRIVAL = 'tandeo-url'
 
+type Message = MessageEvent<{type?: unknown; url?: unknown} | null>
+
+/** The provider's page may answer while the app still starts, and says it only once. */
+const early: Message[] = []
+const keep = (event: Message) => void early.push(event)
+window.addEventListener('message', keep)
+
 export const links: Links = {
   getInitialUrl: async () => window.location.href,
   subscribe(listener) {
@@ -11,7 +18,7 @@ export const links: Links = {
       if (typeof url === 'string') listener(url)
     }
     // The provider's page answers an app that was loaded anew meanwhile: nobody waits for it there.
-    const onMessage = ({data, source}: MessageEvent<{type?: unknown; url?: unknown} | null>) => {
+    const onMessage = ({data, source}: Message) => {
       if (data?.type !== 'tandeo-auth-redirect' || typeof data.url !== 'string') return
       if (source && 'close' in source) (source as Window).close()
       listener(data.url)
@@ -20,6 +27,8 @@ export const links: Links = {
     }
     window.addEventListener(ARRIVAL, onArrival)
     window.addEventListener('message', onMessage)
+    window.removeEventListener('message', keep)
+    early.splice(0).forEach(onMessage)
     return () => {
       window.removeEventListener(ARRIVAL, onArrival)
       window.removeEventListener('message', onMessage)
