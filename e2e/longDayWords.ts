@@ -1,6 +1,6 @@
 /** What the person of the long day reads and presses, and what she says and writes, in each language. */
 
-const ru = {
+export const ru = {
   locale: 'ru-RU',
   // The app's words
   register: 'Зарегистрироваться',
@@ -77,7 +77,7 @@ const ru = {
 
 export type Words = typeof ru
 
-const en: Words = {
+export const en: Words = {
   locale: 'en-US',
   register: 'Register',
   name: 'Name',
@@ -150,7 +150,7 @@ const en: Words = {
   flowers: 'Buy flowers',
 }
 
-const es: Words = {
+export const es: Words = {
   locale: 'es-ES',
   register: 'Regístrate',
   name: 'Nombre',
@@ -222,5 +222,3 @@ const es: Words = {
   menu: 'Inventa menús.',
   flowers: 'Comprar flores',
 }
-
-export const languages = [ru, en, es]

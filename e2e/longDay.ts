@@ -1,12 +1,10 @@
-/** One day with the whole app, as a newcomer would live it, in each of its languages. */
-import {after, before, describe, test} from 'node:test'
+/** One day with the whole app, as a newcomer would live it; each language has a journey of its own. */
+import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {languages, type Words} from './longDayWords'
+import type {Words} from './longDayWords'
 import {enter, finish, openEmailForm, signIn, signUp, startWorld, type World} from './world'
 
-for (const words of languages) describe(`a day in ${words.locale}`, () => liveDay(words))
-
-function liveDay(words: Words) {
+export function liveDay(words: Words) {
   const olga = {email: 'olga@example.com', password: 'long-day-2026', name: words.she}
   const anna = {email: 'anna@example.com', password: 'long-day-2026', name: words.friend}
 

@@ -1,0 +1,4 @@
+import {liveDay} from './longDay'
+import {en} from './longDayWords'
+
+liveDay(en)

@@ -1,0 +1,4 @@
+import {liveDay} from './longDay'
+import {ru} from './longDayWords'
+
+liveDay(ru)

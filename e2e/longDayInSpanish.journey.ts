@@ -1,0 +1,4 @@
+import {liveDay} from './longDay'
+import {es} from './longDayWords'
+
+liveDay(es)
