@@ -110,7 +110,10 @@ module.exports = {
       },
     },
     // The test runner waits for its tests by itself.
-    {files: ['e2e/**/*.journey.ts'], rules: {'typescript/no-floating-promises': 'off'}},
+    {
+      files: ['e2e/**/*.journey.ts', 'e2e/longDay.ts'],
+      rules: {'typescript/no-floating-promises': 'off'},
+    },
   ],
   ignorePatterns: ['node_modules', 'android', 'dist', 'assets'],
 }

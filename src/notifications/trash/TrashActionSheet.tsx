@@ -71,7 +71,7 @@ interface ItemDetailsProps {
 
 function ItemDetails({item, error, onErrorShown}: ItemDetailsProps) {
   const styles = useThemedStyles(sheetStyles)
-  const {kind, context = trashCopy.personal, deletedAt} = item
+  const {kind, context, deletedAt} = item
   const {deletedLabel, purgeLabel} = trashDateLabels(deletedAt)
   return (
     <View style={styles.content}>
@@ -83,7 +83,7 @@ function ItemDetails({item, error, onErrorShown}: ItemDetailsProps) {
             {itemTitle(item)}
           </Text>
           <Text numberOfLines={1} style={styles.text}>
-            {context}
+            {context ?? trashCopy.personal}
           </Text>
         </View>
       </View>

@@ -17,7 +17,7 @@ interface TrashRowProps {
 export function TrashRow({item, onPress}: TrashRowProps) {
   const {faint} = useColors()
   const styles = useThemedStyles(rowStyles)
-  const {kind, resource, id, context = trashCopy.personal} = item
+  const {kind, resource, id, context} = item
   const {deletedLabel, purgeLabel} = trashDateLabels(item.deletedAt)
   const type = trashCopy.types[kind]
   const title = itemTitle(item)
@@ -35,7 +35,7 @@ export function TrashRow({item, onPress}: TrashRowProps) {
           {title}
         </Text>
         <Text numberOfLines={1} style={styles.text}>
-          {type} · {context}
+          {type} · {context ?? trashCopy.personal}
         </Text>
         <Text numberOfLines={1} style={[styles.text, styles.deleted]}>
           {deletedLabel}
