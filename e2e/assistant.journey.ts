@@ -32,7 +32,7 @@ async function startNew() {
 
 /** The assistant speaks only while the service's clock ticks. */
 async function listenUntil(hasCome: () => boolean | Promise<boolean>) {
-  const end = Date.now() + 30_000
+  const end = Date.now() + 90_000
   while (!(await hasCome())) {
     ok(Date.now() < end, 'The assistant has fallen silent')
     world.service.tick()

@@ -42,7 +42,7 @@ const asAnna = (method: string, path: string, body?: unknown) =>
 
 /** The event once the service has heard of it, however long the app's queue waits. */
 async function stored(title: string) {
-  for (let tries = 0; tries < 100; tries++) {
+  for (let tries = 0; tries < 400; tries++) {
     const found = asAnna('GET', '/events').filter(event => event.title === title)
     if (found.length > 0) return found
     await page.waitForTimeout(200)

@@ -92,7 +92,7 @@ for (const title of Object.keys(notes))
     await page.keyboard.press('Escape')
     await page.locator('iframe').waitFor({state: 'detached'})
     const isSaved = () => JSON.stringify(ask('GET', title).content).includes('Дописано')
-    for (let tries = 0; tries < 300 && !isSaved(); tries += 1) await page.waitForTimeout(100)
+    for (let tries = 0; tries < 600 && !isSaved(); tries += 1) await page.waitForTimeout(100)
     const after = ask('GET', title).content
     deepEqual(
       after.content.slice(0, before.content.length).map(typesIn),

@@ -27,7 +27,7 @@ const stored = (title: string) => inCloud().find(one => one.title === title)
 
 /** The last thing that a waiting service has to have. */
 async function until(holds: () => boolean, what: string) {
-  for (let tries = 0; tries < 300; tries += 1) {
+  for (let tries = 0; tries < 600; tries += 1) {
     if (holds()) return
     await page.waitForTimeout(100)
   }

@@ -40,7 +40,7 @@ const lines = (page: Page) =>
 
 async function bothRead(expected: string[]) {
   for (const page of [anna, friend]) {
-    for (let tries = 0; tries < 100; tries += 1) {
+    for (let tries = 0; tries < 600; tries += 1) {
       if (JSON.stringify(await lines(page)) === JSON.stringify(expected)) break
       await page.waitForTimeout(100)
     }

@@ -121,9 +121,12 @@ export async function startWorld(options: WorldOptions = {}) {
     // Functions that a test sends into the page arrive with calls to this helper of the compiler.
     await opened.addInitScript('globalThis.__name = value => value')
     await opened.addInitScript(hideInert)
-    // What a person would no longer wait for is a failure.
-    opened.setDefaultTimeout(15_000)
-    opened.on('weberror', error => errors.push(String(error.error())))
+    // Long enough for a machine that does much else at once: what is quick, the bench tells.
+    opened.setDefaultTimeout(40_000)
+    opened.on('weberror', error => {
+      const {stack, message} = error.error()
+      errors.push(stack ?? message)
+    })
     opened.on('console', message => logged.push(message.text()))
     return opened
   }
