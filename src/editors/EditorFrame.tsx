@@ -38,7 +38,8 @@ export function EditorFrame({
   const presentation = {
     title,
     visible,
-    onClose: picker ? onClosePicker : onLeave,
+    // A press beside the panel hands its event over, which an editor would take for what to do next.
+    onClose: () => (picker ? onClosePicker() : onLeave()),
     overlay: picker,
   }
   const fields = (

@@ -121,6 +121,15 @@ test('a save that fails says why and keeps the text', async () => {
   expect(onClose).not.toHaveBeenCalled()
 })
 
+test('a press beside the editor closes it, and does nothing else', async () => {
+  await open({event: race})
+  const [around] = screen.container.queryAll(
+    ({props}) => props.focusable === false && props.onClick,
+  )
+  await fireEvent.press(around!, {nativeEvent: {}})
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
 test('the back key leaves a picker, then a text, then the editor', async () => {
   await open({event: race})
   await openChip('Location')
