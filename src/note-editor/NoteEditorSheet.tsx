@@ -114,6 +114,7 @@ function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
           <View style={[styles.toolbar, {bottom: bottomInset}]}>
             <NoteBlocksToolbar
               editor={model.page.editor}
+              noteId={model.note.id}
               canEdit={model.canEdit}
               onObstructionHeightChange={setObstruction}
               onUnfinishedChange={model.setUnfinished}

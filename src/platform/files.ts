@@ -1,9 +1,22 @@
 import type {Files} from './types'
 
+/** The system may clear the cache, where other files stand. */
+async function openKept() {
+  const {Directory, File, Paths} = await import('expo-file-system')
+  const folder = new Directory(Paths.document, 'kept')
+  folder.create({idempotent: true})
+  const find = (beginning: string) =>
+    folder.list().filter(entry => entry instanceof File && entry.name.startsWith(beginning))
+  return {folder, find: find as (beginning: string) => InstanceType<typeof File>[]}
+}
+/** The names of the kept files that somebody sees to. */
+const inUse = new Set<string>()
+
 export const files: Files = {
-  async create(name, {headLength}) {
+  async create(name, {headLength, isKept}) {
     const {File, Paths} = await import('expo-file-system')
-    const file = new File(Paths.cache, name)
+    if (isKept) inUse.add(name)
+    const file = new File(isKept ? (await openKept()).folder : Paths.cache, name)
     file.create({overwrite: true})
     const handle = file.open()
     handle.writeBytesSync(new Uint8Array(headLength))
@@ -20,6 +33,30 @@ export const files: Files = {
         file.delete()
       },
     }
+  },
+  async recover(beginning, {headLength, createHead}) {
+    for (const file of (await openKept()).find(beginning)) {
+      if (inUse.has(file.name)) continue
+      inUse.add(file.name)
+      const contentLength = file.size - headLength
+      if (contentLength <= 0) {
+        file.delete()
+        continue
+      }
+      const handle = file.open()
+      handle.offset = 0
+      handle.writeBytesSync(createHead(contentLength))
+      handle.close()
+      return {uri: file.uri, contentLength}
+    }
+    return null
+  },
+  async release(uri) {
+    const {File} = await import('expo-file-system')
+    inUse.delete(new File(uri).name)
+  },
+  async removeKept(beginning) {
+    for (const file of (await openKept()).find(beginning)) file.delete()
   },
   /** React Native's own `fetch` sends such a part from the disk; the build chooses it in `.env`. */
   async addToForm(form, field, file) {

@@ -1,15 +1,60 @@
+import {claim, keptPieces} from './keptPieces.web'
 import type {Files} from './types'
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+/** The names of finished files that are also kept in the browser's storage, by their addresses. */
+const keptNames = new Map<string, string>()
+/** The names of the kept files that somebody in this page sees to. */
+const inUse = new Set<string>()
+
+function finish(parts: Bytes[], type: string, keptName?: string) {
+  const uri = URL.createObjectURL(new Blob(parts, {type}))
+  if (keptName !== undefined) keptNames.set(uri, keptName)
+  return uri
+}
 
 /** A page has no disk: its files stay in memory, each under an address of its own. */
 export const files: Files = {
-  async create(_name, {type}) {
-    const parts: BlobPart[] = []
-    return {
-      append: bytes => void parts.push(bytes as Uint8Array<ArrayBuffer>),
-      finish: head =>
-        URL.createObjectURL(new Blob([head as Uint8Array<ArrayBuffer>, ...parts], {type})),
-      discard: () => void (parts.length = 0),
+  async create(name, {type, isKept}) {
+    const parts: Bytes[] = []
+    if (isKept) {
+      inUse.add(name)
+      await claim(name)
     }
+    return {
+      append(bytes) {
+        // Without the storage the file still lasts as long as the page.
+        if (isKept) keptPieces.add(name, parts.length, bytes).catch(() => {})
+        parts.push(bytes as Bytes)
+      },
+      finish: head => finish([head as Bytes, ...parts], type, isKept ? name : undefined),
+      discard() {
+        parts.length = 0
+        if (isKept) keptPieces.remove(name).catch(() => {})
+      },
+    }
+  },
+  async recover(beginning, {type, createHead}) {
+    for (const name of await keptPieces.find(beginning)) {
+      if (inUse.has(name) || !(await claim(name))) continue
+      inUse.add(name)
+      const parts = await keptPieces.read<Bytes>(name)
+      const contentLength = parts.reduce((sum, {byteLength}) => sum + byteLength, 0)
+      return {
+        uri: finish([createHead(contentLength) as Bytes, ...parts], type, name),
+        contentLength,
+      }
+    }
+    return null
+  },
+  async release(uri) {
+    URL.revokeObjectURL(uri)
+    inUse.delete(keptNames.get(uri) ?? '')
+    keptNames.delete(uri)
+  },
+  async removeKept(beginning) {
+    for (const name of await keptPieces.find(beginning)) await keptPieces.remove(name)
   },
   async addToForm(form, field, {uri, name, type}) {
     const content = await (await fetch(uri)).blob()
@@ -20,5 +65,11 @@ export const files: Files = {
     if (!response.ok) throw new Error(`The file was answered with ${response.status}`)
     return URL.createObjectURL(await response.blob())
   },
-  remove: async uri => URL.revokeObjectURL(uri),
+  async remove(uri) {
+    URL.revokeObjectURL(uri)
+    const name = keptNames.get(uri)
+    if (name === undefined) return
+    await keptPieces.remove(name)
+    keptNames.delete(uri)
+  },
 }

@@ -1,30 +1,9 @@
+import {claim, keptPieces} from './keptPieces.web'
 import type {SoundRecorder} from './types'
 
 /** How much a page that is killed may lose. */
 const PIECE_MS = 1000
 const LEVEL_EVERY_MS = 70
-const PIECES = 'pieces'
-
-const answer = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error ?? new Error('The browser storage failed'))
-  })
-
-let opening: Promise<IDBDatabase> | null = null
-function openPieces() {
-  const request = indexedDB.open('tandeo-recordings', 1)
-  request.onupgradeneeded = () => request.result.createObjectStore(PIECES)
-  return answer(request)
-}
-async function pieces(mode: IDBTransactionMode) {
-  opening ??= openPieces().catch((error: unknown) => {
-    opening = null
-    throw error
-  })
-  return (await opening).transaction(PIECES, mode).objectStore(PIECES)
-}
-const piecesOf = (uri: string) => IDBKeyRange.bound([uri, 0], [uri, Infinity])
 
 interface Running {
   uri: string
@@ -33,22 +12,6 @@ interface Running {
   end: () => Promise<void>
 }
 let running: Running | null = null
-
-const claimed = new Set<string>()
-
-/** Other tabs leave the recording to this page until it is closed. */
-function claim(uri: string): Promise<boolean> {
-  if (claimed.has(uri) || !navigator.locks) return Promise.resolve(true)
-  return new Promise(resolve => {
-    const hold = (lock: Lock | null) => {
-      resolve(lock !== null)
-      if (!lock) return
-      claimed.add(uri)
-      return new Promise<never>(() => {})
-    }
-    navigator.locks.request(uri, {ifAvailable: true}, hold).catch(() => resolve(true))
-  })
-}
 
 function followLevel(stream: MediaStream, onLevel: (decibels: number) => void) {
   const context = new AudioContext()
@@ -76,8 +39,7 @@ export const soundRecorder: SoundRecorder = {
       let count = 0
       let kept: Promise<unknown> = Promise.resolve()
       recorder.ondataavailable = ({data}) => {
-        const key = [uri, count++]
-        kept = Promise.all([kept, pieces('readwrite').then(all => answer(all.put(data, key)))])
+        kept = Promise.all([kept, keptPieces.add(uri, count++, data)])
         // Whoever ends the recording hears of it.
         kept.catch(() => {})
       }
@@ -113,7 +75,7 @@ export const soundRecorder: SoundRecorder = {
   claim,
   stopLeftover: async () => true,
   async open(uri) {
-    const parts = (await answer((await pieces('readonly')).getAll(piecesOf(uri)))) as Blob[]
+    const parts = await keptPieces.read<Blob>(uri)
     const type = parts[0]?.type.split(';')[0] ?? 'audio/webm'
     const extension = type === 'audio/mp4' ? 'm4a' : type === 'audio/ogg' ? 'ogg' : 'weba'
     return {
@@ -121,7 +83,5 @@ export const soundRecorder: SoundRecorder = {
       name: `call-${Date.now()}.${extension}`,
     }
   },
-  async remove(uri) {
-    await answer((await pieces('readwrite')).delete(piecesOf(uri)))
-  },
+  remove: uri => keptPieces.remove(uri),
 }

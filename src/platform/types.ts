@@ -305,9 +305,28 @@ interface FileUpload {
   type: string
 }
 
+interface NewFile {
+  type: string
+  headLength: number
+  /** It outlasts the app, finished or not, until it is removed. Its name has to be new. */
+  isKept?: boolean
+}
+
 export interface Files {
   /** In the app's cache, in place of one of that name. */
-  create(name: string, options: {type: string; headLength: number}): Promise<FileWriter>
+  create(name: string, options: NewFile): Promise<FileWriter>
+  /**
+   * Finishes a kept file that was left behind under a name that begins so. Null when there is none, or
+   * another tab sees to it.
+   */
+  recover(
+    beginning: string,
+    options: Omit<NewFile, 'isKept'> & {createHead: (contentLength: number) => Uint8Array},
+  ): Promise<{uri: string; contentLength: number} | null>
+  /** Leaves a recovered file to whoever recovers it next. */
+  release(uri: string): Promise<void>
+  /** All kept files whose names begin so. */
+  removeKept(beginning: string): Promise<void>
   /** Adds the file to a form that is to be sent. */
   addToForm(form: FormData, field: string, file: FileUpload): Promise<void>
   /** Into the app's cache, under this name. Leaves nothing behind when it fails or is called off. */

@@ -1,6 +1,7 @@
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
+import {deleteNoteSoundsOf} from '@/note-editor/toolbar/soundOwner'
 import {sweepTodayPlanDrafts} from '@/today/plan/drafts'
 
 /**
@@ -14,7 +15,9 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
   const resumeAccountDataSync = useDataSelector(data => data.resumeAccountDataSync)
   async function emptyDevice() {
     await resetAccountData()
-    if (user) await Promise.all([deleteRecordingsOf(user.id), sweepTodayPlanDrafts(user.id)])
+    if (!user) return
+    const steps = [deleteRecordingsOf, deleteNoteSoundsOf, sweepTodayPlanDrafts]
+    await Promise.all(steps.map(step => step(user.id)))
   }
   return {
     onAccountDeletionStarted: async () => {

@@ -20,6 +20,7 @@ import {useFileInsertion, useImageInsertion, useVoiceNote, useWorkAwake} from '.
 
 interface NoteBlocksToolbarProps {
   editor: EditorHandle
+  noteId: string
   /** While it is false, only what is being recorded or sent stays in sight. */
   canEdit: boolean
   /** How much of the text the progress of images and files covers. */
@@ -48,6 +49,7 @@ const OPENERS = [
 /** Stands at the bottom of the sheet, over the text, with its menus and panels above it. */
 export function NoteBlocksToolbar({
   editor,
+  noteId,
   canEdit,
   onObstructionHeightChange,
   onUnfinishedChange,
@@ -69,14 +71,16 @@ export function NoteBlocksToolbar({
 
   const image = useImageInsertion(onRequestImage)
   const file = useFileInsertion(editor)
-  const note = useVoiceNote(editor)
+  const note = useVoiceNote(editor, noteId, canEdit && state.isEditable)
   useWorkAwake(note.isBusy || file.step !== null)
   const tellObstruction = useLatestCallback((height: number) =>
     onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),
   )
   useEffect(() => () => tellObstruction(0), [tellObstruction])
 
-  const hasRecording = note.voice.isRecording || note.isFinishing || note.isKept
+  // A restored one stays on the device until it is in the note.
+  const isLostOnClose = (note.isFinishing || note.isKept) && note.restoredSeconds === null
+  const hasRecording = note.voice.isRecording || isLostOnClose
   const unfinished = hasRecording ? 'recording' : file.step ? 'file' : null
   const tellUnfinished = useLatestCallback((what: Unfinished | null) => onUnfinishedChange?.(what))
   useEffect(() => {
@@ -142,7 +146,7 @@ export function NoteBlocksToolbar({
           isRecordingShown={isRecordingShown}
           canFinish={canEdit && (voice.isRecording || note.isKept) && !note.isFinishing}
           canCancel={!note.isFinishing}
-          seconds={voice.recordingSeconds}
+          seconds={note.restoredSeconds ?? voice.recordingSeconds}
           bars={voice.bars}
           transcript={note.dictation || voice.lastTranscript}
           onCancel={note.cancel}

@@ -7,10 +7,12 @@ import {useKeepAwake} from '@/platform/keepAwake'
 import {pickers} from '@/platform/pickers'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
+import {recoverSound} from '@/voice/realtime/wav'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import type {NoteAudioBlockAttributes} from '../kit/messages'
 import type {EditorHandle} from '../kit/types'
 import {insertAudioFile, insertVideoFile} from './insertFile'
+import {soundOwner} from './soundOwner'
 import {createVoiceNote} from './voiceNote'
 
 /** An image, which the page itself uploads. */
@@ -63,11 +65,13 @@ export function useFileInsertion(editor: EditorHandle) {
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 /** What is said becomes a recording in the note, with its text. */
-export function useVoiceNote(editor: EditorHandle) {
-  const {apiFetch} = useAuth()
+export function useVoiceNote(editor: EditorHandle, noteId: string, canEdit: boolean) {
+  const {apiFetch, user} = useAuth()
+  const audioOwner = soundOwner(user?.id ?? '', noteId)
   const voice = useSmartCaptureVoice({
     apiFetch,
     captureAudio: true,
+    audioOwner,
     captureAudioGain: 1.75,
     buildSessionUpdate: buildNoteDictationSessionUpdate,
     onToolCall: (name, {text}) => {
@@ -83,17 +87,32 @@ export function useVoiceNote(editor: EditorHandle) {
     lastTranscript: () => voice.lastTranscript,
     insert: (block: NoteAudioBlockAttributes) => editor.insertAudioBlock(block),
     removeFile: (uri: string) => void files.remove(uri).catch(() => {}),
+    releaseFile: (uri: string) => void files.release(uri).catch(() => {}),
     wait,
   })
   const [note] = useState(() => createVoiceNote(needs))
   const state = useSyncExternalStore(note.subscribe, note.get)
   const isBusy = state.isFinishing || voice.isRecording || voice.isBusy
-  useEffect(() => () => void note.cancel(), [note])
+  const canStart = !isBusy && !state.isKept
+  useEffect(() => () => void note.leave(), [note])
+  const canRestore = canStart && canEdit
+  useEffect(() => {
+    if (!canRestore) return
+    let isCurrent = true
+    async function restore() {
+      const found = await recoverSound(files, audioOwner)
+      if (!found) return
+      if (isCurrent) await note.restore(found)
+      else await files.release(found.uri)
+    }
+    restore().catch((error: unknown) => console.warn('A recording could not be restored', error))
+    return () => void (isCurrent = false)
+  }, [note, audioOwner, canRestore])
   return {
     ...state,
     voice,
     isBusy,
-    canStart: !isBusy && !state.isKept,
+    canStart,
     start() {
       note.begin()
       voice.startRecording().catch(note.fail)

@@ -28,6 +28,7 @@ function record(replies: unknown[], transcript = 'Buy sails') {
     lastTranscript: () => '',
     insert: block => void inserted.push(block),
     removeFile: () => void log.push('removed'),
+    releaseFile: () => void log.push('released'),
     wait: async () => {},
   })
   return {note, inserted, log}
@@ -78,4 +79,28 @@ test('an answer that comes after the limit still counts, unless the recording wa
     expect(inserted).toHaveLength(isDiscarded ? 0 : 1)
   }
   jest.useRealTimers()
+})
+
+describe('a recording from before the app was killed', () => {
+  const cutOff = {uri: 'data:audio/wav;base64,AAAA', durationSeconds: 42}
+
+  test('is put into the note by itself', async () => {
+    const {note, inserted, log} = record([{id: 'a1', url: '/c.wav', transcript: 'Two sails'}])
+    await note.restore(cutOff)
+    expect(inserted).toEqual([expect.objectContaining({duration: 42, transcript: 'Two sails'})])
+    expect(log).toEqual(['upload', 'removed'])
+    expect(note.get()).toMatchObject({isFinishing: false, restoredSeconds: null})
+  })
+
+  test.each([
+    ['stays on the device when the note is closed', 'leave', 'released'],
+    ['is deleted when the user discards it', 'cancel', 'removed'],
+  ] as const)('%s, if it could not be sent', async (_what, end, outcome) => {
+    const {note, inserted, log} = record([new Error('offline')])
+    await note.restore(cutOff)
+    expect(note.get()).toMatchObject({isKept: true, restoredSeconds: 42})
+    await note[end]()
+    expect(inserted).toEqual([])
+    expect(log).toEqual(['upload', outcome, 'cancel'])
+  })
 })

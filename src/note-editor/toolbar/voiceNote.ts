@@ -19,8 +19,12 @@ interface VoiceNoteNeeds {
   lastTranscript: () => string
   insert: (block: NoteAudioBlockAttributes) => void
   removeFile: (uri: string) => void
+  /** It stays on the device until the note is opened again. */
+  releaseFile: (uri: string) => void
   wait: (ms: number) => Promise<void>
 }
+
+type CutOffSound = Pick<VoiceRecordingResult, 'uri' | 'durationSeconds'>
 
 interface Recording {
   uri: string
@@ -36,9 +40,17 @@ interface VoiceNoteState {
   dictation: string
   /** A recording that could not be sent: it can be sent again, or discarded. */
   isKept: boolean
+  /** How long the recording is, if it comes from before the app was killed. */
+  restoredSeconds: number | null
 }
 
-const AT_REST: VoiceNoteState = {isFinishing: false, error: null, dictation: '', isKept: false}
+const AT_REST: VoiceNoteState = {
+  isFinishing: false,
+  error: null,
+  dictation: '',
+  isKept: false,
+  restoredSeconds: null,
+}
 
 /** From the check mark under a recording to its player in the note. */
 export function createVoiceNote(needs: VoiceNoteNeeds) {
@@ -114,6 +126,13 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     }
   }
 
+  async function cancel() {
+    if (recording) needs.removeFile(recording.uri)
+    recording = null
+    state.set(AT_REST)
+    await needs.cancelRecording()
+  }
+
   return {
     get: state.get,
     subscribe: state.subscribe,
@@ -122,11 +141,20 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
       change({error: failureText(error, miscCopy.blocks.recordStartFailed)}),
     dictate: (text: string) => change({dictation: text.trim()}),
     finish,
-    async cancel() {
-      if (recording) needs.removeFile(recording.uri)
-      recording = null
-      state.set(AT_REST)
-      await needs.cancelRecording()
+    /** What was being recorded when the app was killed goes into the note as if it had been ended there. */
+    async restore({uri, durationSeconds}: CutOffSound) {
+      recording = {uri, seconds: durationSeconds, transcript: ''}
+      change({restoredSeconds: durationSeconds})
+      await finish()
+    },
+    cancel,
+    /** The note closes, of which nobody is asked for the sake of a restored recording. */
+    async leave() {
+      if (recording && state.get().restoredSeconds !== null) {
+        needs.releaseFile(recording.uri)
+        recording = null
+      }
+      await cancel()
     },
   }
 }

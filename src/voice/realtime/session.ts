@@ -34,6 +34,8 @@ export interface VoiceSessionOptions extends ConversationOptions {
   manualResponseOnVad?: boolean
   /** Also keeps the sound, which `stopRecording` then gives. */
   captureAudio?: boolean
+  /** Whose sound it is: with it, the sound outlasts the app, and `recoverSound` gives it. */
+  audioOwner?: string
   /** From 1 to 3. */
   captureAudioGain?: number
   /** What was said is of use as it is, so the end of a recording doesn't fail without an answer. */
@@ -123,6 +125,7 @@ export function createVoiceSession(
     buildSessionUpdate = buildSmartCaptureSessionUpdate,
     manualResponseOnVad = false,
     captureAudio = false,
+    audioOwner,
   } = getOptions()
   const {signal, keep, until, hold, end} = createHoldings()
   /** What goes on only while the user is heard. */
@@ -256,7 +259,10 @@ export function createVoiceSession(
       const {apiFetch, spokenToolFollowup} = getOptions()
       const webRtc = await until(device.getWebRtcModule())
       if (!webRtc) throw new WordedError(systemCopy.webRtcUnavailable)
-      if (captureAudio) recording = await hold(recordSound(files, clock), file => file.discard())
+      if (captureAudio) {
+        const opening = recordSound(files, clock, audioOwner)
+        recording = await hold(opening, file => file.discard())
+      }
       if (!(await until(microphone.requestPermission()))) throw noAccess()
       // The service makes out the token while the device gets ready.
       const token = fetchRealtimeToken(apiFetch, {clock, usage, signal})

@@ -1,6 +1,6 @@
-import type {FileWriter, SoundBuffer} from '@/platform/types'
+import type {Files, FileWriter, SoundBuffer} from '@/platform/types'
 import {createVirtualClock} from '../../../testing/virtualClock'
-import {applyCaptureGain, audioBufferToCapturedPcm, recordSound} from './wav'
+import {applyCaptureGain, audioBufferToCapturedPcm, recordSound, recoverSound} from './wav'
 
 const sound = (samples: number[], rest: Omit<SoundBuffer, 'data'> = {}): SoundBuffer => ({
   data: Int16Array.from(samples).buffer,
@@ -51,6 +51,7 @@ test('a recording is a WAV file with its length in its head', async () => {
   expect(create).toHaveBeenCalledWith('tandeo-note-audio-1741597200000.wav', {
     type: 'audio/wav',
     headLength: 44,
+    isKept: false,
   })
   const bytes = Buffer.concat(written)
   expect(bytes).toHaveLength(44 + 72000)
@@ -58,4 +59,31 @@ test('a recording is a WAV file with its length in its head', async () => {
     'RIFF\x64\x19\x01\x00WAVEfmt \x10\x00\x00\x00\x01\x00\x01\x00\xc0\x5d\x00\x00\x80\xbb\x00\x00\x02\x00\x10\x00data\x40\x19\x01\x00',
   )
   expect(bytes.readInt16LE(44 + 48000)).toBe(16384)
+})
+
+test('a recording that the app didn’t live to end is found by its owner alone', async () => {
+  const disk = new Map<string, Uint8Array[]>()
+  const files: Pick<Files, 'create' | 'recover'> = {
+    async create(name, {isKept}) {
+      const pieces: Uint8Array[] = []
+      if (isKept) disk.set(name, pieces)
+      return {append: bytes => void pieces.push(bytes), finish: () => name, discard() {}}
+    },
+    async recover(beginning, {createHead}) {
+      const name = [...disk.keys()].find(one => one.startsWith(beginning))
+      if (name === undefined) return null
+      const content = Buffer.concat(disk.get(name)!)
+      expect(Buffer.from(createHead(content.length)).readUInt32LE(40)).toBe(content.length)
+      return {uri: name, contentLength: content.length}
+    },
+  }
+  const clock = createVirtualClock()
+  const recording = await recordSound(files, clock, 'anna@boat@')
+  for (let second = 0; second < 3; second += 1) {
+    recording.append(sound(Array.from({length: 24000}, () => second)), 1)
+  }
+  for (const other of ['ann@boat@', 'anna@boa@']) {
+    expect(await recoverSound(files, other)).toBeNull()
+  }
+  expect(await recoverSound(files, 'anna@boat@')).toMatchObject({durationSeconds: 3})
 })

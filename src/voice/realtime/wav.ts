@@ -72,11 +72,14 @@ export function applyCaptureGain(samples: Int16Array, gain: number): Int16Array 
   return samples.map(sample => Math.max(-32768, Math.min(32767, Math.round(sample * factor))))
 }
 
-/** Writes what the microphone hears into a new WAV file. */
-export async function recordSound(files: Pick<Files, 'create'>, clock: Clock) {
-  const file = await files.create(`tandeo-note-audio-${clock.now()}.wav`, {
-    type: 'audio/wav',
-    headLength: HEADER_LENGTH,
+const WAV = {type: 'audio/wav', headLength: HEADER_LENGTH}
+const toSeconds = (length: number) => Math.max(1, Math.round(length / BYTES_PER_SECOND))
+
+/** Writes what the microphone hears into a new WAV file, which outlasts the app when it has an owner. */
+export async function recordSound(files: Pick<Files, 'create'>, clock: Clock, owner?: string) {
+  const file = await files.create(`${owner ?? ''}tandeo-note-audio-${clock.now()}.wav`, {
+    ...WAV,
+    isKept: owner !== undefined,
   })
   const waveform: number[] = []
   let length = 0
@@ -93,7 +96,7 @@ export async function recordSound(files: Pick<Files, 'create'>, clock: Clock) {
       isFinished = true
       return {
         uri,
-        durationSeconds: Math.max(1, Math.round(length / BYTES_PER_SECOND)),
+        durationSeconds: toSeconds(length),
         transcript: transcript.trim(),
         waveform,
       }
@@ -103,6 +106,12 @@ export async function recordSound(files: Pick<Files, 'create'>, clock: Clock) {
       if (!isFinished) file.discard()
     },
   }
+}
+
+/** What was recorded for the owner until the app was killed; each recording is given out once. */
+export async function recoverSound(files: Pick<Files, 'recover'>, owner: string) {
+  const found = await files.recover(owner, {...WAV, createHead: createWavHeader})
+  return found && {uri: found.uri, durationSeconds: toSeconds(found.contentLength)}
 }
 
 export type SoundRecording = Awaited<ReturnType<typeof recordSound>>
