@@ -17,6 +17,8 @@ function onNavigate({navigationType, userInitiated, destination}: NavigateEvent)
  * so the screen stands still.
  */
 function onStep(event: PopStateEvent) {
+  // What has been opened meanwhile may have taken that place, and the step counts.
+  if (!navigation.entries().some(({key}) => key === kept)) kept = null
   if (kept === null) return
   event.stopImmediatePropagation()
   if (navigation.currentEntry?.key !== kept) {
