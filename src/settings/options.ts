@@ -1,4 +1,5 @@
 import {getTimeZoneOffset} from '@/data/recurrence/zones'
+import {MINUTE_MS, twoDigits} from '@/i18n/units'
 import type {ThemePreference} from '@/ui/theme/ThemeProvider'
 
 /** Every language under its own name, whatever language the app is in. */
@@ -47,8 +48,8 @@ export const timezoneName = (timezone: string): string =>
 export function getTimezoneOffsetLabel(timezone: string, now = new Date()): string {
   const offset = getTimeZoneOffset(now, timezone)
   if (offset === null) return ''
-  const total = Math.abs(offset / 60_000)
+  const total = Math.abs(offset / MINUTE_MS)
   const minutes = total % 60
   const sign = offset < 0 ? '-' : '+'
-  return `GMT${sign}${Math.floor(total / 60)}${minutes ? `:${String(minutes).padStart(2, '0')}` : ''}`
+  return `GMT${sign}${Math.floor(total / 60)}${minutes ? `:${twoDigits(minutes)}` : ''}`
 }

@@ -1,21 +1,26 @@
 import type {ReactNode} from 'react'
-import {StyleSheet, View} from 'react-native'
+import {type StyleProp, StyleSheet, View, type ViewStyle} from 'react-native'
 import {useSwitchedFocus} from './useSwitchedFocus'
 
 interface ViewSwitchProps {
   /** Names the view that is open. */
   view: string
+  /** It fills its place unless this says otherwise. */
+  style?: StyleProp<ViewStyle>
   children: ReactNode
 }
 
 /** Room for views that take each other's place, as a list and the record opened from it. */
-export function ViewSwitch({view, children}: ViewSwitchProps) {
+export function ViewSwitch({view, style = styles.fill, children}: ViewSwitchProps) {
   const place = useSwitchedFocus(view)
   return (
-    <View ref={place} style={styles.place}>
+    <View ref={place} style={[styles.place, style]}>
       {children}
     </View>
   )
 }
 
-const styles = StyleSheet.create({place: {flex: 1, outlineStyle: 'solid', outlineWidth: 0}})
+const styles = StyleSheet.create({
+  place: {outlineStyle: 'solid', outlineWidth: 0},
+  fill: {flex: 1},
+})

@@ -36,7 +36,7 @@ export function WorkspacesScreen() {
   useBackKey(useIsFocused() && selected !== undefined, () => select(null))
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
-      <ViewSwitch view={selectedId ?? 'list'}>
+      <ViewSwitch view={(selected && selectedId) ?? 'list'}>
         {selected ? (
           <WorkspaceDetailView
             key={selectedId}

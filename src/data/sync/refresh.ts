@@ -1,5 +1,6 @@
 import {ApiError, failureText, WordedError} from '@/auth/api/errors'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {DAY_MS} from '@/i18n/units'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {recordsIn} from '../model/lists'
@@ -37,7 +38,7 @@ import type {OutboxFlush} from '../outbox/flush'
 import type {Snapshots} from './snapshots'
 
 /** A month with the weeks around it, and time to read on before somebody gets to the end. */
-const SEEN_AT_ONCE_MS = 60 * 86_400_000
+const SEEN_AT_ONCE_MS = 60 * DAY_MS
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
 

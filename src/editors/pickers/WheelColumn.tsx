@@ -8,6 +8,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
+import {twoDigits} from '@/i18n/units'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -145,7 +146,7 @@ export function WheelColumn({
             onPress={() => glideTo(at)}
             style={[themed.value, value === selected && themed.valueSelected]}
           >
-            {String(value).padStart(2, '0')}
+            {twoDigits(value)}
           </Text>
         ))}
       </ScrollView>

@@ -1,6 +1,7 @@
 import {safeDate} from '@/i18n/dates'
 import {textToContent} from '@/data/model/noteContent'
 import type {Reminder} from '@/data/types'
+import {twoDigits} from '@/i18n/units'
 import {deviceCrypto} from '@/platform/crypto'
 import type {SmartCaptureNoteDraft, ToolArguments} from './types'
 
@@ -94,8 +95,6 @@ export const getSmartCaptureDraftId = ({draftId}: ToolArguments): string | null 
 export const getCreationKey = (kind: DraftKind, draft: {id?: string}, index: number): string =>
   `${kind}:${draft.id ?? index}`
 
-const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')
-
 /** "mm:ss", also after an hour. */
 export const formatRecordingTime = (seconds: number): string =>
-  `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`
+  `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`

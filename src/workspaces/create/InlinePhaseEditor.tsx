@@ -1,6 +1,7 @@
 import X from 'lucide-react-native/icons/x'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {PhaseType} from '@/data/types'
+import {twoDigits} from '@/i18n/units'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {chosenButton} from '@/ui/chosenButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
@@ -59,7 +60,7 @@ export function InlinePhaseEditor({
             </Text>
           </Pressable>
         ))}
-        <Text style={themed.number}>{String(index + 1).padStart(2, '0')}</Text>
+        <Text style={themed.number}>{twoDigits(index + 1)}</Text>
       </View>
       <BottomSheetTextInput
         accessibilityLabel={inlineNamePlaceholder}

@@ -4,6 +4,7 @@ import Plus from 'lucide-react-native/icons/plus'
 import {Fragment, type ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace, WorkspacePhase} from '@/data/types'
+import {twoDigits} from '@/i18n/units'
 import {useToday} from '@/i18n/useToday'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -109,7 +110,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
             {getPhaseUnitLabel(phase)}
           </ShortText>
         </View>
-        <Text style={[styles.number, {color}]}>{String(index + 1).padStart(2, '0')}</Text>
+        <Text style={[styles.number, {color}]}>{twoDigits(index + 1)}</Text>
       </View>
       <View style={styles.words}>
         <View style={styles.heading}>
