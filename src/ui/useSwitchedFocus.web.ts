@@ -15,13 +15,15 @@ const elementOf = (ref?: ViewRef) => ref?.current as unknown as HTMLElement | nu
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
 
 interface Control {
-  element: HTMLElement
+  /** Weak, or each view that was ever open would stay in memory with its control. */
+  element: WeakRef<HTMLElement>
   name: string | null
 }
 
 /** The control itself where its view has stayed, or else the one that is called the same. */
 function findAgain(place: HTMLElement, {element, name}: Control) {
-  if (element.isConnected) return element
+  const held = element.deref()
+  if (held?.isConnected) return held
   const buttons = [...place.querySelectorAll<HTMLElement>('button, [role="button"]')]
   return buttons.find(button => nameOf(button) === name)
 }
@@ -48,7 +50,10 @@ export function useSwitchedFocus(view: string, title?: ViewRef): ViewRef {
     const element = elementOf(place)
     const remember = ({target}: FocusEvent) => {
       const control = target as HTMLElement
-      lastControls.current.set(shown.current, {element: control, name: nameOf(control)})
+      lastControls.current.set(shown.current, {
+        element: new WeakRef(control),
+        name: nameOf(control),
+      })
     }
     element?.addEventListener('focusin', remember)
     return () => element?.removeEventListener('focusin', remember)
