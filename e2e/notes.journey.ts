@@ -7,7 +7,7 @@ import {finish, signIn, startWorld, type World} from './world'
 let world: World
 let page: Page
 before(async () => {
-  world = await startWorld()
+  world = await startWorld({hasMicrophone: true})
   page = await world.open('/notes')
   await signIn(page)
   await goToNotes()
@@ -114,6 +114,24 @@ test('the app is killed in the middle of a word: note and draft are found again'
   await page.getByRole('dialog').waitFor({state: 'detached'})
   await openNewNote()
   equal((await text().innerText()).trim(), '')
+  await close()
+})
+
+test('the app is killed in the middle of a recording: its sound is in the note that is opened again', async () => {
+  await page.getByRole('tab', {name: /^Все/}).click()
+  await note('Лодка').click()
+  await press('Аудиозапись')
+  await press('Разрешить и начать запись')
+  // A slow browser may skip a second.
+  await page.getByText(/^0:(0[3-9]|[1-5]\d)$/).waitFor()
+  await world.restart()
+  page = await world.open('/notes')
+  const sound = () => text().getByText(/^0:00 \/ 0:(0[1-9]|[1-5]\d)$/)
+  await note('Лодка').click()
+  await sound().waitFor()
+  await close()
+  await note('Лодка').click()
+  await sound().waitFor()
   await close()
 })
 
