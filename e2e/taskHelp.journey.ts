@@ -57,7 +57,7 @@ test('help asks back, and its question is found again by the notification', asyn
   await page.getByRole('button', {name: /^Уведомления/}).click()
   const news = 'Нужно уточнение, чтобы помочь с задачей'
   await page.getByText(news).click()
-  await page.getByRole('dialog').getByText(news).click()
+  await page.getByRole('button', {name: `Непрочитанное. Открыть: ${news}`}).click()
   await page.getByTestId('task-help-hitl').waitFor()
 })
 
