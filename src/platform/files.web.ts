@@ -18,18 +18,25 @@ function finish(parts: Bytes[], type: string, keptName?: string) {
 export const files: Files = {
   async create(name, {type, isKept}) {
     const parts: Bytes[] = []
+    let isOpen = true
     if (isKept) {
       inUse.add(name)
       await claim(name)
     }
     return {
       append(bytes) {
+        // A microphone's last sound may come after its end, and would outlast a discarded file.
+        if (!isOpen) return
         // Without the storage the file still lasts as long as the page.
         if (isKept) keptPieces.add(name, parts.length, bytes).catch(() => {})
         parts.push(bytes as Bytes)
       },
-      finish: head => finish([head as Bytes, ...parts], type, isKept ? name : undefined),
+      finish(head) {
+        isOpen = false
+        return finish([head as Bytes, ...parts], type, isKept ? name : undefined)
+      },
       discard() {
+        isOpen = false
         parts.length = 0
         if (isKept) keptPieces.remove(name).catch(() => {})
       },
