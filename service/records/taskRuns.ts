@@ -65,7 +65,7 @@ const texts = {
     done: (agent: string, title: string) => `${agent} has finished the task “${title}”.`,
     given: 'Taken into account',
     sample: 'The local service has no AI behind it, so this is a sample note, not a real answer.',
-    needsInput: 'The agent needs a clarification',
+    needsInput: 'The agent has a question',
     completed: 'The agent has finished',
     failed: 'The agent could not finish',
   },
@@ -80,7 +80,7 @@ const texts = {
     given: 'Se ha tenido en cuenta',
     sample:
       'El servicio local no usa IA, así que esto es una nota de muestra y no una respuesta real.',
-    needsInput: 'El agente necesita una aclaración',
+    needsInput: 'El agente tiene una duda',
     completed: 'El agente ha terminado',
     failed: 'El agente no ha podido terminar',
   },
