@@ -74,6 +74,19 @@ test('somebody comes in by a link, becomes a reader, and is out again', async ()
   expect(anna.told.filter(word => word === 'changed')).toHaveLength(3)
 })
 
+test('a friend who accepts shows in the open sheet, and what is typed there stays', async () => {
+  const {sharing, members, ben} = await openSharing()
+  await sharing.invite()
+  sharing.typeEmail('eva@')
+  const token = new URL(sharing.get().invite!.inviteUrl!).pathname.split('/').at(-1)!
+  await acceptShareInvite(fetchAs(ben), await getShareInvite(fetchAs(ben), token))
+  const reading = sharing.refresh()
+  expect(sharing.get().isLoading).toBe(false)
+  await reading
+  expect(members()).toEqual(['anna@example.com owner', 'ben@example.com editor'])
+  expect(sharing.get()).toMatchObject({email: 'eva@', notice: sharingCopy.linkCreated})
+})
+
 test('an invitation by mail is sent to a sound address, and can be revoked', async () => {
   const {sharing, control} = await openSharing()
   sharing.typeEmail('ben@example')

@@ -67,6 +67,7 @@ export function createAccessSharing(
   /** What was begun before the sheet was closed says nothing in the next opening. */
   let opening = 0
   let latestLoad = 0
+  let latestRefresh = 0
 
   async function load(): Promise<ShareAccess | null> {
     if (!isOpen) return null
@@ -85,6 +86,17 @@ export function createAccessSharing(
       getOwner().onAccessFailed?.(error)
       return null
     }
+  }
+
+  /** Reads again beneath what is shown: somebody may have accepted. A later reading says more, and a failure nothing. */
+  async function refresh() {
+    if (!isOpen || !get().access) return
+    const number = ++latestRefresh
+    const loadBefore = latestLoad
+    const access = await api.load().catch(() => null)
+    if (!access || !isOpen || number !== latestRefresh || loadBefore !== latestLoad) return
+    update({access})
+    getOwner().onAccessLoaded?.(access)
   }
 
   /** Runs a step and tells how it went; `step` gives the words for its success. */
@@ -149,6 +161,7 @@ export function createAccessSharing(
       update(emptyForm)
       void load()
     },
+    refresh,
     close() {
       isOpen = false
     },

@@ -1,5 +1,6 @@
 import {useEffect, useMemo, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {useRecord} from '@/data/context'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {createAccessSharing, mayManage, type SharingOwner} from './accessSharing'
 import {createShareApi, type ShareKind} from './shareApi'
@@ -27,6 +28,9 @@ export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedRes
     sharing.open()
     return () => sharing.close()
   }, [visible, sharing])
+  // Whoever comes in or goes changes the note or project, too.
+  const version = useRecord(kind, resourceId)?.serverUpdatedAt
+  useEffect(() => void sharing.refresh(), [sharing, version])
   const state = useSyncExternalStore(sharing.subscribe, sharing.get, sharing.get)
   return {state, sharing, userId, canManage: mayManage(state.access, owner)}
 }
