@@ -40,6 +40,8 @@ export function openKeyValueDatabase(name: string): KeyValueStore {
       transaction.onabort = fail
     })
     change(transaction.objectStore(STORE))
+    // Without waiting for the page, which may be about to go.
+    transaction.commit()
     return done
   }
 

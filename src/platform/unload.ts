@@ -1,2 +1,7 @@
 /** A phone ends an app without asking anybody. */
 export const askBeforeUnload = (): (() => void) => () => {}
+
+/** Its app state says when an app may end. */
+export const subscribeToUnload =
+  (_listener: () => void): (() => void) =>
+  () => {}

@@ -4,3 +4,9 @@ export function askBeforeUnload(): () => void {
   window.addEventListener('beforeunload', ask)
   return () => window.removeEventListener('beforeunload', ask)
 }
+
+/** Tells of a reload or a closed tab before the page is hidden, while frames in it can still answer. */
+export function subscribeToUnload(listener: () => void): () => void {
+  window.addEventListener('beforeunload', listener)
+  return () => window.removeEventListener('beforeunload', listener)
+}

@@ -5,6 +5,7 @@ import {isNoteOwner, isSharedNote} from '@/data/model/noteProtection'
 import {showAlert} from '@/platform/alerts'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
+import {subscribeToUnload} from '@/platform/unload'
 import {pressBackKey} from '@/ui/backKey'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
@@ -190,19 +191,25 @@ function useLastWords(writer: NoteWriter, readLastWords: EditorPage['lastWords']
     const saveKnown = () => {
       const words = readLastWords()
       if (words) writer.take({title: writer.get().title, ...words})
+      // On the device first: an app that ends now may not get as far as saving.
+      writer.check()
       return writer.flush()
     }
     const saveAll = async () => {
       // At once with what is known, since the app may end before the page answers.
-      await saveKnown()
+      const saving = saveKnown()
       await writer.readLatest()
+      writer.check()
+      await saving
       await writer.flush()
     }
-    const stop = appState.subscribe(state => {
+    const stopState = appState.subscribe(state => {
       if (state !== 'active') void saveAll()
     })
+    const stopUnload = subscribeToUnload(() => void saveAll())
     return () => {
-      stop()
+      stopState()
+      stopUnload()
       void saveKnown()
       writer.end()
     }
