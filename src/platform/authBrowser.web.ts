@@ -3,6 +3,17 @@ import type {AuthBrowser, AuthBrowserResult} from './types'
 
 const POLL_MS = 200
 
+let opened: {page: Window; redirectUrl: string} | null = null
+
+/**
+ * Whether this is the answer that the page opened last was opened for, and no link. The page repeats it
+ * until it has closed, and then is no source any more.
+ */
+export const isOwnAnswer = (source: MessageEventSource | null, url: string): boolean =>
+  opened !== null &&
+  (source === null || source === opened.page) &&
+  url.startsWith(opened.redirectUrl)
+
 /**
  * The provider's page opens in a window of its own. It can't reach the app's URL scheme, so it hands
  * its final address back as a message: {type: "tandeo-auth-redirect", url}.
@@ -19,8 +30,9 @@ export const authBrowser: AuthBrowser = {
         reject(new Error())
         return
       }
+      opened = {page, redirectUrl}
       const finish = (result: AuthBrowserResult) => {
-        window.removeEventListener('message', onMessage, true)
+        window.removeEventListener('message', onMessage)
         clearInterval(closedCheck)
         resolve(result)
       }
@@ -29,15 +41,13 @@ export const authBrowser: AuthBrowser = {
         const data = event.data as {type?: unknown; url?: unknown} | null
         if (data?.type !== 'tandeo-auth-redirect' || typeof data.url !== 'string') return
         if (!data.url.startsWith(redirectUrl)) return
-        // It has reached whoever waits for it, and is no link any more.
-        event.stopImmediatePropagation()
         page.close()
         finish({type: 'success', url: data.url})
       }
       const closedCheck = setInterval(() => {
         if (page.closed) finish({type: 'cancel'})
       }, POLL_MS)
-      window.addEventListener('message', onMessage, true)
+      window.addEventListener('message', onMessage)
     })
   },
   completePendingSession() {},
