@@ -67,6 +67,16 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeed
   }
 }
 
+test('the last words are on the device at once when the app ends before they are saved', async () => {
+  const {writer, page, kept} = await openNote({}, {updateNote: () => new Promise(() => {})})
+  writer.report(...page.report())
+  page.type('Two sails and an anchor')
+  const [content, text] = page.report()
+  writer.take({title: 'Boat', content, text})
+  void writer.flush()
+  expect(kept()).toMatchObject({title: 'Boat', text: 'Two sails and an anchor'})
+})
+
 test('opening a note saves nothing, also when the page writes its document differently', async () => {
   const {world, writer, page, sent} = await openNote()
   page.type('Two  sails')

@@ -322,7 +322,12 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     },
 
     /** Saves at once what is known of the typing. */
-    flush: async () => isOver || !needs.canEdit() || !hasUnsaved() || save(),
+    flush: async (): Promise<boolean> => {
+      if (isOver || !needs.canEdit() || !hasUnsaved()) return true
+      // On the device first: an app that ends now may not get as far as saving.
+      check()
+      return save()
+    },
     /** Nothing is saved any more. */
     end() {
       isOver = true

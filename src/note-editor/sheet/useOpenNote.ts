@@ -191,8 +191,6 @@ function useLastWords(writer: NoteWriter, readLastWords: EditorPage['lastWords']
     const saveKnown = () => {
       const words = readLastWords()
       if (words) writer.take({title: writer.get().title, ...words})
-      // On the device first: an app that ends now may not get as far as saving.
-      writer.check()
       return writer.flush()
     }
     const saveAll = async () => {
