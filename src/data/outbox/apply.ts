@@ -344,7 +344,7 @@ export function createWriteResults(
    */
   function applyTaskSeries(
     item: OutboxItem,
-    {series, reading: {listed, isNewest}, tasks, occurrences}: TaskSeriesSyncResult,
+    {series, reading: {listed, isNewest, isOvertaken}, tasks, occurrences}: TaskSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -360,7 +360,9 @@ export function createWriteResults(
       )
       const kept = listed.tasks(
         {...state, outbox: queueWithout(item)},
-        tasks && isNewest('tasks') ? tasks : others.filter(task => !isTaskSeriesOccurrence(task)),
+        tasks && !isOvertaken() && isNewest('tasks')
+          ? tasks
+          : others.filter(task => !isTaskSeriesOccurrence(task)),
         isWhole ? occurrences : [...made, ...others.filter(isTaskSeriesOccurrence)],
       )
       return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
@@ -370,7 +372,12 @@ export function createWriteResults(
 
   function applyEventSeries(
     item: OutboxItem,
-    {series, reading: {windows, listed, isNewest}, events, occurrences}: EventSeriesSyncResult,
+    {
+      series,
+      reading: {windows, listed, isNewest, isOvertaken},
+      events,
+      occurrences,
+    }: EventSeriesSyncResult,
   ) {
     const rule = queuedRule(item)
     if (!rule) return
@@ -386,7 +393,7 @@ export function createWriteResults(
       )
       const kept = listed.events(
         {...state, outbox: queueWithout(item)},
-        events && isNewest('events')
+        events && !isOvertaken() && isNewest('events')
           ? [...eventsBeyond(windows, others), ...events]
           : others.filter(event => !isEventSeriesOccurrence(event)),
         isWhole ? occurrences : [...made, ...others.filter(isEventSeriesOccurrence)],

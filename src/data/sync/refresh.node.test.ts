@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
-import type {Note} from '../types'
+import type {Note, Task} from '../types'
 
 const titles = (records: readonly {title: string}[]) => records.map(({title}) => title).sort()
 const uuid = (end: number) => `7f0e7cf0-0000-4000-8000-00000000000${end}`
@@ -141,6 +141,21 @@ test('a list that was read before a write was confirmed does not take it back', 
   await world.clock.advance(1000)
   await refreshing
   expect(titles(device.data.tasks)).toEqual(['Made', 'New'])
+})
+
+test('lists that were read before the connection brought newer ones take nothing back', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Old')
+  world.control.intercept({method: 'GET', path: '/tasks', delayMs: 10_000, times: 1})
+  const refreshing = device.data.refreshTasks()
+  await settle()
+  put(1, 'New')
+  put(2, 'Made elsewhere')
+  const tasks = world.request<Task[]>('GET', '/tasks')
+  device.store.modules.snapshots.applyAppSnapshot({tasks})
+  await world.clock.advance(10_000)
+  await refreshing
+  expect(titles(device.data.tasks)).toEqual(['Made elsewhere', 'New'])
 })
 
 test('a project renamed twice here does not go back to its first new name', async () => {

@@ -22,7 +22,7 @@ import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import {whenReady} from '../store/whenReady'
-import type {CalendarEvent, Note, Task, Workspace} from '../types'
+import type {CalendarEvent, Note, SyncedRecord, Task, Workspace} from '../types'
 import {
   createListed,
   eventsBeyond,
@@ -53,6 +53,8 @@ export interface Reading {
    * this right before the list is taken over.
    */
   isNewest: (collection: keyof ReadLists) => boolean
+  /** The connection has brought whole lists since it began, which may be newer. */
+  isOvertaken: () => boolean
 }
 
 export interface Refresh extends Pick<
@@ -103,6 +105,16 @@ function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
   return [[...kept, ...stored], read.filter(isGenerated)]
 }
 
+/** Whether the list lacks something that is held, or has an older version of it. */
+function isBehind(read: readonly SyncedRecord[] | null, held: readonly SyncedRecord[]): boolean {
+  if (!read) return false
+  const versions = new Map(read.map(({id, updatedAt}) => [id, updatedAt]))
+  const isNewer = ({id, serverUpdatedAt, isVirtual, subtasks = []}: Partial<Task>): boolean =>
+    (!isVirtual && Boolean(serverUpdatedAt) && !((versions.get(id!) ?? '') >= serverUpdatedAt!)) ||
+    subtasks.some(isNewer)
+  return held.some(isNewer)
+}
+
 interface RefreshNeeds {
   flush: OutboxFlush
   snapshots: Snapshots
@@ -133,6 +145,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   function beginReading(): Reading {
     readings += 1
     const own = readings
+    const wholeLists = snapshots.countWholeLists()
     return {
       startedAt: core.now(),
       windows: eventWindows(),
@@ -142,6 +155,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
         latest[collection] = own
         return true
       },
+      isOvertaken: () => snapshots.countWholeLists() !== wholeLists,
     }
   }
 
@@ -159,6 +173,18 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       eventOccurrences: events && take('eventOccurrences'),
       workspaces: take('workspaces'),
     })
+  }
+
+  /** What others made shortly before the connection brought whole lists may stand in those alone. */
+  function wouldTakeBack({isOvertaken, windows}: Reading, read: ReadLists): boolean {
+    if (!isOvertaken()) return false
+    const {tasks, notes, events, workspaces} = core.get()
+    return (
+      isBehind(read.tasks ?? null, tasks) ||
+      isBehind(read.notes ?? null, notes) ||
+      isBehind(read.events ? [...eventsBeyond(windows, events), ...read.events] : null, events) ||
+      isBehind(read.workspaces ?? null, workspaces)
+    )
   }
 
   /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
@@ -195,7 +221,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     if (isCurrent()) core.updatePassing({isLoading: false})
   }
 
-  async function readEverything(isCurrent: () => boolean) {
+  async function readEverything(isCurrent: () => boolean): Promise<void> {
     const reading = beginReading()
     const moment = encodeURIComponent(toLocalDateTimeSeconds(today()))
     const day = encodeURIComponent(toLocalDateInput(today()))
@@ -212,6 +238,13 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
       replies
+    const isOld = wouldTakeBack(reading, {
+      tasks: valueOf(tasks),
+      notes: valueOf(notes),
+      events: valueOf(events),
+      workspaces: valueOf(workspaces),
+    })
+    if (isOld) return readEverything(isCurrent)
     const failed = [tasks, taskOccurrences, notes, events, workspaces, overview].find(
       reply => reply.status === 'rejected',
     )
@@ -235,13 +268,26 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     })
   }
 
-  async function readAllEvents(isCurrent: () => boolean) {
+  async function readAllEvents(isCurrent: () => boolean): Promise<void> {
     const reading = beginReading()
     const [events, eventOccurrences] = await Promise.all([
       readEvents(core, reading.windows),
       readEventOccurrences(core, reading.windows),
     ])
-    if (isCurrent()) core.update(state => takeLists(reading, state, {events, eventOccurrences}))
+    if (!isCurrent()) return
+    if (wouldTakeBack(reading, {events})) return readAllEvents(isCurrent)
+    core.update(state => takeLists(reading, state, {events, eventOccurrences}))
+  }
+
+  async function readTasks(isCurrent: () => boolean): Promise<void> {
+    const reading = beginReading()
+    const [tasks, taskOccurrences] = await Promise.all([
+      readList<Task>(core, '/tasks'),
+      readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
+    ])
+    if (!isCurrent()) return
+    if (wouldTakeBack(reading, {tasks})) return readTasks(isCurrent)
+    core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
   }
 
   async function loadEvents() {
@@ -267,13 +313,8 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       return
     }
     core.updatePassing({error: null})
-    const reading = beginReading()
     try {
-      const [tasks, taskOccurrences] = await Promise.all([
-        readList<Task>(core, '/tasks'),
-        readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
-      ])
-      if (isCurrent()) core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
+      await readTasks(isCurrent)
     } catch (error) {
       if (isCurrent()) {
         core.updatePassing({error: reasonOf(error, dataCopy.errors.tasksLoadFailed)})

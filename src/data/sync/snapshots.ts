@@ -83,6 +83,8 @@ export interface Snapshots {
   holdBack: (kind: RecordKind, record: SyncedRecord) => void
   /** Whether something that the service has sent stands in no list yet. */
   isHoldingBack: () => boolean
+  /** How often whole lists have come: what was asked for before the last of them may be older. */
+  countWholeLists: () => number
   /** Whatever the realtime connection brings from now on was read later than this moment. */
   markConnection: () => void
 }
@@ -295,6 +297,7 @@ export function createSnapshots(
     if (plain.length < changes.length) void refreshAll()
   }
 
+  let wholeLists = 0
   let seen: Pick<StoreState, 'pendingDelete' | 'outbox'> = core.get()
 
   /** The records of which something waits and for which what has changed since the last look can matter. */
@@ -347,6 +350,7 @@ export function createSnapshots(
         const kind = kindOfWaiting(id)
         return kind && !findRecord(core.get(), kind, id)
       }),
+    countWholeLists: () => wholeLists,
     markConnection() {
       connectionMark = core.confirmed.mark()
       reported.clear()
@@ -357,6 +361,8 @@ export function createSnapshots(
       const listed = createListed(core, connectionMark, snapshots.holdBack)
       const read = <Item extends {id: string}>(list: Item[] | undefined) =>
         Array.isArray(list) ? recordsIn<Item>(list) : null
+      if (snapshot.tasks ?? snapshot.notes ?? snapshot.events ?? snapshot.workspaces)
+        wholeLists += 1
       core.update(state => {
         const lists = listed.all(state, {
           tasks: read(snapshot.tasks),

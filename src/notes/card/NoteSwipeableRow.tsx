@@ -16,8 +16,8 @@ import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
 import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {
-  /** The card's face. */
   title: string
+  /** The card’s face. */
   children: ReactNode
   /** Offers only to delete. */
   deleteOnly?: boolean
