@@ -65,7 +65,12 @@ async function time(work: () => unknown) {
 }
 
 /** Both in turn, so that a busy moment of the machine meets both. */
-async function compare(name: string, knownName: string, round: (at: number) => Promise<number[]>) {
+async function compare(
+  name: string,
+  knownName: string,
+  goal: number,
+  round: (at: number) => Promise<number[]>,
+) {
   const own: number[] = []
   const known: number[] = []
   for (let at = 0; at < ROUNDS; at += 1) {
@@ -75,7 +80,7 @@ async function compare(name: string, knownName: string, round: (at: number) => P
   }
   const ratio = median(own.map((ms, at) => ms / known[at]!))
   console.log(
-    `  ${name}: ${median(own).toFixed(1)} ms, ${ratio.toFixed(2)} times ${knownName} (${median(known).toFixed(1)} ms)`,
+    `  ${name}: ${median(own).toFixed(1)} ms, ${ratio.toFixed(2)} times ${knownName} (goal ${goal}; ${median(known).toFixed(1)} ms)`,
   )
 }
 
@@ -98,7 +103,7 @@ export async function benchStore() {
   console.log(
     `An account of ${SIZES.tasks} tasks, ${SIZES.notes} notes, ${SIZES.events} events and ${occurrences.length} occurrences (${(stored.length / 1e6).toFixed(1)} million characters):`,
   )
-  await compare('an edit with its saving', 'JSON.stringify', async at => {
+  await compare('an edit with its saving', 'JSON.stringify', 0.05, async at => {
     const own = await time(async () => {
       await device.data.updateTask({id: uuid(0, at * 97), title: `Забрать велосипед ${at}`})
       await device.store.modules.cache.save()
@@ -107,7 +112,7 @@ export async function benchStore() {
     await settle()
     return [own, await time(() => JSON.stringify(document))]
   })
-  await compare('a snapshot with a tenth of the records changed', 'JSON.parse', async round => {
+  await compare('a snapshot with a tenth of the records changed', 'JSON.parse', 3, async round => {
     const updatedAt = new Date(world.clock.now() + (round + 1) * 1000).toISOString()
     const change = (records: Fields[]) =>
       records.map((record, at) =>

@@ -81,7 +81,8 @@ export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
   const added = new Set<string>()
   let at = 0
   let strange = 0
-  for (const [place, item] of next.entries()) {
+  for (let place = 0; place < next.length; place += 1) {
+    const item = next[place]!
     if (item === current[at]) {
       at += 1
       continue

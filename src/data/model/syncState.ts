@@ -39,10 +39,9 @@ export function withLocalSync<Item extends {sync?: SyncState}>(
 /** The record as the service's latest version. */
 export function withSynced<
   Item extends Pick<SyncedRecord, 'updatedAt' | 'serverUpdatedAt' | 'sync'>,
->(record: Item, now: string): Item & {sync: SyncState} {
+>(record: Item, now: string, message = dataCopy.sync.synced): Item & {sync: SyncState} {
   const {sync} = record
   const serverUpdatedAt = record.updatedAt ?? null
-  const message = dataCopy.sync.synced
   if (
     sync?.status === 'synced' &&
     sync.message === message &&

@@ -1,4 +1,5 @@
 /** Lays the changes that the service has not confirmed over the records that it sent. */
+import {dataCopy} from '../copy'
 import {canonicalizeNoteCollection, uniqueById} from '../model/lists'
 import {removeFromTaskTree} from '../model/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
@@ -56,8 +57,10 @@ function overlay<Item extends SyncedRecord>(
   )
   const byId = new Map<string, Item>()
   const places = new Map<string, number>()
+  // Read once: each reading of a text looks up the language.
+  const {synced: message} = dataCopy.sync
   const projected = records.map((record, at) => {
-    const synced = withSynced(record, now)
+    const synced = withSynced(record, now, message)
     if (named.size > 0 && named.has(record.id)) {
       byId.set(record.id, synced)
       places.set(record.id, at)

@@ -158,7 +158,8 @@ function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
     shared += 1
     if (own !== value && field !== 'subtasks' && !isSameValue(own, value)) return false
   }
-  return Object.keys(read).length === shared
+  for (const _ in read) shared -= 1
+  return shared === 0
 }
 
 /**
