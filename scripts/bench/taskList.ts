@@ -1,18 +1,21 @@
-/** What a person feels on the Tasks tab of an account with thousands of tasks, in Chromium. */
+/** What a person feels on the Tasks tab of accounts with thousands of tasks, in Chromium. */
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {answerTime} from './answerTime'
 import {longestFrame} from './longestFrame'
 import {median} from './median'
 
-const TASKS = 5000
+const ACCOUNTS = [
+  {tasks: 5000, goalMs: 100, isScrolled: true},
+  {tasks: 20_000, goalMs: 200, isScrolled: false},
+]
 const ROUNDS = 7
 /** Our stand-in for a phone. */
 const SLOWED = 4
 
-function fill(world: World) {
+function fill(world: World, tasks: number) {
   const now = Date.now()
-  for (let i = 0; i < TASKS; i++) {
+  for (let i = 0; i < tasks; i++) {
     const id = `00000000-0000-4000-8000-${String(i).padStart(12, '0')}`
     world.service.control!.requestAs({
       account: demoAccount.email,
@@ -34,9 +37,13 @@ function fill(world: World) {
 }
 
 export async function benchTaskList() {
+  for (const account of ACCOUNTS) await benchAccount(account)
+}
+
+async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[number]) {
   const world = await startWorld()
   try {
-    fill(world)
+    fill(world, tasks)
     const page = await world.open('/')
     await signIn(page)
     await page.getByRole('tab', {name: 'Задачи'}).click()
@@ -44,17 +51,24 @@ export async function benchTaskList() {
     await world.settled()
     const client = await page.context().newCDPSession(page)
 
-    const frames: number[] = []
-    for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
-    console.log(
-      `Tasks tab with ${TASKS} tasks: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
-    )
+    if (isScrolled) {
+      const frames: number[] = []
+      for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
+      console.log(
+        `Tasks tab with ${tasks} tasks: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
+      )
+    }
 
     await page.reload()
     await page.getByRole('checkbox').first().waitFor()
     await world.settled()
     await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
-    const times: Record<string, number[]> = {'a tick': [], 'a tab switch': [], 'an opened task': []}
+    const times: Record<string, number[]> = {
+      'a tick': [],
+      'a tab switch': [],
+      'an opened task': [],
+      'an opened picker': [],
+    }
     for (let round = 0; round < ROUNDS; round++) {
       const tabs = page.getByRole('tab', {name: /^(Сегодня|Предстоящие|Все): /})
       const tab = tabs.nth((round + 1) % 2)
@@ -83,12 +97,20 @@ export async function benchTaskList() {
         await answerTime(page, card, {selector: '[aria-modal="true"], dialog'}),
       )
       await page.waitForTimeout(1500)
-      await page.keyboard.press('Escape')
+      const priority = page.getByRole('dialog').getByRole('button', {name: /^Приоритет/})
+      times['an opened picker']!.push(
+        // Only a picker's rows say which of them is chosen.
+        await answerTime(page, priority, {selector: '[aria-pressed="true"]'}),
+      )
       await page.waitForTimeout(1500)
+      for (const _ of ['picker', 'task']) {
+        await page.keyboard.press('Escape')
+        await page.waitForTimeout(1500)
+      }
     }
     for (const [answer, taken] of Object.entries(times))
       console.log(
-        `${answer}: ${median(taken).toFixed(0)} ms to the painted answer, processor slowed ${SLOWED} times (goal 100; worst ${Math.max(...taken).toFixed(0)})`,
+        `${answer}: ${median(taken).toFixed(0)} ms to the painted answer, processor slowed ${SLOWED} times (goal ${goalMs}; worst ${Math.max(...taken).toFixed(0)})`,
       )
   } finally {
     await world.close()
