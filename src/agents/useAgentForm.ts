@@ -165,7 +165,7 @@ function useLeaving(hasChanges: boolean, isBusy: boolean) {
   const navigation = useNavigation()
   // The page lets go only once it has been drawn without changes to keep.
   const [departure, setDeparture] = useState<{leave: () => void} | null>(null)
-  useUnsavedWork(hasChanges && !departure)
+  useUnsavedWork(() => hasChanges && !departure)
   usePreventRemove(hasChanges && !departure, ({data}) => {
     if (isBusy) return
     askToDiscard(() => setDeparture({leave: () => navigation.dispatch(data.action)}))

@@ -14,7 +14,7 @@ interface EditorWorkNeeds {
 
 /** Saving, deleting and leaving, one at a time, with nothing lost on the way. */
 export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}: EditorWorkNeeds) {
-  useUnsavedWork(visible && hasChanges())
+  useUnsavedWork(() => visible && hasChanges())
   // What finishes late must not close a form that was opened meanwhile.
   const latestOpening = useRef(opening)
   useEffect(() => {

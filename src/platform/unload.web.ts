@@ -1,6 +1,8 @@
-/** From now on until the returned function is called, the browser asks before the page goes. */
-export function askBeforeUnload(): () => void {
-  const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+/** Until the returned function is called, the browser asks before the page goes with something unsaved. */
+export function askBeforeUnload(isUnsaved: () => boolean): () => void {
+  const ask = (event: BeforeUnloadEvent) => {
+    if (isUnsaved()) event.preventDefault()
+  }
   window.addEventListener('beforeunload', ask)
   return () => window.removeEventListener('beforeunload', ask)
 }

@@ -26,7 +26,7 @@ export function CreateJourneyModal({
 }: CreateJourneyModalProps) {
   const [isManual, setManual] = useState(false)
   const [work, setWork] = useState<ProjectWork>(null)
-  useUnsavedWork(work === 'typed')
+  useUnsavedWork(() => work === 'typed')
   const close = () => onOpenChange(false)
   return (
     <BottomSheet

@@ -106,7 +106,10 @@ function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
 }
 
 /** Whether the list lacks something that is held, or has an older version of it. */
-function isBehind(read: readonly SyncedRecord[] | null, held: readonly SyncedRecord[]): boolean {
+function isBehind(
+  read: readonly SyncedRecord[] | null | undefined,
+  held: readonly SyncedRecord[],
+): boolean {
   if (!read) return false
   const versions = new Map(read.map(({id, updatedAt}) => [id, updatedAt]))
   const isNewer = ({id, serverUpdatedAt, isVirtual, subtasks = []}: Partial<Task>): boolean =>
@@ -180,10 +183,10 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     if (!isOvertaken()) return false
     const {tasks, notes, events, workspaces} = core.get()
     return (
-      isBehind(read.tasks ?? null, tasks) ||
-      isBehind(read.notes ?? null, notes) ||
-      isBehind(read.events ? [...eventsBeyond(windows, events), ...read.events] : null, events) ||
-      isBehind(read.workspaces ?? null, workspaces)
+      isBehind(read.tasks, tasks) ||
+      isBehind(read.notes, notes) ||
+      isBehind(read.events && [...eventsBeyond(windows, events), ...read.events], events) ||
+      isBehind(read.workspaces, workspaces)
     )
   }
 

@@ -302,18 +302,20 @@ export function createSnapshots(
 
   /** The records of which something waits and for which what has changed since the last look can matter. */
   function findAffected(): string[] {
+    const before = seen
     const {pendingDelete, outbox} = core.get()
-    const changed = [...listMissing(seen.outbox, outbox), ...listMissing(outbox, seen.outbox)]
+    seen = {pendingDelete, outbox}
+    if (waiting.size === 0) return []
+    const changed = [...listMissing(before.outbox, outbox), ...listMissing(outbox, before.outbox)]
     /** Of these kinds any record may have been hidden by what has changed, not only the one that it names. */
     const kinds = new Set<string | null | undefined>()
-    if (pendingDelete !== seen.pendingDelete) {
-      kinds.add(seen.pendingDelete?.kind).add(pendingDelete?.kind)
+    if (pendingDelete !== before.pendingDelete) {
+      kinds.add(before.pendingDelete?.kind).add(pendingDelete?.kind)
     }
     for (const item of changed) {
       const isDelete = item.operation === 'delete'
       if (isDelete || isCreatedByKey(item)) kinds.add(item.kind.replace('Series', ''))
     }
-    seen = {pendingDelete, outbox}
     const ids = new Set(changed.map(({localId}) => localId))
     return kinds.size === 0
       ? [...ids].filter(isWaiting)

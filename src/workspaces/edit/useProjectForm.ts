@@ -49,7 +49,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
   const workspaces = useDataSelector(data => data.workspaces)
   const changes = getProjectChanges(filled, form)
   const hasChanges = Object.keys(changes).length > 0
-  useUnsavedWork(visible && hasChanges)
+  useUnsavedWork(() => visible && hasChanges)
 
   return {
     form,

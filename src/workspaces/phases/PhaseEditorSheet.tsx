@@ -48,7 +48,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
   const hasChanges = (Object.keys(filled) as (keyof PhaseForm)[]).some(
     name => form[name] !== filled[name],
   )
-  useUnsavedWork(hasChanges)
+  useUnsavedWork(() => hasChanges)
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const texts = workspacesCopy.phaseSheet
   const title = phase ? texts.editTitle : texts.title
