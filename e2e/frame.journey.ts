@@ -87,12 +87,16 @@ test('the app starts without its fonts, and says what broke it', async () => {
   await tabs(page).first().waitFor()
   await world.settled()
 
+  // Broken by the press itself: the screen below may draw again at any moment before it.
   await page.evaluate(() => {
-    Intl.DateTimeFormat = class {
-      constructor() {
-        throw new Error('No calendar here')
-      }
-    } as never
+    const breakCalendar = () => {
+      Intl.DateTimeFormat = class {
+        constructor() {
+          throw new Error('No calendar here')
+        }
+      } as never
+    }
+    addEventListener('pointerdown', breakCalendar, {capture: true, once: true})
   })
   await tabs(page).filter({hasText: 'Tasks'}).click()
   await page.getByRole('heading', {name: 'Tandeo failed to start'}).waitFor()
