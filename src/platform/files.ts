@@ -29,8 +29,11 @@ export const files: Files = {
         return file.uri
       },
       discard() {
-        handle.close()
-        file.delete()
+        try {
+          handle.close()
+        } finally {
+          file.delete()
+        }
       },
     }
   },

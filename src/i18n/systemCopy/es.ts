@@ -195,7 +195,7 @@ export const es: CopyShape<typeof ru> = {
     failed: 'No se pudo completar el inicio de sesión',
   },
   webRtcUnavailable:
-    'La entrada por voz no está disponible en esta versión. Instala una versión reciente de la app.',
+    'La entrada por voz no está disponible en esta build. Instala una build reciente de la app.',
   onboardingStepsMissing: 'El servidor no devolvió los pasos del tutorial. Inténtalo de nuevo.',
   callSummaryBrief: 'En resumen',
   callNoteTimeout: 'No se pudo crear la nota en dos minutos.',

@@ -84,6 +84,16 @@ test('a draft that is not there is asked for, until something else is said', () 
 })
 
 test.each([
+  ['needsClarification', {question: ' '}, 'Clarify what to create.'],
+  ['appendToNote', {draftId: 'n', text: ' '}, 'Say what text to add to the note.'],
+])('%s without words asks for them', (name, args, question) => {
+  const note = call('createNote', {title: 'Log', text: 'wind'}, 'n')
+  const {clarification, notes} = after(note, call(name, args))
+  expect(clarification).toBe(question)
+  expect(notes[0]?.draft.text).toBe('wind')
+})
+
+test.each([
   ['the same but for case and blanks', 'createEvent', lunch, {...lunch, title: ' lunch '}, 1],
   ['other details', 'createEvent', lunch, {...lunch, description: 'With Anna'}, 1],
   ['another time', 'createEvent', lunch, {...lunch, start: '14:00'}, 2],

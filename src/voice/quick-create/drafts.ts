@@ -1,4 +1,5 @@
 import {without} from '@/data/model/changes'
+import {firstText} from '@/data/replyFields'
 import type {AiAgent, Workspace} from '@/data/types'
 import {getClockTimes, openClockRange, withTime} from '@/editors/pickers/clockRange'
 import {timeToMinutes} from '@/i18n/clockTimes'
@@ -203,7 +204,10 @@ export function applySmartCaptureToolCall(
   account: Account,
 ): DetectedDrafts {
   if (name === 'needsClarification') {
-    return {...before, clarification: String(given.question).trim()}
+    return {...before, clarification: firstText(given.question) ?? quickCreateCopy.clarifyWhat}
+  }
+  if (name === 'appendToNote' && firstText(given.text) === null) {
+    return {...before, clarification: quickCreateCopy.sayNoteText}
   }
   const drafts = {...before, clarification: null}
   const isWorkspaceKnown = account.workspaces.some(({id}) => id === given.workspaceId)
