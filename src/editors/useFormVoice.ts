@@ -1,9 +1,10 @@
 import {useEffect} from 'react'
-import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
+import {systemCopy} from '@/i18n/systemCopy'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import {taskEditorCopy} from './copy'
+import {useVoiceTurn} from './useVoiceTurn'
 import {voiceButtonProps} from './voiceButtonProps'
 
 /** What an editor's voice button does: the first press listens, the second has the form changed. */
@@ -12,19 +13,17 @@ export function useFormVoice(
   session: Pick<SmartCaptureVoiceOptions, 'buildSessionUpdate' | 'onToolCall'>,
 ) {
   const {apiFetch} = useAuth()
-  const voice = useSmartCaptureVoice({...session, apiFetch})
+  const voice = useSmartCaptureVoice({
+    ...session,
+    apiFetch,
+    failedText: systemCopy.voiceInputFailed,
+  })
+  const turn = useVoiceTurn(voice, taskEditorCopy.alerts)
 
-  const {isRecording, startRecording, stopRecording, cancelRecording} = voice
+  const {cancelRecording} = voice
   useEffect(() => {
     if (!visible) void cancelRecording()
   }, [visible, cancelRecording])
 
-  const press = () => {
-    const {alerts} = taskEditorCopy
-    const [turn, failed] = isRecording
-      ? ([stopRecording, alerts.voiceParseFailed] as const)
-      : ([startRecording, alerts.voiceStartFailed] as const)
-    turn().catch((error: unknown) => tellFailure(alerts.voiceTitle, error, failed))
-  }
-  return {...voiceButtonProps(voice), onPress: press}
+  return {...voiceButtonProps(voice), onPress: () => void turn()}
 }

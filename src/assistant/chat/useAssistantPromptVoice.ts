@@ -2,6 +2,7 @@ import type {ApiFetch} from '@/auth/types'
 import type {OnDictatedText} from '@/voice/realtime/dictation'
 import {buildAssistantPromptDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {useDictation} from '@/voice/useDictation'
+import {aiScreenCopy} from '../aiScreenCopy'
 
 interface AssistantPromptVoiceOptions {
   apiFetch: ApiFetch
@@ -14,4 +15,5 @@ export const useAssistantPromptVoice = (options: AssistantPromptVoiceOptions) =>
     ...options,
     toolName: 'setAssistantPrompt',
     buildSessionUpdate: buildAssistantPromptDictationSessionUpdate,
+    failedText: aiScreenCopy.voiceFailed,
   })
