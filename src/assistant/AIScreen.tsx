@@ -40,7 +40,9 @@ export function AIScreen() {
 function AIScreenContent() {
   const {conversation, state} = useConversation()
   const router = useRouter()
-  const selectedId = firstValue(useLocalSearchParams().pmProjectId)?.trim() || null
+  const givenId = firstValue(useLocalSearchParams().pmProjectId)?.trim() || null
+  // A project that was just made gets its own id while it is looked at.
+  const selectedId = useDataSelector(data => givenId && data.getCurrentId(givenId))
   const select = (workspaceId: string | null) =>
     router.setParams({pmProjectId: workspaceId ?? undefined})
   const manager = useProjectManager(selectedId)

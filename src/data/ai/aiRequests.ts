@@ -1,6 +1,5 @@
 /** What all that the AI does for the store has in common. */
 import type {StoreCore} from '../store/core'
-import {recordRealtimeDiagnosticEvent} from '../sync/realtimeDiagnostics'
 import type {Realtime} from '../sync/socket'
 import {isRecord} from '@/auth/api/errors'
 import type {AiState} from '../types'
@@ -24,10 +23,7 @@ export function createAiEvents(core: StoreCore, {realtime}: {realtime: Realtime}
   core.onReset(() => seen.clear())
   return {
     on: (event, handler) =>
-      void realtime.subscribeRealtime(event, payload => {
-        recordRealtimeDiagnosticEvent('sync', event)
-        handler(isRecord(payload) ? payload : {})
-      }),
+      void realtime.subscribeRealtime(event, payload => handler(isRecord(payload) ? payload : {})),
     isRepeated({eventId}) {
       if (!eventId) return false
       if (seen.has(eventId)) return true

@@ -178,6 +178,15 @@ test('an unreadable or failed answer says so and keeps what came', async () => {
   expect(thread()).toMatchObject({generating: false, error: 'Too many questions today'})
 })
 
+test('a question names a project by the id that it has got since the chat was opened', async () => {
+  const {device, sent} = await start()
+  device.store.core.ids.add('local-workspace-1', 'w')
+  const scope = {type: 'workspace' as const, workspaceId: 'local-workspace-1'}
+  void device.data.sendAiChat({requestId: 'r', text: 'What now?', scope})
+  await settle()
+  expect(sent.at(-1)![1]).toMatchObject({scope: {type: 'workspace', workspaceId: 'w'}})
+})
+
 test('an id out of a link leads to no other path', async () => {
   const {device, world} = await start()
   world.control.forgetRequests()

@@ -233,7 +233,7 @@ export function createAiChat(
           ...(sessionId && {sessionId}),
           scope:
             scope.type === 'workspace'
-              ? {type: 'workspace', workspaceId: scope.workspaceId}
+              ? {type: 'workspace', workspaceId: core.ids.resolve(scope.workspaceId)}
               : {type: 'all'},
         })
       } catch (error) {
