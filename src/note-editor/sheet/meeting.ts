@@ -2,13 +2,12 @@ import type {CalendarEvent} from '@/data/types'
 import {formatDate, formatTime, safeDate} from '@/i18n/dates'
 import {noteEditorCopy} from '../copy'
 
-const CLOCK_TIME = /^\d{1,2}:\d{2}(:\d{2})?$/
+const CLOCK_TIME = /^(\d{1,2}:\d{2})(:\d{2})?$/
 
 /** When the note's meeting takes place. */
 export function getMeetingDetail({date, start, allDay}: CalendarEvent): string {
   // A date without a time is that day here, not midnight in Greenwich.
   const day = formatDate(safeDate(date) ?? safeDate(start), {day: 'numeric', month: 'short'})
-  const clock = start?.trim() ?? ''
-  const time = CLOCK_TIME.test(clock) ? clock.slice(0, 5) : formatTime(safeDate(start))
+  const time = CLOCK_TIME.exec(start?.trim() ?? '')?.[1] ?? formatTime(safeDate(start))
   return [day, allDay ? noteEditorCopy.allDay : time].filter(Boolean).join(', ')
 }

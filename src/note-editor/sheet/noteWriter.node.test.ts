@@ -199,6 +199,18 @@ test('a pin set elsewhere is not taken back by typing', async () => {
   expect(inCloud()).toMatchObject({pinned: true, text: 'More'})
 })
 
+test('only words count as typing that others could overtake, not a pin', async () => {
+  const {world, writer, page} = await openNote()
+  writer.report(...page.report())
+  writer.togglePinned()
+  expect(writer.isChanged(writer.get())).toBe(false)
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(writer.isChanged(writer.get())).toBe(false)
+  writer.rename('Ship')
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(writer.isChanged(writer.get())).toBe(true)
+})
+
 test('a shared note sends nothing but its pin', async () => {
   const changes: unknown[] = []
   const {world, writer, page, getStored} = await openNote(

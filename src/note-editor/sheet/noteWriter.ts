@@ -92,6 +92,9 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     savedSnapshot = snapshotOf(written)
   }
   const hasUnsaved = () => snapshotOf(persistable(current())) !== savedSnapshot
+  /** A pin alone is no typing that could get lost when others write in the note, too. */
+  const isRewritten = (written: NoteCopy) =>
+    snapshotOf(persistable({...written, pinned: saved.pinned})) !== savedSnapshot
 
   let hasReport = false
   let isOver = false
@@ -135,7 +138,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     }
     if (!needs.isShared()) {
       keep(toChange(persistable(current())))
-      change({hasLocalEdits: true})
+      if (!state.get().hasLocalEdits) change({hasLocalEdits: isRewritten(current())})
     }
     if (isDraft) {
       // A draft has no other place than the device until the user creates the note.
@@ -271,9 +274,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     /** Whether the page has shown the note; until then it may only have been renamed or pinned. */
     hasReport: () => hasReport,
     /** Whether the user has typed anything since the note was opened. */
-    isChanged: (written: NoteCopy) =>
-      state.get().hasLocalEdits ||
-      snapshotOf(persistable({...current(), ...written})) !== savedSnapshot,
+    isChanged: (written: NoteCopy) => state.get().hasLocalEdits || isRewritten(written),
     /** Takes over what was read from the page. */
     take: ({title, content, text}: NoteCopy) => change({title, content, text}),
 

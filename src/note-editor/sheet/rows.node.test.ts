@@ -63,6 +63,7 @@ test.each([
 test.each([
   ['for the whole day', {date: '2026-03-12', allDay: true}, 'Mar 12, all day'],
   ['at a time of the clock', {date: '2026-03-12', start: '09:30:00'}, 'Mar 12, 09:30'],
+  ['at an early hour', {date: '2026-03-12', start: '9:30:00'}, 'Mar 12, 9:30'],
   ['without anything', {}, ''],
 ])('a meeting %s', (_situation, event, expected) => {
   expect(getMeetingDetail(event as CalendarEvent)).toBe(expected)

@@ -52,19 +52,22 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
   if (removed && !isShown) setRemoved(null)
 
   /** Changes the document as it is now, so that what was typed meanwhile stays. */
-  async function changeDocument(change: (content: NoteContent) => NoteContent | null) {
+  async function changeDocument(
+    verb: 'delete' | 'restore',
+    change: (content: NoteContent) => NoteContent | null,
+  ) {
     try {
       const next = change(await editor.getJSON())
       if (next) writer.replaceContent(next)
     } catch (error) {
-      console.warn('A recording of the note could not be changed', error)
+      console.warn(`Failed to ${verb} audio block:`, error)
     }
   }
 
   const deleteAudio = (id: string) => {
     setMenu(null)
     if (!canEdit || id === '') return
-    void changeDocument(content => {
+    void changeDocument('delete', content => {
       const result = removeAudioBlockById(content, id)
       if (!result) return null
       const random = Math.random().toString(36).slice(2, 7)
@@ -75,7 +78,7 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
   const undoDelete = () => {
     if (!removed) return
     setRemoved(null)
-    void changeDocument(content => restoreAudioBlock(content, removed))
+    void changeDocument('restore', content => restoreAudioBlock(content, removed))
   }
 
   /** The page offers these for picked files, which can't be worked with yet. */
