@@ -60,8 +60,10 @@ export function useCalendarScreen(route: CalendarRouteParams) {
 
     openNewEvent: (date: Date, draft?: EventEditorDraft) =>
       change(screen.openNewEvent(date, draft)),
-    openFoundEvent: (_eventId: string, event: CalendarEvent) => {
+    openFoundEvent: (eventId: string, found: CalendarEvent) => {
       change(screen.closePanel('aiSearch'))
+      // It may have changed since the search.
+      const event = records.events.find(({id}) => id === eventId) ?? found
       openAfterSearch(() => change(screen.goToEvent(event)))
     },
     closeEditor: () => change(screen.closeEditor),

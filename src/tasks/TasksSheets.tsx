@@ -13,9 +13,9 @@ const FilterSheet = whenNeeded(() => import('./FilterSheet'), 'FilterSheet')
 const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
 const SortSheet = whenNeeded(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
 const TaskRunSheet = whenNeeded(() => import('./TaskRunSheet'), 'TaskRunSheet')
-const TaskSmartSearchSheet = whenNeeded(
-  () => import('./TaskSmartSearchSheet'),
-  'TaskSmartSearchSheet',
+const TasksSmartSearchSheet = whenNeeded(
+  () => import('./TasksSmartSearchSheet'),
+  'TasksSmartSearchSheet',
 )
 
 /** Everything that opens over the tasks tab. */
@@ -40,7 +40,7 @@ export function TasksSheets({model}: {model: TasksScreenModel}) {
         onDelete={({id}) => edits.deleteTask(id)}
         onComplete={edits.toggleTaskDone}
       />
-      <TaskSmartSearchSheet
+      <TasksSmartSearchSheet
         visible={state.aiSearchQuery !== null}
         initialQuery={state.aiSearchQuery ?? ''}
         tasks={list.tasks}

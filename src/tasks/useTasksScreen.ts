@@ -1,5 +1,6 @@
 import {useEffect, useMemo, useState} from 'react'
 import {useDataSelector, useOpening} from '@/data/context'
+import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
@@ -51,8 +52,10 @@ export function useTasksScreen(route: TasksRoute) {
     toggleGroup: (id: Parameters<typeof screen.toggleGroup>[0]) => change(screen.toggleGroup(id)),
     expandGroup: (id: Parameters<typeof screen.expandGroup>[0]) => change(screen.expandGroup(id)),
 
-    openFoundTask: (_taskId: string, task: Task) => {
+    openFoundTask: (taskId: string, found: Task) => {
       listActions.closeAiSearch()
+      // It may have changed since the search.
+      const task = findTaskInTree(list.tasks, taskId) ?? found
       openAfterSearch(() => change(screen.openEditor(task)))
     },
 

@@ -7,7 +7,7 @@ import {useDataSelector} from '@/data/context'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task, Workspace} from '@/data/types'
 
-interface TaskSmartSearchSheetProps {
+interface TasksSmartSearchSheetProps {
   visible: boolean
   initialQuery?: string
   /** The tasks on the device, which the hits are looked up in, subtasks too. */
@@ -19,12 +19,12 @@ interface TaskSmartSearchSheetProps {
 }
 
 /** Finds tasks by what they mean, in every project. */
-export function TaskSmartSearchSheet({
+export function TasksSmartSearchSheet({
   tasks,
   workspaces,
   onOpenTask,
   ...sheet
-}: TaskSmartSearchSheetProps) {
+}: TasksSmartSearchSheetProps) {
   const {apiFetch} = useAuth()
   const refreshTask = useDataSelector(data => data.refreshTask)
   return (
