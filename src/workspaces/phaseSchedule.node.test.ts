@@ -109,6 +109,12 @@ test.each([
   },
 )
 
+test('of old phases that have no ids, the one under way is completed', () => {
+  const old = phases('done', 'current', 'planned').map(({id: _id, ...rest}) => rest)
+  const after = completePhaseLifecycle(old, undefined, now)
+  expect(after.map(({status}) => status)).toEqual(['done', 'done', 'current'])
+})
+
 test('what has been left open before a completed phase can be completed then', () => {
   const left = completePhaseLifecycle(phases('done', 'planned', 'current'), 'p2', now)
   expect(isPhaseCompletable(left, 'p1')).toBe(true)

@@ -54,7 +54,7 @@ export const isPhaseDone = ({status, completedAt}: WorkspacePhase): boolean =>
 const isOpen = (phase: WorkspacePhase) => !isPhaseDone(phase)
 
 /** The one under way, else the next in line. */
-const findActivePhase = (phases: Phases): WorkspacePhase | undefined =>
+export const findActivePhase = (phases: Phases): WorkspacePhase | undefined =>
   phases.find(phase => phase.status === 'current' && isOpen(phase)) ?? phases.find(isOpen)
 
 export function isPhaseCompletable(phases: Phases, phaseId: string | undefined): boolean {
@@ -101,8 +101,9 @@ export function completePhaseLifecycle(
   now: Date | string = new Date(),
 ): WorkspacePhase[] {
   const at = typeof now === 'string' ? now : now.toISOString()
-  const place = phases.findIndex(({id}) => id === phaseId)
-  if (place === -1 || !isPhaseCompletable(phases, phaseId)) return [...phases]
+  if (!isPhaseCompletable(phases, phaseId)) return [...phases]
+  // Not by the id: phases of old records may lack one, or share it with a phase that is done.
+  const place = phases.indexOf(findActivePhase(phases)!)
   const next = phases.findIndex((phase, index) => index > place && isOpen(phase))
   return phases.map((phase, index) => {
     if (index === place) return {...phase, status: 'done', completedAt: at, closedAt: at}

@@ -2,7 +2,8 @@ import {useDataSelector} from '@/data/context'
 import {TaskAndEventEditors} from '@/editors/TaskAndEventEditors'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {PhaseDetailSheet} from '../phases/PhaseDetailSheet'
-import {getDerivedPhasePlannedStart, isPhaseCompletable} from '../phaseSchedule'
+import {findPhasePlace} from '../phases/phaseChanges'
+import {findActivePhase, getDerivedPhasePlannedStart} from '../phaseSchedule'
 import type {WorkspaceDetailModel} from './useWorkspaceDetail'
 
 const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
@@ -54,7 +55,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
   const {workspace, phases, layer, close} = model
   if (layer?.kind === 'phase') {
     // It may have been edited or completed elsewhere since it was tapped.
-    const place = phases.findIndex(({id}) => id === layer.phase.id)
+    const place = findPhasePlace(phases, layer.phase)
     const phase = phases[place] ?? layer.phase
     return (
       <PhaseDetailSheet
@@ -63,7 +64,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
         plannedStart={getDerivedPhasePlannedStart(phases, place, workspace.createdAt)}
         onClose={() => close('phase')}
         onToggleCompletion={
-          isPhaseCompletable(phases, phase.id) ? () => model.completePhase(phase) : undefined
+          phase === findActivePhase(phases) ? () => model.completePhase(phase) : undefined
         }
         onEdit={() => model.openPhaseEditor(phase)}
       />
@@ -84,7 +85,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
     return (
       <PhaseEditorSheet
         phase={phase}
-        index={phases.findIndex(({id}) => id === phase.id)}
+        index={findPhasePlace(phases, phase)}
         onSave={fields => void model.changePhase(phase, fields)}
         onClose={() => close('editPhase')}
       />

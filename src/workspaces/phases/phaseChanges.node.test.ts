@@ -41,6 +41,12 @@ test('an edit keeps what somebody else did to the phase meanwhile', () => {
   expect(changed).not.toHaveProperty('result')
 })
 
+test('a phase without an id is still known after the project was read again', () => {
+  const read = () => [{title: 'Walls'}, {title: 'Floors'}]
+  const changed = changePhase(read(), read()[1]!, fields)
+  expect(changed.map(({title}) => title)).toEqual(['Walls', 'Next'])
+})
+
 test('where two phases share an id, only the opened one changes', () => {
   const twins = [phase('ph-1', 'done'), phase('ph-1', 'current')]
   expect(changePhase(twins, twins[1]!, fields).map(({title}) => title)).toEqual(['ph-1', 'Next'])

@@ -32,14 +32,22 @@ export function addPhase(
   return [...phases, phase]
 }
 
-/** Everything else of the phase stays as it is by now. Where two share an id, only the opened one changes. */
+/** Phases of old records may lack an id, or share one. */
+const keyOf = ({id, title}: WorkspacePhase) => id ?? title
+
+/** Where the opened phase stands by now; -1 when it is gone. */
+export function findPhasePlace(phases: readonly WorkspacePhase[], opened: WorkspacePhase): number {
+  const same = phases.indexOf(opened)
+  return same === -1 ? phases.findIndex(phase => keyOf(phase) === keyOf(opened)) : same
+}
+
+/** Everything else of the phase stays as it is by now. */
 export function changePhase(
   phases: readonly WorkspacePhase[],
   opened: WorkspacePhase,
   {result, ...fields}: PhaseFields,
 ): WorkspacePhase[] {
-  const same = phases.indexOf(opened)
-  const place = same === -1 ? phases.findIndex(({id}) => id === opened.id) : same
+  const place = findPhasePlace(phases, opened)
   return phases.map((phase, index) => {
     if (index !== place) return phase
     const {result: _last, ...rest} = phase
