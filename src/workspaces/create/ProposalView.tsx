@@ -106,11 +106,13 @@ function Strategy({strategy: {name, reason, rules}}: {strategy: ProductivityStra
     <View style={themed.strategy}>
       <Text style={themed.strategyName}>{name}</Text>
       {reason ? <Text style={themed.strategyText}>{reason}</Text> : null}
-      {rules?.map(rule => (
-        <Text key={rule} style={themed.strategyText}>
-          - {rule}
-        </Text>
-      ))}
+      {/* A model wrote them, and not always as a list. */}
+      {Array.isArray(rules) &&
+        rules.map(rule => (
+          <Text key={rule} style={themed.strategyText}>
+            - {rule}
+          </Text>
+        ))}
     </View>
   )
 }

@@ -52,10 +52,10 @@ test('questions and options of any shape can be answered', () => {
 
 test('a proposal gets colours of our own and keeps its parts as they came', () => {
   const phases = [{title: 'Plan', extra: 1}]
-  const raw = {name: ' Boat ', color: '#000000', type: 'work', visibility: 'shared', phases}
-  const draft = normalizeWorkspaceProposalDraft(raw)
+  const raw = {name: ' Boat ', color: '#000000', type: 'work', visibility: 'shared'}
+  const draft = normalizeWorkspaceProposalDraft({...raw, phases: [null, ...phases]})
   expect(draft).toMatchObject({name: 'Boat', type: 'Personal', visibility: 'Private'})
-  expect(draft.phases).toBe(phases)
+  expect(draft.phases).toEqual(phases)
   expect(draft.color).not.toBe('#000000')
 })
 

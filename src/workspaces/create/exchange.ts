@@ -80,7 +80,7 @@ export function normalizeWorkspaceProposalDraft(
     ...computePillColors(textOr(raw.name, 'workspace'), 0, occupiedColors),
     type: raw.type === WorkspaceType.Work ? WorkspaceType.Work : WorkspaceType.Personal,
     visibility: raw.visibility === 'Shared' ? 'Shared' : 'Private',
-    phases: listOf<WorkspacePhase>(raw.phases),
+    phases: listOf<WorkspacePhase>(raw.phases).filter(isRecord),
     initialTasks: listOf<Partial<Task>>(raw.initialTasks),
     calendarEvents: listOf<Partial<CalendarEvent>>(raw.calendarEvents),
     notes: listOf<Partial<Note>>(raw.notes),
