@@ -128,6 +128,8 @@ export function createSessionDevice(
     routes: [] as string[],
     /** The tabs that asked to be started anew. */
     restarts: [] as unknown[],
+    /** Chosen in the settings of the app. */
+    chosenLanguage: null as string | null,
     language: 'en',
     timeZone: 'Europe/Madrid',
     launchUrl: null as string | null,
@@ -183,7 +185,8 @@ export function createSessionDevice(
     },
     request: network.fetch,
     navigation: {push: navigate, replace: navigate, dismissTo: navigate},
-    getLanguage: () => device.language,
+    getLanguage: () => device.chosenLanguage ?? device.language,
+    getDeviceLanguage: () => device.language,
     getTimeZone: () => device.timeZone,
     endPushNotifications: async () => {},
     warn: (...details) => void warnings.push(details),

@@ -1,7 +1,7 @@
 import {router, usePathname} from 'expo-router'
 import {type ReactNode, createContext, use, useEffect, useSyncExternalStore} from 'react'
 import {getApiLocale} from '@/i18n/i18n'
-import {getDeviceTimeZone} from '@/i18n/locale'
+import {getAppLocale, getDeviceTimeZone} from '@/i18n/locale'
 import {appState} from '@/platform/appState'
 import {biometrics} from '@/platform/biometrics'
 import {systemClock} from '@/platform/clock'
@@ -46,6 +46,7 @@ function getAppSession(): Session {
     request: (input, init) => fetch(input, init),
     navigation: router,
     getLanguage: getApiLocale,
+    getDeviceLanguage: getAppLocale,
     getTimeZone: getDeviceTimeZone,
     endPushNotifications: apiFetch => endPushNotifications(apiFetch),
     warn: (message, details) => console.warn(message, details),

@@ -38,8 +38,10 @@ export interface SessionPlatform {
     /** Back to where the route is open already; in place of the current one when it is not. */
     dismissTo(path: string): void
   }
-  /** Of the device, whatever language the texts are in. */
+  /** That of the texts, in which the service answers. */
   getLanguage(): string
+  /** The device's own, whatever was chosen in the settings. */
+  getDeviceLanguage(): string
   getTimeZone(): string
   /** Ends what the service sends to this device on its own, before a sign-out. */
   endPushNotifications(apiFetch: ApiFetch): Promise<void>

@@ -83,6 +83,8 @@ describe('signing in', () => {
       control.requests({method: 'PATCH', path: '/user-settings'}).map(({body}) => body)
     request('PATCH', '/user-settings', {lang: 'es'})
     control.forgetRequests()
+    // The settings were open here before another device chose Spanish.
+    device.chosenLanguage = 'ru'
     await session.get().refreshUser()
     expect(sent()).toEqual([])
     device.timeZone = 'Asia/Tokyo'

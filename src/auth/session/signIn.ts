@@ -42,19 +42,19 @@ export function createSignIn(
   }
 
   /**
-   * The device's language and time zone go to the account with a sign-in; later only a value that has
-   * changed on the device since it was last sent, so that a choice made in the settings stands.
+   * The language and time zone go to the account with a sign-in; later only after the device's own has
+   * changed, so that a choice made in the settings stands, also one made on another device.
    */
   async function syncUserSettings(accessToken: string, isFresh: boolean): Promise<void> {
     const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
     const {keyValueStore} = storage
     try {
-      const device = {lang: platform.getLanguage(), timezone: platform.getTimeZone()}
+      const device = {lang: platform.getDeviceLanguage(), timezone: platform.getTimeZone()}
       if (isFresh) await keyValueStore.removeItem(KEYS.sentDeviceSettings)
       const stored = await keyValueStore.getItem(KEYS.sentDeviceSettings)
       const sent = (stored ? JSON.parse(stored) : {}) as Partial<typeof device>
       const body = {
-        ...(sent.lang !== device.lang && {lang: device.lang}),
+        ...(sent.lang !== device.lang && {lang: platform.getLanguage()}),
         ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
       }
       if (Object.keys(body).length === 0) return

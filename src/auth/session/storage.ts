@@ -17,7 +17,7 @@ export const KEYS = {
   sessionWritePending: 'tandeo.mobile.auth.session_write_pending',
   /** When a sign-in with a provider was last started here. */
   providerSignInStarted: 'tandeo.mobile.auth.provider_sign_in_started',
-  /** The device's language and time zone as last written to the account. */
+  /** The device's own language and time zone when the account was last told of them. */
   sentDeviceSettings: 'tandeo.mobile.auth.sent_device_settings',
   biometricEnabled: 'tandeo.mobile.biometric.enabled',
   biometricUserId: 'tandeo.mobile.biometric.user_id',
