@@ -35,6 +35,8 @@ interface ListTabsProps<Value extends string> {
   labelFontSize?: number
   /** All are as wide as their shares say, whatever their labels need. */
   evenly?: boolean
+  /** The pill doesn't spring out of the edge when the tabs appear. */
+  isPillThereAtOnce?: boolean
 }
 
 /** A dark pill springs to the chosen tab and stretches a little on its way. */
@@ -45,9 +47,14 @@ export function ListTabs<Value extends string>({
   restStyle = 'text',
   labelFontSize,
   evenly = false,
+  isPillThereAtOnce,
 }: ListTabsProps<Value>) {
   const values = tabs.map(({value}) => value)
-  const {tabProgress, indicatorStyle, measure} = useTabIndicator(values, currentTab)
+  const {tabProgress, indicatorStyle, measure} = useTabIndicator(
+    values,
+    currentTab,
+    isPillThereAtOnce,
+  )
   return (
     <TabStrip indicatorStyle={indicatorStyle}>
       {tabs.map((tab, index) => (

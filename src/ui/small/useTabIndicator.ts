@@ -20,13 +20,19 @@ const hasMoved = (last: LayoutRectangle | undefined, next: LayoutRectangle) =>
 
 /**
  * The pill behind a row of tabs, which springs to the chosen one and stretches a little on its way.
- * `tabProgress` is its place as an index, and lies between two tabs meanwhile.
+ * `tabProgress` is its place as an index, and lies between two tabs meanwhile. With `isThereAtOnce` it
+ * doesn't spring out of the edge when the tabs appear.
  */
-export function useTabIndicator<Tab extends string>(tabs: readonly Tab[], current: Tab) {
+export function useTabIndicator<Tab extends string>(
+  tabs: readonly Tab[],
+  current: Tab,
+  isThereAtOnce = false,
+) {
   const activeIndex = Math.max(0, tabs.indexOf(current))
   const [layouts, setLayouts] = useState<Partial<Record<Tab, LayoutRectangle>>>({})
   const target = layouts[current]
   const previousIndex = useRef(activeIndex)
+  const isPlaced = useRef(!isThereAtOnce)
   const tabProgress = useSharedValue(activeIndex)
   const direction = useSharedValue(0)
   const impulse = useSharedValue(0)
@@ -38,6 +44,13 @@ export function useTabIndicator<Tab extends string>(tabs: readonly Tab[], curren
     if (!target) return
     const way = Math.sign(activeIndex - previousIndex.current)
     previousIndex.current = activeIndex
+    if (!isPlaced.current) {
+      isPlaced.current = true
+      tabProgress.set(activeIndex)
+      x.set(target.x)
+      width.set(target.width)
+      return
+    }
     direction.set(way)
     impulse.set(0)
     impulse.set(withSequence(withTiming(1, PUSH), withTiming(0, RELEASE)))
