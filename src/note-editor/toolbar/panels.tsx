@@ -136,6 +136,8 @@ export function VoicePanel({
   const themed = useThemedStyles(panelStyles)
   const colors = useColors()
   const [isExpanded, setExpanded] = useState(false)
+  // The next recording begins with its text folded.
+  if (isExpanded && !isRecordingShown) setExpanded(false)
   const {hideText, showText} = miscCopy.blocks
   const Chevron = isExpanded ? ChevronUp : ChevronDown
   return (
