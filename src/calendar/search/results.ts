@@ -125,7 +125,7 @@ export function resolveSearchResults<Item extends CalendarEvent | Task | Note>(
         ...found,
         ...kind.complete(found, hit),
         id,
-        title: oneLine(found.title ?? hit.title) || searchCopy.untitled,
+        title: oneLine(found.title) || oneLine(hit.title) || searchCopy.untitled,
       } as unknown as Item)
     const workspaceId = record.workspace?.id ?? record.workspaceId ?? hit.workspaceId
     const workspace = workspaces.find(one => one.id === workspaceId) ?? record.workspace

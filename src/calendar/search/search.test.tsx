@@ -19,7 +19,13 @@ test('what the device holds counts more than what the service says of it', () =>
   const hits = [
     {taskId: 'milk', title: 'Old title', task: {id: 'milk', workspaceId: 'work'}},
     {task: {id: 'milk', title: 'Again'}},
-    {taskId: 'tax', title: '  Pay \n taxes ', text: 'Soon', workspaceId: 'home'},
+    {
+      taskId: 'tax',
+      task: {title: ''},
+      title: '  Pay \n taxes ',
+      text: 'Soon',
+      workspaceId: 'home',
+    },
     {taskId: 'bare', title: ' '},
     {title: 'Without an id'},
     {taskId: 7},

@@ -12,6 +12,7 @@ test.each([
     'Zoom call · 3 people · 2:05',
   ],
   ['the length alone', {recordingDuration: 3725}, '1:02:05'],
+  ['a length that was noted later', {duration: 0, recordingDuration: 95}, '1:35'],
   ['nobody counted', {audio: {id: 'a', participantCount: 0}}, ''],
 ])('a recording says %s', (_situation, fields, expected) => {
   expect(getRecordingFacts(fields as unknown as Note)).toBe(expected)

@@ -11,7 +11,7 @@ export function getRecordingFacts(note: Note): string {
   return [
     normalizeNoteText(source),
     participantCount ? notesScreenCopy.participantsShort(participantCount) : '',
-    formatNoteAudioDuration(duration ?? note.audioDuration ?? note.recordingDuration),
+    formatNoteAudioDuration(duration || note.audioDuration || note.recordingDuration),
   ]
     .filter(Boolean)
     .join(' · ')
