@@ -2,6 +2,7 @@ import {useEffect, useRef} from 'react'
 import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useDataSelector} from './context'
+import {isNotFoundError} from './outbox/send'
 
 interface OpenedRecord<Item> {
   /** As the address has it: what a notification or another screen leads to. */
@@ -36,9 +37,9 @@ export function useOpenedRecord<Item extends {id: string}>({
       open(record)
     } else if (id !== readId.current) {
       readId.current = id
-      // One that can't be read is asked for again when the records change.
-      read(id).catch(() => {
-        readId.current = undefined
+      // One that can't be read now is asked for again when the records change; one that is gone isn't.
+      read(id).catch((error: unknown) => {
+        if (!isNotFoundError(error)) readId.current = undefined
       })
     }
   }, [id, records, isLoading, read, open])
