@@ -75,7 +75,7 @@ test('it asks about its task, takes the answer though the reply is lost, and end
   await findTask()
   await press('Назначить исполнителя')
   await press(`Поручить агенту ${AGENT}`)
-  await see('В очереди у агента')
+  await see('Агент поставлен в очередь')
   putRun('NEEDS_INPUT')
   await press(/^Нужно ваше уточнение/)
   await page.getByRole('radio', {name: 'Список шагов'}).click()
