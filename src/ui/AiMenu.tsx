@@ -137,7 +137,7 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(16, 17, 18, 0.12)',
   },
   action: {
-    minHeight: 64,
+    minHeight: 66,
     padding: 10,
     flexDirection: 'row',
     alignItems: 'center',

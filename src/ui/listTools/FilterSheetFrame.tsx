@@ -156,6 +156,6 @@ const frameStyles = (colors: ThemePalette) =>
     primary: {backgroundColor: colors.selectedFill},
     buttonLabel: {fontSize: 15, fontWeight: '600', color: colors.ink},
     primaryLabel: {color: colors.selectedInk},
-    disabled: {opacity: 0.35},
+    disabled: {opacity: 0.4},
     pressed: {opacity: 0.78},
   })

@@ -96,7 +96,7 @@ export const Loading = ({status, message}: {status: TaskHelpStatus; message: str
     picture={<TandeoOrbLoader size={64} accessible={false} />}
     title={miscCopy.helpTask.statuses[status]}
     text={message}
-    style={{paddingVertical: 20}}
+    style={{paddingVertical: 20, alignSelf: 'center', maxWidth: 270}}
   />
 )
 
