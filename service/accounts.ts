@@ -121,7 +121,11 @@ const defaultSettings = {
 
 export function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
   const row = db.prepare('SELECT settings FROM user_settings WHERE userId = ?').get(userId)
-  return {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
+  const settings = {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
+  // The app shows the usual week in place of one without days, so bookings have to keep to it, too.
+  return settings.workingDays?.length
+    ? settings
+    : {...settings, workingDays: defaultSettings.workingDays}
 }
 
 export const accountTimeZone = (db: DatabaseSync, userId: string) => settingsOf(db, userId).timezone

@@ -66,6 +66,11 @@ test('free are the working hours without the break and without what stands in th
   expect(anna.freeTimes(link, 'from=2026-03-09T23:00:00Z&to=2026-03-10T23:00:00Z')[0]).toBe('10:30')
 })
 
+test('an owner who has taken away every working day works the usual ones, as the settings show', () => {
+  const anna = startAnna({workingDays: []})
+  expect(anna.freeTimes(anna.newLink())[0]).toBe('9:00')
+})
+
 test('a booked time stands in the owner’s calendar, and only one guest gets it', () => {
   const anna = startAnna()
   const link = anna.newLink({type: 'call'})
