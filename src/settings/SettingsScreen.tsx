@@ -93,7 +93,7 @@ export function SettingsScreen({
     },
     language: {
       title: settingsCopy.rows.language.title,
-      content: <LanguagePanel patchSettings={patchSettings} />,
+      content: <LanguagePanel {...{settings, patchSettings}} />,
     },
     appearance: {title: settingsCopy.rows.appearance.title, content: <AppearancePanel />},
     signIn: {

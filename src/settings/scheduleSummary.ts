@@ -11,12 +11,16 @@ function workingDaysText(days: readonly string[]): string {
   return days.map(day => names[day] ?? '').join(', ')
 }
 
+/** "09:00-18:00"; a time may be missing. */
+export const hoursText = (start: string | null, end: string | null) =>
+  `${start ?? '--:--'}-${end ?? '--:--'}`
+
 /** "Moscow · Mon-Fri · 09:00-18:00" */
 export const describeSchedule = (settings: UserSettings): string =>
   [
     timezoneName(settings.timezone),
     workingDaysText(settings.workingDays),
-    `${settings.workTimeStart}-${settings.workTimeEnd}`,
+    hoursText(settings.workTimeStart, settings.workTimeEnd),
   ]
     .filter(Boolean)
     .join(' · ')

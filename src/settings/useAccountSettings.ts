@@ -2,7 +2,7 @@ import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalSto
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import type {UserProfile} from '@/auth/types'
-import {i18n} from '@/i18n/i18n'
+import {i18n, useTranslation} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
 import {settingsCopy} from './copy'
 import {
@@ -26,6 +26,8 @@ export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
 export function useAccountSettings() {
   const {apiFetch, isAuthenticated, isBootstrapping, refreshUser, user} = useAuth()
   const data = useSyncExternalStore(subscribeToSettingsData, getCachedSettingsData)
+  const {resolvedLanguage} = useTranslation()
+  const isLoaded = data.baseLoadedAt !== null
   const [isLoading, setLoading] = useState(false)
   const [savesUnderWay, setSavesUnderWay] = useState(0)
   const [loadFailure, setLoadFailure] = useState<unknown>(null)
@@ -38,7 +40,6 @@ export function useAccountSettings() {
   }, [user])
 
   useEffect(() => {
-    // Until the first load the cache holds a default language that nobody chose.
     if (data.baseLoadedAt !== null && data.settings.lang) i18n.chooseLanguage(data.settings.lang)
   }, [data])
 
@@ -80,12 +81,13 @@ export function useAccountSettings() {
   const refreshSession = () => void refreshUser().catch(() => {})
 
   return {
-    settings: data.settings,
+    // Until the first load the cache holds a default language that nobody chose.
+    settings: isLoaded ? data.settings : {...data.settings, lang: resolvedLanguage},
     user: data.user ?? user,
     /** What is shown is the account's own, and not just how everybody begins. */
-    isLoaded: data.baseLoadedAt !== null,
+    isLoaded,
     /** Nothing of this account is here yet. */
-    isFirstLoad: isLoading && data.baseLoadedAt === null,
+    isFirstLoad: isLoading && !isLoaded,
     isSaving: savesUnderWay > 0,
     /** Why the last load failed; null when it did not. */
     loadFailure,

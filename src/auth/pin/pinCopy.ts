@@ -5,7 +5,6 @@ import {dative} from '@/i18n/systemCopy/ru'
 export const pinCopy = localizedCopy({
   ru: {
     notNow: 'Не сейчас',
-    cancel: 'Отмена',
     signOut: 'Выйти',
     delete: 'Удалить',
     useFaceId: (method: string) => `Войти по ${dative.get(method) ?? method}`,
@@ -38,7 +37,6 @@ export const pinCopy = localizedCopy({
   },
   en: {
     notNow: 'Not now',
-    cancel: 'Cancel',
     signOut: 'Sign out',
     delete: 'Delete',
     useFaceId: method => `Try ${method} again`,
@@ -71,7 +69,6 @@ export const pinCopy = localizedCopy({
   },
   es: {
     notNow: 'Ahora no',
-    cancel: 'Cancelar',
     signOut: 'Cerrar sesión',
     delete: 'Eliminar',
     useFaceId: method => `Probar de nuevo con ${method}`,

@@ -69,6 +69,7 @@ export function CallRecording() {
     isAuthenticated ? events : NO_EVENTS,
     occurrences,
     (call, isToStart) => {
+      // Only a question that nobody has answered gives way to the next call.
       const current = recording.get().phase
       if (current !== 'idle' && current !== 'startPrompt')
         return markOccurrenceHandled(call.occurrenceKey)

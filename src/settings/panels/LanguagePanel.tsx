@@ -1,14 +1,17 @@
 import Globe from 'lucide-react-native/icons/globe'
-import {useTranslation} from '@/i18n/i18n'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 import {SETTINGS_LANGUAGE_OPTIONS} from '../options'
 import type {PatchSettings} from '../useAccountSettings'
+import type {UserSettings} from '../userSettings'
 
-export function LanguagePanel({patchSettings}: {patchSettings: PatchSettings}) {
-  // The language in use: before the settings have been read, they name one that nobody chose.
-  const {resolvedLanguage} = useTranslation()
+interface LanguagePanelProps {
+  settings: UserSettings
+  patchSettings: PatchSettings
+}
+
+export function LanguagePanel({settings, patchSettings}: LanguagePanelProps) {
   return (
     <SettingsGroup title={settingsCopy.groups.language} isChoice>
       {SETTINGS_LANGUAGE_OPTIONS.map(({label, value}) => (
@@ -16,7 +19,7 @@ export function LanguagePanel({patchSettings}: {patchSettings: PatchSettings}) {
           key={value}
           icon={Globe}
           title={label}
-          selected={resolvedLanguage === value}
+          selected={settings.lang === value}
           onPress={() => void patchSettings({lang: value})}
         />
       ))}

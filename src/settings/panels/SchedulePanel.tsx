@@ -17,6 +17,7 @@ import {
   timezoneName,
   WORKING_DAY_OPTIONS,
 } from '../options'
+import {hoursText} from '../scheduleSummary'
 import type {TimeRangeTarget} from '../TimeRangePickerModal'
 import type {PatchSettings} from '../useAccountSettings'
 import type {UserSettings} from '../userSettings'
@@ -28,8 +29,6 @@ interface SchedulePanelProps {
   /** Nobody knows the stored week yet: a day that is pressed now would replace it whole. */
   disabled: boolean
 }
-
-const range = (start: string | null, end: string | null) => `${start ?? '--:--'}-${end ?? '--:--'}`
 
 /** Older settings know finer loads. */
 const loadBand = (load: string) =>
@@ -107,7 +106,7 @@ function ScheduleGroup({settings, patchSettings, onOpenTimePicker}: SchedulePane
       <SettingsRow
         icon={Clock}
         title={schedule.workTime}
-        value={range(settings.workTimeStart, settings.workTimeEnd)}
+        value={hoursText(settings.workTimeStart, settings.workTimeEnd)}
         onPress={() => onOpenTimePicker('work')}
       />
       <SettingsRow
@@ -117,7 +116,7 @@ function ScheduleGroup({settings, patchSettings, onOpenTimePicker}: SchedulePane
           <View style={styles.breakControls}>
             {breakEnabled && (
               <Chip
-                label={range(settings.breakTimeStart, settings.breakTimeEnd)}
+                label={hoursText(settings.breakTimeStart, settings.breakTimeEnd)}
                 onPress={() => onOpenTimePicker('break')}
               />
             )}

@@ -11,7 +11,6 @@ import Puzzle from 'lucide-react-native/icons/puzzle'
 import ShieldCheck from 'lucide-react-native/icons/shield-check'
 import User from 'lucide-react-native/icons/user'
 import type {UserProfile} from '@/auth/types'
-import {useTranslation} from '@/i18n/i18n'
 import type {OnboardingContextValue} from '@/onboarding/OnboardingProvider'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {SettingsGroup} from '../controls/SettingsGroup'
@@ -39,8 +38,7 @@ export function SettingsOverview({
 }: SettingsOverviewProps) {
   const {preference} = useTheme()
   const {groups, rows, misc, feedback, values} = settingsCopy
-  const {resolvedLanguage} = useTranslation()
-  const language = SETTINGS_LANGUAGE_OPTIONS.find(({value}) => value === resolvedLanguage)
+  const language = SETTINGS_LANGUAGE_OPTIONS.find(({value}) => value === settings.lang)
   const appearance = APPEARANCE_OPTIONS.find(({value}) => value === preference)
   const methodCount = user?.authProviders?.length ?? 0
   return (
@@ -50,7 +48,7 @@ export function SettingsOverview({
         <SettingsRow
           icon={Globe}
           title={rows.language.title}
-          value={language?.label ?? resolvedLanguage}
+          value={language?.label ?? settings.lang}
           onPress={() => onOpenPanel('language')}
         />
         <SettingsRow
