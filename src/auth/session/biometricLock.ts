@@ -109,11 +109,11 @@ export function createBiometricLock(core: SessionCore) {
         return false
       }
 
+      // The session may have ended behind the system's prompt: the next one must not find a lock.
+      if (userIdOf(core.session()) !== userId) return false
       // Only what has been stored is shown as switched on.
       if (userId) await keyValueStore.setItem(KEYS.biometricUserId, userId)
       await keyValueStore.setItem(KEYS.biometricEnabled, 'true')
-      // The session may have ended behind the system's prompt.
-      if (userIdOf(core.session()) !== userId) return false
       core.set({
         biometricEnabled: true,
         biometricUnlockRequired: false,

@@ -317,6 +317,16 @@ describe('biometrics', () => {
     })
   })
 
+  test('a session that ends behind the prompt leaves no lock to the next one', async () => {
+    const {device, session} = await signedIn()
+    device.platform.biometrics.authenticate = async () => {
+      await session.get().logout()
+      return {success: true}
+    }
+    expect(await session.get().enableBiometricUnlock()).toBe(false)
+    expect(device.plain.values.has(KEYS.biometricEnabled)).toBe(false)
+  })
+
   test('an offer that was declined does not come back', async () => {
     const {device, session} = await signedIn()
     expect(await session.get().enableBiometricUnlock({showResultPrompt: false})).toBe(false)
