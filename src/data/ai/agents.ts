@@ -197,7 +197,7 @@ export function createAgentOperations(
       if (!source) throw new WordedError(agentErrorCopy.notFound)
       const agent = await post({
         name: source.name + COPY_SUFFIX,
-        instructions: source.instructions ?? source.description ?? '',
+        instructions: source.instructions || source.description || '',
         avatar: getAgentAvatarKey(source.avatar ?? source.avatarUrl, source.id || source.name),
       })
       if (!agent) throw new WordedError(agentErrorCopy.duplicatedMissing)

@@ -81,7 +81,7 @@ export const nextStepsBody = ({
 export const projectIdOf = (step: NextStep, chosen: Workspace | undefined): string | null =>
   step.workspaceId || chosen?.id || null
 
-const stepText = ({description, reason}: NextStep): string => description ?? reason
+const stepText = ({description, reason}: NextStep): string => description || reason
 
 /** What a step becomes. On the Today screen stands only what is planned for the day. */
 export const toNewTask = (
