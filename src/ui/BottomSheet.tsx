@@ -54,9 +54,11 @@ export interface BottomSheetProps {
   locked?: boolean
   /**
    * Asked in place of closing, by the backdrop and the back key; the owner then closes the sheet by
-   * `visible`, or not. Such a sheet can't be dragged.
+   * `visible`, or not. Such a sheet can't be dragged, except by its handle while nothing would be lost.
    */
   onCloseRequest?: () => void
+  /** False while there is nothing in the sheet to ask about. */
+  hasWork?: boolean
   /**
    * Heights in pixels or shares such as "80%". Without them the sheet is as tall as its content,
    * which then has to be a BottomSheetView or BottomSheetScrollView.
@@ -102,6 +104,7 @@ export function BottomSheet({
   onDismissed,
   locked = false,
   onCloseRequest,
+  hasWork = true,
   snapPoints,
   startIndex,
   maxHeight,
@@ -123,7 +126,9 @@ export function BottomSheet({
   const insets = useSafeAreaInsets()
   const {width} = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
-  const isHeld = locked || onCloseRequest !== undefined
+  const isHeld = locked || (onCloseRequest !== undefined && hasWork)
+  // The package builds the whole content anew when this changes.
+  const [isContentHeld] = useState(locked || onCloseRequest !== undefined)
   const presenter = usePresenter(modal, {
     onClose,
     onDismissed: () => onDismissed?.(),
@@ -182,7 +187,7 @@ export function BottomSheet({
       onChange={presenter.moved}
       onDismiss={presenter.dismissed}
       enablePanDownToClose={!isHeld}
-      enableContentPanningGesture={!isHeld}
+      enableContentPanningGesture={!isContentHeld}
       enableHandlePanningGesture={!isHeld}
       keyboardBehavior={keyboardBehavior}
       keyboardBlurBehavior="restore"

@@ -36,6 +36,7 @@ export function CreateJourneyModal({
       backdropOpacity={0.35}
       onClose={close}
       onCloseRequest={() => leaveWork(work, close)}
+      hasWork={work !== null}
     >
       {isManual ? (
         <ManualJourneyBuilder

@@ -52,6 +52,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const texts = workspacesCopy.phaseSheet
   const title = phase ? texts.editTitle : texts.title
+  const canSave = isPhaseComplete(form)
   return (
     <BottomSheet
       visible
@@ -60,6 +61,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
       backdropOpacity={0.35}
       onClose={onClose}
       onCloseRequest={leave}
+      hasWork={hasChanges}
     >
       <View style={styles.header}>
         <Text accessibilityRole="header" style={themed.title}>
@@ -126,8 +128,9 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
           />
         </Field>
         <PrimaryButton
+          variant={canSave ? 'dark' : 'soft'}
           label={phase ? texts.save : texts.submit}
-          disabled={!isPhaseComplete(form)}
+          disabled={!canSave}
           onPress={() => onSave(toPhaseFields(form))}
         />
       </BottomSheetScrollView>
