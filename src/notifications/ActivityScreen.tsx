@@ -43,6 +43,7 @@ export function ActivityScreen() {
           onSelectTab={select}
           restStyle="muted"
           evenly
+          isPillThereAtOnce
         />
       </View>
       <View style={[styles.panel, tab !== 'activity' && styles.hidden]}>

@@ -148,6 +148,7 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
         currentTab={filter}
         onSelectTab={onSelect}
         restStyle="muted"
+        isPillThereAtOnce
         labelFontSize={width <= 350 ? 11 : undefined}
       />
     </View>

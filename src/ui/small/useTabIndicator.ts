@@ -76,7 +76,10 @@ export function useTabIndicator<Tab extends string>(
       ],
     }
   })
-  const measure = (tab: Tab, next: LayoutRectangle) =>
+  const measure = (tab: Tab, next: LayoutRectangle) => {
+    // A screen that isn't shown has no room for its tabs; when it returns, they are where they were.
+    if (next.width === 0) return
     setLayouts(last => (hasMoved(last[tab], next) ? {...last, [tab]: next} : last))
+  }
   return {tabProgress, indicatorStyle, measure}
 }
