@@ -21,7 +21,8 @@ function start(sessions: AiChatSession[] = []) {
         }
       })
     },
-    deleteAiChat: async () => {},
+    // The messages go first, and whoever shows them misses them.
+    deleteAiChat: async () => conversation.readAgain(),
     loadAiChatMessages: async sessionId => void loaded.push(sessionId),
     workspaces: [home],
     sessions,
@@ -92,14 +93,16 @@ test('the chat opens where it was left, else with the newest conversation', () =
   expect(loaded).toEqual(['new', 'old', 'old'])
 })
 
-test('deleting the open conversation leaves an empty one', async () => {
-  const {conversation} = start()
+test('deleting the open conversation leaves an empty one, which isn’t read any more', async () => {
+  const {conversation, loaded} = start()
   conversation.openSession({id: 's'})
   conversation.setDraft('Half a sentence')
   await conversation.deleteSession('other')
   expect(conversation.get()).toMatchObject({sessionId: 's', draft: 'Half a sentence'})
+  loaded.length = 0
   await conversation.deleteActive()
   expect(conversation.get()).toMatchObject({sessionId: null, draft: ''})
+  expect(loaded).toEqual([])
 })
 
 test('a project that is no longer listed is discussed with all work in view', () => {

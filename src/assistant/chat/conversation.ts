@@ -76,9 +76,13 @@ export function createConversation(firstOptions: ConversationOptions) {
     void loadMessages(session.id)
   }
 
+  /** Its messages are gone from the store a moment before it is left. */
+  let deletedId: string | null = null
+
   async function deleteSession(sessionId: string) {
     const wasActive = state.get().sessionId === sessionId
-    await options.deleteAiChat(sessionId)
+    deletedId = sessionId
+    await options.deleteAiChat(sessionId).finally(() => (deletedId = null))
     if (wasActive && state.get().sessionId === sessionId) change({sessionId: null, draft: ''})
   }
 
@@ -105,7 +109,7 @@ export function createConversation(firstOptions: ConversationOptions) {
     /** The store keeps only what the service last told of; the rest of an open conversation is read again. */
     readAgain() {
       const {isOpen, sessionId} = state.get()
-      if (isOpen && sessionId) void loadMessages(sessionId)
+      if (isOpen && sessionId && sessionId !== deletedId) void loadMessages(sessionId)
     },
     deleteSession,
     async deleteActive() {
