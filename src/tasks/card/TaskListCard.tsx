@@ -149,7 +149,8 @@ function Face({
   // Kept free from the start: the title would break anew when the agents arrive.
   const hasBadgePlace =
     !isSuggestion && (canAssign || isAssigneeShown(task, project, currentUserId))
-  const canOpen = isEditable && !isSelectable && !isSwiping && !isCompleting
+  const isButton = !isSelectable && onOpenTask !== undefined
+  const canOpen = isEditable && !isSwiping && !isCompleting
   return (
     <View
       ref={face}
@@ -179,8 +180,8 @@ function Face({
             meta={meta}
             isTight={isCompact}
             isCompleted={isCompleted}
-            isButton={!isSelectable && onOpenTask !== undefined}
-            isWhole={isSelectable || isLarge}
+            isButton={isButton}
+            isWhole={!isButton || isLarge}
             disabled={!canOpen}
             onPress={() => onOpenTask?.(task)}
             actions={actions}

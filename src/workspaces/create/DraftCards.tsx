@@ -33,7 +33,6 @@ export function DraftTaskCards({tasks, workspace, areSuggested, onDelete}: Draft
           workspaces={[preview]}
           deleteOnly
           variant={areSuggested ? 'aiSuggestion' : 'default'}
-          showWorkspace={false}
           onToggleTask={ignore}
           onDeleteTask={() => onDelete(index)}
           onUpdateTaskDate={ignore}
