@@ -33,6 +33,8 @@ export function useDayPlan(today: Date) {
     apply: (applied: TodayPlan) => {
       setPlan(applied)
       draft.read()
+      // The device keeps what the store holds, for a start without a connection.
+      refreshAll().catch(ignore)
     },
     /** Tells whether the plan is gone, and the user if not. */
     remove: async (): Promise<boolean> => {

@@ -188,6 +188,18 @@ test('an answer that was overtaken by a newer one is dropped', async () => {
   expect(titles(device.data.tasks)).toEqual(['New'])
 })
 
+test('a plan that is applied during a slow refresh stays', async () => {
+  const {world, device} = await start()
+  world.control.intercept({path: '/notes', delayMs: 5000})
+  const slow = device.data.refreshAll()
+  await settle()
+  world.request('POST', '/ai-plan', {date: '2025-03-10', headline: 'Calm day'})
+  await device.data.refreshAll()
+  await world.clock.advance(5000)
+  await slow
+  expect(device.data.todayPlan).toMatchObject({headline: 'Calm day'})
+})
+
 test('a refresh waits for the changes that are on their way', async () => {
   const {world, device} = await start()
   world.control.forgetRequests()

@@ -42,6 +42,8 @@ const SEEN_AT_ONCE_MS = 60 * DAY_MS
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
 
+type Answer = keyof ReadLists | 'plan'
+
 /** One reading of lists from the service. */
 export interface Reading {
   startedAt: number
@@ -52,7 +54,7 @@ export interface Reading {
    * Answers may overtake one another. An older one must not replace what a newer one has brought, so ask
    * this right before the list is taken over.
    */
-  isNewest: (collection: keyof ReadLists) => boolean
+  isNewest: (collection: Answer) => boolean
   /** The connection has brought whole lists since it began, which may be newer. */
   isOvertaken: () => boolean
 }
@@ -144,7 +146,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
 
   let readings = 0
-  const latest: Partial<Record<keyof ReadLists, number>> = {}
+  const latest: Partial<Record<Answer, number>> = {}
   function beginReading(): Reading {
     readings += 1
     const own = readings
@@ -265,7 +267,8 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
         todayOverview:
           reading.listed.todayOverview({...state, ...lists}, valueOf(overview)) ??
           rebuildTodayOverview(state, lists, today()),
-        ...(plan.status === 'fulfilled' && {todayPlan: extractTodayPlan(plan.value)}),
+        ...(plan.status === 'fulfilled' &&
+          reading.isNewest('plan') && {todayPlan: extractTodayPlan(plan.value)}),
         error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
