@@ -33,6 +33,7 @@ export function InlinePhaseEditor({
   const colors = useColors()
   const {inlineNamePlaceholder, inlineResultPlaceholder, duration, save, close} =
     workspacesCopy.phaseSheet
+  const canSave = isPhaseComplete(form)
   return (
     <View style={styles.editor}>
       <View style={styles.row}>
@@ -87,9 +88,12 @@ export function InlinePhaseEditor({
         <PrimaryButton
           small
           icon="checkmark"
-          label={save}
-          disabled={!isPhaseComplete(form)}
+          variant={canSave ? 'dark' : 'soft'}
+          label={save.toUpperCase()}
+          accessibilityLabel={save}
+          disabled={!canSave}
           onPress={onSave}
+          style={styles.save}
         />
         <Pressable
           accessibilityRole="button"
@@ -111,6 +115,8 @@ const styles = StyleSheet.create({
   amount: {width: 58, textAlign: 'center'},
   unit: {minWidth: 28, minHeight: 36, alignItems: 'center', justifyContent: 'center'},
   result: {minHeight: 72, paddingTop: 12, textAlignVertical: 'top'},
+  // It keeps its width when it can be pressed.
+  save: {borderWidth: 0},
   cancel: {width: 34, height: 34, alignItems: 'center', justifyContent: 'center'},
   pressed: {opacity: 0.7},
 })

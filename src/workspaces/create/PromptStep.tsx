@@ -201,7 +201,7 @@ const promptStyles = (colors: ThemePalette) =>
       color: colors.ink,
     },
     field: {
-      minHeight: 112,
+      minHeight: 88,
       maxHeight: 220,
       paddingLeft: 16,
       paddingRight: 42,

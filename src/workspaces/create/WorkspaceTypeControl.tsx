@@ -25,6 +25,12 @@ export function WorkspaceTypeControl({value, onChange}: WorkspaceTypeControlProp
 
 const styles = StyleSheet.create({
   field: {gap: 4},
-  label: {fontSize: 15, lineHeight: 20, fontWeight: '600'},
+  label: {
+    fontSize: 13,
+    lineHeight: 18,
+    fontWeight: '600',
+    letterSpacing: 0.3,
+    textTransform: 'uppercase',
+  },
   hint: {marginBottom: 6, fontSize: 13, lineHeight: 18},
 })

@@ -69,6 +69,12 @@ const menuStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: 10,
     },
-    caption: {fontSize: 12, lineHeight: 16, color: colors.muted},
+    caption: {
+      fontSize: 11,
+      lineHeight: 16,
+      letterSpacing: 0.3,
+      textTransform: 'uppercase',
+      color: colors.muted,
+    },
     label: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
   })
