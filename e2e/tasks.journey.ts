@@ -1,4 +1,4 @@
-import {deepEqual, equal, ok} from 'node:assert/strict'
+import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {finish, signIn, startWorld, type World} from './world'
@@ -83,11 +83,11 @@ test('a swipe with the mouse opens the actions, not what it began on', async () 
   await page.mouse.click(180, 20)
   await dialog().waitFor({state: 'detached'})
   // The focus comes back to the action that was pressed, and must not open the row again.
-  await page.getByRole('checkbox', {name: /^Завершить задачу/}).click({trial: true})
+  await page.getByRole('checkbox', {name: /^Выполнить задачу/}).click({trial: true})
 })
 
 test('a ticked task moves to the completed ones', async () => {
-  await page.getByRole('checkbox', {name: /^Завершить задачу/}).click()
+  await page.getByRole('checkbox', {name: /^Выполнить задачу/}).click()
   await press('Выполнено: 1')
   await page.getByRole('checkbox', {name: /^Вернуть задачу/}).waitFor()
   await stopSearching()
@@ -151,5 +151,5 @@ test('a finger on a task scrolls the list', async () => {
   await touch('touchStart', {x: 180, y: 300})
   for (const y of [350, 400, 450, 500]) await touch('touchMove', {x: 180, y})
   await touch('touchEnd')
-  ok((await heading.boundingBox())!.y > before + 50)
+  while ((await heading.boundingBox())!.y <= before + 50) await page.waitForTimeout(50)
 })

@@ -15,7 +15,7 @@ export const tasksScreenCopy = localizedCopy({
     durationMinutes: (minutes: number) => `${minutes}м`,
     durationHours: (hours: number) => `${hours}ч`,
     durationHoursMinutes: (hours: number, minutes: number) => `${hours}ч ${minutes}м`,
-    completeTask: 'Завершить задачу',
+    completeTask: 'Выполнить задачу',
     returnTask: 'Вернуть задачу в работу',
     delete: 'Удалить',
     subtasks: 'Подзадачи',
