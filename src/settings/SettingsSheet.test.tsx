@@ -266,6 +266,15 @@ test('a language that could not be saved gives way to the stored one', async () 
   expect(screen.getByRole('radio', {name: 'English'})).toBeChecked()
 })
 
+test('a stored language that the app doesn’t speak is shown, and the texts stay as they are', async () => {
+  const user = {...anna, id: 'carl'}
+  const apiFetch = async (path: string) => (path === '/users/me' ? user : {lang: 'de'})
+  await render(app(session({user, apiFetch})))
+  await press(/^App language/)
+  expect(screen.getAllByRole('radio', {checked: false})).toHaveLength(3)
+  expect(i18n.language).toBe('en')
+})
+
 test('the back key leads from a panel to the overview', async () => {
   await render(app(session(), 'language'))
   await act(async () => DeviceEventEmitter.emit('hardwareBackPress'))

@@ -3,6 +3,7 @@ import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import type {UserProfile} from '@/auth/types'
 import {i18n, useTranslation} from '@/i18n/i18n'
+import {isSupportedAppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
 import {settingsCopy} from './copy'
 import {
@@ -40,7 +41,9 @@ export function useAccountSettings() {
   }, [user])
 
   useEffect(() => {
-    if (data.baseLoadedAt !== null && data.settings.lang) i18n.chooseLanguage(data.settings.lang)
+    const {lang} = data.settings
+    // Another client may have chosen a language that this one doesn't speak.
+    if (data.baseLoadedAt !== null && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
   }, [data])
 
   async function loadSettings() {
