@@ -3,6 +3,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
+import {afterUnsavedWork} from '@/editors/useUnsavedWork'
 import {isSameDay, startOfDay} from '@/i18n/dates'
 import {
   getGoogleCalendarVisibleSyncRange,
@@ -33,7 +34,11 @@ export function useCalendarScreen(route: CalendarRouteParams) {
     setLastToday(today)
     change(screen.turnDay(lastToday, today))
   }
-  useOpenedEvent(route, event => change(screen.goToEvent(event)))
+  useOpenedEvent(route, event => {
+    const open = () => change(screen.goToEvent(event))
+    if (state.editor.isOpen) afterUnsavedWork(open)
+    else open()
+  })
   const records = useRecords(state.selectedDate)
   const items = useVisibleItems(state, records)
   const refresh = useCalendarRefresh(state)

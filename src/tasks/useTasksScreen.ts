@@ -3,6 +3,7 @@ import {useDataSelector, useOpening} from '@/data/context'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
+import {afterUnsavedWork} from '@/editors/useUnsavedWork'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
@@ -30,13 +31,15 @@ export function useTasksScreen(route: TasksRoute) {
   const refreshTask = useDataSelector(data => data.refreshTask)
   const taskRunsById = useDataSelector(data => data.taskRunsById)
   const isLoading = useDataSelector(data => data.isLoading)
+  const replaceEditor = (step: Parameters<typeof change>[0]) =>
+    state.editor ? afterUnsavedWork(() => change(step)) : change(step)
   useTasksRoute(
     route,
     {isLoading, tasks: list.storedTasks, taskRunsById, refreshTask, hydrateTaskRun},
     {
-      openTask: task => change(screen.openEditor(task)),
+      openTask: task => replaceEditor(screen.openEditor(task)),
       openHelp: (task, runId) => change(screen.openHelp(task, runId)),
-      openRun: (task, run) => change(screen.openRun(task, run)),
+      openRun: (task, run) => replaceEditor(screen.openRun(task, run)),
       openAgents: highlightedId => change(screen.openAgents(highlightedId)),
     },
   )
