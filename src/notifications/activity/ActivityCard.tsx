@@ -5,9 +5,9 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {kindLooks} from '../hub/kindLooks'
 import {KindWell} from '../hub/KindWell'
 import type {ActivityEntry} from './entries'
-import {kindLooks} from './kindLooks'
 
 /** Who did what, where and when. */
 export function ActivityCard({entry}: {entry: ActivityEntry}) {

@@ -4,9 +4,9 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
+import {kindLooks} from '../hub/kindLooks'
 import {activityCopy} from './copy'
 import {type ActivityEntry, type ActivityFilter, type ActivityKind, countActivity} from './entries'
-import {kindLooks} from './kindLooks'
 
 const KINDS: readonly ActivityKind[] = ['task', 'event', 'note', 'phase']
 

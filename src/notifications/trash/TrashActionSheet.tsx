@@ -5,11 +5,11 @@ import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {kindLooks} from '../hub/kindLooks'
 import {KindWell} from '../hub/KindWell'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
 import {itemTitle, trashDateLabels} from './itemTexts'
-import {kindLooks} from './kindLooks'
 
 interface TrashActionSheetProps {
   visible: boolean

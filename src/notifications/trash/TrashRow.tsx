@@ -3,11 +3,11 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {kindLooks} from '../hub/kindLooks'
 import {KindWell} from '../hub/KindWell'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
 import {itemTitle, trashDateLabels} from './itemTexts'
-import {kindLooks} from './kindLooks'
 
 interface TrashRowProps {
   item: TrashItem
