@@ -3,7 +3,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
-import {afterUnsavedWork} from '@/editors/useUnsavedWork'
+import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import {isSameDay, startOfDay} from '@/i18n/dates'
 import {
   getGoogleCalendarVisibleSyncRange,

@@ -1,6 +1,7 @@
 import {renderHook} from '@testing-library/react-native'
 import * as alerts from '@/platform/alerts'
-import {afterUnsavedWork, useUnsavedWork} from './useUnsavedWork'
+import {afterUnsavedWork} from './afterUnsavedWork'
+import {useUnsavedWork} from './useUnsavedWork'
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 
