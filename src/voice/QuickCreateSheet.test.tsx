@@ -152,3 +152,20 @@ test('while drafts are created, no other tap closes the sheet or creates them ag
   expect(isSheetOpen()).toBe(false)
   expect(createTask).toHaveBeenCalledTimes(1)
 })
+
+test('a note draft that is being rewritten isn’t left by a slip of the finger', async () => {
+  await open('capture', {hasVoiceConsent: true})
+  await press('Create by voice')
+  const oats = {title: 'Oats', text: 'Oats and water'}
+  await act(async () => mockToolCall('createNote', oats, {callId: 'oats'}))
+  await press('Edit draft')
+  await wait()
+  showAlert.mockClear()
+  await fireEvent.changeText(screen.getByLabelText('Text'), 'Oats and milk')
+  await fireEvent(screen.getByLabelText('Edit note'), 'requestClose')
+  await wait()
+  expect(showAlert).toHaveBeenCalledTimes(1)
+  await fireEvent.press(screen.getByText('Done'))
+  await wait()
+  screen.getByText('Oats and milk')
+})

@@ -1,4 +1,5 @@
 import {type Dispatch, useState} from 'react'
+import {askToDiscard} from '@/editors/askToDiscard'
 import {Field} from '@/ui/kit/Field'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
@@ -25,6 +26,8 @@ export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps)
       setText(edited.draft.text)
     }
   }
+  const hasChanges = edited && (title !== edited.draft.title || text !== edited.draft.text)
+  const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const save = () => {
     if (edited) change({type: 'editNote', key: edited.key, title, text})
     onClose()
@@ -35,7 +38,7 @@ export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps)
     <Sheet
       visible={edited !== null}
       title={editNote}
-      onClose={onClose}
+      onClose={leave}
       footer={<PrimaryButton icon="checkmark" label={done} onPress={save} />}
     >
       <Field
