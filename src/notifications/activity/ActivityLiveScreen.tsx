@@ -63,6 +63,7 @@ export function ActivityLiveScreen() {
               <ErrorBanner
                 text={state.errorMessage ?? activityCopy.partialError}
                 action={<ActivityRetryButton onPress={retry} />}
+                isActionBelow
               />
             </View>
           )}

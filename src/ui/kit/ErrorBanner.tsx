@@ -5,8 +5,15 @@ import {Text} from '../Text'
 import {radii, type ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
+interface ErrorBannerProps {
+  text: string
+  action?: ReactNode
+  /** Two lines of a phone hold the text only without the action beside it. */
+  isActionBelow?: boolean
+}
+
 /** Says above a list why it may not be up to date. */
-export function ErrorBanner({text, action}: {text: string; action?: ReactNode}) {
+export function ErrorBanner({text, action, isActionBelow = false}: ErrorBannerProps) {
   const themed = useThemedStyles(bannerStyles)
   const colors = useColors()
   return (
@@ -15,10 +22,12 @@ export function ErrorBanner({text, action}: {text: string; action?: ReactNode}) 
       <Text numberOfLines={2} style={themed.text}>
         {text}
       </Text>
-      {action}
+      {action && <View style={isActionBelow && styles.below}>{action}</View>}
     </View>
   )
 }
+
+const styles = StyleSheet.create({below: {flexBasis: '100%', alignItems: 'flex-end'}})
 
 const bannerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
@@ -28,6 +37,7 @@ const bannerStyles = (colors: ThemePalette) =>
       borderRadius: radii.md,
       backgroundColor: colors.amberSoft,
       flexDirection: 'row',
+      flexWrap: 'wrap',
       alignItems: 'center',
       gap: 10,
     },
