@@ -44,6 +44,13 @@ test('the chosen steps become tasks of the day', async () => {
   })
 })
 
+test('steps that go to several projects name none of them', async () => {
+  const {finder} = createFinder([{steps: [call, {...call, id: 'paint', workspaceId: 'boat'}]}])
+  await finder.requestNextStep()
+  await finder.addSelectedSteps('workspace')
+  expect(finder.get().added).toEqual({target: 'workspace', count: 2, workspace: undefined})
+})
+
 test('a step without a project is only added where one was chosen', async () => {
   const {finder, tasks} = createFinder([{steps: [call, rest]}, {steps: [rest]}])
   await finder.requestNextStep()

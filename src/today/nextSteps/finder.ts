@@ -32,7 +32,12 @@ export interface FinderState {
   error: string
   /** Where the chosen steps are being added. */
   addingTarget: StepTarget | null
-  added: {target: StepTarget; count: number; workspace: Workspace | undefined} | null
+  added: {
+    target: StepTarget
+    count: number
+    /** None when they went to several. */
+    workspace: Workspace | undefined
+  } | null
 }
 
 /** What the finder works with; its owner hands in the latest at every redraw. */
@@ -121,8 +126,9 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
     try {
       await Promise.all(steps.map(step => onCreateTask(toNewTask(step, chosen, target, now()))))
       if (opening !== openings) return
-      const projectId = projectIdOf(steps[0]!, chosen)
-      const workspace = workspaces.find(({id}) => id === projectId) ?? chosen
+      const [projectId, ...others] = new Set(steps.map(step => projectIdOf(step, chosen)))
+      const workspace =
+        others.length > 0 ? undefined : (workspaces.find(({id}) => id === projectId) ?? chosen)
       change({phase: 'success', added: {target, count: steps.length, workspace}})
     } catch (error) {
       if (opening === openings) change({phase: 'error', error: failureText(error, addFailed)})
