@@ -26,7 +26,7 @@ interface PmProjectDashboardProps {
 /** All projects, those that need the user first. */
 export function PmProjectDashboard(props: PmProjectDashboardProps) {
   const themed = useThemedStyles(dashboardStyles)
-  const {workspaces, portfolioState, onRefreshSummary} = props
+  const {workspaces, isWorkspacesLoading, portfolioState, onRefreshSummary} = props
   return (
     <View style={styles.dashboard}>
       <View>
@@ -43,7 +43,7 @@ export function PmProjectDashboard(props: PmProjectDashboardProps) {
       </View>
       <SummaryCard
         state={portfolioState}
-        projectCount={workspaces.length}
+        projectCount={isWorkspacesLoading ? null : workspaces.length}
         onRefresh={onRefreshSummary}
       />
       <Projects {...props} />

@@ -11,7 +11,8 @@ import {pmCopy} from '../pmCopy'
 
 interface SummaryCardProps {
   state: PmPortfolioState
-  projectCount: number
+  /** Null until the projects are there. */
+  projectCount: number | null
   onRefresh: () => void
 }
 
@@ -52,7 +53,7 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
           <Text style={themed.text}>{pmCopy.notEnoughText}</Text>
         ) : (
           <ShortText numberOfLines={2} style={themed.text}>
-            {isRefreshing ? searchingSignals : willReviewAll(projectCount)}
+            {isRefreshing || projectCount === null ? searchingSignals : willReviewAll(projectCount)}
           </ShortText>
         )}
         {error}
