@@ -1,4 +1,4 @@
-import {failureText, WordedError} from '@/auth/api/errors'
+import {failureText, isRecord, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {COLLECTIONS, findIn, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
@@ -418,7 +418,13 @@ export function createOutboxFlush(
     const subtasks = isDeletedTask ? await readSubtasks(item.localId) : []
     if (!isCurrent()) return
     outbox.removeOutboxItem(item.id)
-    show(kind, item.localId, record)
+    // A field that was empty there may be missing from the record, and would keep what was refused.
+    const refusedFields = Object.keys(item.payload ?? {}).map(field => [field, undefined])
+    show(
+      kind,
+      item.localId,
+      isRecord(record) ? {...Object.fromEntries(refusedFields), ...record} : record,
+    )
     for (const subtask of subtasks) show(kind, subtask.id, subtask)
     noteRefusal(held ?? record, reason)
   }

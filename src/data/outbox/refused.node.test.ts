@@ -130,6 +130,16 @@ test.each([403, 404, 422])(
   },
 )
 
+test('nothing stays of a refused change of a field that was empty before', async () => {
+  const {world, device, id} = await startWithTask()
+  world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 403})
+  const remindAt = '2025-03-12T08:00:00.000Z'
+  await device.data.updateTask({id, reminders: [{kind: 'before', offsetMinutes: 10, remindAt}]})
+  await settle()
+  expect(device.outbox).toEqual([])
+  expect(device.data.tasks[0]!.reminders ?? []).toEqual([])
+})
+
 describe('somebody who may only look from now on', () => {
   async function startAsViewer() {
     const world = createStoreWorld()

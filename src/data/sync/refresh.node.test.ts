@@ -143,6 +143,17 @@ test('a list that was read before a write was confirmed does not take it back', 
   expect(titles(device.data.tasks)).toEqual(['Made', 'New'])
 })
 
+test('what a list no longer has leaves the day for good', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Milk', {scheduledAt: '2025-03-10T10:00:00.000Z'})
+  await device.data.refreshAll()
+  const listDay = () => titles(device.data.todayOverview.tasks.dueToday)
+  expect(listDay()).toEqual(['Milk'])
+  world.request('DELETE', `/tasks/${uuid(1)}`)
+  await device.data.refreshTasks()
+  expect(listDay()).toEqual([])
+})
+
 test('lists that were read before the connection brought newer ones take nothing back', async () => {
   const {world, device, put} = await start()
   put(1, 'Old')

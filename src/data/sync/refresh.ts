@@ -180,6 +180,12 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     })
   }
 
+  /** What has gone from a list leaves the day's overview at the same time: later it would seem unknown here. */
+  function showLists(reading: Reading, state: StoreState, read: ReadLists) {
+    const lists = takeLists(reading, state, read)
+    return {...lists, todayOverview: rebuildTodayOverview(state, lists, today())}
+  }
+
   /** What others made shortly before the connection brought whole lists may stand in those alone. */
   function wouldTakeBack({isOvertaken, windows}: Reading, read: ReadLists): boolean {
     if (!isOvertaken()) return false
@@ -282,7 +288,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     ])
     if (!isCurrent()) return
     if (wouldTakeBack(reading, {events})) return readAllEvents(isCurrent)
-    core.update(state => takeLists(reading, state, {events, eventOccurrences}))
+    core.update(state => showLists(reading, state, {events, eventOccurrences}))
   }
 
   async function readTasks(isCurrent: () => boolean): Promise<void> {
@@ -293,7 +299,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     ])
     if (!isCurrent()) return
     if (wouldTakeBack(reading, {tasks})) return readTasks(isCurrent)
-    core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
+    core.update(state => showLists(reading, state, {tasks, taskOccurrences}))
   }
 
   async function loadEvents() {
