@@ -9,6 +9,7 @@ export function useConversation() {
     sendAiChat: useDataSelector(data => data.sendAiChat),
     deleteAiChat: useDataSelector(data => data.deleteAiChat),
     loadAiChatMessages: useDataSelector(data => data.loadAiChatMessages),
+    getCurrentId: useDataSelector(data => data.getCurrentId),
     workspaces: useDataSelector(data => data.workspaces),
     sessions: useDataSelector(data => data.aiState.sessions),
     newRequestId: () => deviceCrypto.randomUUID(),

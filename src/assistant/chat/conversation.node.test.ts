@@ -11,7 +11,7 @@ function start(sessions: AiChatSession[] = []) {
   const sent: AiChatSendRequest[] = []
   const loaded: string[] = []
   let answer: {resolve: (sessionId?: string) => void; reject: () => void} | null = null
-  const conversation = createConversation({
+  const options: Parameters<typeof createConversation>[0] = {
     sendAiChat: request => {
       sent.push(request)
       return new Promise((resolve, reject) => {
@@ -24,10 +24,12 @@ function start(sessions: AiChatSession[] = []) {
     // The messages go first, and whoever shows them misses them.
     deleteAiChat: async () => conversation.readAgain(),
     loadAiChatMessages: async sessionId => void loaded.push(sessionId),
+    getCurrentId: id => id,
     workspaces: [home],
     sessions,
     newRequestId: () => `r${sent.length}`,
-  })
+  }
+  const conversation = createConversation(options)
   const send = async (text: string, isReceived: boolean, sessionId?: string) => {
     conversation.setDraft(text)
     const sending = conversation.sendChat()
@@ -35,7 +37,14 @@ function start(sessions: AiChatSession[] = []) {
     else answer!.reject()
     await sending
   }
-  return {conversation, sent, loaded, send, answerWith: (id: string) => answer!.resolve(id)}
+  return {
+    conversation,
+    options,
+    sent,
+    loaded,
+    send,
+    answerWith: (id: string) => answer!.resolve(id),
+  }
 }
 
 test('a repeated message goes out under the same id, any other under its own', async () => {
@@ -56,6 +65,13 @@ test('a repeated message goes out under the same id, any other under its own', a
     sessionId: null,
     scope: {type: 'workspace', workspaceId: 'home', workspaceName: 'Home'},
   })
+})
+
+test('a project that gets its own id stays what the chat is about', () => {
+  const {conversation, options} = start()
+  conversation.discussProject('home')
+  conversation.setOptions({...options, getCurrentId: () => 'its own'})
+  expect(conversation.get().scopeId).toBe('workspace:its own')
 })
 
 test('sending takes out of the field only what was sent', async () => {

@@ -29,7 +29,7 @@ export interface ConversationState {
 /** What the conversation works with; its owner hands in the latest at every redraw. */
 interface ConversationOptions extends Pick<
   DataOperations,
-  'sendAiChat' | 'deleteAiChat' | 'loadAiChatMessages'
+  'sendAiChat' | 'deleteAiChat' | 'loadAiChatMessages' | 'getCurrentId'
 > {
   workspaces: readonly Workspace[]
   /** The newest first. */
@@ -89,7 +89,15 @@ export function createConversation(firstOptions: ConversationOptions) {
   return {
     get: state.get,
     subscribe: state.subscribe,
-    setOptions: (next: ConversationOptions) => void (options = next),
+    setOptions(next: ConversationOptions) {
+      options = next
+      // A project that was just made gets its own id while it is talked about.
+      const {scopeId} = state.get()
+      const scope = toChatScope(scopeId, [])
+      if (scope.type !== 'workspace') return
+      const current = scopeIdOfWorkspace(next.getCurrentId(scope.workspaceId))
+      if (current !== scopeId) change({scopeId: current})
+    },
     setDraft: (draft: string) => change({draft}),
     showSheet: (sheet: ConversationState['sheet']) => change({sheet}),
     close: () => change({isOpen: false}),
