@@ -1,5 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
-import {acceptShareInvite, getShareInvite, normalizeShareInvite} from './inviteLink'
+import {acceptShareInvite, getShareInvite, inviteRoute, normalizeShareInvite} from './inviteLink'
 
 const NOW = Date.parse('2025-03-10T12:00:00Z')
 
@@ -41,4 +41,6 @@ test('a token stays one piece of the address, whatever it holds', async () => {
     '/note-sharing/invites/a%2Fb%3Fc',
     '/note-sharing/invites/a%2Fb%3Fc/accept',
   ])
+  expect(inviteRoute('/invites/a/b?c', 'a/b?c')).toBe('/invites/a%2Fb%3Fc')
+  expect(inviteRoute('', 'a')).toBe('/invite/a')
 })

@@ -81,5 +81,9 @@ export async function acceptShareInvite(
   return normalizeShareInvite(reply, token, kind)
 }
 
+/** The link's own place in the app. The router gives its path decoded, and a token may hold a "/". */
+export const inviteRoute = (path: string, token: string) =>
+  `/${path.split('/')[1] || 'invite'}/${encodeURIComponent(token)}`
+
 export const resourceRoute = ({resource}: ShareInvite) =>
   resource.kind === 'note' ? '/notes' : '/workspaces'

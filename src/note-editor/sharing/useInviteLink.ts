@@ -6,7 +6,13 @@ import {rememberPostAuthRedirect} from '@/auth/postAuthRedirect'
 import {useDataSelector} from '@/data/context'
 import {firstValue} from '@/platform/routeParameter'
 import {sharingCopy} from './copy'
-import {acceptShareInvite, getShareInvite, resourceRoute, type ShareInvite} from './inviteLink'
+import {
+  acceptShareInvite,
+  getShareInvite,
+  inviteRoute,
+  resourceRoute,
+  type ShareInvite,
+} from './inviteLink'
 
 type Phase = 'idle' | 'loading' | 'ready' | 'error'
 
@@ -92,7 +98,7 @@ export function useInviteLink() {
     load,
     accept,
     async signIn() {
-      await rememberPostAuthRedirect(path || `/invite/${encodeURIComponent(token)}`)
+      await rememberPostAuthRedirect(inviteRoute(path, token))
       router.push('/auth')
     },
     open: () => router.replace(invite ? resourceRoute(invite) : '/workspaces'),
