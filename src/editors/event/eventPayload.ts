@@ -4,7 +4,7 @@ import {addDays, toLocalDateInput} from '@/i18n/dates'
 import {areRemindersKnown, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
 import type {EventEditorPayload, Reminder} from '../types'
-import {prepareEventReminders} from './eventTimes'
+import {countBackFrom, prepareEventReminders} from './eventTimes'
 import {type EventForm, getFormStart, getListedAttendeeIds, getSavedEvent, settle} from './form'
 
 /** What the user can put in. The scope of a change is none by itself. */
@@ -92,8 +92,8 @@ export function buildEventPayload(
 
 /** Those of a repeat are distances; each occurrence works out its own times. */
 function remindersToSave(form: EventForm, now: Date): Reminder[] {
-  if (form.recurring) return form.reminders
   const [date, dateHasTime] = [getFormStart(form), !form.allDay]
+  if (form.recurring) return form.reminders.map(one => countBackFrom(one, date, dateHasTime))
   return prepareEventReminders(
     withInstants(form.reminders, {date, dateHasTime}, now),
     date,

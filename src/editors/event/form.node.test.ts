@@ -222,7 +222,12 @@ describe('a repeat', () => {
     }
     const draft = {title: 'Race', date: at(12), start: '10:00'}
     expect(payloadOf({draft}, fixed, rule).reminders).toEqual([])
+    expect(edit({draft}, rule, chosen).reminders).toEqual(reminders)
     expect(payloadOf({draft}, rule, chosen).reminders).toMatchObject(reminders)
+    expect(payloadOf({event: occurrence()}, chosen).reminders).toMatchObject([
+      {kind: 'before', remindAt: iso(12, 9, 45)},
+      {kind: 'after', offsetMinutes: 30},
+    ])
     expect(payloadOf({draft}, rule, chosen, {type: 'rule', rule: null}).reminders).toMatchObject([
       {kind: 'before', remindAt: iso(12, 9, 45)},
       {kind: 'after', remindAt: iso(11, 10, 37)},

@@ -159,7 +159,10 @@ export function settle(form: EventForm, now: Date): EventForm {
     settled.recurring = {...form.recurring, dtstart: toLocalDateTimeSeconds(start)}
     settled.reminders = remindersUnderRule(form.reminders)
   }
-  settled.reminders = settled.reminders.map(one => countBackFrom(one, start, !form.allDay))
+  settled.reminders = settled.reminders.map(one =>
+    // Chosen for a repeat, it says how long before: one day's time would be wrong on all others.
+    form.recurring && !one.remindAt ? one : countBackFrom(one, start, !form.allDay),
+  )
   return settled
 }
 
