@@ -380,6 +380,12 @@ describe('what a saved task is changed by', () => {
     expect(toTaskChange(payloadOf({task: saved}, ...actions))).toEqual(change)
   })
 
+  test('its day, which a reminder without a distance outlasts', () => {
+    const reminders: Reminder[] = [{kind: 'before', remindAt: iso(12, 9, 45)}]
+    const moved = payloadOf({task: {...saved, reminders}}, schedule(at(14, 10), true))
+    expect(moved.reminders).toEqual(reminders)
+  })
+
   test('a series can hold no deadline, and keeps a priority', () => {
     const filled = edit({task: occurrence()})
     const whole = {...filled, isWholeSeries: true}

@@ -251,7 +251,9 @@ function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskF
   const {dateHasTime: hasTime} = startTime(after)
   const reminders = after.reminders.map(reminder => {
     const remindAt = safeDate(reminder.remindAt)
-    if (reminder.kind !== 'before' || !remindAt) return reminder
+    // A spoken one can name its time without saying how long before.
+    const isDistance = typeof reminder.offsetMinutes === 'number'
+    if (reminder.kind !== 'before' || !isDistance || !remindAt) return reminder
     const daysOn = startOfDay(to).getTime() - startOfDay(from ?? remindAt).getTime()
     return {
       ...reminder,
