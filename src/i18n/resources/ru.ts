@@ -123,7 +123,7 @@ export const ru = {
     loadCloudFailed: 'Не удалось загрузить версию из облака.',
     loadingCloud: 'Загружаем версию из облака…',
     statusConflict: 'Нужно сверить изменения',
-    statusFailed: 'Не синхронизировано',
+    statusFailed: 'Не удалось синхронизировать',
     statusLocal: 'Сохранено на устройстве',
     statusSynced: 'Синхронизировано',
     statusSyncing: 'Синхронизируется',
