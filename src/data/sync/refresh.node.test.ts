@@ -111,6 +111,20 @@ test('what could not be loaded is loaded once a waiting change gets through', as
   expect(titles(device.data.tasks)).toEqual(['Bread', 'Milk'])
 })
 
+test('what failed to load while the connection stands is read again by itself', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  await world.clock.advance(5000)
+  world.control.intercept({path: '/tasks', status: 502, times: 2})
+  await device.data.refreshAll()
+  expect(device.data.error).not.toBeNull()
+  await world.clock.advance(10_000)
+  expect(device.data.error).not.toBeNull()
+  await world.clock.advance(10_000)
+  expect(device.data.error).toBeNull()
+})
+
 test('calls that come before the store is ready share one refresh', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()

@@ -213,6 +213,16 @@ export function createRealtime(
       return () => close()
     },
   )
+  // A new connection brings everything; one that stands says nothing of what could not be loaded beside it.
+  core.watch(
+    () => [core.get().error],
+    () =>
+      core.get().error === null
+        ? undefined
+        : core.later(RETRY_MS, () => {
+            if (socket?.connected) void refresh.refreshAll()
+          }),
+  )
   core.onReset(() => close())
 
   return {
