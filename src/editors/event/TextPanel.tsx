@@ -2,7 +2,7 @@ import Link from 'lucide-react-native/icons/link'
 import MapPin from 'lucide-react-native/icons/map-pin'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, type TextInputProps, View} from 'react-native'
-import {Text, TextInput} from '@/ui/Text'
+import {GROWING_FIELD, Text, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {eventEditorCopy} from '../copy'
@@ -91,7 +91,11 @@ function ExpandedTextField({
             multiline={multiline}
             onChangeText={onChangeText}
             onSubmitEditing={multiline ? undefined : onDone}
-            style={[themed.input, Boolean(icon) && styles.besideIcon, multiline && styles.lines]}
+            style={[
+              themed.input,
+              Boolean(icon) && styles.besideIcon,
+              multiline && [styles.lines, GROWING_FIELD],
+            ]}
           />
           <View style={styles.icon}>{icon}</View>
         </View>
@@ -113,7 +117,7 @@ const styles = StyleSheet.create({
   field: {flex: 1, minWidth: 0, justifyContent: 'center'},
   icon: {position: 'absolute', left: 12, pointerEvents: 'none'},
   besideIcon: {paddingLeft: 36},
-  lines: {height: 80, paddingVertical: 10, textAlignVertical: 'top'},
+  lines: {height: 'auto', minHeight: 80, paddingVertical: 10, textAlignVertical: 'top'},
   done: {minHeight: 40, justifyContent: 'center'},
   pressed: {opacity: 0.7},
 })

@@ -144,7 +144,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
 }
 
 function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
-  const {form, members, agents, userId, assigneeId, assignee, assigneeAgent} = editor
+  const {form, assigneeId, assignee, assigneeAgent} = editor
   const {assignee: title, fields} = taskEditorCopy
   const isChosen = Boolean(form.assigneeAgentId || assigneeId)
   const label = form.assigneeAgentId
@@ -160,14 +160,7 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
         ) : assigneeId ? (
           <TaskAssigneeAvatar key={assigneeId} user={assignee} fallback={assigneeId} size={22} />
         ) : (
-          <View style={styles.addIcon}>
-            <TaskAssigneeAddIcon
-              members={members}
-              agents={agents}
-              currentUserId={userId}
-              size={16}
-            />
-          </View>
+          <AddIcon editor={editor} />
         )
       }
       label={label}
@@ -178,6 +171,13 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
     />
   )
 }
+
+/** An icon of its own, since the chip gives its icon a style in place of the icon's. */
+const AddIcon = ({editor: {members, agents, userId}}: Pick<TaskChipsProps, 'editor'>) => (
+  <View style={styles.addIcon}>
+    <TaskAssigneeAddIcon members={members} agents={agents} currentUserId={userId} size={16} />
+  </View>
+)
 
 const styles = StyleSheet.create({
   // The agents' picture has wide empty margins, which may lie under its neighbours.
