@@ -49,7 +49,7 @@ export function EditorHeader({editor, title, deleteLabel, saveLabel}: EditorHead
           onPress={remove}
           style={({pressed}) => [
             styles.delete,
-            isSaving && styles.disabled,
+            isBusy && styles.disabled,
             pressed && styles.pressed,
           ]}
         >
@@ -69,12 +69,12 @@ export function EditorHeader({editor, title, deleteLabel, saveLabel}: EditorHead
         onPress={save}
         style={({pressed}) => [
           themed.save,
-          cannotSave && !isSaving && themed.cannotSave,
+          cannotSave && themed.cannotSave,
           pressed && styles.pressed,
         ]}
       >
         {isSaving ? (
-          <ActivityIndicator size="small" color={colors.selectedInk} />
+          <ActivityIndicator size="small" color={colors.muted} />
         ) : (
           <Text style={[themed.saveLabel, cannotSave && themed.cannotSaveLabel]}>{saveLabel}</Text>
         )}
