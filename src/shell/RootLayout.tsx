@@ -26,7 +26,8 @@ import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
 import {BottomSheetHost} from '@/ui/BottomSheetHost'
 import {applyGlobalFontFamily, RUBIK_REGULAR_FONT_FAMILY} from '@/ui/Text'
 import {ThemeProvider, useTheme} from '@/ui/theme/ThemeProvider'
-import {useSpaceBar} from '@/ui/useSpaceBar'
+import {useKeptFocus} from '@/ui/useKeptFocus'
+import {usePressKeys} from '@/ui/usePressKeys'
 import {AnalyticsIdentitySync} from './analytics/AnalyticsIdentitySync'
 import {AnalyticsProvider} from './analytics/AnalyticsProvider'
 import {AnalyticsScreenTracker} from './analytics/AnalyticsScreenTracker'
@@ -40,7 +41,8 @@ calmScrolling()
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()
   const isRead = useStart()
-  useSpaceBar()
+  usePressKeys()
+  useKeptFocus()
   if (!isRead || (!loaded && !loadError)) return null
   // Without the fonts the app still starts, in the platform's own face.
   if (!loadError) applyGlobalFontFamily()

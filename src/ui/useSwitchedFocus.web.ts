@@ -7,6 +7,7 @@ import {
   useRef,
 } from 'react'
 import type {View} from 'react-native'
+import {focusStart} from './focusStart'
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>
 
@@ -14,26 +15,27 @@ const elementOf = (ref?: ViewRef) => ref?.current as unknown as HTMLElement | nu
 
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
 
+const buttonsIn = (place: HTMLElement) => [
+  ...place.querySelectorAll<HTMLElement>('button, [role="button"]'),
+]
+
 interface Control {
   /** Weak, or each view that was ever open would stay in memory with its control. */
   element: WeakRef<HTMLElement>
   name: string | null
+  /** Among the buttons of its view. */
+  index: number
 }
 
-/** The control itself where its view has stayed, or else the one that is called the same. */
-function findAgain(place: HTMLElement, {element, name}: Control) {
+/**
+ * The control itself where its view has stayed, or else the one that is called the same. The row of a
+ * setting tells what was chosen, so it may be called differently: then the one that stands there.
+ */
+function findAgain(place: HTMLElement, {element, name, index}: Control) {
   const held = element.deref()
   if (held?.isConnected) return held
-  const buttons = [...place.querySelectorAll<HTMLElement>('button, [role="button"]')]
-  return buttons.find(button => nameOf(button) === name)
-}
-
-function focusStart(start: HTMLElement) {
-  start.role = 'group'
-  start.tabIndex = -1
-  // Only for now: it would take the focus at every press on a text.
-  start.addEventListener('blur', () => start.removeAttribute('tabindex'), {once: true})
-  start.focus({preventScroll: true})
+  const buttons = buttonsIn(place)
+  return buttons.find(button => nameOf(button) === name) ?? buttons[index]
 }
 
 /**
@@ -53,6 +55,7 @@ export function useSwitchedFocus(view: string, title?: ViewRef): ViewRef {
       lastControls.current.set(shown.current, {
         element: new WeakRef(control),
         name: nameOf(control),
+        index: element ? buttonsIn(element).indexOf(control) : -1,
       })
     }
     element?.addEventListener('focusin', remember)
@@ -71,7 +74,7 @@ export function useSwitchedFocus(view: string, title?: ViewRef): ViewRef {
     const start = elementOf(title) ?? element
     // The focus went with the view that has left, or had not gone on from its start.
     const focused = document.activeElement
-    if (focused !== document.body && focused !== start) return
+    if (!focused?.contains(element) && focused !== start) return
     focusStart(start)
     if (!last) return
     // The rows of a list come with the next frame.

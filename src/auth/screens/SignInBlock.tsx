@@ -5,6 +5,7 @@ import {type ComponentProps, type ComponentRef, type ReactNode, useRef, useState
 import {Pressable, StyleSheet, View} from 'react-native'
 import {Text, TextInput} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
+import {ViewSwitch} from '@/ui/ViewSwitch'
 import {getConfiguredOAuthProviders, getUnavailableOAuthProviders} from '../oauth'
 import {PillButton} from '../PillButton'
 import {AuthProviderButton} from './AuthProviderButton'
@@ -15,9 +16,18 @@ const colors = palettes.light
 const GAP = 14
 
 export function SignInBlock({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) {
-  if (form.mode === 'options') return <OptionsView form={form} isDesktop={isDesktop} />
-  if (form.mode === 'login' || form.mode === 'register') return <CredentialsView form={form} />
-  return <VerifyView form={form} />
+  const isForm = form.mode === 'login' || form.mode === 'register'
+  return (
+    <ViewSwitch view={form.mode} style={styles.block}>
+      {form.mode === 'options' ? (
+        <OptionsView form={form} isDesktop={isDesktop} />
+      ) : isForm ? (
+        <CredentialsView form={form} />
+      ) : (
+        <VerifyView form={form} />
+      )}
+    </ViewSwitch>
+  )
 }
 
 function OptionsView({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) {
@@ -25,7 +35,7 @@ function OptionsView({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) 
   const [unavailable] = useState(getUnavailableOAuthProviders)
   const disabled = form.isBusy || form.activeProvider !== null
   return (
-    <View style={styles.block}>
+    <>
       <View style={isDesktop ? styles.column : styles.row}>
         {providers.map(({id, label}) => (
           <AuthProviderButton
@@ -53,7 +63,7 @@ function OptionsView({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) 
           )}
         </Text>
       ) : null}
-    </View>
+    </>
   )
 }
 
@@ -62,7 +72,7 @@ function CredentialsView({form}: {form: SignInForm}) {
   const emailField = useRef<ComponentRef<typeof TextInput>>(null)
   const passwordField = useRef<ComponentRef<typeof TextInput>>(null)
   return (
-    <View style={styles.block}>
+    <>
       {isNew ? (
         <AuthField
           label={authCopy.nameField}
@@ -154,14 +164,14 @@ function CredentialsView({form}: {form: SignInForm}) {
       </View>
       {/* Also while a service that doesn't answer keeps the form busy. */}
       <LinkButton label={authCopy.backToLogin} onPress={form.backToOptions} />
-    </View>
+    </>
   )
 }
 
 function VerifyView({form}: {form: SignInForm}) {
   const isUnverified = form.mode === 'unverifiedEmail'
   return (
-    <View style={styles.block}>
+    <>
       <Text role="heading" style={styles.title}>
         {isUnverified ? authCopy.emailUnverified : authCopy.checkEmail}
       </Text>
@@ -184,7 +194,7 @@ function VerifyView({form}: {form: SignInForm}) {
         onPress={form.resend}
       />
       <LinkButton label={authCopy.backToLogin} onPress={form.backToOptions} />
-    </View>
+    </>
   )
 }
 

@@ -1,0 +1,52 @@
+import {useEffect} from 'react'
+import {focusStart} from './focusStart'
+
+/** The control itself, and outwards all that it stands in: once it has gone, only this tells its place. */
+let path: HTMLElement[] = []
+
+const isLost = () => document.activeElement === document.body
+
+function remember({target}: FocusEvent) {
+  path = []
+  for (let at = target as HTMLElement | null; at && at !== document.body; at = at.parentElement) {
+    path.push(at)
+  }
+}
+
+/** Whoever presses beside a control leaves it by intention. One that goes or is switched off only has lost it. */
+const forget = () =>
+  queueMicrotask(() => {
+    if (isLost() && path[0]?.isConnected && !path[0].matches(':disabled')) path = []
+  })
+
+function goOn() {
+  const [control, ...around] = path
+  if (!control || !isLost()) return
+  if (!control.isConnected) {
+    const place = around.find(({isConnected}) => isConnected)
+    path = []
+    if (place) focusStart(place)
+  } else if (!control.matches(':disabled')) control.focus({preventScroll: true})
+}
+
+/**
+ * A button that goes with its press, or rests until its work is done, would drop the keyboard's focus to
+ * the page, and a screen reader begin from the top. So the focus goes on with what stood around the
+ * button, or returns to it as soon as it can be pressed again.
+ */
+export function useKeptFocus() {
+  useEffect(() => {
+    const changes = new MutationObserver(() => {
+      // Later than those who know a better place, as the next row of a list.
+      if (path.length > 0 && isLost()) requestAnimationFrame(goOn)
+    })
+    changes.observe(document.body, {subtree: true, childList: true, attributeFilter: ['disabled']})
+    document.addEventListener('focusin', remember)
+    document.addEventListener('focusout', forget)
+    return () => {
+      changes.disconnect()
+      document.removeEventListener('focusin', remember)
+      document.removeEventListener('focusout', forget)
+    }
+  }, [])
+}
