@@ -1,5 +1,7 @@
 import {useDataSelector} from '@/data/context'
 import type {CalendarEvent, Task} from '@/data/types'
+import {safeDate} from '@/i18n/dates'
+import {useToday} from '@/i18n/useToday'
 import {EventEditorSheet, TaskEditorSheet} from './sheets'
 import type {EventEditorPayload, TaskEditorPayload} from './types'
 
@@ -19,13 +21,12 @@ interface TaskAndEventEditorsProps {
   }
 }
 
-/** Nobody sees the day of a closed editor, nor that of an event which has its own. */
-const anyDay = new Date(0)
-
 /** For screens that show tasks and events side by side. */
 export function TaskAndEventEditors({task, event, model}: TaskAndEventEditorsProps) {
   const {close, taskEdits} = model
   const workspaces = useDataSelector(data => data.workspaces)
+  const today = useToday()
+  const edited = event?.event
   return (
     <>
       <TaskEditorSheet
@@ -41,8 +42,9 @@ export function TaskAndEventEditors({task, event, model}: TaskAndEventEditorsPro
       />
       <EventEditorSheet
         visible={event !== null}
-        event={event?.event}
-        selectedDate={event?.at ?? anyDay}
+        event={edited}
+        // An edited event stays on its day when somebody has the form cleared.
+        selectedDate={event?.at ?? safeDate(edited?.date) ?? safeDate(edited?.start) ?? today}
         workspaces={workspaces}
         onClose={() => close('event')}
         onSubmit={model.submitEvent}
