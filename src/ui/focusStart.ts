@@ -1,6 +1,6 @@
 /** Leads the keyboard's focus, and a screen reader, to where a piece of the page begins. */
 export function focusStart(start: HTMLElement) {
-  if (!start.hasAttribute('tabindex')) {
+  if (start.tabIndex < 0 && !start.hasAttribute('tabindex')) {
     start.role ||= 'group'
     start.tabIndex = -1
     start.style.outline = 'none'
