@@ -122,7 +122,29 @@ test('one device renames a project, another completes its phase, and both change
 })
 
 test('the back key leads from a project to all of them', async () => {
+  // The key belongs to the form until that has gone.
+  await page.getByRole('dialog').waitFor({state: 'hidden'})
   await page.keyboard.press('Escape')
   await see('Мои проекты')
   await page.getByRole('button', {name: /^Сад и огород/}).waitFor()
+})
+
+test('a phase that somebody types stays there when the project is deleted elsewhere', async () => {
+  await page.getByRole('button', {name: /^Сад и огород/}).click()
+  await press('Добавить этап')
+  const name = page.getByLabel('Название', {exact: true})
+  await name.fill('Теплица')
+  const {id} = findProjects('Сад и огород')[0]!
+  const path = `/workspaces/${id}`
+  world.service.control!.requestAs({account: demoAccount.email, method: 'DELETE', path})
+  await see('Проект больше недоступен')
+  await press('OK')
+  await press('Добавить в план')
+  await see('Не удалось добавить этап')
+  await press('OK')
+  equal(await name.inputValue(), 'Теплица')
+
+  await press('Закрыть этап')
+  await press('Не сохранять')
+  await see('Мои проекты')
 })

@@ -2,7 +2,7 @@ import {useIsFocused} from 'expo-router'
 import {useState} from 'react'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {tellFailure} from '@/auth/api/tellFailure'
-import {findRecord, useDataSelector} from '@/data/context'
+import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {showAlert} from '@/platform/alerts'
@@ -13,6 +13,7 @@ import {ViewSwitch} from '@/ui/ViewSwitch'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {WorkspaceDetailView} from './detail/WorkspaceDetailView'
 import {WorkspacesListView} from './list/WorkspacesListView'
+import {useOpenProject} from './useOpenProject'
 import {workspacesCopy} from './workspacesCopy'
 
 const CreateJourneyModal = whenNeeded(() => import('./CreateJourneyModal'), 'CreateJourneyModal')
@@ -25,24 +26,20 @@ export function WorkspacesScreen() {
   const isFirstFrame = useInitialTabLoading()
   const pullRefresh = usePullRefresh(refreshAll)
   const {completeStep} = useOnboarding()
-  const [selectedId, select] = useState<string | null>(null)
-  // A project that was just made gets another id from the service, and stays open.
-  const selected = useDataSelector(data =>
-    selectedId === null ? undefined : findRecord(data, 'workspace', data.getCurrentId(selectedId)),
-  )
-  const getCurrentId = useDataSelector(data => data.getCurrentId)
+  const {project, isGone, selectedId, open, close, deleteProject} = useOpenProject()
   const [isCreating, setCreating] = useState(false)
-  const remove = useDeletion(id => select(now => (now && getCurrentId(now) === id ? null : now)))
-  useBackKey(useIsFocused() && selected !== undefined, () => select(null))
+  const remove = askToDelete(deleteProject)
+  useBackKey(useIsFocused() && project !== undefined, close)
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
-      <ViewSwitch view={(selected && selectedId) ?? 'list'}>
-        {selected ? (
+      <ViewSwitch view={(project && selectedId) ?? 'list'}>
+        {project ? (
           <WorkspaceDetailView
             key={selectedId}
-            workspace={selected}
+            workspace={project}
+            isGone={isGone}
             pullRefresh={pullRefresh}
-            onBack={() => select(null)}
+            onBack={close}
             onDeleteWorkspace={remove}
           />
         ) : (
@@ -51,7 +48,7 @@ export function WorkspacesScreen() {
             workspaces={workspaces}
             pullRefresh={pullRefresh}
             onCreateWorkspace={() => setCreating(true)}
-            onSelectWorkspace={({id}) => select(id)}
+            onSelectWorkspace={({id}) => open(id)}
             onDeleteWorkspace={remove}
           />
         )}
@@ -72,18 +69,16 @@ export function WorkspacesScreen() {
 }
 
 /** Asks before, and the store offers to undo it. */
-function useDeletion(onDeleted: (workspaceId: string) => void) {
-  const deleteWorkspace = useDataSelector(data => data.deleteWorkspace)
-  return ({id, name}: Workspace) => {
+const askToDelete =
+  (deleteProject: (workspaceId: string) => Promise<void>) =>
+  ({id, name}: Workspace) => {
     const texts = workspacesCopy.deleteDialog
     const remove = () =>
-      deleteWorkspace(id).then(
-        () => onDeleted(id),
-        (error: unknown) => tellFailure(texts.failed, error, workspacesCopy.detail.tryAgain),
+      deleteProject(id).catch((error: unknown) =>
+        tellFailure(texts.failed, error, workspacesCopy.detail.tryAgain),
       )
     showAlert(texts.title, texts.body(name), [
       {text: texts.cancel, style: 'cancel'},
       {text: texts.confirm, style: 'destructive', onPress: () => void remove()},
     ])
   }
-}

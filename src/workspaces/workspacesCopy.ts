@@ -167,6 +167,10 @@ export const workspacesCopy = localizedCopy({
       confirm: 'Удалить',
       failed: 'Не удалось удалить проект',
     },
+    gone: {
+      title: 'Проект больше недоступен',
+      body: (name: string) => `Проект «${name}» удалён, или у вас больше нет к нему доступа.`,
+    },
     leaveDialog: {
       title: 'Проект ещё создаётся',
       body: 'Если закрыть окно, он появится в списке, когда будет готов.',
@@ -339,6 +343,10 @@ export const workspacesCopy = localizedCopy({
       confirm: 'Delete',
       failed: 'Could not delete the project',
     },
+    gone: {
+      title: 'Project no longer available',
+      body: name => `“${name}” was deleted, or you no longer have access to it.`,
+    },
     leaveDialog: {
       title: 'The project is still being created',
       body: 'If you close this window, it will appear in the list once it is ready.',
@@ -510,6 +518,10 @@ export const workspacesCopy = localizedCopy({
       cancel: 'Cancelar',
       confirm: 'Eliminar',
       failed: 'No se pudo eliminar el proyecto',
+    },
+    gone: {
+      title: 'El proyecto ya no está disponible',
+      body: name => `«${name}» se ha eliminado o ya no tienes acceso.`,
     },
     leaveDialog: {
       title: 'El proyecto se está creando',

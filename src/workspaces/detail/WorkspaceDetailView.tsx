@@ -1,4 +1,4 @@
-import {useMemo, useState} from 'react'
+import {useEffect, useMemo, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
 import {useDataSelector} from '@/data/context'
@@ -10,6 +10,7 @@ import {EmptyState} from '@/ui/kit/EmptyState'
 import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {TabList} from '@/ui/listTools/TabList'
 import {useAfterPaint} from '@/ui/useAfterPaint'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {PhaseAddRow, PhaseRoadmap} from '../phases/PhaseRoadmap'
 import {workspacesCopy} from '../workspacesCopy'
 import {DetailHeader} from './DetailHeader'
@@ -19,6 +20,8 @@ import {WorkspaceDetailSheets} from './WorkspaceDetailSheets'
 
 interface WorkspaceDetailViewProps {
   workspace: Workspace
+  /** There is no such project any more: this closes as soon as nothing lies over it. */
+  isGone: boolean
   pullRefresh: ReturnType<typeof usePullRefresh>
   onBack: () => void
   /** Asks before. */
@@ -28,11 +31,17 @@ interface WorkspaceDetailViewProps {
 /** One project with its plan, tasks, events and notes. */
 export function WorkspaceDetailView({
   workspace,
+  isGone,
   pullRefresh,
   onBack,
   onDeleteWorkspace,
 }: WorkspaceDetailViewProps) {
   const model = useWorkspaceDetail(workspace)
+  const mustClose = isGone && model.layer === null
+  const leave = useLatestCallback(onBack)
+  useEffect(() => {
+    if (mustClose) leave()
+  }, [mustClose, leave])
   const [tab, setTab] = useState<WorkspaceDetailTab>('roadmap')
   // The tab that was pressed shows at once, its list right after it.
   const shownTab = useAfterPaint(tab)

@@ -1,7 +1,6 @@
 import {useRef, useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useEventEdits} from '@/calendar/useEventEdits'
-import {useDataSelector} from '@/data/context'
 import type {
   CalendarEvent,
   Note,
@@ -15,6 +14,7 @@ import {useNoteEdits} from '@/notes/useNoteEdits'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {addPhase, changePhase, type PhaseFields} from '../phases/phaseChanges'
 import {completePhaseLifecycle} from '../phaseSchedule'
+import {useProjectUpdate} from '../useProjectUpdate'
 import {workspacesCopy} from '../workspacesCopy'
 
 /** What lies over the project: one thing at a time. */
@@ -35,7 +35,7 @@ export function useWorkspaceDetail(workspace: Workspace) {
   const taskEdits = useTaskEdits()
   const eventEdits = useEventEdits()
   const noteEdits = useNoteEdits()
-  const updateWorkspace = useDataSelector(data => data.updateWorkspace)
+  const updateProject = useProjectUpdate(workspace)
 
   type Texts = typeof workspacesCopy.detail
   /** Sends only what it changes, and says whether that went well. */
@@ -44,7 +44,7 @@ export function useWorkspaceDetail(workspace: Workspace) {
     failed: 'addPhaseFailed' | 'updatePhaseFailed' | 'updateTypeFailed',
   ): Promise<boolean> => {
     try {
-      await updateWorkspace({id: workspace.id, ...change})
+      await updateProject(change)
       return true
     } catch (error) {
       const texts: Texts = workspacesCopy.detail

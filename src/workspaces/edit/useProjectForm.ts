@@ -6,6 +6,7 @@ import {askToDiscard} from '@/editors/askToDiscard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {getNextWorkspacePalette} from '../palette'
+import {useProjectUpdate} from '../useProjectUpdate'
 import {workspacesCopy} from '../workspacesCopy'
 
 const FIELDS = ['name', 'goal', 'color', 'bgColor', 'borderColor'] as const
@@ -45,7 +46,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
   const {filled, variant, error} = opening
   const setError = (text: string) => setOpening(now => ({...now, error: text}))
   const [isSaving, setSaving] = useState(false)
-  const updateWorkspace = useDataSelector(data => data.updateWorkspace)
+  const updateProject = useProjectUpdate(workspace)
   const workspaces = useDataSelector(data => data.workspaces)
   const changes = getProjectChanges(filled, form)
   const hasChanges = Object.keys(changes).length > 0
@@ -85,7 +86,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
       if (!hasChanges) return onClose()
       setSaving(true)
       try {
-        await updateWorkspace({id: workspace.id, ...changes})
+        await updateProject(changes)
         onClose()
       } catch (failure) {
         setError(failureText(failure, workspacesCopy.edit.saveFailed))
