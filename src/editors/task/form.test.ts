@@ -380,6 +380,15 @@ describe('what a saved task is changed by', () => {
     expect(toTaskChange(payloadOf({task: saved}, ...actions))).toEqual(change)
   })
 
+  test.each<[string, Partial<Task>, boolean, string | undefined]>([
+    ['an overdue occurrence that is saved: to today', {}, false, iso(11, 10)],
+    ['its whole series: not at all', {}, true, undefined],
+    ['one that is done: not at all', {completedAt: iso(8, 11)}, false, undefined],
+  ])('moves %s', (_what, fields, isWholeSeries, scheduledAt) => {
+    const scope: TaskFormAction = {type: 'change', fields: {isWholeSeries}}
+    expect(toTaskChange(payloadOf({task: occurrence(fields)}, scope)).scheduledAt).toBe(scheduledAt)
+  })
+
   test('its day, which a reminder without a distance outlasts', () => {
     const reminders: Reminder[] = [{kind: 'before', remindAt: iso(12, 9, 45)}]
     const moved = payloadOf({task: {...saved, reminders}}, schedule(at(14, 10), true))

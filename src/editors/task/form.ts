@@ -417,6 +417,17 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEdi
 const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
   listChangedFields(contentOf(settle(filled, now)), contentOf(settle(form, now)), FIELDS)
 
+/**
+ * A repeat is never shown from a past day on, and what is shown is saved: else nobody could bring an
+ * overdue occurrence to today in its editor. A whole series keeps its start, what is done its day.
+ */
+function listMovedDates(form: TaskForm, {scheduledAt, deadline, completedAt}: Task, now: Date) {
+  const repeat = form.simpleRecurrence ?? (form.isWholeSeries ? null : form.recurring)
+  const start = safeDate(scheduledAt) ?? safeDate(deadline)
+  if (!repeat || completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
+  return FIELDS[safeDate(scheduledAt) ? 'scheduledAt' : 'deadline']
+}
+
 // What a series can't hold
 
 export type SeriesLimit = 'deadline' | 'priority'
@@ -484,7 +495,10 @@ export function buildTaskPayload(
   // The rule as it is stored has the first day of its series, this form's has the opened one.
   const storedRule = isMoved ? null : getTaskRecurringValue(saved!)
   return {
-    ...(saved && {id: saved.id, changes: changes!}),
+    ...(saved && {
+      id: saved.id,
+      changes: [...new Set([...changes!, ...listMovedDates(form, saved, now)])],
+    }),
     ...(parentTask?.id && {parentId: parentTask.id}),
     ...(saved &&
       isTaskSeriesOccurrence(saved) && {
