@@ -389,6 +389,15 @@ describe('what a saved task is changed by', () => {
     expect(toTaskChange(payloadOf({task: occurrence(fields)}, scope)).scheduledAt).toBe(scheduledAt)
   })
 
+  test('moves the last day of a repeat along with its first', () => {
+    const overdue = makeTask({scheduledAt: iso(9, 10), scheduledHasTime: true})
+    const task = {...overdue, simpleRecurrence: simple('2026-03-10')}
+    expect(toTaskChange(payloadOf({task}, retitle('Bread')))).toMatchObject({
+      scheduledAt: iso(11, 10),
+      simpleRecurrence: simple('2026-03-11'),
+    })
+  })
+
   test('its day, which a reminder without a distance outlasts', () => {
     const reminders: Reminder[] = [{kind: 'before', remindAt: iso(12, 9, 45)}]
     const moved = payloadOf({task: {...saved, reminders}}, schedule(at(14, 10), true))

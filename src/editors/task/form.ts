@@ -425,7 +425,9 @@ function listMovedDates(form: TaskForm, {scheduledAt, deadline, completedAt}: Ta
   const repeat = form.simpleRecurrence ?? (form.isWholeSeries ? null : form.recurring)
   const start = safeDate(scheduledAt) ?? safeDate(deadline)
   if (!repeat || completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
-  return FIELDS[safeDate(scheduledAt) ? 'scheduledAt' : 'deadline']
+  const moved = FIELDS[safeDate(scheduledAt) ? 'scheduledAt' : 'deadline']
+  // Its last day may have had to go along.
+  return form.simpleRecurrence ? [...moved, ...FIELDS.simpleRecurrence] : moved
 }
 
 // What a series can't hold
