@@ -20,11 +20,14 @@ import type {CalendarScreenModel} from './useCalendarScreen'
 export function CalendarHeader({model}: {model: CalendarScreenModel}) {
   const {state, openPanel, closePanel} = model
   const {view, query, panel} = state
+  const isSearching = panel === 'search'
+  const closeSearch = () => closePanel('search')
   return (
     <View style={styles.header}>
       <View style={styles.titleRow}>
         <UnderlinedTitle>{calendarScreenCopy.title}</UnderlinedTitle>
-        <View style={styles.actions}>
+        {/* By keyboard somebody may go back to what the search lies on. */}
+        <View style={styles.actions} onFocus={isSearching ? closeSearch : undefined}>
           <TopActionButton
             accessibilityLabel={calendarScreenCopy.bookingLinks}
             icon="link-outline"
@@ -51,13 +54,13 @@ export function CalendarHeader({model}: {model: CalendarScreenModel}) {
             openAiSearch: calendarScreenCopy.openAiSearch,
             clear: calendarScreenCopy.clearSearch,
           }}
-          isOpen={panel === 'search'}
+          isOpen={isSearching}
           text={query}
           onChangeText={model.typeQuery}
-          onClose={() => closePanel('search')}
+          onClose={closeSearch}
           onClear={() => {
             model.typeQuery('')
-            closePanel('search')
+            closeSearch()
           }}
           onOpenAiSearch={model.openAiSearch}
         />

@@ -1,5 +1,6 @@
 import type {ComponentRef} from 'react'
 import type {View} from 'react-native'
+import {findVisited} from './keptFocus'
 
 const layers: HTMLElement[] = []
 
@@ -50,11 +51,13 @@ export function holdInPlace(inside: ComponentRef<typeof View>) {
   if (frame) frame.style.overflow = 'clip'
 }
 
-/** Without scrolling: a list may have moved that control far away, or made it another row's. */
+/**
+ * Where the control has gone meanwhile, to the one before it. Without scrolling: a list may have moved
+ * that control far away, or made it another row's.
+ */
 function giveBack(control: Element | null) {
-  if (control instanceof HTMLElement && document.contains(control)) {
-    control.focus({preventScroll: true})
-  }
+  const target = control?.isConnected ? control : findVisited(document.body)
+  if (target instanceof HTMLElement) target.focus({preventScroll: true})
 }
 
 /**

@@ -15,7 +15,10 @@ interface ListHeaderProps {
 export const ListHeader = ({title, search, children}: ListHeaderProps) => (
   <View style={styles.header}>
     <UnderlinedTitle>{title}</UnderlinedTitle>
-    <View style={styles.actions}>{children}</View>
+    {/* By keyboard somebody may go back to what the search lies on. */}
+    <View style={styles.actions} onFocus={search.isOpen ? search.onClose : undefined}>
+      {children}
+    </View>
     <SearchPanel {...search} />
   </View>
 )

@@ -1,0 +1,74 @@
+import {focusStart} from './focusStart'
+
+/** The control itself, and outwards all that it stands in: once it has gone, only this tells its place. */
+let path: HTMLElement[] = []
+
+/** Weak, or they would keep views in memory that have long gone. */
+let visited: WeakRef<HTMLElement>[] = []
+const VISITS = 100
+
+let lastKey = ''
+
+const isLost = () => document.activeElement === document.body
+
+function remember({target}: FocusEvent) {
+  visited = [new WeakRef(target as HTMLElement), ...visited.slice(0, VISITS)]
+  path = []
+  for (let at = target as HTMLElement | null; at && at !== document.body; at = at.parentElement) {
+    path.push(at)
+  }
+}
+
+/**
+ * Whoever presses beside a control leaves it by intention. One that goes or is switched off only has
+ * lost the focus, and so has a field that gives it up at Enter, since a phone's keyboard would stay open.
+ */
+const leave = () =>
+  queueMicrotask(() => {
+    const [control, around] = path
+    if (!isLost() || !control?.isConnected || control.matches(':disabled')) return
+    path = []
+    if (lastKey === 'Enter' && around) focusStart(around)
+  })
+
+const isReachable = (control: HTMLElement) =>
+  control.tabIndex >= 0 && control.checkVisibility() && !control.closest(':disabled, [inert]')
+
+/** Where the focus was before in this part of the page. */
+export const findVisited = (place: HTMLElement): HTMLElement | undefined =>
+  visited
+    .map(control => control.deref())
+    .find(control => control && place.contains(control) && isReachable(control))
+
+function goOn() {
+  const [control, ...around] = path
+  if (!control || !isLost()) return
+  if (!control.isConnected) {
+    const place = around.find(({isConnected}) => isConnected)
+    path = []
+    if (place) focusStart(findVisited(place) ?? place)
+  } else if (!control.matches(':disabled')) control.focus({preventScroll: true})
+}
+
+const noteKey = ({key}: KeyboardEvent) => void (lastKey = key)
+const notePointer = () => void (lastKey = '')
+
+/** Until the returned function ends it. */
+export function keepFocus(): () => void {
+  const changes = new MutationObserver(() => {
+    // Later than those who know a better place, as the next row of a list.
+    if (path.length > 0 && isLost()) requestAnimationFrame(goOn)
+  })
+  changes.observe(document.body, {subtree: true, childList: true, attributeFilter: ['disabled']})
+  document.addEventListener('focusin', remember)
+  document.addEventListener('focusout', leave)
+  document.addEventListener('keydown', noteKey, true)
+  document.addEventListener('pointerdown', notePointer, true)
+  return () => {
+    changes.disconnect()
+    document.removeEventListener('focusin', remember)
+    document.removeEventListener('focusout', leave)
+    document.removeEventListener('keydown', noteKey, true)
+    document.removeEventListener('pointerdown', notePointer, true)
+  }
+}
