@@ -392,7 +392,7 @@ describe('what a saved task is changed by', () => {
   test('moves the last day of a repeat along with its first', () => {
     const overdue = makeTask({scheduledAt: iso(9, 10), scheduledHasTime: true})
     const task = {...overdue, simpleRecurrence: simple('2026-03-10')}
-    expect(toTaskChange(payloadOf({task}, retitle('Bread')))).toMatchObject({
+    expect(toTaskChange(payloadOf({task}))).toMatchObject({
       scheduledAt: iso(11, 10),
       simpleRecurrence: simple('2026-03-11'),
     })
