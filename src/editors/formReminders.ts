@@ -56,6 +56,12 @@ export const addStoredReminders = <Form extends FormReminders>(
 export const areRemindersKnown = ({areStoredRemindersKnown, chosenReminderKinds}: FormReminders) =>
   areStoredRemindersKnown || chosenReminderKinds.length > 0
 
+/** Those of a repeat are distances: one day's time would be wrong on all its other days. */
+export const asDistances = (reminders: readonly Reminder[]): Reminder[] =>
+  reminders
+    .filter(({kind, offsetMinutes}) => kind !== 'absolute' && typeof offsetMinutes === 'number')
+    .map(({remindAt: _remindAt, date: _date, ...distance}) => distance)
+
 /** A reminder that was chosen while the record repeated has no instant yet, and would never fire. */
 export const withInstants = (
   reminders: readonly Reminder[],

@@ -19,6 +19,7 @@ import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
 import {addMinutes, daysBetween, safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {
   addStoredReminders,
+  asDistances,
   chooseReminders,
   type FormReminders,
   readReminders,
@@ -137,12 +138,6 @@ const startsRepeat = ({
 export const getEarliestDay = (form: EventForm, today: Date): Date | null =>
   startsRepeat(form) ? today : null
 
-/** Reminders of a series are distances. */
-const remindersUnderRule = (reminders: Reminder[]) =>
-  reminders.filter(
-    ({kind, offsetMinutes}) => kind !== 'absolute' && typeof offsetMinutes === 'number',
-  )
-
 /** Brings day, repeat and reminders in line after any of them has changed. */
 export function settle(form: EventForm, now: Date): EventForm {
   const settled = {...form}
@@ -157,12 +152,10 @@ export function settle(form: EventForm, now: Date): EventForm {
   const start = getFormStart(settled)
   if (form.recurring) {
     settled.recurring = {...form.recurring, dtstart: toLocalDateTimeSeconds(start)}
-    settled.reminders = remindersUnderRule(form.reminders)
+    settled.reminders = asDistances(form.reminders)
+  } else {
+    settled.reminders = form.reminders.map(one => countBackFrom(one, start, !form.allDay))
   }
-  settled.reminders = settled.reminders.map(one =>
-    // Chosen for a repeat, it says how long before: one day's time would be wrong on all others.
-    form.recurring && !one.remindAt ? one : countBackFrom(one, start, !form.allDay),
-  )
   return settled
 }
 

@@ -23,6 +23,7 @@ import {safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {
   addStoredReminders,
   areRemindersKnown,
+  asDistances,
   chooseReminders,
   type FormReminders,
   readReminders,
@@ -122,13 +123,6 @@ export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): D
 const onDay = (date: Date, hasTime: boolean, day: Date) =>
   hasTime ? moveDateToLocalCalendarDay(date, day) : day
 
-/** Reminders of a series are distances from a time of day. */
-const remindersUnderRule = (reminders: Reminder[], hasTime: boolean) =>
-  reminders.filter(
-    ({kind, offsetMinutes}) =>
-      hasTime && kind !== 'absolute' && offsetMinutes !== null && offsetMinutes !== undefined,
-  )
-
 /** Brings dates, repeat and reminders in line after any of them has changed. */
 function settle(form: TaskForm, now: Date): TaskForm {
   const {simpleRecurrence, recurring} = form
@@ -147,7 +141,7 @@ function settle(form: TaskForm, now: Date): TaskForm {
   if (recurring) {
     const start = dates.scheduledAt ?? dates.deadline
     if (start) settled.recurring = {...recurring, dtstart: toLocalDateTimeSeconds(start)}
-    settled.reminders = remindersUnderRule(form.reminders, form.scheduledHasTime)
+    settled.reminders = form.scheduledHasTime ? asDistances(form.reminders) : []
   }
   return settled
 }
