@@ -1,3 +1,5 @@
+import {toBase64} from '../../src/note-editor/page/base64'
+import {seedOf} from '../../src/note-editor/page/sharedDocument'
 import {createTestService} from '../testing'
 
 type Fields = Record<string, unknown>
@@ -152,4 +154,30 @@ test('a note’s sharing says so when it can’t change what the project allows'
   expect(owner.call('PATCH', path, {role: 'editor'}).status).toBe(409)
   expect(owner.call('DELETE', path).status).toBe(409)
   expect(member.call('GET', '/notes/n1').status).toBe(200)
+})
+
+test('whoever has a project’s note hears with whom it is written, even before a word has changed', () => {
+  const {owner, member, workspaceId} = startShared('editor')
+  const paragraph = {type: 'paragraph', content: [{type: 'text', text: '2 × 3'}]}
+  const note = {
+    title: 'Замеры',
+    text: '2 × 3',
+    content: {type: 'doc' as const, content: [paragraph]},
+  }
+  owner.request('PUT', '/notes/n1', {...note, updatedAt: null, workspaceId})
+
+  const roles: string[][] = []
+  owner.service.connect(owner, (_event, payload) => {
+    const {changes = [payload]} = payload as {changes?: unknown[]}
+    for (const change of changes as {entityId?: string; payload: Fields}[]) {
+      if (change.entityId !== 'n1') continue
+      roles.push((change.payload.collaborators as {role: string}[]).map(({role}) => role))
+    }
+  })
+  const update = toBase64(seedOf(note))
+  owner.service.connect(member, () => {}).emit('note:seed', {noteId: 'n1', update})
+  const path = `/workspace-sharing/access/${workspaceId}/members/${member.userId}`
+  owner.request('PATCH', path, {role: 'viewer'})
+  owner.request('DELETE', path)
+  expect(roles).toEqual([['owner', 'editor'], ['owner', 'viewer'], ['owner']])
 })

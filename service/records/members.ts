@@ -22,9 +22,13 @@ const inviteMails: SharedResource['mails'] = {
   }),
 }
 
-/** The project shows its members, so everybody in it hears of the change. */
-const touchWorkspace = (tools: Tools, workspaceId: string) =>
+/** The project and its notes name their members, so everybody in it hears of the change. */
+function touchWorkspace(tools: Tools, workspaceId: string) {
   updateRecord(tools, findRecord(tools.db, 'workspace', workspaceId)!, {})
+  const notes = recordsInWorkspace(tools.db, workspaceId).filter(({kind}) => kind === 'note')
+  if (notes.length === 0) return
+  for (const userId of memberIds(tools.db, workspaceId)) catchUp(tools, userId, notes)
+}
 
 function addMember(tools: Tools, workspaceId: string, userId: string, role: Role) {
   tools.db

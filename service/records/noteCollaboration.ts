@@ -11,6 +11,7 @@ import {ServiceFailure} from '../failure'
 import type {Family, Tools} from '../types'
 import {isObject, textOf} from '../wire'
 import {audienceOf, noteRole, readable} from './access'
+import {announce} from './changes'
 import {refusal} from './refusals'
 import {findRecord, type StoredRecord} from './table'
 import {updateRecord} from './write'
@@ -127,6 +128,8 @@ const handlers: Handlers = {
     const document = new Y.Doc()
     Y.applyUpdate(document, fromBase64(update))
     writeBack(tools, note, {document, agreed: fingerprintOf(note), writtenAt: 0})
+    // It counts as shared from now on. Whoever has it open alone has to learn that before typing on.
+    announce(tools, findRecord(tools.db, 'note', noteId)!, 'updated')
     return {state: toBase64(Y.encodeStateAsUpdate(document))}
   },
 
