@@ -56,6 +56,20 @@ test('Escape closes what is on top: an alert, a picker, their editor, and then i
   await sheets().waitFor({state: 'detached'})
 })
 
+test('the second of two quick taps on an alert presses nothing below it', async () => {
+  await page.getByTestId('smart-capture-fab').click()
+  await page.getByRole('button', {name: 'Задача', exact: true}).click()
+  const title = page.getByLabel('Название задачи')
+  await title.fill('Полить кактус')
+  await page.keyboard.press('Escape')
+  await page.getByRole('alertdialog').getByRole('button', {name: 'Вернуться'}).dblclick()
+  // Beside the form lies its backdrop, which would ask again.
+  await page.getByRole('dialog').getByRole('button', {name: 'Создать', exact: true}).click()
+  await title.waitFor({state: 'detached'})
+  await page.keyboard.press('Escape')
+  await sheets().waitFor({state: 'detached'})
+})
+
 test('a reload asks before what was typed is lost', async () => {
   await page.getByTestId('smart-capture-fab').click()
   await page.getByRole('button', {name: 'Задача', exact: true}).click()

@@ -3,6 +3,7 @@ import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {closeBeforeLeaving} from './browserBack'
 import {createStore} from './createStore'
+import {DOUBLE_TAP_MS} from './doubleTap'
 import {whenUncovered} from './heldAlerts'
 import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
 
@@ -29,7 +30,17 @@ function close(alert: OpenAlert, then?: () => void) {
   const others = open.get().filter(other => other.id !== alert.id)
   if (others.length === open.get().length) return
   open.set(others)
+  coverForSecondTap()
   then?.()
+}
+
+/** The second of two quick taps would meet whatever lies below the button that has just gone. */
+function coverForSecondTap() {
+  const cover = document.createElement('div')
+  cover.style.cssText = 'position: fixed; inset: 0; z-index: 10000'
+  cover.addEventListener('mousedown', event => event.preventDefault())
+  document.body.append(cover)
+  setTimeout(() => cover.remove(), DOUBLE_TAP_MS)
 }
 
 /** The back key: dismisses where that is allowed, else stands for the one harmless button. */

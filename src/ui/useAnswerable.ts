@@ -1,7 +1,5 @@
 import {useEffect, useState} from 'react'
-
-/** Within this time people tap twice what wants one tap. Nobody reads a question faster. */
-const DOUBLE_TAP_MS = 400
+import {DOUBLE_TAP_MS} from '@/platform/doubleTap'
 
 /**
  * False for a moment after one question has taken another's place: its buttons lie under the same finger,
