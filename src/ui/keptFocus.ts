@@ -40,14 +40,32 @@ export const findVisited = (place: HTMLElement): HTMLElement | undefined =>
     .map(control => control.deref())
     .find(control => control && place.contains(control) && isReachable(control))
 
+/** With its whole view gone, to where the focus was before; else no button is worth another quick press. */
+function passOn(around: readonly HTMLElement[]) {
+  const place = around.find(({isConnected}) => isConnected)
+  path = []
+  if (!place) return
+  const last = findVisited(place)
+  const isWelcome = place !== around[0] || last?.matches('input, textarea')
+  focusStart(last && isWelcome ? last : place)
+}
+
+/** Longer than most work takes that a button rests for. */
+const REST_MS = 800
+let rest: ReturnType<typeof setTimeout> | undefined
+
 function goOn() {
   const [control, ...around] = path
-  if (!control || !isLost()) return
-  if (!control.isConnected) {
-    const place = around.find(({isConnected}) => isConnected)
-    path = []
-    if (place) focusStart(findVisited(place) ?? place)
-  } else if (!control.matches(':disabled')) control.focus({preventScroll: true})
+  if (control?.matches(':disabled')) {
+    clearTimeout(rest)
+    rest = setTimeout(() => {
+      // A finger gets no field in return, which would bring up the keyboard.
+      if (path[0] === control && isLost() && lastKey) passOn(around)
+    }, REST_MS)
+  } else if (control && isLost()) {
+    if (control.isConnected) control.focus({preventScroll: true})
+    else passOn(around)
+  }
 }
 
 const noteKey = ({key}: KeyboardEvent) => void (lastKey = key)
@@ -57,7 +75,7 @@ const notePointer = () => void (lastKey = '')
 export function keepFocus(): () => void {
   const changes = new MutationObserver(() => {
     // Later than those who know a better place, as the next row of a list.
-    if (path.length > 0 && isLost()) requestAnimationFrame(goOn)
+    if (path[0] && (isLost() || path[0].matches(':disabled'))) requestAnimationFrame(goOn)
   })
   changes.observe(document.body, {subtree: true, childList: true, attributeFilter: ['disabled']})
   document.addEventListener('focusin', remember)

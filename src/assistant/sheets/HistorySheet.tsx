@@ -10,6 +10,8 @@ import type {AiChatSession} from '@/data/types'
 import {ACTIVITY_DAY_KEYS, relativeDayLabel} from '@/i18n/dates'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {namedGroup} from '@/ui/namedGroup'
+import {ShortText} from '@/ui/ShortText'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -145,7 +147,7 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
   const colors = useColors()
   const title = session.title || aiScreenCopy.untitledConversation
   return (
-    <View style={[styles.row, !isLast && themed.divided]}>
+    <View {...namedGroup(title)} style={[styles.row, !isLast && themed.divided]}>
       {/* Beneath all of the row but the button that deletes. */}
       <Pressable
         accessibilityRole="button"
@@ -156,9 +158,9 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
       <View aria-hidden style={styles.session}>
         <AIIcon size={30} />
         <View style={styles.words}>
-          <Text numberOfLines={1} style={themed.title}>
+          <ShortText numberOfLines={1} style={themed.title}>
             {title}
-          </Text>
+          </ShortText>
           {date !== '' && <Text style={themed.date}>{date}</Text>}
         </View>
       </View>
@@ -211,7 +213,14 @@ const styles = StyleSheet.create({
   list: {flex: 1, minHeight: 0},
   groups: {flexGrow: 1, gap: 16, paddingTop: 14, paddingBottom: 8},
   group: {gap: 8},
-  row: {minHeight: 60, paddingHorizontal: 12, flexDirection: 'row', alignItems: 'center', gap: 10},
+  row: {
+    minHeight: 60,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+  },
   press: {...StyleSheet.absoluteFill, borderRadius: radii.lg},
   session: {
     flex: 1,

@@ -27,6 +27,7 @@ export function ToolbarButton({
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
+      aria-disabled={muted}
       hitSlop={8}
       onPress={onPress}
       style={({pressed}) => [

@@ -4,6 +4,7 @@ import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {AnchorRect} from '@/editors/types'
+import {namedGroup} from '@/ui/namedGroup'
 import {useRowFocus} from '@/ui/rowFocus'
 import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
 import {useRowSwipe} from '@/ui/useRowSwipe'
@@ -86,7 +87,7 @@ function Row(props: TaskListCardProps) {
       actions={isSuggestion && !deleteOnly ? [] : actions}
     />
   )
-  if (isSuggestion && !deleteOnly) return face
+  if (isSuggestion && !deleteOnly) return <View {...namedGroup(task.title)}>{face}</View>
   return (
     <TaskSwipeableRow
       key={swipe.life}
@@ -174,7 +175,13 @@ function Face({
             onCompletionEnd={onCompletionEnd}
           />
         )}
-        <View style={[styles.middle, isLarge && styles.largeMiddle]}>
+        <View
+          style={[
+            styles.middle,
+            isLarge && styles.largeMiddle,
+            isLarge && hasBadgePlace && styles.middleOfBadge,
+          ]}
+        >
           <CardTitle
             title={task.title}
             meta={meta}

@@ -3,6 +3,8 @@ import ExternalLink from 'lucide-react-native/icons/external-link'
 import Plus from 'lucide-react-native/icons/plus'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {isSafeForeignAddress, openForeignAddress} from '@/platform/foreignAddress'
+import {namedGroup} from '@/ui/namedGroup'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -85,7 +87,7 @@ function SourceCard({card, addedIds, onAddCard, onAddLink}: SourceCardProps) {
   const {blue} = useColors()
   const link = card.links[0]
   return (
-    <View style={themed.card}>
+    <View {...namedGroup(card.title)} style={themed.card}>
       <Text style={themed.title}>{card.title}</Text>
       <Text style={themed.reason}>{card.reason}</Text>
       {link && (
@@ -97,9 +99,9 @@ function SourceCard({card, addedIds, onAddCard, onAddLink}: SourceCardProps) {
           style={({pressed}) => [styles.link, pressed && styles.pressed]}
         >
           <ExternalLink size={15} color={blue} />
-          <Text numberOfLines={1} style={themed.address}>
+          <ShortText numberOfLines={1} style={themed.address}>
             {link.url}
-          </Text>
+          </ShortText>
         </Pressable>
       )}
       <View style={styles.buttons}>
