@@ -73,6 +73,8 @@ export interface Refresh extends Pick<
   /** What a snapshot of the account leaves out. */
   refreshRecurringOccurrences: () => Promise<void>
   refreshWorkspaceMembers: () => Promise<void>
+  /** The reason stays on the screen until something better is known. */
+  retryFailedLoad: () => Promise<void>
   refreshNoteSharing: () => Promise<void>
   /** Loads the account once when the realtime connection gives no snapshot. */
   requestFallbackRefresh: () => void
@@ -204,7 +206,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     core.update({...lists, cursor: null})
   }
 
-  async function loadAll() {
+  async function loadAll({keepsError = false} = {}) {
     const isCurrent = guardReading()
     if (!core.session().isAuthenticated) {
       empty({
@@ -224,7 +226,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       await flush.flushOutbox()
       if (!isCurrent()) return
       sharingRequests += 1
-      core.updatePassing({error: null})
+      if (!keepsError) core.updatePassing({error: null})
       await readEverything(isCurrent)
     } catch (error) {
       if (isCurrent()) core.updatePassing({error: reasonOf(error, dataCopy.errors.loadFailed)})
@@ -344,6 +346,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
 
   const refresh: Refresh = {
     refreshAll: whenReady(core, loadAll),
+    retryFailedLoad: () => loadAll({keepsError: true}),
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
     beginReading,

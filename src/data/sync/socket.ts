@@ -215,13 +215,24 @@ export function createRealtime(
   )
   // A new connection brings everything; one that stands says nothing of what could not be loaded beside it.
   core.watch(
-    () => [core.get().error],
-    () =>
-      core.get().error === null
-        ? undefined
-        : core.later(RETRY_MS, () => {
-            if (socket?.connected) void refresh.refreshAll()
-          }),
+    () => [core.get().error === null],
+    () => {
+      if (core.get().error === null) return undefined
+      let isOver = false
+      let cancel = () => {}
+      const retry = async () => {
+        if (socket?.connected) await refresh.retryFailedLoad()
+        if (!isOver) retryLater()
+      }
+      const retryLater = () => {
+        cancel = core.later(RETRY_MS, () => void retry())
+      }
+      retryLater()
+      return () => {
+        isOver = true
+        cancel()
+      }
+    },
   )
   core.onReset(() => close())
 
