@@ -14,6 +14,7 @@ import {
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {firstValue} from '@/platform/routeParameter'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
+import {ShortText} from '@/ui/ShortText'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -128,9 +129,9 @@ function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
       </ScrollView>
       <View style={themed.bottomBar}>
         {error !== '' && (
-          <Text role="alert" numberOfLines={2} style={themed.error}>
+          <ShortText role="alert" numberOfLines={2} style={themed.error}>
             {error}
-          </Text>
+          </ShortText>
         )}
         <PrimaryButton
           label={agentId ? agentsCopy.save : agentsCopy.create}

@@ -2,7 +2,7 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {useEffect, useState} from 'react'
 import {Animated, Pressable, StyleSheet, View} from 'react-native'
 import type {AiAgent} from '@/data/types'
-import {Text} from '@/ui/Text'
+import {ShortText} from '@/ui/ShortText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AgentAvatar} from './AgentAvatar'
@@ -45,13 +45,13 @@ export function AgentRow({agent, highlighted, onPress}: AgentRowProps) {
       >
         <AgentAvatar agent={agent} size={54} />
         <View style={styles.words}>
-          <Text numberOfLines={1} style={themed.name}>
+          <ShortText numberOfLines={1} style={themed.name}>
             {agent.name}
-          </Text>
+          </ShortText>
           {description !== '' && (
-            <Text numberOfLines={2} style={themed.description}>
+            <ShortText numberOfLines={2} style={themed.description}>
               {description}
-            </Text>
+            </ShortText>
           )}
         </View>
         <ChevronRight size={18} color={colors.muted} />

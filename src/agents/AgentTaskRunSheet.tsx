@@ -78,9 +78,9 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
     >
       <View style={styles.agent}>
         <AgentAssigneeAvatar agent={agent} size={28} />
-        <Text numberOfLines={1} style={themed.agentName}>
+        <ShortText numberOfLines={1} style={themed.agentName}>
           {taskRunCopy.agentWorking(agent?.name ?? task.assigneeAgent?.name ?? '')}
-        </Text>
+        </ShortText>
       </View>
       {isWaiting ? <RunStrip run={run} /> : <RunTimeline run={run} />}
       {isRequestMissing && (

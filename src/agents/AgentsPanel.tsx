@@ -18,6 +18,7 @@ import type {AiAgent} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -185,9 +186,9 @@ function FailureRow({onRetry}: {onRetry: () => void}) {
       onPress={onRetry}
       style={({pressed}) => [themed.failure, pressed && styles.pressed]}
     >
-      <Text numberOfLines={2} style={themed.failureText}>
+      <ShortText numberOfLines={2} style={themed.failureText}>
         {agentsCopy.loadingFailedBody}
-      </Text>
+      </ShortText>
       <RotateCw size={18} color={amber} />
     </Pressable>
   )

@@ -4,6 +4,7 @@ import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {AiAgent, WorkspaceMember} from '@/data/types'
 import {pickerCard} from '@/editors/pickerCard'
 import {i18n, type TranslationKey, useTranslation} from '@/i18n/i18n'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -139,13 +140,13 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
     >
       {picture}
       <View style={styles.words}>
-        <Text numberOfLines={1} style={themed.name}>
+        <ShortText numberOfLines={1} style={themed.name}>
           {title}
-        </Text>
+        </ShortText>
         {line ? (
-          <Text numberOfLines={1} style={themed.line}>
+          <ShortText numberOfLines={1} style={themed.line}>
             {line}
-          </Text>
+          </ShortText>
         ) : null}
       </View>
       {selected && <Check size={16} color={colors.ink} strokeWidth={2.3} />}

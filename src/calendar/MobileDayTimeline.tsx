@@ -1,4 +1,4 @@
-import {type ComponentRef, memo, useEffect, useRef, useState} from 'react'
+import {type ComponentRef, memo, type ReactNode, useEffect, useRef, useState} from 'react'
 import {type LayoutRectangle, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {
   GestureDetector,
@@ -16,6 +16,7 @@ import {holdScroll} from '@/ui/holdScroll'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
 import {
@@ -65,8 +66,10 @@ const LABEL_HEIGHT = 16
 const FOOT = 12
 const TIMES_WIDTH = 44
 
-/** An hour grows with the letters, or the cards would have no room for them. */
-export const useTimelineScale = () => Math.max(1, useWindowDimensions().fontScale)
+const useLetterScale = () => Math.max(1, useWindowDimensions().fontScale)
+
+/** Larger letters make a card's lines higher and also more, so its hour grows for both. */
+export const useTimelineScale = () => useLetterScale() ** 2
 
 /** A day by its hours. A tap on the empty part makes an event, a press and a drag one of that length. */
 export const MobileDayTimeline = memo(function MobileDayTimeline({
@@ -83,6 +86,8 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   const {endHour, nowTop} = day
   const cards = placeCards(day.timed, endHour)
   const scale = useTimelineScale()
+  const letterScale = useLetterScale()
+  const timesWidth = TIMES_WIDTH * letterScale
   // A card shortly before midnight hangs over the last line.
   const laneHeight = Math.max(
     (endHour - START_HOUR) * HOUR_HEIGHT * scale + FOOT,
@@ -103,12 +108,15 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
         </View>
       )}
       <View style={styles.hours} onLayout={({nativeEvent}) => onTimelineLayout(nativeEvent.layout)}>
-        <View style={{width: TIMES_WIDTH * scale, height: laneHeight}}>
+        <View style={{width: timesWidth, height: laneHeight}}>
           {Array.from({length: endHour - START_HOUR + 1}, (_, hour) => {
             const top = hour * HOUR_HEIGHT
             if (nowTop !== null && Math.abs(top - nowTop) < LABEL_HEIGHT) return null
             return (
-              <Text key={hour} style={[themed.time, {top: (top - LABEL_HEIGHT / 2) * scale}]}>
+              <Text
+                key={hour}
+                style={[themed.time, {top: top * scale - (LABEL_HEIGHT / 2) * letterScale}]}
+              >
                 {minutesToTime((START_HOUR + hour) * 60)}
               </Text>
             )
@@ -124,19 +132,16 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             onSelectionActiveChange={onSelectionActiveChange}
           />
           {cards.map(({item, top, height, hidden}) => (
-            <View
+            <Slot
               key={item.id}
-              style={[
-                themed.slot,
-                {top: top * scale, height: height * scale, left: CARD_INSET + hidden * STRIP},
-              ]}
+              place={{top: top * scale, height: height * scale, left: CARD_INSET + hidden * STRIP}}
             >
               <CalendarTimelineCard item={item} height={height * scale} {...handlers} />
-            </View>
+            </Slot>
           ))}
         </View>
         {nowTop !== null && (
-          <View style={[styles.nowPlace, {top: nowTop * scale, width: (TIMES_WIDTH + 2) * scale}]}>
+          <View style={[styles.nowPlace, {top: nowTop * scale, width: timesWidth + 2}]}>
             <Text style={themed.nowTime}>{minutesToTime(minuteOfDay(now))}</Text>
           </View>
         )}
@@ -144,6 +149,29 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
     </View>
   )
 })
+
+interface SlotProps {
+  place: {top: number; height: number; left: number}
+  children: ReactNode
+}
+
+/** In large letters a card may be longer than its time, and the next one lies over its end. */
+function Slot({place, children}: SlotProps) {
+  const themed = useThemedStyles(timelineStyles)
+  const isLarge = useLargeText()
+  const [isHeld, setIsHeld] = useState(false)
+  const letGo = () => setIsHeld(false)
+  return (
+    <View
+      onTouchStart={isLarge ? () => setIsHeld(true) : undefined}
+      onTouchEnd={letGo}
+      onTouchCancel={letGo}
+      style={[themed.slot, place, isHeld && styles.inFront]}
+    >
+      {children}
+    </View>
+  )
+}
 
 type GridProps = Pick<
   MobileDayTimelineProps,
@@ -282,6 +310,7 @@ const styles = StyleSheet.create({
   untimed: {marginLeft: 56, marginRight: 4, gap: 8},
   // The first time stands level with its line, and half above it.
   hours: {marginTop: 8, flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
+  inFront: {zIndex: 1},
   selection: {
     position: 'absolute',
     left: 8,

@@ -1,18 +1,14 @@
 import {cloneElement, type ComponentRef, isValidElement, type ReactNode, useRef} from 'react'
-import {
-  Pressable,
-  type PressableProps,
-  StyleSheet,
-  useWindowDimensions,
-  type View,
-  type ViewStyle,
-} from 'react-native'
+import {Pressable, type PressableProps, StyleSheet, type View, type ViewStyle} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 
 /** What a picker opens beside. */
 export type PickerControl = ComponentRef<typeof View> | null
+
+export const CHIP_HEIGHT = 36
 
 interface FieldChipProps extends Omit<PressableProps, 'children' | 'style' | 'onPress'> {
   icon?: ReactNode
@@ -44,7 +40,7 @@ export function FieldChip({
 }: FieldChipProps) {
   const themed = useThemedStyles(chipStyles)
   const chip = useRef<PickerControl>(null)
-  const {fontScale} = useWindowDimensions()
+  const isLarge = useLargeText()
   return (
     <Pressable
       ref={chip}
@@ -56,7 +52,8 @@ export function FieldChip({
       // What can't be changed here still has to be read: a disabled chip keeps its look.
       style={({pressed}) => [
         themed.chip,
-        {maxWidth: maxWidth && maxWidth * fontScale},
+        // With large letters the row scrolls on to the end of the text.
+        {maxWidth: isLarge ? undefined : maxWidth},
         look,
         pressed && styles.pressed,
       ]}
@@ -81,9 +78,9 @@ const styles = StyleSheet.create({
 const chipStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     chip: {
-      height: 36,
+      height: CHIP_HEIGHT,
       paddingHorizontal: 12,
-      borderRadius: 18,
+      borderRadius: CHIP_HEIGHT / 2,
       borderWidth: 1,
       borderColor: colors.border,
       flexDirection: 'row',

@@ -3,6 +3,7 @@ import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 
 interface PickerOptionProps extends Pick<PressableProps, 'disabled' | 'hitSlop' | 'onPress'> {
   label: string
@@ -27,6 +28,7 @@ export function PickerOption({
   ...press
 }: PickerOptionProps) {
   const themed = useThemedStyles(optionStyles)
+  const isLarge = useLargeText()
   return (
     <Pressable
       {...press}
@@ -35,7 +37,7 @@ export function PickerOption({
       disabled={disabled}
       style={({pressed}) => [
         themed.option,
-        width === undefined ? styles.share : {width},
+        width === undefined ? [styles.share, isLarge && styles.largeShare] : {width},
         {height},
         chosen && themed.chosen,
         pressed && styles.pressed,
@@ -51,6 +53,8 @@ export function PickerOption({
 
 const styles = StyleSheet.create({
   share: {flex: 1, minWidth: 0},
+  // Equal shares would cut the longest word.
+  largeShare: {flexBasis: 'auto'},
   pressed: {opacity: 0.7},
   disabled: {opacity: 0.48},
 })

@@ -1,8 +1,9 @@
 import {type ComponentProps, type ComponentRef, useEffect, useRef} from 'react'
 import {Platform, StyleSheet, View} from 'react-native'
-import {TextInput} from '@/ui/Text'
+import {GROWING_FIELD, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import type {RecordEditor} from './EditorHeader'
 import {EventVoiceButton} from './EventVoiceButton'
 
@@ -20,6 +21,7 @@ export function TitleField({editor, placeholder, voice}: TitleFieldProps) {
   const {form, change, visible, opening, isNew} = editor
   const themed = useThemedStyles(fieldStyles)
   const {faint} = useColors()
+  const isLarge = useLargeText()
   const field = useRef<ComponentRef<typeof TextInput>>(null)
   useEffect(() => {
     if (!visible || !isNew) return
@@ -35,12 +37,16 @@ export function TitleField({editor, placeholder, voice}: TitleFieldProps) {
         placeholderTextColor={faint}
         value={form.title}
         editable={!editor.isSaving}
-        onChangeText={title => change({type: 'change', fields: {title}})}
+        onChangeText={text =>
+          change({type: 'change', fields: {title: text.replace(/\s*\n/g, ' ')}})
+        }
+        multiline={isLarge}
+        submitBehavior="blurAndSubmit"
         returnKeyType="done"
         onSubmitEditing={() => {
           if (isNew && form.title.trim()) editor.save()
         }}
-        style={themed.input}
+        style={[themed.input, isLarge && [styles.largeInput, GROWING_FIELD]]}
       />
       <EventVoiceButton {...voice} variant="inline" style={styles.voice} />
     </View>
@@ -50,6 +56,8 @@ export function TitleField({editor, placeholder, voice}: TitleFieldProps) {
 const styles = StyleSheet.create({
   title: {flex: 1, minWidth: 0, justifyContent: 'center'},
   voice: {position: 'absolute', right: 5},
+  // One line would show two or three words of it.
+  largeInput: {height: 'auto', minHeight: 44, paddingVertical: 10},
 })
 
 const fieldStyles = (colors: ThemePalette) =>

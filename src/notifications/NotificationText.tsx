@@ -13,12 +13,19 @@ export const nameOf = ({title, message}: NotificationRecord) => title.trim() || 
 interface NotificationTextProps {
   notification: NotificationRecord
   now: Date
+  /** Of each text in large letters, where the screen has no room for more. */
+  maxLines?: number
   /** Colours the time. */
   urgent?: boolean
 }
 
 /** Kind, title, time and message, as the popover and the center show them. */
-export function NotificationText({notification, now, urgent = false}: NotificationTextProps) {
+export function NotificationText({
+  notification,
+  now,
+  maxLines,
+  urgent = false,
+}: NotificationTextProps) {
   const styles = useThemedStyles(textStyles)
   const {title, message, timestamp, isRead} = notification
   const hasTitle = title.trim() !== ''
@@ -29,7 +36,7 @@ export function NotificationText({notification, now, urgent = false}: Notificati
       <View style={styles.texts}>
         <View style={[styles.head, isLarge && styles.largeHead]}>
           <Text
-            numberOfLines={hasTitle && !isLarge ? 1 : 3}
+            numberOfLines={isLarge ? maxLines : hasTitle ? 1 : 3}
             style={[styles.title, isLarge && styles.largeTitle, isRead && styles.read]}
           >
             {nameOf(notification)}
@@ -39,7 +46,10 @@ export function NotificationText({notification, now, urgent = false}: Notificati
           </Text>
         </View>
         {hasTitle && message !== '' && (
-          <Text numberOfLines={2} style={[styles.message, isRead && styles.faint]}>
+          <Text
+            numberOfLines={isLarge ? maxLines : 2}
+            style={[styles.message, isRead && styles.faint]}
+          >
             {message}
           </Text>
         )}

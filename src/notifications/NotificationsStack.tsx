@@ -1,5 +1,5 @@
 import {useEffect, useRef} from 'react'
-import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import Animated, {
   ReduceMotion,
   useAnimatedStyle,
@@ -23,6 +23,8 @@ export const STACK_CARD_HEIGHT = 84
 /** How much of each card shows below the one in front. */
 const STEP = 14
 const SCALE_STEP = 0.025
+/** The press on a card leads to the whole text. */
+const MAX_LINES = 6
 /** Between one card's moving back and the next one's. */
 const STAGGER_MS = 45
 const SPRING = {damping: 18, stiffness: 260, mass: 0.72, overshootClamping: true}
@@ -46,11 +48,9 @@ export function NotificationsStack({
   onPress,
 }: NotificationsStackProps) {
   const styles = useThemedStyles(stackStyles)
-  const {fontScale} = useWindowDimensions()
   const copy = systemCopy.notificationsPopover
   const shown = notifications.toSorted(unreadFirst).slice(0, SHOWN_AT_MOST)
   const others = notifications.length - shown.length
-  const cardHeight = STACK_CARD_HEIGHT * Math.max(1, fontScale)
   return (
     <Pressable
       accessibilityRole="button"
@@ -58,7 +58,7 @@ export function NotificationsStack({
       accessibilityHint={copy.openStackHint}
       onPress={onPress}
     >
-      <View style={{height: cardHeight + (shown.length - 1) * STEP}}>
+      <View style={{paddingBottom: (shown.length - 1) * STEP}}>
         {shown.map((notification, index) => (
           <StackCard
             key={notification.id}
@@ -66,7 +66,7 @@ export function NotificationsStack({
             index={index}
             now={now}
             arrival={arrival}
-            height={cardHeight}
+            behind={shown.length - 1}
           />
         ))}
       </View>
@@ -81,12 +81,13 @@ export function NotificationsStack({
 
 interface StackCardProps extends Omit<NotificationsStackProps, 'notifications' | 'onPress'> {
   notification: NotificationRecord
-  /** 0 in front. */
+  /** 0 in front: its text gives all of them their height. */
   index: number
-  height: number
+  /** How many show below the one in front. */
+  behind: number
 }
 
-function StackCard({notification, index, now, arrival, height}: StackCardProps) {
+function StackCard({notification, index, behind, now, arrival}: StackCardProps) {
   const styles = useThemedStyles(stackStyles)
   const {isRead} = notification
   const isArriving = index === 0 && arrival?.notificationId === notification.id
@@ -96,13 +97,16 @@ function StackCard({notification, index, now, arrival, height}: StackCardProps) 
       testID={isArriving ? 'notification-realtime-arrival' : undefined}
       style={[
         styles.card,
-        {minHeight: height, zIndex: SHOWN_AT_MOST - index},
+        {zIndex: SHOWN_AT_MOST - index},
+        index > 0 && [styles.behind, {bottom: behind * STEP}],
         !isRead && styles.unread,
         !isRead && isDangerNotification(notification) && styles.danger,
         motion,
       ]}
     >
-      <NotificationText notification={notification} now={now} />
+      <View style={index > 0 && styles.textBehind}>
+        <NotificationText notification={notification} now={now} maxLines={MAX_LINES} />
+      </View>
     </Animated.View>
   )
 }
@@ -143,10 +147,7 @@ function useCardMotion(index: number, arrival: RealtimeArrival | null, isArrivin
 const stackStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {
-      position: 'absolute',
-      top: 0,
-      left: 0,
-      right: 0,
+      minHeight: STACK_CARD_HEIGHT,
       justifyContent: 'center',
       paddingHorizontal: 14,
       paddingVertical: 10,
@@ -157,6 +158,9 @@ const stackStyles = (colors: ThemePalette) =>
       boxShadow: '0 8px 24px rgba(17, 24, 39, 0.12)',
       pointerEvents: 'none',
     },
+    behind: {position: 'absolute', top: 0, left: 0, right: 0},
+    // A longer text than the one in front must not show below it.
+    textBehind: {flexShrink: 1, overflow: 'hidden'},
     unread: {backgroundColor: colors.surface},
     danger: {backgroundColor: colors.roseSoft, borderColor: colors.roseSoft},
     // It stands over whatever the screen shows there.

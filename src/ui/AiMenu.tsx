@@ -4,7 +4,6 @@ import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {ModalWindow} from './ModalWindow'
 import {ShortText} from './ShortText'
-import {Text} from './Text'
 import {radii, type ThemePalette} from './theme/palettes'
 import {useColors, useThemedStyles} from './theme/ThemeProvider'
 import {useBorrowedFocus} from './useBorrowedFocus'
@@ -111,9 +110,9 @@ export function AiAction({
         <Icon size={21} strokeWidth={1.9} color={color ?? ink} />
       </View>
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={themed.title}>
+        <ShortText numberOfLines={1} style={themed.title}>
           {title}
-        </Text>
+        </ShortText>
         <ShortText numberOfLines={2} style={themed.description}>
           {description}
         </ShortText>

@@ -5,5 +5,10 @@ import {useLargeText} from './useLargeText'
 /** Ends after `numberOfLines`, but takes what it needs where the letters are much larger than usual. */
 export function ShortText({numberOfLines, ...rest}: ComponentProps<typeof Text>) {
   const isLarge = useLargeText()
-  return <Text {...rest} numberOfLines={isLarge ? undefined : numberOfLines} />
+  return isLarge ? (
+    // A long word may not fit on a line of its own.
+    <Text android_hyphenationFrequency="normal" {...rest} />
+  ) : (
+    <Text {...rest} numberOfLines={numberOfLines} />
+  )
 }

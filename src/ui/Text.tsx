@@ -27,8 +27,8 @@ export const GROWING_FIELD: object | undefined =
 export const TextInput = ({style, ...rest}: ComponentProps<typeof PlainTextInput>) => (
   <PlainTextInput
     {...rest}
-    // The browser's component knows only this older name for staying in the field at Enter.
-    {...(rest.submitBehavior === 'submit' && {blurOnSubmit: false})}
+    // The browser's component knows only this older name for what Enter does.
+    {...(rest.submitBehavior && {blurOnSubmit: rest.submitBehavior === 'blurAndSubmit'})}
     style={[defaultStyle, CALM_RING, style]}
   />
 )

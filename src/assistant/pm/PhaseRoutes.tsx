@@ -2,6 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import {StyleSheet, View} from 'react-native'
 import Svg, {Path} from 'react-native-svg'
 import type {WorkspacePhase} from '@/data/types'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -45,9 +46,9 @@ export function Route({phases, currentIndex}: RouteProps) {
           <View key={id ?? index} accessible style={styles.stop}>
             <View style={styles.above}>{state === 'current' && <NowPill />}</View>
             <Marker state={state} />
-            <Text numberOfLines={2} style={[themed.title, styles.stopTitle, themed[state]]}>
+            <ShortText numberOfLines={2} style={[themed.title, styles.stopTitle, themed[state]]}>
               {title}
-            </Text>
+            </ShortText>
             {state !== 'upcoming' && (
               <Text style={[themed.status, state === 'done' && themed.doneStatus]}>
                 {state === 'done' ? pmCopy.done : pmCopy.current}

@@ -8,6 +8,7 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -121,16 +122,16 @@ function ProjectCard({workspace}: {workspace: Workspace}) {
         hexToRgb(borderColor) !== null && {borderColor},
       ]}
     >
-      <Text
+      <ShortText
         accessibilityRole="header"
         numberOfLines={2}
         style={[themed.name, hasOwnColor && styles.darkName]}
       >
         {name}
-      </Text>
-      <Text numberOfLines={3} style={[themed.goal, hasOwnColor && styles.darkGoal]}>
+      </ShortText>
+      <ShortText numberOfLines={3} style={[themed.goal, hasOwnColor && styles.darkGoal]}>
         {goal || pmCopy.noGoal}
-      </Text>
+      </ShortText>
     </View>
   )
 }

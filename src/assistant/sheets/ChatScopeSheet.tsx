@@ -3,6 +3,7 @@ import Briefcase from 'lucide-react-native/icons/briefcase'
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -131,9 +132,9 @@ function ChatScopeRow({
           <View style={[styles.dot, {backgroundColor: accent}]} />
         )}
       </View>
-      <Text numberOfLines={1} style={[themed.label, selected && {color: accent}]}>
+      <ShortText numberOfLines={1} style={[themed.label, selected && {color: accent}]}>
         {label}
-      </Text>
+      </ShortText>
       <View style={[themed.circle, selected && {borderColor: accent, backgroundColor: accent}]}>
         {selected && <Check size={13} strokeWidth={2.6} color={colors.selectedInk} />}
       </View>
@@ -161,6 +162,7 @@ const rowStyles = (colors: ThemePalette) =>
     row: {
       minHeight: 48,
       paddingHorizontal: 10,
+      paddingVertical: 6,
       borderRadius: 14,
       borderWidth: 1,
       borderColor: 'transparent',

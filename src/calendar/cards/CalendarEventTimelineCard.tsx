@@ -9,6 +9,7 @@ import {formatDate, formatRelativeDay} from '@/i18n/dates'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {BrandMark} from '@/ui/marks/BrandMark'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -135,7 +136,10 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, {backgroundColor: color}]} />
-      <Text numberOfLines={isLarge ? 2 : 1} style={[themed.title, isPast && themed.pastTitle]}>
+      <Text
+        numberOfLines={isLarge ? undefined : 1}
+        style={[themed.title, isPast && themed.pastTitle]}
+      >
         {item.title}
       </Text>
       <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
@@ -178,15 +182,17 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
     )
   }
   const hasAside = attendees.length > 0 || Boolean(item.location) || item.externalSource !== null
+  // A place's name beside a title in large letters would leave neither a whole word.
+  const isStacked = isLarge && Boolean(item.location)
   return (
-    <View style={[styles.line, styles.expanded]}>
-      <View style={styles.main}>
+    <View style={[styles.line, styles.expanded, isStacked && styles.stacked]}>
+      <View style={[styles.main, isStacked && styles.stackedMain]}>
         {title}
         {time(times)}
       </View>
       {hasAside && (
-        <View style={styles.aside}>
-          <View style={styles.asideTop}>
+        <View style={[styles.aside, isStacked && styles.stackedAside]}>
+          <View style={[styles.asideTop, isStacked && styles.stackedFacts]}>
             <CalendarAttendeeCount count={attendees.length} isPast={isPast} />
             <Place name={item.location} />
           </View>
@@ -203,9 +209,9 @@ function Place({name, compact = false}: {name: string | null; compact?: boolean}
   if (!name) return null
   return (
     <View style={[styles.fact, compact && styles.compactPlace]}>
-      <Text numberOfLines={1} style={themed.fact}>
+      <ShortText numberOfLines={1} style={themed.fact}>
         {name}
-      </Text>
+      </ShortText>
       <MapPin size={compact ? 12 : 13} color={muted} style={styles.icon} />
     </View>
   )
@@ -287,6 +293,10 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   asideTop: {maxWidth: '100%', alignItems: 'flex-end', gap: 2},
+  stacked: {flexDirection: 'column', gap: 4},
+  stackedMain: {flex: 0, flexBasis: 'auto'},
+  stackedAside: {maxWidth: '100%', flexDirection: 'row', gap: 8},
+  stackedFacts: {flexShrink: 1, alignItems: 'flex-start'},
   fact: {
     maxWidth: '100%',
     flexDirection: 'row',

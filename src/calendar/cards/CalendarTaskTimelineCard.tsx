@@ -11,6 +11,7 @@ import {getTaskRecurrenceLabel, getTaskReminderCardLabel} from '@/tasks/cardLabe
 import {TASK_CARD_PRIORITY_COLORS} from '@/tasks/constants'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {CompletionBurst} from '@/ui/CompletionBurst'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {
@@ -28,6 +29,8 @@ interface CalendarTaskTimelineCardProps {
   onToggleTask: (task: Task) => void
   useWorkspaceColors?: boolean
 }
+
+const doNothing = () => {}
 
 /** A task with its time. A tap anywhere ticks it. */
 export function CalendarTaskTimelineCard({
@@ -49,16 +52,18 @@ export function CalendarTaskTimelineCard({
       accessibilityLabel={item.title}
       aria-checked={completed || isCompleting}
       onPress={toggle}
+      // Held, a card that others cover comes to the front to be read: letting go must not tick it.
+      onLongPress={isLarge ? doNothing : undefined}
       style={[themed.card, isLarge && styles.largeCard, completed && styles.completedCard]}
     >
       <Circle task={task} isCompleted={completed} isCompleting={isCompleting} onEnd={finish} />
       <View style={[styles.main, isLarge && styles.largeMain]}>
-        <Text
+        <ShortText
           numberOfLines={meta.length > 0 ? 2 : 3}
           style={[themed.title, completed && styles.completedTitle]}
         >
           {item.title}
-        </Text>
+        </ShortText>
         {meta.length > 0 && (
           <View style={styles.meta}>
             {meta.map(({icon, text}) => (
@@ -151,13 +156,14 @@ function Circle({task, isCompleted, isCompleting, onEnd}: CircleProps) {
 function WorkspacePill({workspace, isColored}: {workspace: Workspace; isColored: boolean}) {
   const neutral = useProjectColors(NEUTRAL_WORKSPACE)
   const own = useProjectColors(isColored ? workspace : null)
-  const {color = neutral.color, bgColor = neutral.bgColor} = own
+  const color = own.color ?? neutral.color
+  const bgColor = own.bgColor ?? neutral.bgColor
   return (
     <View style={[styles.pill, {backgroundColor: bgColor}]}>
       <View style={[styles.pillDot, {backgroundColor: color}]} />
-      <Text numberOfLines={1} style={[styles.pillText, {color}]}>
+      <ShortText numberOfLines={1} style={[styles.pillText, {color}]}>
         {workspace.name}
-      </Text>
+      </ShortText>
     </View>
   )
 }
@@ -217,6 +223,7 @@ const styles = StyleSheet.create({
     maxWidth: '100%',
     minHeight: 22,
     paddingHorizontal: 8,
+    paddingVertical: 2,
     borderRadius: 11,
     flexDirection: 'row',
     alignItems: 'center',

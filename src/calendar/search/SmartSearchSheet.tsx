@@ -6,6 +6,7 @@ import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {showAlert} from '@/platform/alerts'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Sheet} from '@/ui/Sheet'
+import {ShortText} from '@/ui/ShortText'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -230,21 +231,21 @@ function SearchBody<Item>({
               )}
             </View>
             <View style={styles.words}>
-              <Text numberOfLines={2} style={themed.cardTitle}>
+              <ShortText numberOfLines={2} style={themed.cardTitle}>
                 {result.title}
-              </Text>
-              <Text numberOfLines={1} style={themed.cardLine}>
+              </ShortText>
+              <ShortText numberOfLines={1} style={themed.cardLine}>
                 {result.workspaceName}
-              </Text>
+              </ShortText>
               {result.dateLabel !== '' && (
-                <Text numberOfLines={1} style={themed.cardLine}>
+                <ShortText numberOfLines={1} style={themed.cardLine}>
                   {result.dateLabel}
-                </Text>
+                </ShortText>
               )}
               {result.snippet !== '' && (
-                <Text numberOfLines={3} style={themed.snippet}>
+                <ShortText numberOfLines={3} style={themed.snippet}>
                   {result.snippet}
-                </Text>
+                </ShortText>
               )}
             </View>
           </Pressable>

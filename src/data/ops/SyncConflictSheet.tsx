@@ -5,6 +5,7 @@ import {formatDate, formatTime, toDate} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -194,14 +195,14 @@ function VersionCard({
   return (
     <View style={[styles.card, tone === 'remote' && styles.remoteCard]}>
       <Text style={styles.label}>{label}</Text>
-      <Text style={styles.title} numberOfLines={2}>
+      <ShortText style={styles.title} numberOfLines={2}>
         {record.title?.trim() || t('common.untitled')}
-      </Text>
-      <Text style={styles.body} numberOfLines={3}>
+      </ShortText>
+      <ShortText style={styles.body} numberOfLines={3}>
         {preview
           ? fromDifference(preview, rival || preview)
           : t(kind === 'note' ? 'common.emptyNote' : 'common.noDescription')}
-      </Text>
+      </ShortText>
       <Text style={styles.time}>
         {toDate(updatedAt)
           ? t('sync.updatedAt', {date: formatDate(updatedAt), time: formatTime(updatedAt)})

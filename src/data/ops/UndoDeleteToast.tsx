@@ -10,6 +10,7 @@ import Animated, {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -65,9 +66,9 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
     <View style={[styles.overlay, {paddingBottom: insets.bottom + TAB_BAR_HEIGHT}]}>
       <Animated.View accessibilityLiveRegion="polite" style={[styles.card, rising]}>
         <View style={styles.row}>
-          <Text style={styles.message} numberOfLines={2}>
+          <ShortText style={styles.message} numberOfLines={2}>
             {message}
-          </Text>
+          </ShortText>
           <Text
             style={styles.countdown}
             accessibilityLabel={t('undoToast.secondsLeft', {count: secondsLeft})}

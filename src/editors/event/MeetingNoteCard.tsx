@@ -5,6 +5,7 @@ import {useDataSelector} from '@/data/context'
 import {sortByUpdatedAt} from '@/data/model/lists'
 import type {Note} from '@/data/types'
 import {isCallRecordingNote} from '@/note-editor/audioMetadata'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -39,9 +40,9 @@ export function MeetingNoteCard({eventId, onLeave}: MeetingNoteCardProps) {
       <FileText size={20} color={amber} />
       <View style={styles.words}>
         <Text style={themed.label}>{meetingNoteReady}</Text>
-        <Text numberOfLines={2} style={themed.title}>
+        <ShortText numberOfLines={2} style={themed.title}>
           {title}
-        </Text>
+        </ShortText>
       </View>
       <Text style={themed.action}>{openSummaryAction}</Text>
     </Pressable>

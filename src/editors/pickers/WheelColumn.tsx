@@ -5,6 +5,7 @@ import {
   Platform,
   ScrollView,
   StyleSheet,
+  useWindowDimensions,
   View,
   type ViewStyle,
 } from 'react-native'
@@ -41,6 +42,8 @@ export function WheelColumn({
   decrementAccessibilityLabel,
 }: WheelColumnProps) {
   const themed = useThemedStyles(wheelStyles)
+  // The rows don't grow with the letters.
+  const lineHeight = ROW_HEIGHT / useWindowDimensions().fontScale
   const scroller = useRef<ComponentRef<typeof ScrollView>>(null)
   /** Where the wheel was last sent. */
   const row = useRef(0)
@@ -144,7 +147,7 @@ export function WheelColumn({
           <Text
             key={value}
             onPress={() => glideTo(at)}
-            style={[themed.value, value === selected && themed.valueSelected]}
+            style={[themed.value, {lineHeight}, value === selected && themed.valueSelected]}
           >
             {twoDigits(value)}
           </Text>
@@ -189,7 +192,6 @@ const wheelStyles = (colors: ThemePalette) =>
     },
     value: {
       height: ROW_HEIGHT,
-      lineHeight: ROW_HEIGHT,
       fontSize: 15,
       fontVariant: ['tabular-nums'],
       textAlign: 'center',

@@ -1,11 +1,13 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {pickerCard} from '../pickerCard'
 
 interface WorkspacesPopoverProps {
@@ -43,9 +45,9 @@ export function WorkspacesPopover({
           onPress={() => onChooseWorkspace(null)}
           style={({pressed}) => [themed.pill, styles.none, pressed && styles.pressed]}
         >
-          <Text numberOfLines={1} style={[styles.name, {color: colors.muted}]}>
+          <ShortText numberOfLines={1} style={[styles.name, {color: colors.muted}]}>
             {t('common.noWorkspace')}
-          </Text>
+          </ShortText>
         </Pressable>
       </View>
     </View>
@@ -61,6 +63,7 @@ interface PillProps {
 function Pill({workspace, isSelected, onPress}: PillProps) {
   const themed = useThemedStyles(popoverStyles)
   const {muted, cream} = useColors()
+  const isLarge = useLargeText()
   const {color = muted, bgColor = cream} = useProjectColors(workspace)
   return (
     <Pressable
@@ -70,15 +73,16 @@ function Pill({workspace, isSelected, onPress}: PillProps) {
       onPress={onPress}
       style={({pressed}) => [
         themed.pill,
+        isLarge && styles.largePill,
         {backgroundColor: bgColor},
         isSelected && {borderColor: color},
         pressed && styles.pressed,
       ]}
     >
       <View style={[styles.dot, {backgroundColor: color}]} />
-      <Text numberOfLines={1} style={[styles.name, {color}]}>
+      <ShortText numberOfLines={1} style={[styles.name, {color}]}>
         {workspace.name}
-      </Text>
+      </ShortText>
     </Pressable>
   )
 }
@@ -87,6 +91,7 @@ const styles = StyleSheet.create({
   pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
   dot: {width: 6, height: 6, borderRadius: 3},
   name: {flexShrink: 1, fontSize: 12, fontWeight: '500'},
+  largePill: {maxWidth: '100%'},
   none: {borderStyle: 'dashed'},
   pressed: {opacity: 0.7},
 })
@@ -102,9 +107,10 @@ const popoverStyles = (colors: ThemePalette) =>
       color: colors.muted,
     },
     pill: {
-      height: 32,
+      minHeight: 32,
       maxWidth: 180,
       paddingHorizontal: 11,
+      paddingVertical: 4,
       borderRadius: 16,
       borderWidth: 1,
       borderColor: colors.border,

@@ -6,7 +6,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {useRecord} from '@/data/context'
 import type {Task} from '@/data/types'
 import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
-import {Text} from '@/ui/Text'
+import {ShortText} from '@/ui/ShortText'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {EditorHeader} from '../EditorHeader'
@@ -112,9 +112,9 @@ function SourceNote({noteId, onLeave}: {noteId: string; onLeave: (then: () => vo
       style={({pressed}) => [styles.note, pressed && styles.pressed]}
     >
       <FileText size={15} color={colors.muted} />
-      <Text numberOfLines={1} style={[styles.noteTitle, {color: colors.muted}]}>
+      <ShortText numberOfLines={1} style={[styles.noteTitle, {color: colors.muted}]}>
         {title}
-      </Text>
+      </ShortText>
     </Pressable>
   )
 }

@@ -24,7 +24,7 @@ export function BookingLinkForm({model, onCreate}: BookingLinkFormProps) {
         {bookingCopy.newLink}
       </Text>
       <BottomSheetTextInput
-        accessibilityLabel={bookingCopy.titlePlaceholder}
+        accessibilityLabel={bookingCopy.titleLabel}
         value={form.title}
         onChangeText={title => edit({title})}
         placeholder={bookingCopy.titlePlaceholder}

@@ -7,6 +7,7 @@ import Share2 from 'lucide-react-native/icons/share-2'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {Pill} from '@/ui/kit/Pill'
 import {namedGroup} from '@/ui/namedGroup'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -52,9 +53,9 @@ export function BookingLinkRow({
         </View>
         <View style={styles.words}>
           <View style={styles.titleRow}>
-            <Text numberOfLines={1} style={styles.title}>
+            <ShortText numberOfLines={1} style={styles.title}>
               {title}
-            </Text>
+            </ShortText>
             <Pill label={statusLabel(link)} tone={isActive ? 'green' : 'neutral'} />
           </View>
           <Text style={styles.meta}>
@@ -62,9 +63,9 @@ export function BookingLinkRow({
           </Text>
         </View>
       </View>
-      <Text numberOfLines={1} style={styles.address}>
+      <ShortText numberOfLines={1} style={styles.address}>
         {getBookingLinkPublicUrl(link)}
-      </Text>
+      </ShortText>
       <View style={styles.actions}>
         <LinkAction icon={Copy} label={bookingCopy.copy} disabled={!isActive} onPress={onCopy} />
         <LinkAction

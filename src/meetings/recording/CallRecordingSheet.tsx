@@ -10,6 +10,7 @@ import type {Workspace} from '@/data/types'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import {AppCoveredContext} from '@/ui/coveredApp'
 import {ModalWindow} from '@/ui/ModalWindow'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useAnswerable} from '@/ui/useAnswerable'
@@ -146,9 +147,9 @@ function WorkspaceRow({workspaces, chosenId, onChoose}: WorkspaceRowProps) {
         onPress={() => setOpen(!isOpen)}
         style={[styles.row, {borderColor: colors.border}]}
       >
-        <Text numberOfLines={1} style={[styles.name, {color: colors.ink}]}>
+        <ShortText numberOfLines={1} style={[styles.name, {color: colors.ink}]}>
           {chosen?.name ?? workspaceNotChosen}
-        </Text>
+        </ShortText>
         <ChevronDown size={18} color={colors.muted} />
       </Pressable>
     </View>

@@ -5,6 +5,7 @@ import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {getInitials} from '@/agents/taskAssignee'
 import {namedGroup} from '@/ui/namedGroup'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -141,12 +142,12 @@ function Row({isBusy, picture, title, detail, children}: RowProps) {
     <View {...namedGroup(title)} style={[styles.row, isBusy && styles.busy]}>
       {picture}
       <View style={styles.words}>
-        <Text numberOfLines={1} style={themed.name}>
+        <ShortText numberOfLines={1} style={themed.name}>
           {title}
-        </Text>
-        <Text numberOfLines={1} style={themed.detail}>
+        </ShortText>
+        <ShortText numberOfLines={1} style={themed.detail}>
           {detail}
-        </Text>
+        </ShortText>
       </View>
       {children}
     </View>

@@ -1,6 +1,7 @@
 import CalendarDays from 'lucide-react-native/icons/calendar-days'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {CalendarEvent, Workspace} from '@/data/types'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -15,9 +16,9 @@ export function WorkspaceChip({workspace: {name, color}}: {workspace: Workspace}
   return (
     <View style={[styles.chip, {backgroundColor: `${tone}20`}]}>
       <View style={[themed.chipDot, {backgroundColor: tone}]} />
-      <Text numberOfLines={1} style={themed.chipText}>
+      <ShortText numberOfLines={1} style={themed.chipText}>
         {name}
-      </Text>
+      </ShortText>
     </View>
   )
 }
@@ -78,9 +79,9 @@ export function MeetingCard({event, onPress}: MeetingCardProps) {
       <CalendarDays size={18} color={amber} />
       <View style={styles.words}>
         <Text style={themed.small}>{noteEditorCopy.meeting}</Text>
-        <Text numberOfLines={1} style={themed.meetingTitle}>
+        <ShortText numberOfLines={1} style={themed.meetingTitle}>
           {title}
-        </Text>
+        </ShortText>
         {detail !== '' && <Text style={themed.small}>{detail}</Text>}
       </View>
       <Text style={themed.open}>{noteEditorCopy.openInCalendar}</Text>
@@ -92,10 +93,11 @@ const styles = StyleSheet.create({
   chip: {
     alignSelf: 'flex-start',
     maxWidth: '80%',
-    height: 26,
+    minHeight: 26,
     marginHorizontal: 20,
     marginTop: 4,
     paddingHorizontal: 10,
+    paddingVertical: 3,
     borderRadius: 13,
     flexDirection: 'row',
     alignItems: 'center',

@@ -224,7 +224,7 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
       style={[styles.chip, isLarge && styles.largeChip, {backgroundColor: background}]}
     >
       <View style={[styles.dot, {backgroundColor: text}]} />
-      <Text numberOfLines={1} style={[styles.chipText, {color: text}]}>
+      <Text numberOfLines={isLarge ? undefined : 1} style={[styles.chipText, {color: text}]}>
         {workspace.name}
       </Text>
     </Pressable>
@@ -289,7 +289,7 @@ const styles = StyleSheet.create({
   // The project goes below the title.
   largeCard: {flexWrap: 'wrap', rowGap: 0},
   largeBody: {flexBasis: '100%'},
-  largeChip: {maxWidth: '80%', marginLeft: 14, marginBottom: 10},
+  largeChip: {maxWidth: '90%', marginLeft: 14, marginBottom: 10, paddingVertical: 4},
   words: {flex: 1, minWidth: 0, gap: 3},
   titleLine: {flexDirection: 'row', alignItems: 'center', gap: 6},
   chip: {

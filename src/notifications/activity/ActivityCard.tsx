@@ -5,6 +5,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {kindLooks} from '../hub/kindLooks'
 import {KindWell} from '../hub/KindWell'
 import type {ActivityEntry} from './entries'
@@ -12,6 +13,7 @@ import type {ActivityEntry} from './entries'
 /** Who did what, where and when. */
 export function ActivityCard({entry}: {entry: ActivityEntry}) {
   const styles = useThemedStyles(cardStyles)
+  const isLarge = useLargeText()
   const {kind, title, subtitle, context, contextChip, occurredAt} = entry
   const {color, bgColor} = useProjectColors(
     contextChip && {color: contextChip.color, bgColor: contextChip.background},
@@ -28,11 +30,11 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
           {subtitle}
         </ShortText>
         {contextChip ? (
-          <View style={[styles.chip, {backgroundColor: bgColor}]}>
+          <View style={[styles.chip, isLarge && styles.largeChip, {backgroundColor: bgColor}]}>
             <View style={[styles.dot, {backgroundColor: color}]} />
-            <Text numberOfLines={1} style={[styles.chipText, {color}]}>
+            <ShortText numberOfLines={1} style={[styles.chipText, {color}]}>
               {contextChip.label}
-            </Text>
+            </ShortText>
           </View>
         ) : (
           <ShortText numberOfLines={1} style={styles.context}>
@@ -72,6 +74,7 @@ const cardStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: 5,
     },
+    largeChip: {maxWidth: '100%'},
     dot: {width: 6, height: 6, borderRadius: 3},
     chipText: {flexShrink: 1, fontSize: 11, lineHeight: 15, fontWeight: '500'},
     time: {flexShrink: 0, fontSize: 12, lineHeight: 19, color: colors.muted},

@@ -2,6 +2,7 @@ import {type ComponentRef, useRef} from 'react'
 import {type ScrollView, StyleSheet, View} from 'react-native'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -79,12 +80,12 @@ function ItemDetails({item, error, onErrorShown}: ItemDetailsProps) {
         <KindWell look={kindLooks[kind]} size={44} />
         <View style={styles.texts}>
           <Text style={styles.type}>{trashCopy.types[kind].toUpperCase()}</Text>
-          <Text numberOfLines={2} style={styles.title}>
+          <ShortText numberOfLines={2} style={styles.title}>
             {itemTitle(item)}
-          </Text>
-          <Text numberOfLines={1} style={styles.text}>
+          </ShortText>
+          <ShortText numberOfLines={1} style={styles.text}>
             {context ?? trashCopy.personal}
-          </Text>
+          </ShortText>
         </View>
       </View>
       <View

@@ -1,6 +1,6 @@
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {Text} from '@/ui/Text'
+import {ShortText} from '@/ui/ShortText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {kindLooks} from '../hub/kindLooks'
@@ -31,18 +31,18 @@ export function TrashRow({item, onPress}: TrashRowProps) {
     >
       <KindWell look={kindLooks[kind]} />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={styles.title}>
+        <ShortText numberOfLines={1} style={styles.title}>
           {title}
-        </Text>
-        <Text numberOfLines={1} style={styles.text}>
+        </ShortText>
+        <ShortText numberOfLines={1} style={styles.text}>
           {type} · {context ?? trashCopy.personal}
-        </Text>
-        <Text numberOfLines={1} style={[styles.text, styles.deleted]}>
+        </ShortText>
+        <ShortText numberOfLines={1} style={[styles.text, styles.deleted]}>
           {deletedLabel}
-        </Text>
-        <Text numberOfLines={2} style={styles.text}>
+        </ShortText>
+        <ShortText numberOfLines={2} style={styles.text}>
           {purgeLabel}
-        </Text>
+        </ShortText>
       </View>
       <ChevronRight size={18} color={faint} />
     </Pressable>

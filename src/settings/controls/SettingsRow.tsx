@@ -6,6 +6,7 @@ import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {RadioIndicator} from './RadioIndicator'
 
 export interface SettingsRowProps {
@@ -39,8 +40,10 @@ export function SettingsRow(props: SettingsRowProps) {
   const styles = useThemedStyles(rowStyles)
   const content = <RowContent {...props} />
   const isOption = selected !== undefined
+  const isLarge = useLargeText()
+  const main = [styles.main, isLarge && styles.largeMain]
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, isLarge && styles.largeRow]}>
       {onPress ? (
         <Pressable
           testID={testID}
@@ -48,20 +51,16 @@ export function SettingsRow(props: SettingsRowProps) {
           aria-checked={selected}
           disabled={disabled}
           onPress={onPress}
-          style={({pressed}) => [
-            styles.main,
-            pressed && styles.pressed,
-            disabled && styles.disabled,
-          ]}
+          style={({pressed}) => [main, pressed && styles.pressed, disabled && styles.disabled]}
         >
           {content}
         </Pressable>
       ) : (
-        <View testID={testID} style={[styles.main, disabled && styles.disabled]}>
+        <View testID={testID} style={[main, disabled && styles.disabled]}>
           {content}
         </View>
       )}
-      {right != null && <View style={styles.right}>{right}</View>}
+      {right != null && <View style={[styles.right, isLarge && styles.largeRight]}>{right}</View>}
     </View>
   )
 }
@@ -148,6 +147,10 @@ const rowStyles = (colors: ThemePalette) =>
       paddingHorizontal: 14,
       paddingVertical: 10,
     },
+    // A wide control goes below the texts, which would else break inside their words.
+    largeRow: {flexWrap: 'wrap', justifyContent: 'flex-end'},
+    largeMain: {flexBasis: 220},
+    largeRight: {maxWidth: '100%'},
     pressed: {opacity: 0.76},
     disabled: {opacity: 0.65},
     right: {maxWidth: '58%', justifyContent: 'center', paddingVertical: 10, paddingRight: 14},

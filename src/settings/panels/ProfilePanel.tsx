@@ -4,6 +4,7 @@ import UserRound from 'lucide-react-native/icons/user-round'
 import {useState} from 'react'
 import {ActivityIndicator, Image, StyleSheet, View} from 'react-native'
 import type {ApiFetch, UserProfile} from '@/auth/types'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -95,12 +96,12 @@ function ProfileCard({user}: Pick<ProfilePanelProps, 'user'>) {
         )}
       </View>
       <View style={styles.words}>
-        <Text numberOfLines={1} style={styles.name}>
+        <ShortText numberOfLines={1} style={styles.name}>
           {user?.name || values.noName}
-        </Text>
-        <Text numberOfLines={1} style={styles.email}>
+        </ShortText>
+        <ShortText numberOfLines={1} style={styles.email}>
           {user?.email || values.empty}
-        </Text>
+        </ShortText>
       </View>
     </View>
   )

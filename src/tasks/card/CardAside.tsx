@@ -53,7 +53,7 @@ export function CardAside({
       style={[
         styles.aside,
         showsTime && styles.wideAside,
-        hasBadgePlace && styles.asideOfBadge,
+        hasBadgePlace && !isLarge && styles.asideOfBadge,
         isLarge && styles.largeAside,
       ]}
     >
@@ -105,7 +105,7 @@ function ProjectButton({project, ...button}: ProjectButtonProps) {
       style={[styles.project, isLarge && styles.largeProject, {backgroundColor: bgColor}]}
     >
       <View style={[styles.projectDot, {backgroundColor: color}]} />
-      <Text numberOfLines={1} style={[styles.projectName, {color}]}>
+      <Text numberOfLines={isLarge ? undefined : 1} style={[styles.projectName, {color}]}>
         {project.name}
       </Text>
     </PickerButton>

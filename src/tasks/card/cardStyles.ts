@@ -41,6 +41,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     middle: {flex: 1, alignSelf: 'stretch', minWidth: 0, marginLeft: -14},
     // Leaves no room beside it.
     largeMiddle: {flexBasis: '80%'},
+    middleOfBadge: {marginRight: 16},
     titleBlock: {
       flexGrow: 1,
       justifyContent: 'center',
@@ -89,7 +90,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignItems: 'center',
       gap: 5,
     },
-    largeProject: {maxWidth: '100%'},
+    largeProject: {maxWidth: '100%', paddingVertical: 4},
     projectDot: {width: 4, height: 4, borderRadius: 2},
     projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
     // The project's button goes above a date that takes the whole width.

@@ -2,6 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {Ionicon, type IoniconName} from '@/ui/kit/Ionicon'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -39,9 +40,9 @@ export function FilterOption({
       {color && <View style={[styles.dot, {backgroundColor: color}]} />}
       {icon && <Ionicon name={icon} size={15} color={colors.muted} />}
       {leading}
-      <Text numberOfLines={1} style={[styles.rowLabel, active && styles.activeLabel]}>
+      <ShortText numberOfLines={1} style={[styles.rowLabel, active && styles.activeLabel]}>
         {label}
-      </Text>
+      </ShortText>
       <View style={[styles.check, active && styles.activeCheck]}>
         {active && <Check size={13} color={colors.selectedInk} strokeWidth={2.6} />}
       </View>
@@ -71,6 +72,7 @@ const optionStyles = (colors: ThemePalette) =>
     row: {
       minHeight: 44,
       paddingHorizontal: 12,
+      paddingVertical: 6,
       borderRadius: radii.md,
       flexDirection: 'row',
       alignItems: 'center',

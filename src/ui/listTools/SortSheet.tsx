@@ -3,6 +3,7 @@ import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -53,9 +54,9 @@ export function SortSheet<Sort extends string>({
                 pressed && styles.pressed,
               ]}
             >
-              <Text numberOfLines={1} style={styles.label}>
+              <ShortText numberOfLines={1} style={styles.label}>
                 {label}
-              </Text>
+              </ShortText>
               {value === sort && <Check size={18} color={colors.ink} strokeWidth={2.3} />}
             </Pressable>
           ))}

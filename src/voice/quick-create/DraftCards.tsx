@@ -9,6 +9,7 @@ import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
 import {buildCalendarItems} from '@/calendar/items'
 import type {Workspace} from '@/data/types'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -55,9 +56,9 @@ function SmartCaptureStatusRow({type, title, status}: StatusRowProps) {
   return (
     <View style={styles.statusRow} accessibilityLiveRegion="polite">
       <CreationStatusPill status={status} />
-      <Text numberOfLines={1} style={styles.statusTitle}>
+      <ShortText numberOfLines={1} style={styles.statusTitle}>
         {quickCreateCopy.draftLine(quickCreateCopy[type], title)}
-      </Text>
+      </ShortText>
     </View>
   )
 }
@@ -196,15 +197,15 @@ function SmartCaptureNoteDraftCard({
       <FileText size={18} color={colors.amber} />
       <View style={styles.noteContent}>
         <View style={styles.noteHead}>
-          <Text numberOfLines={2} style={styles.noteTitle}>
+          <ShortText numberOfLines={2} style={styles.noteTitle}>
             {title || quickCreateCopy.note}
-          </Text>
+          </ShortText>
           {status && <CreationStatusPill status={status} />}
         </View>
         {text !== '' && (
-          <Text numberOfLines={3} style={styles.noteText}>
+          <ShortText numberOfLines={3} style={styles.noteText}>
             {text}
-          </Text>
+          </ShortText>
         )}
       </View>
     </View>

@@ -3,6 +3,7 @@ import {useEffect, useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
 import {AIIconMini} from '@/ui/marks/AIIconMini'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -35,19 +36,19 @@ export function ScreenAssistantSession({onFinished, ...options}: ScreenAssistant
           {broadcastStarted && (
             <View role="img" aria-label={screenAssistantCopy.live} style={styles.dot} />
           )}
-          <Text numberOfLines={2} style={[styles.primary, phase === 'error' && styles.error]}>
+          <ShortText numberOfLines={2} style={[styles.primary, phase === 'error' && styles.error]}>
             {describePhase(session)}
-          </Text>
+          </ShortText>
         </View>
         {phase === 'active' && (
-          <Text numberOfLines={1} style={styles.activity}>
+          <ShortText numberOfLines={1} style={styles.activity}>
             {describeActivity(session.activity, options.draftCount)}
-          </Text>
+          </ShortText>
         )}
         {hasNoLiveActivity && (
-          <Text numberOfLines={2} style={styles.warning}>
+          <ShortText numberOfLines={2} style={styles.warning}>
             {screenAssistantCopy.liveActivityUnavailable}
-          </Text>
+          </ShortText>
         )}
       </View>
       {isPending ? (

@@ -7,6 +7,7 @@ import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {getDateTimeLocale} from '@/i18n/locale'
 import {useToday} from '@/i18n/useToday'
 import {DialogWindow} from '@/ui/DialogWindow'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -35,9 +36,9 @@ export function PhasePlannedEndField({plannedEnd, onChange}: PhasePlannedEndProp
         style={({pressed}) => [themed.button, pressed && styles.pressed]}
       >
         <Calendar size={18} color={colors.muted} />
-        <Text numberOfLines={1} style={[themed.text, !date && {color: colors.faint}]}>
+        <ShortText numberOfLines={1} style={[themed.text, !date && {color: colors.faint}]}>
           {date || choosePlannedCompletion}
-        </Text>
+        </ShortText>
         <Pencil size={16} color={colors.muted} />
       </Pressable>
       <PhasePlannedEndPicker

@@ -4,6 +4,7 @@ import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -15,9 +16,9 @@ export function ContextCard({task}: {task: Pick<Task, 'title'>}) {
   const styles = useThemedStyles(progressStyles)
   return (
     <View testID="task-help-parent-context" style={styles.context}>
-      <Text numberOfLines={2} style={styles.taskTitle}>
+      <ShortText numberOfLines={2} style={styles.taskTitle}>
         {task.title}
-      </Text>
+      </ShortText>
     </View>
   )
 }

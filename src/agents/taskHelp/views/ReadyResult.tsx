@@ -5,6 +5,7 @@ import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {miscCopy} from '@/i18n/miscCopy'
 import {isSafeForeignAddress, openForeignAddress} from '@/platform/foreignAddress'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -166,9 +167,9 @@ function SubtaskCard({subtask, proposals, isSelected, frozen, onToggle}: Subtask
       <View style={styles.words}>
         <Text style={styles.title}>{title}</Text>
         {description && (
-          <Text numberOfLines={2} style={styles.detail}>
+          <ShortText numberOfLines={2} style={styles.detail}>
             {description}
-          </Text>
+          </ShortText>
         )}
         <Dependency ids={dependsOn} candidates={proposals} />
       </View>
@@ -218,9 +219,9 @@ function Source({source: {title, url}}: {source: TaskHelpSource}) {
       <View style={styles.sign}>
         <LinkIcon size={15} color={isOpenable ? blue : muted} />
       </View>
-      <Text numberOfLines={2} style={[styles.text, styles.words, isOpenable && styles.link]}>
+      <ShortText numberOfLines={2} style={[styles.text, styles.words, isOpenable && styles.link]}>
         {title}
-      </Text>
+      </ShortText>
     </Pressable>
   )
 }
