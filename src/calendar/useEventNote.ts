@@ -7,6 +7,7 @@ import {DataContext, useDataSelector} from '@/data/context'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Note} from '@/data/types'
 import {calendarScreenCopy} from './copy'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
 import {isPlaceholderEvent} from './items'
 
@@ -47,7 +48,7 @@ export function useEventNote(
     return found ?? createNote(newEventNote(event))
   }
 
-  return async event => {
+  return useLatestCallback(async event => {
     const opening = openingIds.current
     if (isPlaceholderEvent(event) || opening.has(event.id)) return
     opening.add(event.id)
@@ -64,5 +65,5 @@ export function useEventNote(
     } finally {
       opening.delete(event.id)
     }
-  }
+  })
 }

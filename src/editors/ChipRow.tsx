@@ -2,11 +2,13 @@ import {
   type ComponentRef,
   type ReactNode,
   type Ref,
+  useDeferredValue,
   useEffect,
   useImperativeHandle,
   useRef,
 } from 'react'
 import {ScrollView, StyleSheet} from 'react-native'
+import {CHIP_HEIGHT} from './FieldChip'
 
 /** Between the row's edge and a chip that it was moved to. */
 const MARGIN = 16
@@ -27,6 +29,8 @@ interface ChipRowProps {
 /** The chips of an editor, in a row that scrolls and begins anew with each opening. */
 export function ChipRow({visible, opening, gap = 8, handle, children}: ChipRowProps) {
   const row = useRef<ComponentRef<typeof ScrollView>>(null)
+  // The editor answers the press that opens it; its many chips come with the next frame.
+  const areChipsDue = useDeferredValue(true, false)
   useEffect(() => {
     if (!visible) return
     const frame = requestAnimationFrame(() => row.current?.scrollTo({x: 0, animated: false}))
@@ -45,13 +49,13 @@ export function ChipRow({visible, opening, gap = 8, handle, children}: ChipRowPr
       style={styles.row}
       contentContainerStyle={[styles.chips, {gap}]}
     >
-      {children}
+      {areChipsDue && children}
     </ScrollView>
   )
 }
 
 const styles = StyleSheet.create({
   // The row scrolls up to the panel's edges.
-  row: {marginHorizontal: -MARGIN, flexGrow: 0},
+  row: {marginHorizontal: -MARGIN, flexGrow: 0, minHeight: CHIP_HEIGHT},
   chips: {paddingHorizontal: MARGIN},
 })

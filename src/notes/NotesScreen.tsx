@@ -31,7 +31,7 @@ export function NotesScreen() {
 
 /** Hands on only what each part shows, so that opening a sheet leaves the list alone. */
 function NotesFeed({model}: {model: NotesScreenModel}) {
-  const {feed, selectTab} = model
+  const {state, feed, selectTab, openAiSearch} = model
   const {isLoading} = feed
   const pullRefresh = usePullRefresh(feed.refreshAll)
   return (
@@ -42,7 +42,49 @@ function NotesFeed({model}: {model: NotesScreenModel}) {
       onPinNote={model.pinNote}
       onDeleteNote={model.deleteNote}
       onMoveNoteToWorkspace={model.moveNote}
-      header={<Top model={model} />}
+      header={
+        <View style={styles.top}>
+          <ListHeader
+            title={notesScreenCopy.title}
+            search={{
+              testID: 'notes',
+              texts: {
+                search: notesScreenCopy.searchPlaceholder,
+                placeholder: notesScreenCopy.searchPlaceholder,
+                openAiSearch: notesScreenCopy.openAiSearch,
+                clear: notesScreenCopy.clearSearch,
+              },
+              isOpen: state.panel === 'search',
+              text: state.searchText,
+              onChangeText: model.typeSearch,
+              onClose: model.closeSearch,
+              onClear: model.clearSearch,
+              onOpenAiSearch: () => openAiSearch(),
+            }}
+          >
+            <TopActionButton
+              accessibilityLabel={notesScreenCopy.openSearch}
+              icon="search-outline"
+              showDot={state.searchText.trim() !== ''}
+              onPress={model.openSearch}
+            />
+            <TopActionButton
+              accessibilityLabel={notesScreenCopy.filters}
+              icon="filter-outline"
+              showDot={countActiveNoteFilters(state.filters) > 0}
+              onPress={model.openFilters}
+            />
+            <TopActionButton
+              accessibilityLabel={notesScreenCopy.sorting}
+              icon="swap-vertical-outline"
+              showDot={state.sort !== 'recent'}
+              onPress={model.openSort}
+            />
+          </ListHeader>
+          <NotesTabs counts={feed.counts} currentTab={state.tab} onSelectTab={selectTab} />
+          {feed.error && <ErrorBanner text={feed.error} />}
+        </View>
+      }
       placeholder={
         isLoading ? (
           <TabLoadingState variant="list" />
@@ -62,53 +104,6 @@ function NotesFeed({model}: {model: NotesScreenModel}) {
 }
 
 const noGroups: readonly NoteDayGroup[] = []
-
-function Top({model}: {model: NotesScreenModel}) {
-  const {state, feed} = model
-  return (
-    <View style={styles.top}>
-      <ListHeader
-        title={notesScreenCopy.title}
-        search={{
-          testID: 'notes',
-          texts: {
-            search: notesScreenCopy.searchPlaceholder,
-            placeholder: notesScreenCopy.searchPlaceholder,
-            openAiSearch: notesScreenCopy.openAiSearch,
-            clear: notesScreenCopy.clearSearch,
-          },
-          isOpen: state.panel === 'search',
-          text: state.searchText,
-          onChangeText: model.typeSearch,
-          onClose: model.closeSearch,
-          onClear: model.clearSearch,
-          onOpenAiSearch: () => model.openAiSearch(),
-        }}
-      >
-        <TopActionButton
-          accessibilityLabel={notesScreenCopy.openSearch}
-          icon="search-outline"
-          showDot={state.searchText.trim() !== ''}
-          onPress={model.openSearch}
-        />
-        <TopActionButton
-          accessibilityLabel={notesScreenCopy.filters}
-          icon="filter-outline"
-          showDot={countActiveNoteFilters(state.filters) > 0}
-          onPress={model.openFilters}
-        />
-        <TopActionButton
-          accessibilityLabel={notesScreenCopy.sorting}
-          icon="swap-vertical-outline"
-          showDot={state.sort !== 'recent'}
-          onPress={model.openSort}
-        />
-      </ListHeader>
-      <NotesTabs counts={feed.counts} currentTab={state.tab} onSelectTab={model.selectTab} />
-      {feed.error && <ErrorBanner text={feed.error} />}
-    </View>
-  )
-}
 
 const styles = StyleSheet.create({
   screen: {flex: 1},

@@ -1,4 +1,4 @@
-import {useEffect, useState} from 'react'
+import {useEffect, useMemo, useState} from 'react'
 import {ApiError} from '@/auth/api/errors'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
@@ -24,11 +24,13 @@ export function useDayPlan(today: Date) {
   if (last.stored !== stored) setLast({stored, plan: stored})
   const setPlan = (plan: TodayPlan | null) => setLast(({stored: of}) => ({stored: of, plan}))
   const plan = getPlanOfDay(last.plan, today)
+  // A new object would draw the whole list below it again.
+  const summary = useMemo(() => getAppliedPlanSummary(plan), [plan])
   const draft = useDraftSummary(user?.id, today)
 
   return {
     plan,
-    summary: getAppliedPlanSummary(plan) ?? draft.summary,
+    summary: summary ?? draft.summary,
     readDraft: draft.read,
     apply: (applied: TodayPlan) => {
       setPlan(applied)

@@ -100,7 +100,9 @@ function Tab<Value extends string>({
   onSelect,
 }: TabProps<Value>) {
   const themed = useThemedStyles(tabStyles)
-  const {background, [restStyle]: rest} = useColors()
+  const colors = useColors()
+  const {background} = colors
+  const rest = colors[restStyle]
   const labelStyle = useAnimatedStyle(() => {
     const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
     return {

@@ -95,7 +95,8 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
   const word = isDone ? texts.phaseCompleted : isOverdue ? texts.phaseOverdue : texts.phaseActive
   const title = getPhaseTitle(phase)
   const dates = getPhaseDates(phase, plannedStart)
-  const {color = colors.ink, bgColor = colors.cream} = useProjectColors(workspace)
+  const project = useProjectColors(workspace)
+  const color = project.color ?? colors.ink
   return (
     <Pressable
       accessibilityRole={onOpenDetails && 'button'}
@@ -105,7 +106,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
       style={({pressed}) => [styles.card, isDone && themed.doneCard, pressed && styles.pressed]}
     >
       <View style={styles.side}>
-        <View style={[styles.unit, {backgroundColor: bgColor}]}>
+        <View style={[styles.unit, {backgroundColor: project.bgColor ?? colors.cream}]}>
           <ShortText numberOfLines={1} style={[styles.unitText, {color}]}>
             {getPhaseUnitLabel(phase)}
           </ShortText>
