@@ -100,7 +100,8 @@ function planReport(isChange: boolean) {
   // The first change at once: whoever closes the note right after it must know that there is something to read.
   if (isChange && reportTimer === undefined) tellChange()
   else hasChanged ||= isChange
-  reportTimer ??= setTimeout(report, REPORT_MS)
+  // Between two frames, or the letter that was just typed would wait for it.
+  reportTimer ??= setTimeout(() => requestIdleCallback(report, {timeout: REPORT_MS}), REPORT_MS)
 }
 
 // A note that several write in
