@@ -31,16 +31,10 @@ const timeButtons = (guest: Page) => guest.getByRole('button', {name: /^\d\d:\d\
 /** Goes to the first day after today on which the owner works, and chooses its last free time. */
 async function chooseTime(guest: Page) {
   for (let place = 1; place < 7; place++) {
-    const answer = guest.waitForResponse(/availability/)
     await guest.getByRole('radio').nth(place).click()
-    await answer
-    const last = timeButtons(guest).last()
-    if (
-      await last.waitFor({timeout: 1000}).then(
-        () => true,
-        () => false,
-      )
-    ) {
+    const last = timeButtons(guest).and(guest.locator(':not([aria-disabled=true])')).last()
+    await last.or(guest.getByText('В этот день свободного времени нет.')).waitFor()
+    if (await last.isVisible()) {
       const time = await last.textContent()
       await last.click()
       return time!

@@ -33,10 +33,12 @@ async function askForHelp(title: string) {
   await page.getByRole('button', {name: 'Открыть поиск задач'}).click()
   await page.getByTestId('tasks-search-input').fill(title)
   // The first tab, out of sight, may show the same task.
-  const row = await page
-    .getByRole('button', {name: `Открыть задачу: ${title}`})
-    .last()
-    .boundingBox()
+  const rows = (name: string | RegExp) =>
+    page.getByRole('button', {name}).and(page.locator(':not([inert] *)'))
+  await rows(/^Открыть задачу/)
+    .nth(1)
+    .waitFor({state: 'detached'})
+  const row = await rows(`Открыть задачу: ${title}`).boundingBox()
   const y = row!.y + row!.height / 2
   await page.mouse.move(340, y)
   await page.mouse.down()

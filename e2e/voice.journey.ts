@@ -1,4 +1,4 @@
-import {deepEqual, equal, ok} from 'node:assert/strict'
+import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
@@ -38,7 +38,7 @@ const getMicrophoneStates = () =>
     ),
   )
 async function expectNobodyListens() {
-  ok((await getMicrophoneStates()).every(state => state === 'ended'))
+  while ((await getMicrophoneStates()).includes('live')) await page.waitForTimeout(50)
 }
 
 const dialog = () => page.getByRole('dialog').last()
