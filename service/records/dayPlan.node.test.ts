@@ -65,3 +65,14 @@ test('next steps come of what a project holds, fit the time and are not repeated
   expect(ask('generate', {userContext: 'Есть 15 минут'}).steps).toHaveLength(2)
   expect(ask('regenerate', {workspaceId: id, previousSteps: steps}).steps).toEqual([])
 })
+
+test('an applied plan still names a task that was deleted since', () => {
+  const anna = startAnna()
+  anna.addTask('milk', {title: 'Купить молоко'})
+  const tasks = {primaryTasks: [{id: 'milk', reason: 'Магазин скоро закроется'}]}
+  anna.request('POST', '/ai-plan', {date: '2026-03-10', tasks})
+  anna.request('DELETE', '/tasks/milk')
+  expect(anna.request('GET', '/ai-plan?date=2026-03-10')).toMatchObject({
+    plan: {tasks: {primaryTasks: [{id: 'milk', title: 'Купить молоко'}]}},
+  })
+})

@@ -1,6 +1,6 @@
 /** The plan of a day: proposed by plain rules, as there is no AI here, then kept as the user applies it. */
 import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {bodyOf, textOf} from '../wire'
+import {bodyOf, isObject, textOf} from '../wire'
 import {requireAiConsent} from './access'
 import {cursorOf} from './changes'
 import {dayFrom, todayOverview} from './overview'
@@ -177,6 +177,19 @@ export function todayPlan({db, userId}: Pick<Tools, 'db' | 'userId'>, day: strin
   return row ? {...(JSON.parse(row.plan as string) as Fields), id: row.id} : null
 }
 
+/** The app names tasks by their ids. Of one that is deleted during the day, the plan still has to say what it was. */
+function withTitles(context: Context, groups: unknown) {
+  const titles = new Map(listTasks(context).map(({id, title}) => [id, title]))
+  const named = (entry: unknown) =>
+    isObject(entry) && titles.has(entry.id) ? {title: titles.get(entry.id), ...entry} : entry
+  return Object.fromEntries(
+    Object.entries(bodyOf(groups)).map(([group, entries]) => [
+      group,
+      Array.isArray(entries) ? entries.map(named) : entries,
+    ]),
+  )
+}
+
 export const dayPlan: Family = {
   schema: `
     CREATE TABLE IF NOT EXISTS day_plans (
@@ -208,9 +221,10 @@ export const dayPlan: Family = {
         if (typeof plan.date !== 'string' || !isLocalDay(plan.date)) {
           throw refusal(context, 400, 'invalid', 'date')
         }
+        const tasks = withTitles(context, plan.tasks)
         db.prepare(
           'INSERT OR REPLACE INTO day_plans (id, userId, day, plan) VALUES (?, ?, ?, ?)',
-        ).run(newId(), userId, plan.date, JSON.stringify(plan))
+        ).run(newId(), userId, plan.date, JSON.stringify({...plan, tasks}))
         return todayPlan(context, plan.date)
       },
     },
