@@ -5,6 +5,7 @@ import {CollaborationCaret} from '@tiptap/extension-collaboration-caret'
 import {Dropcursor, Placeholder, UndoRedo} from '@tiptap/extensions'
 import type {NoteContent} from '@/data/types'
 import {systemClock} from '@/platform/clock'
+import {whenIdle} from '@/platform/idle'
 import type {NoteEditorCommand, NoteEditorCommands} from '../kit/messages'
 import {decodeText, type EditorSetup, mapTexts} from '../kit/setup'
 import './audioPlayers'
@@ -101,7 +102,7 @@ function planReport(isChange: boolean) {
   if (isChange && reportTimer === undefined) tellChange()
   else hasChanged ||= isChange
   // Between two frames, or the letter that was just typed would wait for it.
-  reportTimer ??= setTimeout(() => requestIdleCallback(report, {timeout: REPORT_MS}), REPORT_MS)
+  reportTimer ??= setTimeout(() => void whenIdle(REPORT_MS).then(report), REPORT_MS)
 }
 
 // A note that several write in
