@@ -53,6 +53,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names: readonly string[], reason: string) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       notAllowed: 'У вас нет прав на это изменение.',
+      recordGone: 'Удалено, или у вас больше нет доступа.',
       leftProject:
         'Вы больше не можете добавлять записи в этот проект, поэтому она сохранена вне проекта.',
       deleteFailed: 'Не удалось удалить',
@@ -166,6 +167,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `“${name}”`).join(', ')}: ${reason}` : reason,
       notAllowed: 'You are not allowed to change this.',
+      recordGone: 'Deleted, or you no longer have access.',
       leftProject: 'You can no longer add to this project, so it was saved outside of it.',
       deleteFailed: 'Could not delete',
       restoredTryAgain: 'The item was restored. Try again.',
@@ -279,6 +281,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       notAllowed: 'No tienes permiso para hacer este cambio.',
+      recordGone: 'Se ha eliminado o ya no tienes acceso.',
       leftProject: 'Ya no puedes añadir nada a este proyecto; se guardó fuera de él.',
       deleteFailed: 'No se pudo eliminar',
       restoredTryAgain: 'Hemos restaurado el elemento. Inténtalo de nuevo.',

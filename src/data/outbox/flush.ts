@@ -302,10 +302,12 @@ export function createOutboxFlush(
     )
   }
 
-  /** Drops the changes of a record that was deleted elsewhere. */
-  function forgetRecord({kind, localId}: OutboxItem) {
+  /** Drops the changes of a record that was deleted elsewhere or is no longer shared. */
+  function forgetRecord(item: OutboxItem) {
+    const {kind, localId} = item
+    noteRefusal(namedBy(item) ?? item.payload, dataCopy.errors.recordGone)
     core.update(state => ({
-      outbox: state.outbox.filter(item => !isSameRecord(item, {kind, localId})),
+      outbox: state.outbox.filter(other => !isSameRecord(other, {kind, localId})),
       ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
     }))
   }
@@ -349,6 +351,7 @@ export function createOutboxFlush(
 
   /** The record is kept outside the place that can't take it. */
   function leavePlace(item: OutboxItem, {kind, id: placeId}: Place) {
+    if (kind === 'workspace') noteRefusal(namedBy(item), dataCopy.errors.leftProject)
     const place = kind === 'workspace' ? {workspaceId: null, workspace: null} : {parentId: null}
     const leave = <Item extends {id: string}>(records: Item[]) =>
       records.map(record => (record.id === item.localId ? {...record, ...place} : record))
@@ -492,7 +495,6 @@ export function createOutboxFlush(
       if (isForbidden(error) && item.operation === 'create') {
         const [place] = placesOf(item)
         if (place) {
-          if (place.kind === 'workspace') noteRefusal(namedBy(item), dataCopy.errors.leftProject)
           leavePlace(item, place)
           return sendOne(find(item.id)!, isCurrent)
         }

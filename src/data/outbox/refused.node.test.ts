@@ -224,4 +224,18 @@ describe('somebody who may only look from now on', () => {
     expect(made.map(one => one.workspaceId)).toEqual([null, null, null, null, null])
     expect(device.alerts).toEqual([expect.stringMatching(/“Pump”.*“Sail”.*“Log”.*outside/)])
   })
+
+  test('is told of everything that was made or changed before he was removed', async () => {
+    const {world, device, task, owned, path, guest} = await startAsViewer()
+    await device.data.updateTask({id: task.id, title: 'Varnish'})
+    await device.data.createTask({title: 'Sails', workspaceId: owned.id})
+    world.request('DELETE', `${path}/members/${guest.userId}`)
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    expect(device.outbox).toEqual([])
+    expect(device.data.tasks).toMatchObject([{title: 'Sails', workspaceId: null}])
+    expect(device.alerts).toEqual([
+      expect.stringMatching(/“Varnish”: Deleted, or you no longer.*\n“Sails”:.*outside/),
+    ])
+  })
 })
