@@ -122,7 +122,7 @@ test('what failed to load while the connection stands is read again by itself', 
   const stop = device.store.subscribe(() => shown.add(device.data.error))
   await world.clock.advance(10_000)
   expect([...shown]).toEqual([dataCopy.errors.partialLoad])
-  await world.clock.advance(10_000)
+  await world.clock.advance(20_000)
   stop()
   expect([...shown]).toEqual([dataCopy.errors.partialLoad, null])
 })

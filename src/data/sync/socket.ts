@@ -15,6 +15,8 @@ import type {TaskRuns} from '../ai/runs'
 
 const ACKNOWLEDGEMENT_MS = 12_000
 const RETRY_MS = 10_000
+/** A list that always fails must not have the whole account loaded every few seconds. */
+const LONGEST_RETRY_MS = 5 * 60_000
 
 type Handler = (...args: unknown[]) => void
 
@@ -220,14 +222,15 @@ export function createRealtime(
       if (core.get().error === null) return undefined
       let isOver = false
       let cancel = () => {}
-      const retry = async () => {
-        if (socket?.connected) await refresh.retryFailedLoad()
-        if (!isOver) retryLater()
+      const retry = async (lastDelay: number) => {
+        if (!socket?.connected) return retryAfter(RETRY_MS)
+        await refresh.retryFailedLoad()
+        if (!isOver) retryAfter(Math.min(2 * lastDelay, LONGEST_RETRY_MS))
       }
-      const retryLater = () => {
-        cancel = core.later(RETRY_MS, () => void retry())
+      const retryAfter = (delay: number) => {
+        cancel = core.later(delay, () => void retry(delay))
       }
-      retryLater()
+      retryAfter(RETRY_MS)
       return () => {
         isOver = true
         cancel()
