@@ -24,7 +24,7 @@ export const STACK_CARD_HEIGHT = 84
 const STEP = 14
 const SCALE_STEP = 0.025
 /** The press on a card leads to the whole text. */
-const MAX_LINES = 6
+const MAX_LINES = 8
 /** Between one card's moving back and the next one's. */
 const STAGGER_MS = 45
 const SPRING = {damping: 18, stiffness: 260, mass: 0.72, overshootClamping: true}

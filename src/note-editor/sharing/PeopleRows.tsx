@@ -10,6 +10,7 @@ import {Text} from '@/ui/Text'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {sharingCopy} from './copy'
 import type {ShareAccessInvite, ShareMember, ShareRole} from './shareAccess'
 import type {AccessSharingModel} from './useAccessSharing'
@@ -138,10 +139,14 @@ interface RowProps {
 
 function Row({isBusy, picture, title, detail, children}: RowProps) {
   const themed = useThemedStyles(rowStyles)
+  const isLarge = useLargeText()
   return (
-    <View {...namedGroup(title)} style={[styles.row, isBusy && styles.busy]}>
+    <View
+      {...namedGroup(title)}
+      style={[styles.row, isLarge && styles.largeRow, isBusy && styles.busy]}
+    >
       {picture}
-      <View style={styles.words}>
+      <View style={[styles.words, isLarge && styles.largeWords]}>
         <ShortText numberOfLines={1} style={themed.name}>
           {title}
         </ShortText>
@@ -156,6 +161,9 @@ function Row({isBusy, picture, title, detail, children}: RowProps) {
 
 const styles = StyleSheet.create({
   row: {minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10},
+  // The role goes below a long name.
+  largeRow: {flexWrap: 'wrap', justifyContent: 'flex-end', paddingVertical: 4},
+  largeWords: {flexBasis: 200},
   busy: {opacity: 0.55},
   pressed: {opacity: 0.72},
   disc: {width: 38, height: 38, borderRadius: 19, alignItems: 'center', justifyContent: 'center'},

@@ -85,6 +85,7 @@ function RowContent({
   const styles = useThemedStyles(rowStyles)
   const colors = useColors()
   const {fontScale} = useWindowDimensions()
+  const isLarge = useLargeText()
   // Large letters take the lines that they need.
   const lines = wrapTitle || fontScale > 1.1 ? undefined : 2
   const hasOwnEnd = right != null || mark != null || selected !== undefined
@@ -100,7 +101,7 @@ function RowContent({
           )}
         </View>
       )}
-      <View style={styles.content}>
+      <View style={[styles.content, isLarge && styles.largeContent]}>
         <View style={styles.texts}>
           <Text
             numberOfLines={lines}
@@ -149,7 +150,8 @@ const rowStyles = (colors: ThemePalette) =>
     },
     // A wide control goes below the texts, which would else break inside their words.
     largeRow: {flexWrap: 'wrap', justifyContent: 'flex-end'},
-    largeMain: {flexBasis: 220},
+    largeMain: {flexBasis: 220, flexWrap: 'wrap', justifyContent: 'flex-end'},
+    largeContent: {flexBasis: 150},
     largeRight: {maxWidth: '100%'},
     pressed: {opacity: 0.76},
     disabled: {opacity: 0.65},

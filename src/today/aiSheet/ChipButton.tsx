@@ -1,6 +1,6 @@
 import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet} from 'react-native'
-import {Text} from '@/ui/Text'
+import {ShortText} from '@/ui/ShortText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
@@ -26,12 +26,12 @@ export function ChipButton({label, icon: Icon, active, color, onPress}: ChipButt
       style={({pressed}) => [themed.chip, active && themed.active, pressed && {opacity: 0.72}]}
     >
       {Icon && <Icon size={14} color={colors.muted} />}
-      <Text
+      <ShortText
         numberOfLines={1}
         style={[themed.label, active && {color: color ?? colors.ink, fontWeight: '600'}]}
       >
         {label}
-      </Text>
+      </ShortText>
     </Pressable>
   )
 }
@@ -42,7 +42,8 @@ const chipStyles = (colors: ThemePalette) =>
       maxWidth: '100%',
       minHeight: 36,
       paddingHorizontal: 12,
-      borderRadius: 999,
+      paddingVertical: 4,
+      borderRadius: 18,
       borderWidth: 1,
       borderColor: colors.border,
       backgroundColor: colors.surface,

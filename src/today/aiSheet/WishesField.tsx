@@ -1,7 +1,7 @@
 import type {LucideIcon} from 'lucide-react-native'
 import {StyleSheet, View} from 'react-native'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {Text} from '@/ui/Text'
+import {GROWING_FIELD, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {ChipButton} from './ChipButton'
@@ -39,7 +39,7 @@ export function WishesField({
         onChangeText={onChangeText}
         placeholder={placeholder}
         placeholderTextColor={colors.faint}
-        style={themed.input}
+        style={[themed.input, GROWING_FIELD]}
       />
       <View style={styles.chips}>
         {chips.map(({label, icon}) => (

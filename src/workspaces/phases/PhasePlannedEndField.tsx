@@ -134,6 +134,7 @@ const fieldStyles = (colors: ThemePalette) =>
     button: {
       minHeight: 50,
       paddingHorizontal: 14,
+      paddingVertical: 6,
       borderRadius: 14,
       borderWidth: 1,
       borderColor: colors.border,
