@@ -41,6 +41,7 @@ export function WorkspacesPopover({
         ))}
         <Pressable
           accessibilityRole="button"
+          {...chosenButton(selectedWorkspaceId === null)}
           hitSlop={3}
           onPress={() => onChooseWorkspace(null)}
           style={({pressed}) => [themed.pill, styles.none, pressed && styles.pressed]}

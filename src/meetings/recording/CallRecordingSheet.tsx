@@ -14,6 +14,7 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useAnswerable} from '@/ui/useAnswerable'
+import {useBackKey} from '@/ui/useBackKey'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {callRecordingCopy} from './copy'
 import type {CallRecording, CallRecordingState} from './engine'
@@ -126,7 +127,8 @@ function WorkspaceRow({workspaces, chosenId, onChoose}: WorkspaceRowProps) {
   const colors = useColors()
   const [isOpen, setOpen] = useState(false)
   const {workspaceQuestion, workspaceNotChosen} = callRecordingCopy
-  const chosen = workspaces.find(({id}) => id === chosenId)
+  const chosen = workspaces.find(({id}) => id === chosenId)?.name ?? workspaceNotChosen
+  useBackKey(isOpen, () => setOpen(false))
   return (
     <View style={styles.workspace}>
       {isOpen && (
@@ -142,13 +144,13 @@ function WorkspaceRow({workspaces, chosenId, onChoose}: WorkspaceRowProps) {
       <Text style={[styles.question, {color: colors.muted}]}>{workspaceQuestion}</Text>
       <Pressable
         role="button"
-        accessibilityLabel={workspaceQuestion}
+        accessibilityLabel={`${workspaceQuestion} ${chosen}`}
         aria-expanded={isOpen}
         onPress={() => setOpen(!isOpen)}
         style={[styles.row, {borderColor: colors.border}]}
       >
         <ShortText numberOfLines={1} style={[styles.name, {color: colors.ink}]}>
-          {chosen?.name ?? workspaceNotChosen}
+          {chosen}
         </ShortText>
         <ChevronDown size={18} color={colors.muted} />
       </Pressable>

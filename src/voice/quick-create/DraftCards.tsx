@@ -9,6 +9,7 @@ import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
 import {buildCalendarItems} from '@/calendar/items'
 import type {Workspace} from '@/data/types'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
+import {namedGroup} from '@/ui/namedGroup'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -70,7 +71,12 @@ interface DraftActions {
   onRemove: () => void
 }
 
-function SmartCaptureDraftActions({disabled, onEdit, onRemove}: DraftActions) {
+function SmartCaptureDraftActions({
+  title,
+  disabled,
+  onEdit,
+  onRemove,
+}: DraftActions & {title: string}) {
   const styles = useThemedStyles(cardStyles)
   const colors = useColors()
   const {edit, editDraft, remove, removeDraft} = quickCreateCopy
@@ -81,7 +87,7 @@ function SmartCaptureDraftActions({disabled, onEdit, onRemove}: DraftActions) {
     style: ({pressed}: {pressed: boolean}) => [styles.action, pressed && styles.pressed],
   } as const
   return (
-    <View style={[styles.actions, disabled && styles.disabled]}>
+    <View {...namedGroup(title)} style={[styles.actions, disabled && styles.disabled]}>
       <Pressable {...button} accessibilityLabel={editDraft} onPress={onEdit}>
         <Pencil size={14} color={colors.ink} />
         <Text style={styles.actionLabel}>{edit}</Text>
@@ -130,7 +136,7 @@ export function TaskDraftRow({
         onUpdateTaskPriority={ignore}
       />
       <SmartCaptureStatusRow type="task" title={task.title} status={status} />
-      {draft.id && <SmartCaptureDraftActions {...actions} />}
+      {draft.id && <SmartCaptureDraftActions title={task.title} {...actions} />}
     </View>
   )
 }
@@ -167,7 +173,7 @@ export function EventDraftRow({
         </View>
       )}
       <SmartCaptureStatusRow type="event" title={event.title} status={status} />
-      {draft.id && <SmartCaptureDraftActions {...actions} />}
+      {draft.id && <SmartCaptureDraftActions title={event.title} {...actions} />}
     </View>
   )
 }
@@ -179,7 +185,7 @@ interface NoteDraftRowProps extends DraftActions {
 export const NoteDraftRow = ({detected: {draft, status}, ...actions}: NoteDraftRowProps) => (
   <View>
     <SmartCaptureNoteDraftCard note={draft} status={status} />
-    <SmartCaptureDraftActions {...actions} />
+    <SmartCaptureDraftActions title={draft.title} {...actions} />
   </View>
 )
 
