@@ -382,6 +382,8 @@ export interface OutboxItem {
   wasSent?: boolean
   /** Why the service won't take it. It is never sent again, and goes once the service's version is here. */
   refusal?: string
+  /** What the record was called, should the service have nothing left of it. */
+  recordName?: string
   /** The phases that the project had before this change of them. */
   phasesBefore?: readonly WorkspacePhase[]
 }

@@ -53,6 +53,12 @@ export const findIn = (
   return records.find(record => record.id === id)
 }
 
+/** What the user knows it by. */
+export function getRecordName(record: unknown): string {
+  const {title, name} = (record ?? {}) as {title?: string; name?: string}
+  return title ?? name ?? ''
+}
+
 /** What changes when the record goes, a task with everything below it. */
 export function removeRecord(
   lists: RecordLists,

@@ -1,6 +1,6 @@
 import {failureText, isRecord, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {COLLECTIONS, findIn, removeRecord} from '../model/records'
+import {COLLECTIONS, findIn, getRecordName, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, isLocalWorkspaceId} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {
@@ -305,7 +305,7 @@ export function createOutboxFlush(
   /** Drops the changes of a record that was deleted elsewhere or is no longer shared. */
   function forgetRecord(item: OutboxItem) {
     const {kind, localId} = item
-    noteRefusal(namedBy(item) ?? item.payload, dataCopy.errors.recordGone)
+    noteRefusal(namedBy(item), dataCopy.errors.recordGone)
     core.update(state => ({
       outbox: state.outbox.filter(other => !isSameRecord(other, {kind, localId})),
       ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
@@ -432,13 +432,14 @@ export function createOutboxFlush(
     noteRefusal(held ?? record, reason)
   }
 
-  const namedBy = ({kind, localId, payload}: OutboxItem): unknown =>
-    isSeriesKind(kind) ? payload?.seriesPayload : findIn(core.get(), kind, localId)
+  const namedBy = ({kind, localId, payload, recordName}: OutboxItem): unknown =>
+    isSeriesKind(kind)
+      ? payload?.seriesPayload
+      : (findIn(core.get(), kind, localId) ?? {name: recordName, ...payload})
 
   /** The user looks for the name that he gave it, not for that of somebody else's version. */
   function noteRefusal(record: unknown, reason: string) {
-    const {title, name} = (record ?? {}) as {title?: string; name?: string}
-    refused.push({name: title ?? name ?? '', reason})
+    refused.push({name: getRecordName(record), reason})
   }
 
   /** One message for all that was refused in one run. */

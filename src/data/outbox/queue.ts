@@ -2,6 +2,7 @@ import {dataCopy} from '../copy'
 import {isRecord} from '@/auth/api/errors'
 import {canonicalizeNoteCollection} from '../model/lists'
 import {mapOverviewTasks, findTaskInOverview} from '../model/overview'
+import {findIn, getRecordName} from '../model/records'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
@@ -226,6 +227,9 @@ export function createOutbox(core: StoreCore): Outbox {
     },
     enqueueChange(kind, operation, localId, fields = {}) {
       const now = core.nowIso()
+      const record =
+        operation === 'update' && !isSeriesKind(kind) && findIn(core.get(), kind, localId)
+      const recordName = record && getRecordName(record)
       outbox.enqueueOutboxItem({
         id: outbox.createOutboxId(kind, operation, localId),
         kind,
@@ -236,6 +240,7 @@ export function createOutbox(core: StoreCore): Outbox {
         updatedAt: now,
         ...('serverUpdatedAt' in fields && {serverUpdatedAt: fields.serverUpdatedAt}),
         ...(fields.agentIdAfterCreate && {agentIdAfterCreate: fields.agentIdAfterCreate}),
+        ...(recordName && {recordName}),
         ...(fields.phasesBefore && {phasesBefore: fields.phasesBefore}),
         attempts: 0,
       })

@@ -226,16 +226,18 @@ describe('somebody who may only look from now on', () => {
   })
 
   test('is told of everything that was made or changed before he was removed', async () => {
-    const {world, device, task, owned, path, guest} = await startAsViewer()
-    await device.data.updateTask({id: task.id, title: 'Varnish'})
+    const {world, device, owned, path, guest} = await startAsViewer()
+    await device.data.toggleTaskDone(device.data.tasks[0]!)
     await device.data.createTask({title: 'Sails', workspaceId: owned.id})
     world.request('DELETE', `${path}/members/${guest.userId}`)
+    // The list without the task may be here before the change is sent.
+    device.store.core.update(({tasks}) => ({tasks: tasks.filter(({title}) => title === 'Sails')}))
     device.setOnline(true)
     await world.clock.advance(30_000)
     expect(device.outbox).toEqual([])
     expect(device.data.tasks).toMatchObject([{title: 'Sails', workspaceId: null}])
     expect(device.alerts).toEqual([
-      expect.stringMatching(/“Varnish”: Deleted, or you no longer.*\n“Sails”:.*outside/),
+      expect.stringMatching(/“Paint”: Deleted, or you no longer.*\n“Sails”:.*outside/),
     ])
   })
 })
