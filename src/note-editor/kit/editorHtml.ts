@@ -1,7 +1,10 @@
+import type {AppLocale} from '@/i18n/locale'
 import {editorStyle} from './editorStyle'
 import type {EditorSetup} from './setup'
 
 interface EditorPageParts {
+  /** In which a screen reader speaks. */
+  language: AppLocale
   /** The page's program: `editorCode`. */
   code: string
   setup: EditorSetup
@@ -36,7 +39,7 @@ function policyFor({setup, baseUrl}: EditorPageParts) {
 
 /** The page in which a note is edited, in one text. */
 export const editorHtml = (parts: EditorPageParts): string => `<!DOCTYPE html>
-<html lang="ru">
+<html lang="${parts.language}">
 <head>
 <meta charset="UTF-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, user-scalable=no">

@@ -25,6 +25,7 @@ test('texts are found at any depth, and nothing else is touched', () => {
 
 test('the page runs its own two scripts and lets nothing end them', () => {
   const html = editorHtml({
+    language: 'es',
     code: 'run("$&")',
     setup: {nonce: 'n0', bridges: ['</script><script>']} as unknown as EditorSetup,
     styles: [],
@@ -32,6 +33,7 @@ test('the page runs its own two scripts and lets nothing end them', () => {
   })
   expect(html.match(/<script /g)).toHaveLength(2)
   expect(html.match(/<\/script>/g)).toHaveLength(2)
+  expect(html).toContain('<html lang="es">')
   expect(html).toContain('run("$&")')
   expect(html).toContain(`script-src 'nonce-n0'`)
   expect(html).toContain('connect-src https://api.test wss://api.test')

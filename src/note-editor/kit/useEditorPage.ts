@@ -1,5 +1,6 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {getCopyLanguage} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
 import {links} from '@/platform/links'
@@ -94,6 +95,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     const unsent = isCollaborative ? await unsentEdits.read(userId, noteId) : null
     const nonce = deviceCrypto.randomUUID()
     return editorHtml({
+      language: getCopyLanguage(),
       code: editorCode,
       setup: buildEditorSetup(options, auth, unsent?.update ?? null, nonce),
       styles: buildPageStyles(isCollaborative, {palette, scrollInset}),

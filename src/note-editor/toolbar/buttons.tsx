@@ -9,7 +9,7 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 interface ToolbarButtonProps {
   label: string
   active?: boolean
-  /** There is nothing to do now, but a press does no harm. */
+  /** There is nothing to do now. */
   muted?: boolean
   onPress: () => void
   children: ReactNode
@@ -27,7 +27,7 @@ export function ToolbarButton({
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      aria-disabled={muted}
+      disabled={muted}
       hitSlop={8}
       onPress={onPress}
       style={({pressed}) => [
