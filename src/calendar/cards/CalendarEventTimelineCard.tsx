@@ -136,12 +136,9 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, {backgroundColor: color}]} />
-      <Text
-        numberOfLines={isLarge ? undefined : 1}
-        style={[themed.title, isPast && themed.pastTitle]}
-      >
+      <ShortText numberOfLines={1} style={[themed.title, isPast && themed.pastTitle]}>
         {item.title}
-      </Text>
+      </ShortText>
       <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
     </View>
   )

@@ -15,6 +15,7 @@ import {CardPopover} from '@/tasks/card/CardPopover'
 import {TASK_POPOVER_SIZES} from '@/tasks/constants'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {useRowFocus} from '@/ui/rowFocus'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -178,13 +179,9 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
         <View style={styles.words}>
           <View style={styles.titleLine}>
             {note.pinned === true && <TandeoPinIcon size={11} color={amber} />}
-            <Text
-              testID={`note-card-title-${note.id}`}
-              numberOfLines={isLarge ? undefined : 1}
-              style={themed.title}
-            >
+            <ShortText testID={`note-card-title-${note.id}`} numberOfLines={1} style={themed.title}>
               {title}
-            </Text>
+            </ShortText>
           </View>
           {facts !== '' && (
             <Text numberOfLines={1} style={themed.facts}>
@@ -224,9 +221,9 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
       style={[styles.chip, isLarge && styles.largeChip, {backgroundColor: background}]}
     >
       <View style={[styles.dot, {backgroundColor: text}]} />
-      <Text numberOfLines={isLarge ? undefined : 1} style={[styles.chipText, {color: text}]}>
+      <ShortText numberOfLines={1} style={[styles.chipText, {color: text}]}>
         {workspace.name}
-      </Text>
+      </ShortText>
     </Pressable>
   )
 }

@@ -7,6 +7,7 @@ import {Pressable, type StyleProp, View, type ViewStyle} from 'react-native'
 import {safeDate} from '@/i18n/dates'
 import type {Workspace} from '@/data/types'
 import {measureAnchor} from '@/editors/measureAnchor'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
@@ -105,9 +106,9 @@ function ProjectButton({project, ...button}: ProjectButtonProps) {
       style={[styles.project, isLarge && styles.largeProject, {backgroundColor: bgColor}]}
     >
       <View style={[styles.projectDot, {backgroundColor: color}]} />
-      <Text numberOfLines={isLarge ? undefined : 1} style={[styles.projectName, {color}]}>
+      <ShortText numberOfLines={1} style={[styles.projectName, {color}]}>
         {project.name}
-      </Text>
+      </ShortText>
     </PickerButton>
   )
 }
