@@ -181,3 +181,21 @@ test('whoever has a project’s note hears with whom it is written, even before 
   owner.request('DELETE', path)
   expect(roles).toEqual([['owner', 'editor'], ['owner', 'viewer'], ['owner']])
 })
+
+test('whoever was removed can’t come back by the old link, only by a new one', () => {
+  let now = Date.parse('2026-03-10T08:00:00.000Z')
+  const owner = createTestService({now: () => (now += 1000)})
+  const member = owner.signIn('member@example.com')
+  const {id} = owner.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+  const access = `/workspace-sharing/access/${id}`
+  const invite = () =>
+    owner.request<{inviteUrl: string}>('POST', `${access}/invites`, {role: 'editor'}).inviteUrl
+  const accept = (who: typeof member, url: string) =>
+    who.call('POST', `/workspace-sharing/invites/${url.split('/').at(-1)}/accept`).status
+  const link = invite()
+  expect(accept(member, link)).toBe(200)
+  owner.request('DELETE', `${access}/members/${member.userId}`)
+  expect(accept(member, link)).toBe(410)
+  expect(accept(owner.signIn('friend@example.com'), link)).toBe(200)
+  expect(accept(member, invite())).toBe(200)
+})

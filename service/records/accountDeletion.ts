@@ -53,7 +53,7 @@ function leaveProjects(context: Context) {
       handOver(context, workspaceId, heir)
       continue
     }
-    for (const table of ['records', 'workspace_invites', 'ai_agent_workspaces']) {
+    for (const table of ['records', 'workspace_invites', 'removed_people', 'ai_agent_workspaces']) {
       db.prepare(`DELETE FROM ${table} WHERE workspaceId = ?`).run(workspaceId)
     }
   }

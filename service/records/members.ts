@@ -66,6 +66,10 @@ export const members: Family = {
       email TEXT, role TEXT NOT NULL, status TEXT NOT NULL, expiresAt TEXT NOT NULL
     );
     CREATE INDEX IF NOT EXISTS workspace_invites_by_workspace ON workspace_invites (workspaceId);
+    CREATE TABLE IF NOT EXISTS removed_people (
+      workspaceId TEXT NOT NULL, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
+      removedAt TEXT NOT NULL, PRIMARY KEY (workspaceId, userId)
+    );
   `,
   ...createSharing({
     kind: 'workspace',

@@ -138,11 +138,21 @@ export function createSharing(resource: SharedResource): Family {
     }
   }
 
+  /** A link goes on working for others, but doesn't lead those back in who were removed after it was made. */
+  function wasRemovedSince({db, userId}: Context, resourceId: string, expiresAt: unknown) {
+    const issuedAt = isoOf(Date.parse(textOf(expiresAt)) - INVITE_LIFETIME_MS)
+    const later =
+      'SELECT 1 FROM removed_people WHERE workspaceId = ? AND userId = ? AND removedAt > ?'
+    return db.prepare(later).get(resourceId, userId, issuedAt) !== undefined
+  }
+
   function acceptInvite(context: Context) {
     const {db, userId} = context
     const {record, reply} = findInvite(context)
     if (resource.roleOf(context, record, userId)) throw refusal(context, 409, 'alreadyMember')
-    if (reply.status !== 'pending') throw refusal(context, 410, 'inviteNotFound')
+    if (reply.status !== 'pending' || wasRemovedSince(context, record.id, reply.expiresAt)) {
+      throw refusal(context, 410, 'inviteNotFound')
+    }
     // A link is for whoever holds it, an invitation by mail for one person.
     if (reply.email !== null) {
       db.prepare(`UPDATE workspace_invites SET status = 'accepted' WHERE id = ?`).run(
@@ -188,7 +198,11 @@ export function createSharing(resource: SharedResource): Family {
           const memberId = context.params.memberId!
           const role = resource.roleOf(context, record, memberId)
           if (role === 'owner') throw refusal(context, 403, 'ownerOnly')
-          if (role) resource.remove(context, record, memberId)
+          if (!role) return
+          resource.remove(context, record, memberId)
+          context.db
+            .prepare('INSERT OR REPLACE INTO removed_people VALUES (?, ?, ?)')
+            .run(record.id, memberId, isoOf(context.now()))
         },
       },
       {
