@@ -52,12 +52,15 @@ export function holdInPlace(inside: ComponentRef<typeof View>) {
 }
 
 /**
- * Where the control has gone meanwhile, to the one before it. Without scrolling: a list may have moved
+ * Where the control can't take it any more, to the one before it. Without scrolling: a list may have moved
  * that control far away, or made it another row's.
  */
 function giveBack(control: Element | null) {
-  const target = control?.isConnected ? control : findVisited(document.body)
-  if (target instanceof HTMLElement) target.focus({preventScroll: true})
+  if (!(control instanceof HTMLElement) || control === document.body) return
+  control.focus({preventScroll: true})
+  if (document.activeElement !== control) {
+    findVisited(document.body)?.focus({preventScroll: true})
+  }
 }
 
 /**
