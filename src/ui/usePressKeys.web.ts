@@ -30,6 +30,8 @@ function findNeighbour(control: HTMLElement, step: 1 | -1) {
 function press(event: KeyboardEvent) {
   const {key, target} = event
   if (event.defaultPrevented || !(target instanceof HTMLElement)) return
+  // Alt and an arrow lead back to the last page.
+  if (event.altKey || event.ctrlKey || event.metaKey) return
   const step = STEPS[key]
   const isRow = step && target.matches('[role="tab"], [role="radio"]:not(input)')
   const neighbour = isRow && findNeighbour(target, step)
