@@ -86,7 +86,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
       <PhaseEditorSheet
         phase={phase}
         index={findPhasePlace(phases, phase)}
-        onSave={fields => void model.changePhase(phase, fields)}
+        onSave={(fields, filled) => void model.changePhase(phase, {fields, filled})}
         onClose={() => close('editPhase')}
       />
     )

@@ -83,8 +83,8 @@ export function useWorkspaceDetail(workspace: Workspace) {
     openNewPhase: () => setLayer({kind: 'newPhase'}),
     openPhaseEditor: (phase: WorkspacePhase) => setLayer({kind: 'editPhase', phase}),
     addPhase: (fields: PhaseFields) => saveForm(addPhase(phases, fields), 'addPhaseFailed'),
-    changePhase: (phase: WorkspacePhase, fields: PhaseFields) =>
-      saveForm(changePhase(phases, phase, fields), 'updatePhaseFailed'),
+    changePhase: (phase: WorkspacePhase, form: Record<'fields' | 'filled', PhaseFields>) =>
+      saveForm(changePhase(phases, phase, form), 'updatePhaseFailed'),
     completePhase: ({id}: WorkspacePhase) =>
       void update({phases: completePhaseLifecycle(phases, id)}, 'updatePhaseFailed'),
 

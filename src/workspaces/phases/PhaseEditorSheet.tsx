@@ -29,8 +29,8 @@ interface PhaseEditorSheetProps {
   phase: WorkspacePhase | null
   /** Its place, or that which a new one will have. */
   index: number
-  /** The owner closes the sheet once that is done. */
-  onSave: (fields: PhaseFields) => void
+  /** With what stood in the form at first. The owner closes the sheet once that is done. */
+  onSave: (fields: PhaseFields, filled: PhaseFields) => void
   onClose: () => void
 }
 
@@ -131,7 +131,7 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
           variant={canSave ? 'dark' : 'soft'}
           label={phase ? texts.save : texts.submit}
           disabled={!canSave}
-          onPress={() => onSave(toPhaseFields(form))}
+          onPress={() => onSave(toPhaseFields(form), toPhaseFields(filled))}
         />
       </BottomSheetScrollView>
     </BottomSheet>

@@ -3,6 +3,7 @@ import type {Workspace, WorkspacePhase} from '@/data/types'
 import {addPhase, changePhase, type PhaseFields} from './phaseChanges'
 
 const fields: PhaseFields = {title: 'Next', dateType: 'week', datePhase: 1, plannedEnd: null}
+const form = {fields, filled: {...fields, title: 'Last'}}
 const now = new Date('2026-03-10T08:00:00.000Z')
 const phase = (id: string, status: WorkspacePhase['status']): WorkspacePhase => ({
   id,
@@ -36,18 +37,28 @@ test('phases that two devices add without a connection are both in the plan', ()
 test('an edit keeps what somebody else did to the phase meanwhile', () => {
   const opened = {...phase('ph-0', 'current'), result: 'Plan'}
   const newest = [{...opened, status: 'done' as const, completedAt: now.toISOString()}]
-  const [changed] = changePhase(newest, opened, fields)
+  const [changed] = changePhase(newest, opened, form)
   expect(changed).toMatchObject({title: 'Next', status: 'done', completedAt: now.toISOString()})
   expect(changed).not.toHaveProperty('result')
 })
 
+test('a field that only somebody else edited stays as they left it', () => {
+  const opened = {...phase('ph-0', 'current'), result: 'Plan', plannedEnd: '2026-03-20'}
+  const newest = [{...opened, title: 'Theirs', result: 'Theirs', plannedEnd: null}]
+  const filled = {...fields, title: 'ph-0', result: 'Plan', plannedEnd: '2026-03-20'}
+  const edited = {...filled, title: 'Ours'}
+  expect(changePhase(newest, opened, {fields: edited, filled})).toMatchObject([
+    {title: 'Ours', result: 'Theirs', plannedEnd: null},
+  ])
+})
+
 test('a phase without an id is still known after the project was read again', () => {
   const read = () => [{title: 'Walls'}, {title: 'Floors'}]
-  const changed = changePhase(read(), read()[1]!, fields)
+  const changed = changePhase(read(), read()[1]!, form)
   expect(changed.map(({title}) => title)).toEqual(['Walls', 'Next'])
 })
 
 test('where two phases share an id, only the opened one changes', () => {
   const twins = [phase('ph-1', 'done'), phase('ph-1', 'current')]
-  expect(changePhase(twins, twins[1]!, fields).map(({title}) => title)).toEqual(['ph-1', 'Next'])
+  expect(changePhase(twins, twins[1]!, form).map(({title}) => title)).toEqual(['ph-1', 'Next'])
 })

@@ -2,11 +2,10 @@ import type {WorkspacePhase} from '@/data/types'
 import {deviceCrypto} from '@/platform/crypto'
 import {isPhaseDone} from '../phaseSchedule'
 
+const EDITED_FIELDS = ['title', 'result', 'dateType', 'datePhase', 'plannedEnd'] as const
+
 /** What the phase editor fills in. */
-export type PhaseFields = Pick<
-  WorkspacePhase,
-  'title' | 'result' | 'dateType' | 'datePhase' | 'plannedEnd'
->
+export type PhaseFields = Pick<WorkspacePhase, (typeof EDITED_FIELDS)[number]>
 
 /**
  * In a stored project somebody may add a phase at the same moment, or without a connection: with the
@@ -41,15 +40,25 @@ export function findPhasePlace(phases: readonly WorkspacePhase[], opened: Worksp
   return same === -1 ? phases.findIndex(phase => keyOf(phase) === keyOf(opened)) : same
 }
 
-/** Everything else of the phase stays as it is by now. */
+/**
+ * The phase as the form has it now. Where only others changed a field since the form was `filled`, theirs
+ * stays, and so does all that the form doesn't show.
+ */
 export function changePhase(
   phases: readonly WorkspacePhase[],
   opened: WorkspacePhase,
-  {result, ...fields}: PhaseFields,
+  form: {filled: PhaseFields; fields: PhaseFields},
 ): WorkspacePhase[] {
   const place = findPhasePlace(phases, opened)
   return phases.map((phase, index) => {
     if (index !== place) return phase
+    const kept = EDITED_FIELDS.filter(
+      field => form.fields[field] === form.filled[field] && phase[field] !== opened[field],
+    )
+    const {result, ...fields} = {
+      ...form.fields,
+      ...Object.fromEntries(kept.map(field => [field, phase[field]])),
+    }
     const {result: _last, ...rest} = phase
     return {...rest, ...fields, ...(result && {result})}
   })
