@@ -3,8 +3,7 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {capitalize} from '@/i18n/dates'
-import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
-import {SearchPanel} from '@/ui/listTools/SearchPanel'
+import {ListHeader} from '@/ui/listTools/ListHeader'
 import {TopActionButton} from '@/ui/listTools/TopActionButton'
 import {ShortText} from '@/ui/ShortText'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -20,14 +19,31 @@ import type {CalendarScreenModel} from './useCalendarScreen'
 export function CalendarHeader({model}: {model: CalendarScreenModel}) {
   const {state, openPanel, closePanel} = model
   const {view, query, panel} = state
-  const isSearching = panel === 'search'
-  const closeSearch = () => closePanel('search')
   return (
     <View style={styles.header}>
       <View style={styles.titleRow}>
-        <UnderlinedTitle>{calendarScreenCopy.title}</UnderlinedTitle>
-        {/* By keyboard somebody may go back to what the search lies on. */}
-        <View style={styles.actions} onFocus={isSearching ? closeSearch : undefined}>
+        <ListHeader
+          title={calendarScreenCopy.title}
+          search={{
+            testID: 'events',
+            texts: {
+              search: calendarScreenCopy.search,
+              placeholder: calendarScreenCopy.searchPlaceholder,
+              openAiSearch: calendarScreenCopy.openAiSearch,
+              clear: calendarScreenCopy.clearSearch,
+            },
+            isOpen: panel === 'search',
+            text: query,
+            onChangeText: model.typeQuery,
+            onClose: () => closePanel('search'),
+            onClear: () => {
+              model.typeQuery('')
+              closePanel('search')
+            },
+            onOpenAiSearch: model.openAiSearch,
+          }}
+          gap={8}
+        >
           <TopActionButton
             accessibilityLabel={calendarScreenCopy.bookingLinks}
             icon="link-outline"
@@ -45,25 +61,7 @@ export function CalendarHeader({model}: {model: CalendarScreenModel}) {
             showDot={getActiveFilterCount(state.filters) > 0}
             onPress={() => openPanel('filters')}
           />
-        </View>
-        <SearchPanel
-          testID="events"
-          texts={{
-            search: calendarScreenCopy.search,
-            placeholder: calendarScreenCopy.searchPlaceholder,
-            openAiSearch: calendarScreenCopy.openAiSearch,
-            clear: calendarScreenCopy.clearSearch,
-          }}
-          isOpen={isSearching}
-          text={query}
-          onChangeText={model.typeQuery}
-          onClose={closeSearch}
-          onClear={() => {
-            model.typeQuery('')
-            closeSearch()
-          }}
-          onOpenAiSearch={model.openAiSearch}
-        />
+        </ListHeader>
       </View>
       <CalendarViewSwitch viewMode={view} onSelectView={model.selectView} />
       {view !== 'day' && <PeriodRow model={model} />}
@@ -127,16 +125,7 @@ const StepButton = ({label, onPress, children}: StepButtonProps) => (
 
 const styles = StyleSheet.create({
   header: {gap: 8},
-  titleRow: {
-    minHeight: 62,
-    marginBottom: 10,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: 8,
-    zIndex: 1,
-  },
-  actions: {flexDirection: 'row', gap: 8},
+  titleRow: {marginBottom: 10, zIndex: 1},
   periodRow: {
     minHeight: 40,
     flexDirection: 'row',

@@ -7,16 +7,18 @@ interface ListHeaderProps {
   title: string
   /** Opens over the whole header. */
   search: SearchPanelProps
+  /** Between the buttons; narrow enough for four of them when left out. */
+  gap?: number
   /** `TopActionButton`s. */
   children: ReactNode
 }
 
-/** The top of a tab that shows a list. */
-export const ListHeader = ({title, search, children}: ListHeaderProps) => (
+/** The top of a tab that can be searched. */
+export const ListHeader = ({title, search, gap = 14 / 3, children}: ListHeaderProps) => (
   <View style={styles.header}>
     <UnderlinedTitle>{title}</UnderlinedTitle>
     {/* By keyboard somebody may go back to what the search lies on. */}
-    <View style={styles.actions} onFocus={search.isOpen ? search.onClose : undefined}>
+    <View style={[styles.actions, {gap}]} onFocus={search.isOpen ? search.onClose : undefined}>
       {children}
     </View>
     <SearchPanel {...search} />
@@ -32,6 +34,5 @@ const styles = StyleSheet.create({
     gap: 8,
     zIndex: 1,
   },
-  // Four buttons take 174 points.
-  actions: {flexDirection: 'row', gap: 14 / 3},
+  actions: {flexDirection: 'row'},
 })
