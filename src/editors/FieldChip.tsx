@@ -1,5 +1,12 @@
 import {cloneElement, type ComponentRef, isValidElement, type ReactNode, useRef} from 'react'
-import {Pressable, type PressableProps, StyleSheet, type View, type ViewStyle} from 'react-native'
+import {
+  Pressable,
+  type PressableProps,
+  StyleSheet,
+  useWindowDimensions,
+  type View,
+  type ViewStyle,
+} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -40,6 +47,7 @@ export function FieldChip({
 }: FieldChipProps) {
   const themed = useThemedStyles(chipStyles)
   const chip = useRef<PickerControl>(null)
+  const {fontScale} = useWindowDimensions()
   const isLarge = useLargeText()
   return (
     <Pressable
@@ -53,7 +61,7 @@ export function FieldChip({
       style={({pressed}) => [
         themed.chip,
         // With large letters the row scrolls on to the end of the text.
-        {maxWidth: isLarge ? undefined : maxWidth},
+        {maxWidth: isLarge ? undefined : maxWidth && maxWidth * fontScale},
         look,
         pressed && styles.pressed,
       ]}
