@@ -71,6 +71,8 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
           </ShortText>
           <Text
             style={styles.countdown}
+            // The message is read out, not each second.
+            accessibilityLiveRegion="none"
             accessibilityLabel={t('undoToast.secondsLeft', {count: secondsLeft})}
           >
             {secondsLeft}
