@@ -79,7 +79,6 @@ const formStyles = (colors: ThemePalette) =>
       gap: 8,
       borderTopWidth: StyleSheet.hairlineWidth,
       borderTopColor: colors.border,
-      backgroundColor: colors.background,
     },
     error: {fontSize: 13, lineHeight: 18, color: colors.rose},
   })
