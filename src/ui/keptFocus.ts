@@ -31,6 +31,11 @@ const leave = () =>
     if (lastKey === 'Enter' && around) focusStart(around)
   })
 
+const isField = (control: HTMLElement) => control.matches('input, textarea')
+
+/** A finger gets no field back, or the phone's keyboard would come up. */
+const isWelcome = (control: HTMLElement) => lastKey !== '' || !isField(control)
+
 const isReachable = (control: HTMLElement) =>
   control.tabIndex >= 0 && control.checkVisibility() && !control.closest(':disabled, [inert]')
 
@@ -38,7 +43,9 @@ const isReachable = (control: HTMLElement) =>
 export const findVisited = (place: HTMLElement): HTMLElement | undefined =>
   visited
     .map(control => control.deref())
-    .find(control => control && place.contains(control) && isReachable(control))
+    .find(
+      control => control && place.contains(control) && isReachable(control) && isWelcome(control),
+    )
 
 /** With its whole view gone, to where the focus was before; else no button is worth another quick press. */
 function passOn(around: readonly HTMLElement[]) {
@@ -46,8 +53,7 @@ function passOn(around: readonly HTMLElement[]) {
   path = []
   if (!place) return
   const last = findVisited(place)
-  const isWelcome = place !== around[0] || last?.matches('input, textarea')
-  focusStart(last && isWelcome ? last : place)
+  focusStart(last && (place !== around[0] || isField(last)) ? last : place)
 }
 
 /** Longer than most work takes that a button rests for. */
@@ -59,12 +65,11 @@ function goOn() {
   if (control?.matches(':disabled')) {
     clearTimeout(rest)
     rest = setTimeout(() => {
-      // A finger gets no field in return, which would bring up the keyboard.
-      if (path[0] === control && isLost() && lastKey) passOn(around)
+      if (path[0] === control && isLost()) passOn(around)
     }, REST_MS)
   } else if (control && isLost()) {
-    if (control.isConnected) control.focus({preventScroll: true})
-    else passOn(around)
+    if (!control.isConnected) passOn(around)
+    else if (isWelcome(control)) control.focus({preventScroll: true})
   }
 }
 
