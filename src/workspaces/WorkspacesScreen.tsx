@@ -2,6 +2,7 @@ import {useIsFocused} from 'expo-router'
 import {useState} from 'react'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {tellFailure} from '@/auth/api/tellFailure'
+import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
@@ -28,7 +29,8 @@ export function WorkspacesScreen() {
   const {completeStep} = useOnboarding()
   const {project, isGone, selectedId, open, close, deleteProject} = useOpenProject()
   const [isCreating, setCreating] = useState(false)
-  const remove = askToDelete(deleteProject)
+  const {user} = useAuth()
+  const remove = askToDelete(deleteProject, user?.id)
   useBackKey(useIsFocused() && project !== undefined, close)
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
@@ -68,16 +70,17 @@ export function WorkspacesScreen() {
   )
 }
 
-/** Asks before, and the store offers to undo it. */
+/** Asks before, and the store offers to undo it. Whoever isn't the owner only leaves the project. */
 const askToDelete =
-  (deleteProject: (workspaceId: string) => Promise<void>) =>
-  ({id, name}: Workspace) => {
+  (deleteProject: (workspaceId: string) => Promise<void>, currentUserId: string | undefined) =>
+  ({id, name, userId}: Workspace) => {
     const texts = workspacesCopy.deleteDialog
+    const isMember = userId !== undefined && userId !== currentUserId
     const remove = () =>
       deleteProject(id).catch((error: unknown) =>
         tellFailure(texts.failed, error, workspacesCopy.detail.tryAgain),
       )
-    showAlert(texts.title, texts.body(name), [
+    showAlert(texts.title, isMember ? texts.bodyForMember(name) : texts.body(name), [
       {text: texts.cancel, style: 'cancel'},
       {text: texts.confirm, style: 'destructive', onPress: () => void remove()},
     ])

@@ -163,6 +163,8 @@ export const workspacesCopy = localizedCopy({
     deleteDialog: {
       title: 'Удалить проект?',
       body: (name: string) => `Проект "${name}" будет удалён.`,
+      bodyForMember: (name: string) =>
+        `Проект «${name}» исчезнет только у вас, у остальных участников он останется.`,
       cancel: 'Отмена',
       confirm: 'Удалить',
       failed: 'Не удалось удалить проект',
@@ -339,6 +341,7 @@ export const workspacesCopy = localizedCopy({
     deleteDialog: {
       title: 'Delete project?',
       body: name => `The project "${name}" will be deleted.`,
+      bodyForMember: name => `“${name}” will be gone only for you. The other members keep it.`,
       cancel: 'Cancel',
       confirm: 'Delete',
       failed: 'Could not delete the project',
@@ -515,6 +518,8 @@ export const workspacesCopy = localizedCopy({
     deleteDialog: {
       title: '¿Eliminar el proyecto?',
       body: name => `Se eliminará el proyecto «${name}».`,
+      bodyForMember: name =>
+        `«${name}» desaparecerá solo para ti. Los demás miembros lo conservan.`,
       cancel: 'Cancelar',
       confirm: 'Eliminar',
       failed: 'No se pudo eliminar el proyecto',
