@@ -1,14 +1,14 @@
 import {deepEqual} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Locator, Page} from 'playwright-core'
-import {finish, signIn, startWorld, type World} from './world'
+import {demoAccount} from '../service/demo'
+import {finish, startWorld, type World} from './world'
 
 let world: World
 let page: Page
 before(async () => {
   world = await startWorld()
   page = await world.open('/')
-  await signIn(page)
 })
 after(() => finish(world))
 
@@ -33,6 +33,27 @@ async function findNameless(): Promise<string[]> {
 const openTab = (name: string) =>
   page.getByTestId('tab-grid').getByRole('tab', {name}).press('Space')
 const focused = (control: Locator) => control.and(page.locator(':focus'))
+const button = (name: string | RegExp) => page.getByRole('button', {name}).first()
+
+test('somebody without a mouse reads the terms and signs in, at the second try', async () => {
+  const terms = page.getByRole('link', {name: 'Условия использования'})
+  const [opened] = await Promise.all([page.context().waitForEvent('page'), terms.press('Enter')])
+  await opened.close()
+  await page.getByRole('switch').press('Space')
+  await button('Войти по почте').press('Enter')
+  await page.keyboard.press('Tab')
+  await focused(page.getByLabel('Email')).waitFor()
+  await page.keyboard.type(demoAccount.email)
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('не тот пароль 1')
+  await page.getByRole('button', {name: 'Войти', exact: true}).press('Enter')
+  await page.getByText('Не удалось войти. Проверьте почту и пароль.').waitFor()
+  // Not at the page's start, though the button rested meanwhile.
+  await page.locator('body *:focus').waitFor()
+  await page.locator('input[type="password"]').fill(demoAccount.password)
+  await page.keyboard.press('Enter')
+  await page.getByTestId('tab-grid').waitFor()
+})
 
 const places: [tab: string, control: string | RegExp][] = [
   ['Сегодня', /^Уведомления/],
@@ -60,7 +81,7 @@ const places: [tab: string, control: string | RegExp][] = [
 for (const [tab, name] of places) {
   test(`${tab}, ${name}: all has its name, and the keyboard finds its way back`, async () => {
     await openTab(tab)
-    const opener = page.getByRole('button', {name}).first()
+    const opener = button(name)
     await opener.waitFor()
     deepEqual(await findNameless(), [])
     await opener.press('Enter')
@@ -72,3 +93,21 @@ for (const [tab, name] of places) {
     await focused(opener).waitFor()
   })
 }
+
+test('a page gives the keyboard back to the button that opened it', async () => {
+  const opener = button('Открыть активность и корзину')
+  await opener.press('Enter')
+  await page.getByRole('tab', {name: 'Показать корзину'}).press('Space')
+  await button('Вернуться назад').press('Enter')
+  await focused(opener).waitFor()
+})
+
+test('a setting is found again when its row tells of the new choice', async () => {
+  await button('Открыть настройки').press('Enter')
+  await button(/^Язык приложения/).press('Enter')
+  await page.getByRole('radio', {name: 'English'}).press('Space')
+  await page.getByRole('radiogroup', {name: 'App language'}).waitFor()
+  await page.keyboard.press('Escape')
+  await focused(button(/^App language/)).waitFor()
+  deepEqual(await findNameless(), [])
+})
