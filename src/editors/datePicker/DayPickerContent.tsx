@@ -196,7 +196,7 @@ function TimeFooter({choice, onChange, onDone}: TimeFooterProps) {
 }
 
 const styles = StyleSheet.create({
-  quickDays: {flexDirection: 'row', gap: 6, marginBottom: 6},
+  quickDays: {flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginBottom: 6},
   pressed: {opacity: 0.7},
   // Over the card's padding too.
   wheelBackdrop: {

@@ -6,6 +6,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {LARGEST_LETTERS} from '../pickerCard'
 import {CALENDAR_GRID_GAP, CALENDAR_GRID_INSET} from './dateRange'
 
 interface MonthHeaderProps {
@@ -52,7 +53,12 @@ export function MonthHeader({month, minimumDay, onChangeMonth}: MonthHeaderProps
       </View>
       <View style={styles.weekdays} aria-hidden importantForAccessibility="no-hide-descendants">
         {weekdayLabels().map(weekday => (
-          <Text key={weekday} numberOfLines={1} style={themed.weekday}>
+          <Text
+            key={weekday}
+            numberOfLines={1}
+            maxFontSizeMultiplier={LARGEST_LETTERS}
+            style={themed.weekday}
+          >
             {weekday}
           </Text>
         ))}

@@ -140,7 +140,7 @@ function LabelledWheel({label, children}: {label: string; children: ReactNode}) 
 }
 
 const styles = StyleSheet.create({
-  row: {flexDirection: 'row', gap: 6},
+  row: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
   wheels: {flexDirection: 'row', justifyContent: 'center', gap: 12},
   labelledWheel: {minWidth: 72, alignItems: 'center', gap: 4},
   clear: {minHeight: 36, alignItems: 'center', justifyContent: 'center'},

@@ -2,6 +2,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {LARGEST_LETTERS} from '../pickerCard'
 
 interface PickerTab<Value extends string> {
   value: Value
@@ -35,7 +36,11 @@ export function PickerTabs<Value extends string>({tabs, active, onSelect}: Picke
             disabled && styles.disabled,
           ]}
         >
-          <Text numberOfLines={1} style={[themed.label, value === active && themed.labelActive]}>
+          <Text
+            numberOfLines={1}
+            maxFontSizeMultiplier={LARGEST_LETTERS}
+            style={[themed.label, value === active && themed.labelActive]}
+          >
             {label}
           </Text>
         </Pressable>
