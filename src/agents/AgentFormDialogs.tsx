@@ -4,6 +4,7 @@ import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {DialogWindow} from '@/ui/DialogWindow'
+import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -30,11 +31,12 @@ export function BottomWindow({
 }: BottomWindowProps) {
   const themed = useThemedStyles(dialogStyles)
   const {bottom} = useSafeAreaInsets()
+  const isCalm = useReduceMotion()
   return (
     <DialogWindow
       visible={visible}
       aria-label={title}
-      animationType={animation}
+      animationType={isCalm ? 'fade' : animation}
       locked={locked}
       onClose={onClose}
       style={styles.window}
