@@ -4,6 +4,7 @@ import {StyleSheet} from 'react-native'
 import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -55,14 +56,14 @@ export function HelpTaskSheet({visible, task, resumeRunId = null, onClose}: Help
       testID="task-help-sheet"
       onClose={onClose}
     >
-      <Text
+      <ShortText
         accessibilityRole="header"
         numberOfLines={1}
         testID="task-help-sheet"
         style={styles.title}
       >
         {title}
-      </Text>
+      </ShortText>
       {shown && <HelpContent task={shown} model={model} />}
       <HelpFooter model={model} onClose={close} />
     </BottomSheet>

@@ -108,9 +108,9 @@ function ChatHeader({conversation, state}: ProjectManagerChatProps) {
           onPress={() => conversation.showSheet('scope')}
           style={({pressed}) => [styles.scope, pressed && styles.pressed]}
         >
-          <Text numberOfLines={1} style={themed.scope}>
+          <ShortText numberOfLines={1} style={themed.scope}>
             {scope}
-          </Text>
+          </ShortText>
           <ChevronDown size={13} color={colors.muted} />
         </Pressable>
       </View>

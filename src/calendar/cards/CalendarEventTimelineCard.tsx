@@ -143,9 +143,9 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
     </View>
   )
   const time = (text: string) => (
-    <Text numberOfLines={1} style={themed.time}>
+    <ShortText numberOfLines={1} style={themed.time}>
       {text}
-    </Text>
+    </ShortText>
   )
   if (density === 'chip') {
     return (

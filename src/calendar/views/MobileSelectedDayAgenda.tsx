@@ -2,6 +2,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {capitalize} from '@/i18n/dates'
 import {AnimatedChevron} from '@/ui/small/AnimatedChevron'
 import {EmptyStateActions} from '@/ui/small/EmptyStateActions'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -44,9 +45,9 @@ export function MobileSelectedDayAgenda({
         onPress={onToggleOpen}
         style={({pressed}) => [styles.header, pressed && styles.pressed]}
       >
-        <Text numberOfLines={1} style={themed.title}>
+        <ShortText numberOfLines={1} style={themed.title}>
           {capitalize(getLongDate(selectedDate))}
-        </Text>
+        </ShortText>
         <AnimatedChevron
           expanded={isOpen}
           collapsedDeg={0}

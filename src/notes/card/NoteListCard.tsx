@@ -184,9 +184,9 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
             </ShortText>
           </View>
           {facts !== '' && (
-            <Text numberOfLines={1} style={themed.facts}>
+            <ShortText numberOfLines={1} style={themed.facts}>
               {facts}
-            </Text>
+            </ShortText>
           )}
         </View>
       </Pressable>

@@ -1,6 +1,7 @@
 import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {AnimatedChevron} from '../small/AnimatedChevron'
+import {ShortText} from '../ShortText'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
@@ -38,13 +39,13 @@ export function GroupHeading({
     <>
       {fold && <AnimatedChevron expanded={fold.isOpen} color={muted} size={16} />}
       {Icon && <Icon size={16} color={danger ? rose : muted} />}
-      <Text numberOfLines={1} style={[themed.label, danger && themed.danger]}>
+      <ShortText numberOfLines={1} style={[themed.label, danger && themed.danger]}>
         {label}
-      </Text>
+      </ShortText>
       {detail && (
-        <Text numberOfLines={1} style={themed.detail}>
+        <ShortText numberOfLines={1} style={themed.detail}>
           {detail}
-        </Text>
+        </ShortText>
       )}
       {count !== undefined && (
         <View style={[themed.count, danger && themed.dangerCount]}>

@@ -57,11 +57,11 @@ export const WorkspaceCard = memo(function WorkspaceCard({
           pressed && styles.pressed,
         ]}
       >
-        <Text numberOfLines={isLarge ? 2 : 1} style={[styles.name, {color: tone.text}]}>
+        <Text numberOfLines={isLarge ? undefined : 1} style={[styles.name, {color: tone.text}]}>
           {workspace.name}
         </Text>
         {/* Keeps all cards at one height; a browser gives an ordinary blank no room. */}
-        <Text numberOfLines={isLarge ? 3 : 1} style={[styles.goal, {color: tone.muted}]}>
+        <Text numberOfLines={isLarge ? undefined : 1} style={[styles.goal, {color: tone.muted}]}>
           {workspace.goal?.trim() || '\u00a0'}
         </Text>
         <Footer workspace={workspace} tone={tone} />
