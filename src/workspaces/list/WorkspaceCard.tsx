@@ -1,10 +1,10 @@
 import {memo, useRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
 import {useTheme} from '@/ui/theme/ThemeProvider'
-import {useLargeText} from '@/ui/useLargeText'
 import {useRowSwipe} from '@/ui/useRowSwipe'
 import {getWorkspaceCardTone, type WorkspaceCardTone} from '../cardTone'
 import {workspacesCopy} from '../workspacesCopy'
@@ -28,7 +28,6 @@ export const WorkspaceCard = memo(function WorkspaceCard({
 }: WorkspaceCardProps) {
   const {colors, mode} = useTheme()
   const tone = getWorkspaceCardTone(workspace, colors, mode === 'dark')
-  const isLarge = useLargeText()
   const swipe = useRowSwipe(workspace.id)
   const swipedAt = useRef(-Infinity)
   const setActive = (isActive: boolean) => {
@@ -57,13 +56,13 @@ export const WorkspaceCard = memo(function WorkspaceCard({
           pressed && styles.pressed,
         ]}
       >
-        <Text numberOfLines={isLarge ? undefined : 1} style={[styles.name, {color: tone.text}]}>
+        <ShortText numberOfLines={1} style={[styles.name, {color: tone.text}]}>
           {workspace.name}
-        </Text>
+        </ShortText>
         {/* Keeps all cards at one height; a browser gives an ordinary blank no room. */}
-        <Text numberOfLines={isLarge ? undefined : 1} style={[styles.goal, {color: tone.muted}]}>
+        <ShortText numberOfLines={1} style={[styles.goal, {color: tone.muted}]}>
           {workspace.goal?.trim() || '\u00a0'}
-        </Text>
+        </ShortText>
         <Footer workspace={workspace} tone={tone} />
       </Pressable>
     </WorkspaceDeleteSwipeableRow>
