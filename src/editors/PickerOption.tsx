@@ -4,6 +4,7 @@ import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
+import {LARGEST_LETTERS} from './pickerCard'
 
 interface PickerOptionProps extends Pick<PressableProps, 'disabled' | 'hitSlop' | 'onPress'> {
   label: string
@@ -44,7 +45,11 @@ export function PickerOption({
         disabled && styles.disabled,
       ]}
     >
-      <Text numberOfLines={1} style={[themed.label, {fontSize}, chosen && themed.chosenLabel]}>
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={width === undefined ? undefined : LARGEST_LETTERS}
+        style={[themed.label, {fontSize}, chosen && themed.chosenLabel]}
+      >
         {label}
       </Text>
     </Pressable>
