@@ -21,7 +21,7 @@ interface NetworkSurroundings {
 const LONGEST_DELAY_MS = 30_000
 const RENEWAL = '/auth/session/refresh'
 /** News is late by no more than this. */
-const LONGEST_NEWS_DELAY_MS = 5_000
+export const LONGEST_NEWS_DELAY_MS = 5_000
 
 /** The reply to a write without its id, or with another record's where the device knows the right one. */
 function garble({path}: ServiceRequest, reply: ServiceReply, other: unknown): ServiceReply {

@@ -10,6 +10,7 @@ import {compareViews, viewOfDevice, viewOfService} from './compare'
 import {createDevice, type Device, SHARED_PROJECT} from './device'
 import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
 import {createLedger} from './ledger'
+import {LONGEST_NEWS_DELAY_MS} from './network'
 import {createObserver} from './observer'
 import {
   changeAndDelete,
@@ -279,8 +280,11 @@ export async function simulate(
     }
     world.control.setAccessTokenLifetime({})
     log('everything works again')
-    // Of news that never came only a look at the lists can tell.
-    if (faults.has('oddNews')) for (const {data} of devices) void data.refreshAll()
+    if (faults.has('oddNews')) {
+      // Of news that never came, or was overtaken, only a look at the lists can tell.
+      await pass(LONGEST_NEWS_DELAY_MS)
+      for (const {data} of devices) void data.refreshAll()
+    }
     await pass(3 * SECOND + LONGEST_RETRY_MS)
     for (const {name, core} of devices) {
       const {outbox} = core.get()
