@@ -72,11 +72,11 @@ test('a new name, picture and language are there on the account’s other device
 
 test('a deletion without a connection leaves everything, also what was never sent', async () => {
   await page.goto(world.appOrigin)
-  await page.getByTestId('smart-capture-fab').waitFor()
-  await world.setOffline(true)
   await page.getByTestId('smart-capture-fab').click()
   await press('Задача')
   const nameField = page.getByLabel('Название задачи')
+  await nameField.waitFor()
+  await world.setOffline(true)
   await nameField.fill('Полить фикус')
   await press('Создать')
   await nameField.waitFor({state: 'detached'})

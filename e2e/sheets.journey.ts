@@ -18,17 +18,18 @@ const focused = (control: Locator) => control.and(page.locator(':focus')).waitFo
 test('the keys go round in the notification center until Escape closes it', async () => {
   await page.getByRole('button', {name: /^Уведомления/}).press('Space')
   await page.getByRole('button', {name: /^Открыть центр уведомлений/}).press('Enter')
-  await focused(sheets())
+  const center = page.getByRole('dialog', {name: 'Уведомления', exact: true})
+  await focused(center)
 
   const first = page.getByRole('button', {name: 'Прочитать все уведомления'})
   await page.keyboard.press('Tab')
   await focused(first)
   await page.keyboard.press('Shift+Tab')
-  await focused(sheets().getByRole('button', {name: /^Открыть: /}))
+  await focused(center.getByRole('button', {name: /^Открыть: /}))
   await page.keyboard.press('Tab')
   await focused(first)
   await page.keyboard.press('Escape')
-  await sheets().waitFor({state: 'detached'})
+  await center.waitFor({state: 'detached'})
 })
 
 test('Escape closes what is on top: an alert, a picker, their editor, and then its sheet', async () => {

@@ -102,7 +102,7 @@ function planReport(isChange: boolean) {
   if (isChange && reportTimer === undefined) tellChange()
   else hasChanged ||= isChange
   // Between two frames, or the letter that was just typed would wait for it.
-  reportTimer ??= setTimeout(() => void whenIdle(REPORT_MS).then(report), REPORT_MS)
+  reportTimer ??= setTimeout(() => void whenIdle(REPORT_MS / 2).then(report), REPORT_MS / 2)
 }
 
 // A note that several write in
