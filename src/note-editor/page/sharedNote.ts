@@ -138,7 +138,10 @@ export function createSharedNote(options: SharedNoteOptions) {
     isSending = false
     if (answer && 'isStored' in answer) {
       if (waiting.length === 0) unsent.forget()
-      else void send()
+      else {
+        unsent.goOn()
+        void send()
+      }
       return
     }
     waiting.unshift(update)

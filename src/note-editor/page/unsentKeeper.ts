@@ -51,6 +51,11 @@ export function createUnsentKeeper(needs: UnsentKeeperNeeds, wasKept: boolean) {
       hasNews = true
       plan()
     },
+    /** Some of it has arrived: only what was typed since has to wait. */
+    goOn() {
+      stop()
+      plan()
+    },
     forget() {
       stop()
       if (isKept) needs.forget()
