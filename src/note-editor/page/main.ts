@@ -151,13 +151,20 @@ function startSharing() {
     },
     onEditsRefused: () => post('edits-refused'),
   })
-  const tellPresence = () =>
+  let present = ''
+  function tellPresence() {
+    const userIds = note.userIds()
+    present = userIds.join()
     post('tandeo-collaboration-presence', {
       noteId: config.noteId,
       authSessionVersion: collaboration.session?.authSessionVersion ?? config.authSessionVersion,
-      userIds: note.userIds(),
+      userIds,
     })
-  note.awareness.on('change', tellPresence)
+  }
+  note.awareness.on('change', () => {
+    // Each letter moves a cursor, which brings nobody and takes nobody away.
+    if (note.userIds().join() !== present) tellPresence()
+  })
   collaboration.onSessionChange = session => note.setCredentials(session)
   window.addEventListener('pagehide', () => note.leave())
   shared = note
