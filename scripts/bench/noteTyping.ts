@@ -3,7 +3,6 @@ import {buildSync} from 'esbuild'
 import type {Frame, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
-import {median} from './median'
 
 const PARAGRAPHS = 1000
 const KEYS = 100
@@ -42,8 +41,8 @@ function fill({service}: World) {
   ask('POST', `/note-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`, undefined, guest)
 }
 
-/** From the key to the frame that shows its letter: 95 of 100 are quicker. */
-async function typingTime(page: Page, frame: Frame): Promise<number> {
+/** From each key to the frame that shows its letter. */
+async function typingTimes(page: Page, frame: Frame): Promise<number[]> {
   const client = await page
     .context()
     .newCDPSession(frame)
@@ -71,8 +70,12 @@ async function typingTime(page: Page, frame: Frame): Promise<number> {
   }
   const times = await frame.evaluate(() => (globalThis as unknown as {times: number[]}).times)
   await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)]!
+  return times
 }
+
+/** 95 of 100 are quicker. */
+const slowest = (times: number[]) =>
+  times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)]!
 
 async function inBareEditor(page: Page, isShared: boolean) {
   const {outputFiles} = buildSync({
@@ -94,7 +97,7 @@ async function inBareEditor(page: Page, isShared: boolean) {
       ),
     [content, isShared] as const,
   )
-  return typingTime(page, page.mainFrame())
+  return typingTimes(page, page.mainFrame())
 }
 
 async function inNote(page: Page, world: World, noteId: string) {
@@ -102,7 +105,7 @@ async function inNote(page: Page, world: World, noteId: string) {
   const editor = page.frameLocator('iframe').locator('.ProseMirror[contenteditable="true"]')
   await editor.locator('p').first().waitFor()
   await world.settled()
-  return typingTime(page, page.frames()[1]!)
+  return typingTimes(page, page.frames()[1]!)
 }
 
 export async function benchNoteTyping() {
@@ -113,14 +116,14 @@ export async function benchNoteTyping() {
     await signIn(page)
     for (const [name, noteId] of Object.entries(noteIds)) {
       const ours: number[] = []
-      const ratios: number[] = []
+      const bare: number[] = []
       for (let round = 0; round < ROUNDS; round += 1) {
-        const time = await inNote(page, world, noteId)
-        ours.push(time)
-        ratios.push(time / (await inBareEditor(page, name === 'shared')))
+        ours.push(...(await inNote(page, world, noteId)))
+        bare.push(...(await inBareEditor(page, name === 'shared')))
       }
+      const time = slowest(ours)
       console.log(
-        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${median(ours).toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${SLOWED} times; ${median(ratios).toFixed(2)} times the barest editor (goal ${GOAL})`,
+        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${time.toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${SLOWED} times; ${(time / slowest(bare)).toFixed(2)} times the barest editor (goal ${GOAL})`,
       )
     }
   } finally {
