@@ -106,7 +106,7 @@ test('who comes too late is told so and finds the time gone', async () => {
   await quick.getByText('Запись подтверждена').waitFor()
   await press('Подтвердить запись', slow)
   await slow.getByText(/^Пока вы выбирали, это время заняли/).waitFor()
-  equal(await slow.getByRole('button', {name: time, exact: true}).count(), 0)
+  await slow.getByRole('button', {name: time, exact: true}).waitFor({state: 'detached'})
   equal(await slow.getByLabel('Имя').inputValue(), 'Пётр')
   equal(bookings().length, 2)
 })

@@ -1,4 +1,4 @@
-import {deepEqual, equal} from 'node:assert/strict'
+import {deepEqual} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
@@ -108,7 +108,9 @@ test('who may only read can’t write any more, and who was removed is out', asy
   const {userId} = collaborators.find(({email}) => email === olga.email)!
   request('PATCH', `${access}/collaborators/${userId}`, {role: 'viewer'})
   await friend.getByText('Только просмотр').waitFor()
-  equal(await text(friend).getAttribute('contenteditable'), 'false')
+  await text(friend)
+    .and(friend.frameLocator('iframe').locator('[contenteditable="false"]'))
+    .waitFor()
   request('DELETE', `${access}/collaborators/${userId}`)
   await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
 })
