@@ -122,6 +122,8 @@ test('a Telegram bot is connected and lets go of again', async () => {
   const chat = await outside('Открыть чат в Telegram')
   await chat.getByRole('button', {name: 'Начать'}).click()
   await says('Telegram-бот подключён.')
+  // In front of the app it would slow it down.
+  await chat.close()
   await press('Отключить')
   await answer('Отключить')
   await says('Открыть чат в Telegram')
