@@ -60,6 +60,7 @@ export function changeRole(tools: Tools, workspaceId: string, memberId: string, 
 }
 
 export const members: Family = {
+  // Both serve shared notes as well, whose id then stands as `workspaceId`.
   schema: `
     CREATE TABLE IF NOT EXISTS workspace_invites (
       id TEXT PRIMARY KEY, workspaceId TEXT NOT NULL, digest TEXT NOT NULL UNIQUE,

@@ -3,13 +3,11 @@ import {StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
-import {ListHeader} from '@/ui/listTools/ListHeader'
-import {TopActionButton} from '@/ui/listTools/TopActionButton'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
-import {notesScreenCopy} from './copy'
 import {countActiveNoteFilters, type NoteDayGroup} from './feed'
 import {NoteGroupsList} from './NoteGroupsList'
 import {NotesEmptyState} from './NotesEmptyState'
+import {NotesHeader} from './NotesHeader'
 import {NotesSheets} from './NotesSheets'
 import {NotesTabs} from './NotesTabs'
 import {type NotesScreenModel, useNotesScreen} from './useNotesScreen'
@@ -31,7 +29,7 @@ export function NotesScreen() {
 
 /** Hands on only what each part shows, so that opening a sheet leaves the list alone. */
 function NotesFeed({model}: {model: NotesScreenModel}) {
-  const {state, feed, selectTab, openAiSearch} = model
+  const {state, feed, selectTab} = model
   const {isLoading} = feed
   const pullRefresh = usePullRefresh(feed.refreshAll)
   return (
@@ -44,43 +42,21 @@ function NotesFeed({model}: {model: NotesScreenModel}) {
       onMoveNoteToWorkspace={model.moveNote}
       header={
         <View style={styles.top}>
-          <ListHeader
-            title={notesScreenCopy.title}
+          <NotesHeader
             search={{
-              testID: 'notes',
-              texts: {
-                search: notesScreenCopy.searchPlaceholder,
-                placeholder: notesScreenCopy.searchPlaceholder,
-                openAiSearch: notesScreenCopy.openAiSearch,
-                clear: notesScreenCopy.clearSearch,
-              },
               isOpen: state.panel === 'search',
               text: state.searchText,
               onChangeText: model.typeSearch,
               onClose: model.closeSearch,
               onClear: model.clearSearch,
-              onOpenAiSearch: () => openAiSearch(),
+              onOpenAiSearch: model.openAiSearch,
             }}
-          >
-            <TopActionButton
-              accessibilityLabel={notesScreenCopy.openSearch}
-              icon="search-outline"
-              showDot={state.searchText.trim() !== ''}
-              onPress={model.openSearch}
-            />
-            <TopActionButton
-              accessibilityLabel={notesScreenCopy.filters}
-              icon="filter-outline"
-              showDot={countActiveNoteFilters(state.filters) > 0}
-              onPress={model.openFilters}
-            />
-            <TopActionButton
-              accessibilityLabel={notesScreenCopy.sorting}
-              icon="swap-vertical-outline"
-              showDot={state.sort !== 'recent'}
-              onPress={model.openSort}
-            />
-          </ListHeader>
+            hasFilters={countActiveNoteFilters(state.filters) > 0}
+            sort={state.sort}
+            onOpenSearch={model.openSearch}
+            onOpenFilters={model.openFilters}
+            onOpenSort={model.openSort}
+          />
           <NotesTabs counts={feed.counts} currentTab={state.tab} onSelectTab={selectTab} />
           {feed.error && <ErrorBanner text={feed.error} />}
         </View>

@@ -39,7 +39,7 @@ export function TasksScreen() {
  * measuring it again would take longer than the sheet.
  */
 function TaskList({model}: {model: TasksScreenModel}) {
-  const {state, list, edits, selectTab, openAiSearch} = model
+  const {state, list, edits, selectTab} = model
   const {shown, isLoading} = list
   const agents = useDataSelector(data => data.aiAgents)
   const pullRefresh = usePullRefresh(list.refreshTasks)
@@ -65,7 +65,7 @@ function TaskList({model}: {model: TasksScreenModel}) {
               onChangeText: model.typeSearch,
               onClose: model.closeSearch,
               onClear: model.clearSearch,
-              onOpenAiSearch: () => openAiSearch(),
+              onOpenAiSearch: model.openAiSearch,
             }}
             hasFilters={countFilters(state.filters) > 0}
             sort={state.sort}

@@ -140,7 +140,11 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       // A change alone is no event to show.
       ...(stored && {todayOverview: restoreEventToOverview(todayOverview, event, today())}),
     }))
-    outbox.enqueueChange('event', 'update', id, {payload, serverUpdatedAt})
+    outbox.enqueueChange('event', 'update', id, {
+      payload,
+      serverUpdatedAt,
+      recordName: event.title,
+    })
     return event
   }
 

@@ -89,6 +89,7 @@ export function createNoteOperations(
         payload: change as Record<string, unknown>,
         // Without the note nobody knows yet what the change is based on: the flush finds out.
         ...(cached && {serverUpdatedAt: base}),
+        recordName: note.title,
       })
       return note
     },

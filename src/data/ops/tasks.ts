@@ -307,6 +307,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     outbox.enqueueChange('task', 'update', id, {
       payload: payload as Record<string, unknown>,
       serverUpdatedAt,
+      recordName: task.title,
     })
     return task
   }

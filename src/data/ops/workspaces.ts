@@ -153,6 +153,7 @@ export function createWorkspaceOperations(
       if (isKnown) {
         outbox.enqueueChange('workspace', 'update', id, {
           payload: payload as Record<string, unknown>,
+          recordName: workspace.name,
           ...(payload.phases && {phasesBefore: stored?.phases}),
         })
       }

@@ -2,7 +2,6 @@ import {dataCopy} from '../copy'
 import {isRecord} from '@/auth/api/errors'
 import {canonicalizeNoteCollection} from '../model/lists'
 import {mapOverviewTasks, findTaskInOverview} from '../model/overview'
-import {findIn, getRecordName} from '../model/records'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
@@ -21,7 +20,7 @@ export interface Outbox {
     localId: string,
     change?: Pick<
       OutboxItem,
-      'payload' | 'serverUpdatedAt' | 'agentIdAfterCreate' | 'phasesBefore'
+      'payload' | 'serverUpdatedAt' | 'agentIdAfterCreate' | 'recordName' | 'phasesBefore'
     >,
   ) => void
   createOutboxId: (kind: OutboxKind, operation: OutboxOperation, localId: string) => string
@@ -227,9 +226,6 @@ export function createOutbox(core: StoreCore): Outbox {
     },
     enqueueChange(kind, operation, localId, fields = {}) {
       const now = core.nowIso()
-      const record =
-        operation === 'update' && !isSeriesKind(kind) && findIn(core.get(), kind, localId)
-      const recordName = record && getRecordName(record)
       outbox.enqueueOutboxItem({
         id: outbox.createOutboxId(kind, operation, localId),
         kind,
@@ -240,7 +236,7 @@ export function createOutbox(core: StoreCore): Outbox {
         updatedAt: now,
         ...('serverUpdatedAt' in fields && {serverUpdatedAt: fields.serverUpdatedAt}),
         ...(fields.agentIdAfterCreate && {agentIdAfterCreate: fields.agentIdAfterCreate}),
-        ...(recordName && {recordName}),
+        ...(fields.recordName && {recordName: fields.recordName}),
         ...(fields.phasesBefore && {phasesBefore: fields.phasesBefore}),
         attempts: 0,
       })

@@ -134,7 +134,7 @@ function PresentPanel({
           testID={`${testID}-smart-search-trigger`}
           accessibilityLabel={texts.openAiSearch}
           hitSlop={4}
-          onPress={onOpenAiSearch}
+          onPress={() => onOpenAiSearch()}
           style={({pressed}) => [styles.aiButton, pressed && styles.pressed]}
         >
           <AIIcon size={32} />
