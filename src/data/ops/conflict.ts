@@ -8,6 +8,7 @@ import type {StoreCore} from '../store/core'
 import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
 import type {Outbox} from '../outbox/queue'
 import type {OutboxSender} from '../outbox/send'
+import type {ConfirmChange} from '../outbox/confirm'
 import type {OutboxFlush} from '../outbox/flush'
 import type {NoteOperations} from './notes'
 
@@ -30,12 +31,13 @@ interface ConflictNeeds {
   outbox: Outbox
   sender: OutboxSender
   flush: OutboxFlush
+  confirmChange: ConfirmChange
   notes: NoteOperations
 }
 
 export function createConflictResolution(
   core: StoreCore,
-  {outbox, sender, flush, notes}: ConflictNeeds,
+  {outbox, sender, flush, confirmChange, notes}: ConflictNeeds,
 ): ConflictResolution {
   const isOpenFor = ({kind, entityId}: Pick<SyncConflict, 'kind' | 'entityId'>) => {
     const {conflict} = core.get()
@@ -164,7 +166,7 @@ export function createConflictResolution(
             item.id === sent[0]!.id ? [retry] : sent.some(({id}) => id === item.id) ? [] : [item],
           ),
         }))
-        flush.confirmRecord(retry, reply)
+        confirmChange(retry, reply)
       } catch (error) {
         if (!isCurrent()) return
         if (isConflictError(error)) void load(kind, entityId)

@@ -55,6 +55,8 @@ export interface OutboxSender {
   /** Makes one queued change's request. Its result is the service's reply, or a series' result. */
   sendOutboxItem: (item: OutboxItem) => Promise<unknown>
   readNote: (id: string) => Promise<Note>
+  /** As the service has it now; null where the user can't see it. */
+  readRecord: (kind: RecordKind, id: string) => Promise<unknown>
   /** Asks for the record itself: a 404 to a write may come from something that knows no such writes. */
   isMissing: (kind: RecordKind, id: string) => Promise<boolean>
 }
@@ -156,6 +158,15 @@ export function createOutboxSender(
     })
   const readNote = async (id: string) =>
     (await core.request(`/notes/${encodeURIComponent(id)}`)) as Note
+
+  async function readRecord(kind: RecordKind, id: string) {
+    try {
+      return await core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
+    } catch (error) {
+      if (isNotFoundError(error) || isForbidden(error)) return null
+      throw error
+    }
+  }
 
   async function isMissing(kind: RecordKind, id: string) {
     try {
@@ -278,6 +289,7 @@ export function createOutboxSender(
 
   return {
     readNote,
+    readRecord,
     isMissing,
     async sendOutboxItem(item) {
       const path = `${PATHS[item.kind]}/${encodeURIComponent(item.localId)}`

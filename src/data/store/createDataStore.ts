@@ -14,11 +14,13 @@ import {createTaskOperations} from '../ops/tasks'
 import {createUndoDeletes} from '../ops/undo'
 import {createWorkspaceOperations} from '../ops/workspaces'
 import {createWriteResults} from '../outbox/apply'
+import {createConfirmChange} from '../outbox/confirm'
 import {createOutboxFlush} from '../outbox/flush'
 import {createOutbox} from '../outbox/queue'
+import type {ShowRecord} from '../outbox/refusals'
 import {createOutboxSender} from '../outbox/send'
 import {createRefresh} from '../sync/refresh'
-import {createSnapshots, type Snapshots} from '../sync/snapshots'
+import {createSnapshots} from '../sync/snapshots'
 import {createRealtime} from '../sync/socket'
 import {createCore, type StoreCore, type StoreDependencies} from './core'
 
@@ -137,7 +139,8 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
 /** Each is made after those that it needs, so that no two can need each other unseen. */
 function createModules(core: StoreCore) {
   // These few run backwards: a module that is made later does them once the store has started.
-  const showRecord: Snapshots['applySyncEvent'] = change => snapshots.applySyncEvent(change)
+  const showRecord: ShowRecord = (entityType, entityId, payload) =>
+    snapshots.applySyncEvent({entityType, entityId, tombstone: payload === null, payload})
   const isHoldingBack = () => snapshots.isHoldingBack()
   const refreshAll = () => refresh.refreshAll()
   const refreshTask = (taskId: string) => refresh.refreshTask(taskId)
@@ -151,13 +154,21 @@ function createModules(core: StoreCore) {
   const runs = createTaskRuns(core, {refreshTask})
   const sender = createOutboxSender(core, {runs, assignCreatedTask, beginReading})
   const results = createWriteResults(core, {outbox, refreshRecurringOccurrences})
-  const flush = createOutboxFlush(core, {outbox, sender, results, cache, refreshAll, showRecord})
+  const confirmChange = createConfirmChange(core, {outbox, results})
+  const flush = createOutboxFlush(core, {
+    outbox,
+    sender,
+    confirmChange,
+    cache,
+    refreshAll,
+    showRecord,
+  })
   const agents = createAgentOperations(core, {flush, runs})
 
   const undo = createUndoDeletes(core)
   const deletes = createDeletes(core, {outbox, flush, undo})
   const notes = createNoteOperations(core, {outbox, deletes})
-  const conflict = createConflictResolution(core, {outbox, sender, flush, notes})
+  const conflict = createConflictResolution(core, {outbox, sender, flush, confirmChange, notes})
 
   const snapshots = createSnapshots(core, {sender, runs, conflict, refreshAll})
   const refresh = createRefresh(core, {flush, snapshots})

@@ -1,0 +1,122 @@
+import {WordedError} from '@/auth/api/errors'
+import {dataCopy} from '../copy'
+import {getEntityServerUpdatedAt} from '../model/syncState'
+import {
+  addDiscardedSeriesCreateResponseTombstone,
+  shouldDiscardSeriesCreateResponse,
+} from '../recurrence/tombstones'
+import type {StoreCore} from '../store/core'
+import type {OutboxItem, RecordKind} from '../types'
+import type {WriteResults} from './apply'
+import {
+  getOutboxStatus,
+  isCreatedByKey,
+  isSameLocalValue,
+  isSameRecord,
+  isSeriesKind,
+  type Outbox,
+} from './queue'
+import {
+  type EventSeriesSyncResult,
+  getCreatedSeriesResponseIdentity,
+  hasValidRemoteEntityId,
+  type TaskSeriesSyncResult,
+} from './send'
+
+/** Takes over the service's answer to a queued change, and ends the change. */
+export type ConfirmChange = (item: OutboxItem, reply: unknown) => void
+
+interface ConfirmNeeds {
+  outbox: Outbox
+  results: WriteResults
+}
+
+export function createConfirmChange(
+  core: StoreCore,
+  {outbox, results}: ConfirmNeeds,
+): ConfirmChange {
+  /** A note travels whole, so what was changed after the sent change may have gone along with it. */
+  function dropCarried(noteId: string, reply: unknown) {
+    const stored = reply as Record<string, unknown>
+    for (const {id, kind, localId, operation, payload, conflict} of core.get().outbox) {
+      if (kind !== 'note' || localId !== noteId || operation !== 'update' || conflict) continue
+      const isThere = Object.entries(payload ?? {}).every(([field, value]) =>
+        isSameLocalValue(value ?? null, stored[field] ?? null),
+      )
+      if (isThere) outbox.removeOutboxItem(id)
+    }
+  }
+
+  function confirmRecord(item: OutboxItem, reply: unknown) {
+    const kind = item.kind as RecordKind
+    const replyId = hasValidRemoteEntityId(reply) ? reply.id : null
+    if (item.operation === 'create') {
+      if (!replyId || (replyId !== item.localId && !isCreatedByKey(item))) {
+        const {createNotConfirmed, uuidNotConfirmed} = dataCopy.errors
+        throw new WordedError(kind === 'workspace' ? createNotConfirmed : uuidNotConfirmed)
+      }
+      results.applyCreateResult(item, reply)
+    } else if (item.operation === 'update') {
+      // For a project an answer without the record is a yes, too.
+      if (replyId !== item.localId && kind !== 'workspace') {
+        throw new WordedError(dataCopy.errors.wrongObject)
+      }
+      if (replyId) results.applyUpdateResult(item, reply)
+    }
+    const id = (item.operation === 'create' && replyId) || item.localId
+    if (item.operation === 'delete') core.confirmed.confirmDelete(kind, id)
+    else {
+      const version = getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
+      core.confirmed.confirmWrite(kind, id, version)
+      outbox.rebaseQueuedUpdates({...item, localId: id}, version)
+    }
+    outbox.removeOutboxItem(item.id)
+    if (kind === 'note' && item.operation !== 'delete') dropCarried(id, reply)
+    const last = core
+      .get()
+      .outbox.findLast(
+        other => other.operation !== 'delete' && isSameRecord(other, {kind, localId: id}),
+      )
+    outbox.setEntitySyncState(kind, id, last ? getOutboxStatus(last) : 'synced', last?.error)
+  }
+
+  function confirmSeries(item: OutboxItem, result: TaskSeriesSyncResult | EventSeriesSyncResult) {
+    if (item.operation === 'create') {
+      const {localSeriesTombstones} = core.get()
+      const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
+      const isQueued = core.get().outbox.some(({id}) => id === item.id)
+      if (shouldDiscardSeriesCreateResponse(localSeriesTombstones, kind, item.localId, isQueued)) {
+        core.setTombstones(
+          addDiscardedSeriesCreateResponseTombstone(
+            localSeriesTombstones,
+            kind,
+            item.localId,
+            remoteSeriesId,
+            entityIds,
+          ),
+        )
+        deleteDiscardedSeries(item, remoteSeriesId)
+        return
+      }
+      if (!remoteSeriesId) throw new WordedError(dataCopy.errors.createNotConfirmed)
+      results.applyCreateResult(item, result)
+    }
+    outbox.removeOutboxItem(item.id)
+  }
+
+  /** The series was deleted here while the service was creating it: it has to go there too. */
+  function deleteDiscardedSeries(item: OutboxItem, remoteSeriesId: string | null) {
+    core.update(({outbox}) => ({
+      outbox: outbox.filter(other => !(isSameRecord(other, item) && isSeriesKind(other.kind))),
+    }))
+    if (!remoteSeriesId) return
+    core.ids.add(item.localId, remoteSeriesId)
+    outbox.enqueueChange(item.kind, 'delete', remoteSeriesId)
+  }
+
+  return (item, reply) => {
+    if (isSeriesKind(item.kind)) {
+      confirmSeries(item, reply as TaskSeriesSyncResult | EventSeriesSyncResult)
+    } else confirmRecord(item, reply)
+  }
+}
