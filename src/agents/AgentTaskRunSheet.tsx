@@ -8,6 +8,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AgentAssigneeAvatar} from './AgentAvatar'
+import {UnsentAnswer} from './answers/UnsentAnswer'
 import {taskRunCopy} from './copy'
 import {
   CancelledPanel,
@@ -82,6 +83,7 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
           {taskRunCopy.agentWorking(agent?.name ?? task.assigneeAgent?.name ?? '')}
         </ShortText>
       </View>
+      <UnsentAnswer text={model.unsentText} />
       {isWaiting ? <RunStrip run={run} /> : <RunTimeline run={run} />}
       {isRequestMissing && (
         <MissingRequestPanel

@@ -8,6 +8,7 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {UnsentAnswer} from './answers/UnsentAnswer'
 import {getTaskHelpPhase, isTaskHelpPending, isTaskHelpRunActive} from './taskHelp/model'
 import {type TaskHelpModel, useTaskHelp} from './taskHelp/useTaskHelp'
 import {HelpFooter} from './taskHelp/views/HelpFooter'
@@ -95,6 +96,7 @@ function HelpContent({task, model}: HelpContentProps) {
     >
       <ContextCard task={task} />
       <HelpRail status={status} />
+      <UnsentAnswer text={model.unsentText} />
       {!settings.hasNotificationChannel && isTaskHelpRunActive(status) && (
         <Text testID="task-help-notifications-off" style={styles.hint}>
           {notificationsOff}

@@ -120,6 +120,26 @@ test('an unsent answer is there again when the sheet is, a sent one is not', asy
   expect((await second.openAgain()).draft.freeResponse).toBe('')
 })
 
+test('what was typed is still there to read when another device answers first', async () => {
+  const {sheet, answer, calls, show, hydrateTaskRun} = await openSheet()
+  await act(() => sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
+  const answered = makeRun({status: 'WORKING', inputRequest: null, sequence: 2})
+  await show({run: answered})
+  expect(sheet().unsentText).toBe('Да')
+
+  await show({run: makeRun({inputRequest: asking('second'), sequence: 3})})
+  expect(sheet()).toMatchObject({unsentText: 'Да', draft: {freeResponse: ''}})
+  await answer()
+  await show({run: answered})
+  expect(sheet().unsentText).toBe('')
+
+  hydrateTaskRun.mockResolvedValue(answered)
+  await act(async () => calls[0]!.reject(new ApiError(409, 'Late', {message: 'Late'})))
+  expect(sheet().unsentText).toBe('Да')
+  await show({run: makeRun({id: 'another run', inputRequest: null})})
+  expect(sheet().unsentText).toBe('')
+})
+
 test('two quick taps start one run', async () => {
   const {sheet, calls, onClose} = await openSheet(makeRun({status: 'FAILED'}))
   await act(() => {

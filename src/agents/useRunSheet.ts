@@ -46,7 +46,7 @@ export function useRunSheet({
 }: AgentTaskRunSheetProps) {
   const {request, isRequestMissing, status, isOver} = readRun(run)
   const requestId = run.inputRequest?.id ?? null
-  const answer = useAnswerDraft(requestId)
+  const answer = useAnswerDraft(run.id, requestId)
   const payload = request && serializeTaskRunInput(request, answer.draft)
   const canSend = payload !== null && hasTaskRunInput(payload) && !answer.isListening
 
@@ -105,11 +105,11 @@ export function useRunSheet({
   function send() {
     if (!payload || !canSend) return
     const {inputRequestId} = payload
+    const bringBack = answer.release()
     void attempt(
       async () => {
         change({error: null})
         const reply = await onSubmitInput(payload)
-        answer.forget(inputRequestId)
         const nextId = reply?.inputRequest?.id ?? inputRequestId
         const asksAgain = nextId !== inputRequestId && isWaiting(reply!)
         return () => {
@@ -123,6 +123,7 @@ export function useRunSheet({
         // The answer may have arrived all the same, or somebody else's.
         void refresh().then(now => {
           const isGone = now !== null && now.inputRequest?.id !== inputRequestId
+          if (!isGone || isRefusal(error)) bringBack()
           // With the question goes the place that says why this answer wasn't taken.
           if (isOpen && isGone && isRefusal(error)) tell()
         })
@@ -164,6 +165,7 @@ export function useRunSheet({
 
   return {
     draft: answer.draft,
+    unsentText: answer.unsentText,
     editDraft: (next: Parameters<typeof answer.change>[0]) => {
       change({error: null})
       answer.change(next)

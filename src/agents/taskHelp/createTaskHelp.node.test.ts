@@ -91,7 +91,7 @@ test('help asks, gets its answer, proposes subtasks, and those that were chosen 
   expect(phone.status()).toBe('WAITING_FOR_INPUT')
   expect(phone.task(taskId).helpRun).toMatchObject({status: 'clarification'})
 
-  expect(await phone.send('By train')).toBe(true)
+  expect(await phone.send('By train')).toBe('taken')
   expect(phone.status()).toBe('PLANNING')
   await world.pass(9)
   const {run, selection} = phone.see()
@@ -129,7 +129,7 @@ test('two devices answer the same question: one answer counts, and both go on', 
   // The second one hasn't heard of the first answer yet.
   world.control.withholdEvents({event: 'TASK_HELP_RUN_UPDATED', times: 2})
   const answers = [phone.send('By train'), tablet.send('By car')]
-  expect(await Promise.all(answers)).toEqual([true, true])
+  expect(await Promise.all(answers)).toEqual(['taken', 'outdated'])
   await world.pass(9)
   for (const device of [phone, tablet]) {
     expect(device.see()).toMatchObject({run: {status: 'READY'}, inputError: null})
@@ -147,19 +147,19 @@ test('an answer whose reply got lost isn’t asked for again', async () => {
 })
 
 test.each([
-  ['the service is out of order', {status: 500}, temporaryError, false],
-  ['the question has changed', {status: 409}, staleAnswer, true],
+  ['the service is out of order', {status: 500}, temporaryError, 'refused'],
+  ['the question has changed', {status: 409}, staleAnswer, 'outdated'],
   [
     'the service has its reasons',
     {status: 400, body: {message: 'The answer is too long'}},
     'The answer is too long',
-    false,
+    'refused',
   ],
-])('an answer is refused: %s', async (_situation, reply, inputError, hasServed) => {
+])('an answer is refused: %s', async (_situation, reply, inputError, fate) => {
   const {world, phone} = await start()
   await world.pass(3)
   world.control.intercept({path: '/task-help-runs/*/input', ...reply})
-  expect(await phone.send('By train')).toBe(hasServed)
+  expect(await phone.send('By train')).toBe(fate)
   expect(phone.see()).toMatchObject({run: {status: 'WAITING_FOR_INPUT'}, inputError})
 })
 

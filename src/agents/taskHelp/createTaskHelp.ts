@@ -15,6 +15,9 @@ import {toggleTaskHelpSubtaskSelection} from './selection'
 import {createStart} from './startOrResume'
 import {createTimeout, type TaskHelpTools} from './tools'
 
+/** "outdated": something else is asked by now. */
+type AnswerFate = 'taken' | 'outdated' | 'refused'
+
 /**
  * The help with one task after another, as one sheet shows it. The service does the work; this follows its
  * run, answers it and turns its proposals into subtasks. What comes back late changes only what it is
@@ -29,35 +32,34 @@ export function createTaskHelp(
   const {startOrResume, giveUp} = createStart(getTools, {followed, index, withTimeout})
   const {get, show, showRun, refetchRun} = followed
 
-  /** Resolves with whether the answer has served: it was taken, or is no longer asked for. */
-  async function submitAnswer(payload: TaskRunInputPayload): Promise<boolean> {
+  async function submitAnswer(payload: TaskRunInputPayload): Promise<AnswerFate> {
     const {followedRunId, isSending} = get()
-    if (followedRunId === null || isSending) return false
+    if (followedRunId === null || isSending) return 'refused'
     const isSameRun = followed.remember()
     const isCurrent = () => isSameRun() && get().run.inputRequest?.id === payload.inputRequestId
     show({isSending: true, inputError: null})
     try {
       const request = submitTaskHelpInput(getTools().apiFetch, followedRunId, payload)
       const reply = await withTimeout(request)
-      if (!isCurrent()) return true
+      if (!isCurrent()) return 'taken'
       const {run} = get()
       if (run.status === 'WAITING_FOR_INPUT') showRun({...run, status: 'RESOLVING_INPUT'})
       followed.applyCommandResult(reply)
       await refetchRun()
-      return true
+      return 'taken'
     } catch (error) {
       const isStale = isTaskHelpRevisionConflict(error)
-      if (!isCurrent()) return isStale
-      const {temporaryError, staleAnswer, prepareFailed} = miscCopy.helpTask
-      if (isStale) show({inputError: staleAnswer})
-      else if (isTransientTaskHelpError(error)) show({inputError: temporaryError})
-      else {
-        show({inputError: failureText(error, prepareFailed)})
-        return false
+      const isTransient = isTransientTaskHelpError(error)
+      if (isCurrent()) {
+        const {temporaryError, staleAnswer, prepareFailed} = miscCopy.helpTask
+        if (isStale) show({inputError: staleAnswer})
+        else if (isTransient) show({inputError: temporaryError})
+        else show({inputError: failureText(error, prepareFailed)})
+        if (isStale || isTransient) await refetchRun()
       }
-      // Perhaps only the reply got lost, and the run has moved on.
-      await refetchRun()
-      return isStale
+      if (isStale) return 'outdated'
+      // Only the reply got lost, and the run has moved on.
+      return isTransient && isSameRun() && !isCurrent() ? 'taken' : 'refused'
     } finally {
       if (isSameRun()) show({isSending: false})
     }

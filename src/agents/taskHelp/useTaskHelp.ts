@@ -85,9 +85,9 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   useKeepAwake('tandeo-task-help', visible && isTaskHelpPending(run.status))
 
   const {inputRequest, revision} = run
-  const {draft, change, forget, isListening, setListening} = useAnswerDraft(
-    inputRequest?.id ?? null,
-  )
+  const isKnown = inputRequest !== null || revision !== null
+  const answer = useAnswerDraft(isKnown ? view.followedRunId : null, inputRequest?.id ?? null)
+  const {draft, change, isListening} = answer
   // The service takes an answer only to the state that the user has seen.
   const payload =
     inputRequest && revision !== null
@@ -100,16 +100,19 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     view,
     settings,
     draft,
+    unsentText: answer.unsentText,
     editDraft: (next: Parameters<typeof change>[0]) => {
       help.clearInputError()
       change(next)
     },
-    setListening,
+    setListening: answer.setListening,
     canSend,
     async send() {
-      if (!payload || !canSend || !(await help.submitAnswer(payload))) return
-      change(() => EMPTY_TASK_RUN_INPUT_DRAFT)
-      forget(payload.inputRequestId)
+      if (!payload || !canSend || view.isSending) return
+      const bringBack = answer.release()
+      const fate = await help.submitAnswer(payload)
+      if (fate === 'taken') change(() => EMPTY_TASK_RUN_INPUT_DRAFT)
+      else bringBack(fate === 'outdated')
     },
   }
 }
