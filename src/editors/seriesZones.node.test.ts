@@ -7,7 +7,8 @@ import {buildRecurringRule} from './pickers/repeatRules'
 import {toEventChange} from './event/eventChange'
 import {buildEventPayload} from './event/eventPayload'
 import {type EventFormAction, eventFormReducer, fillEventForm} from './event/form'
-import {buildTaskPayload, fillTaskForm, type TaskFormAction, taskFormReducer} from './task/form'
+import {fillTaskForm, type TaskFormAction, taskFormReducer} from './task/form'
+import {buildTaskPayload} from './task/taskPayload'
 import {toTaskChange} from './task/taskChange'
 
 /** Whole series that are changed on a device in another zone than theirs. */

@@ -7,16 +7,15 @@ import {
 } from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {
-  buildTaskPayload,
   fillTaskForm,
   findSeriesLimit,
   getTaskFormKey,
-  isChanged,
   type TaskFormAction,
   taskFormReducer,
   type TaskFormSource,
 } from './form'
 import {toTaskChange} from './taskChange'
+import {buildTaskPayload, isChanged} from './taskPayload'
 
 const now = new Date(2026, 2, 11, 9, 30)
 const at = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)

@@ -3,26 +3,21 @@ import {
   getSimpleTaskRecurrenceFromRecurring,
   getTaskIdentity,
   getTaskRecurringValue,
-  getTaskSeriesId,
   getTaskSimpleRecurrenceValue,
-  isTaskSeriesOccurrence,
   isValidRecurring,
 } from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import {
-  type AiAgent,
   type RecurringRule,
   type SimpleRecurrence,
   type Task,
   TaskPriority,
-  type UserSummary,
   type Workspace,
 } from '@/data/types'
 import {isSameValue} from '@/data/model/lists'
 import {safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {
   addStoredReminders,
-  areRemindersKnown,
   asDistances,
   chooseReminders,
   type FormReminders,
@@ -30,7 +25,6 @@ import {
   REMINDER_KINDS,
   withInstants,
 } from '../formReminders'
-import {listChangedFields} from '../keepChanged'
 import {
   chooseSimpleRange,
   chooseSimpleRecurrence,
@@ -40,7 +34,7 @@ import {
   type SimpleRangeChoice,
 } from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
-import type {Reminder, TaskEditorDraft, TaskEditorPayload} from '../types'
+import type {Reminder, TaskEditorDraft} from '../types'
 
 export type DateTarget = 'scheduled' | 'deadline'
 
@@ -124,7 +118,7 @@ const onDay = (date: Date, hasTime: boolean, day: Date) =>
   hasTime ? moveDateToLocalCalendarDay(date, day) : day
 
 /** Brings dates, repeat and reminders in line after any of them has changed. */
-function settle(form: TaskForm, now: Date): TaskForm {
+export function settle(form: TaskForm, now: Date): TaskForm {
   const {simpleRecurrence, recurring} = form
   if (!simpleRecurrence && !recurring) return form
   const dates = normalizeTaskRecurrenceStartDates(form, now)
@@ -234,6 +228,12 @@ export const taskFormReducer = (
 
 const startOf = ({scheduledAt, deadline}: StartDates) => scheduledAt ?? deadline
 
+/** What reminders before the task count back from. */
+export const startTime = (form: TaskForm) => ({
+  date: startOf(form),
+  dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
+})
+
 /**
  * Reminders before a task move with it. On a day without a time there is nothing to count back from, so they
  * keep their own time there.
@@ -319,8 +319,11 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
   }
 }
 
-const withStart = (rule: RecurringRule | null, {scheduledAt, deadline}: StartDates, now: Date) =>
-  rule && {...rule, dtstart: toLocalDateTimeSeconds(scheduledAt ?? deadline ?? now)}
+export const withStart = (
+  rule: RecurringRule | null,
+  {scheduledAt, deadline}: StartDates,
+  now: Date,
+) => rule && {...rule, dtstart: toLocalDateTimeSeconds(scheduledAt ?? deadline ?? now)}
 
 function changeDate(form: TaskForm, target: DateTarget, date: Date, hasTime: boolean): TaskForm {
   const changed =
@@ -363,67 +366,6 @@ function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskFor
   return next
 }
 
-// Leaving
-
-/** What the user can put in. The scope of a change is none by itself. */
-const contentOf = (form: TaskForm) => ({
-  title: form.title.trim(),
-  priority: form.priority,
-  scheduledAt: form.scheduledAt?.getTime(),
-  scheduledHasTime: form.scheduledHasTime,
-  deadline: form.deadline?.getTime(),
-  deadlineHasTime: form.deadlineHasTime,
-  durationMinutes: form.durationMinutes,
-  reminders: form.reminders,
-  simpleRecurrence: form.simpleRecurrence,
-  recurring: form.recurring,
-  workspaceId: form.workspaceId,
-  assigneeId: form.assigneeId,
-  assigneeAgentId: form.assigneeAgentId,
-})
-
-/**
- * Whether the user would lose something with the form. Choices for a task that has had no title yet
- * are nothing to keep, and what a new day moves in both is no change.
- */
-export const isChanged = (form: TaskForm, filled: TaskForm, now: Date): boolean =>
-  Boolean(form.title.trim() || filled.title.trim()) &&
-  !isSameValue(contentOf(settle(form, now)), contentOf(settle(filled, now)))
-
-/** Where the payload holds each part of the form. */
-const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEditorPayload)[]> = {
-  title: ['title'],
-  priority: ['priority'],
-  scheduledAt: ['scheduledAt', 'scheduledHasTime'],
-  scheduledHasTime: ['scheduledAt', 'scheduledHasTime'],
-  deadline: ['deadline', 'deadlineHasTime'],
-  deadlineHasTime: ['deadline', 'deadlineHasTime'],
-  durationMinutes: ['durationMinutes'],
-  reminders: ['reminders'],
-  simpleRecurrence: ['simpleRecurrence'],
-  recurring: ['recurring'],
-  workspaceId: ['workspaceId', 'workspace'],
-  assigneeId: ['assigneeId', 'assignee'],
-  assigneeAgentId: ['assigneeId', 'assignee', 'assigneeAgentId', 'assigneeAgent'],
-}
-
-/** What the user has changed since the form was filled. */
-const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
-  listChangedFields(contentOf(settle(filled, now)), contentOf(settle(form, now)), FIELDS)
-
-/**
- * A repeat is never shown from a past day on, and what is shown is saved: else nobody could bring an
- * overdue occurrence to today in its editor. A whole series keeps its start, what is done its day.
- */
-function listMovedDates(form: TaskForm, {scheduledAt, deadline, completedAt}: Task, now: Date) {
-  const repeat = form.simpleRecurrence ?? (form.isWholeSeries ? null : form.recurring)
-  const start = safeDate(scheduledAt) ?? safeDate(deadline)
-  if (!repeat || completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
-  const moved = FIELDS[safeDate(scheduledAt) ? 'scheduledAt' : 'deadline']
-  // Its last day may have had to go along.
-  return form.simpleRecurrence ? [...moved, ...FIELDS.simpleRecurrence] : moved
-}
-
 // What a series can't hold
 
 export type SeriesLimit = 'deadline' | 'priority'
@@ -464,66 +406,3 @@ const withoutLimit = (form: TaskForm, limit: SeriesLimit, filled: TaskForm | nul
         deadline: filled?.deadline ?? null,
         deadlineHasTime: filled?.deadlineHasTime ?? false,
       }
-
-// Saving
-
-interface TaskPayloadContext {
-  task: Task | TaskEditorDraft | null
-  parentTask?: Task | null
-  workspace: Workspace | null
-  assignee: UserSummary | null
-  assigneeAgent: AiAgent | null
-}
-
-export function buildTaskPayload(
-  given: TaskForm,
-  {task, parentTask, workspace, assignee, assigneeAgent}: TaskPayloadContext,
-  now: Date,
-  filled: TaskForm = given,
-): TaskEditorPayload {
-  const form = settle(given, now)
-  const saved = getSavedTask(task)
-  const {simpleRecurrence, assigneeAgentId} = form
-  const recurring = simpleRecurrence ? null : form.recurring
-  const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
-  const changes = saved && listChanges(given, filled, now)
-  const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
-  // The rule as it is stored has the first day of its series, this form's has the opened one.
-  const storedRule = isMoved ? null : getTaskRecurringValue(saved!)
-  return {
-    ...(saved && {
-      id: saved.id,
-      changes: [...new Set([...changes!, ...listMovedDates(form, saved, now)])],
-    }),
-    ...(parentTask?.id && {parentId: parentTask.id}),
-    ...(saved &&
-      isTaskSeriesOccurrence(saved) && {
-        seriesId: getTaskSeriesId(saved),
-        occurrenceAt: saved.occurrenceAt,
-        isVirtual: saved.isVirtual,
-      }),
-    title: form.title.trim(),
-    priority: form.priority,
-    scheduledAt: form.scheduledAt,
-    scheduledHasTime: form.scheduledHasTime,
-    deadline: form.deadline,
-    deadlineHasTime: form.deadlineHasTime,
-    durationMinutes: form.durationMinutes,
-    simpleRecurrence,
-    recurring: recurring && (storedRule ?? withStart(recurring, form, now)),
-    workspaceId: form.workspaceId,
-    workspace,
-    assigneeId,
-    assignee: assigneeId ? assignee : null,
-    ...(assigneeAgentId && {assigneeAgentId, assigneeAgent}),
-    ...(areRemindersKnown(form) && {
-      reminders: recurring ? form.reminders : withInstants(form.reminders, startTime(form), now),
-    }),
-    ...(!saved && {status: 'today'}),
-  }
-}
-
-const startTime = (form: TaskForm) => ({
-  date: startOf(form),
-  dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
-})

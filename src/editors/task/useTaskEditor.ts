@@ -13,8 +13,9 @@ import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorWork} from '../useEditorWork'
 import {useStoredReminders} from '../useStoredReminders'
-import {buildTaskPayload, getSavedTask, type SeriesLimit, type TaskForm} from './form'
+import {getSavedTask, type SeriesLimit, type TaskForm} from './form'
 import type {TaskEditorSheetProps} from './sheetProps'
+import {buildTaskPayload} from './taskPayload'
 import {useTaskForm} from './useTaskForm'
 
 export type TaskEditor = ReturnType<typeof useTaskEditor>

@@ -4,13 +4,13 @@ import {
   findSeriesLimit,
   getSavedTask,
   getTaskFormKey,
-  isChanged,
   type SeriesLimit,
   type TaskForm,
   type TaskFormAction,
   taskFormReducer,
   type TaskFormSource,
 } from './form'
+import {isChanged} from './taskPayload'
 
 const rules = {keyOf: getTaskFormKey, fill: fillTaskForm, reduce: taskFormReducer, isChanged}
 

@@ -1,0 +1,129 @@
+import {getListedAssigneeId} from '@/agents/taskAssignee'
+import {isSameValue} from '@/data/model/lists'
+import {
+  getTaskRecurringValue,
+  getTaskSeriesId,
+  isTaskSeriesOccurrence,
+} from '@/data/recurrence/rules'
+import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
+import {safeDate} from '@/i18n/dates'
+import {areRemindersKnown, withInstants} from '../formReminders'
+import {listChangedFields} from '../keepChanged'
+import {isBeforeLocalCalendarDay} from '../recurrenceUi'
+import type {TaskEditorDraft, TaskEditorPayload} from '../types'
+import {getSavedTask, settle, startTime, type TaskForm, withStart} from './form'
+
+/** What the user can put in. The scope of a change is none by itself. */
+const contentOf = (form: TaskForm) => ({
+  title: form.title.trim(),
+  priority: form.priority,
+  scheduledAt: form.scheduledAt?.getTime(),
+  scheduledHasTime: form.scheduledHasTime,
+  deadline: form.deadline?.getTime(),
+  deadlineHasTime: form.deadlineHasTime,
+  durationMinutes: form.durationMinutes,
+  reminders: form.reminders,
+  simpleRecurrence: form.simpleRecurrence,
+  recurring: form.recurring,
+  workspaceId: form.workspaceId,
+  assigneeId: form.assigneeId,
+  assigneeAgentId: form.assigneeAgentId,
+})
+
+/**
+ * Whether the user would lose something with the form. Choices for a task that has had no title yet
+ * are nothing to keep, and what a new day moves in both is no change.
+ */
+export const isChanged = (form: TaskForm, filled: TaskForm, now: Date): boolean =>
+  Boolean(form.title.trim() || filled.title.trim()) &&
+  !isSameValue(contentOf(settle(form, now)), contentOf(settle(filled, now)))
+
+/** Where the payload holds each part of the form. */
+const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEditorPayload)[]> = {
+  title: ['title'],
+  priority: ['priority'],
+  scheduledAt: ['scheduledAt', 'scheduledHasTime'],
+  scheduledHasTime: ['scheduledAt', 'scheduledHasTime'],
+  deadline: ['deadline', 'deadlineHasTime'],
+  deadlineHasTime: ['deadline', 'deadlineHasTime'],
+  durationMinutes: ['durationMinutes'],
+  reminders: ['reminders'],
+  simpleRecurrence: ['simpleRecurrence'],
+  recurring: ['recurring'],
+  workspaceId: ['workspaceId', 'workspace'],
+  assigneeId: ['assigneeId', 'assignee'],
+  assigneeAgentId: ['assigneeId', 'assignee', 'assigneeAgentId', 'assigneeAgent'],
+}
+
+/** What the user has changed since the form was filled. */
+const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
+  listChangedFields(contentOf(settle(filled, now)), contentOf(settle(form, now)), FIELDS)
+
+/**
+ * A repeat is never shown from a past day on, and what is shown is saved: else nobody could bring an
+ * overdue occurrence to today in its editor. A whole series keeps its start, what is done its day.
+ */
+function listMovedDates(form: TaskForm, {scheduledAt, deadline, completedAt}: Task, now: Date) {
+  const repeat = form.simpleRecurrence ?? (form.isWholeSeries ? null : form.recurring)
+  const start = safeDate(scheduledAt) ?? safeDate(deadline)
+  if (!repeat || completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
+  const moved = FIELDS[safeDate(scheduledAt) ? 'scheduledAt' : 'deadline']
+  // Its last day may have had to go along.
+  return form.simpleRecurrence ? [...moved, ...FIELDS.simpleRecurrence] : moved
+}
+
+interface TaskPayloadContext {
+  task: Task | TaskEditorDraft | null
+  parentTask?: Task | null
+  workspace: Workspace | null
+  assignee: UserSummary | null
+  assigneeAgent: AiAgent | null
+}
+
+export function buildTaskPayload(
+  given: TaskForm,
+  {task, parentTask, workspace, assignee, assigneeAgent}: TaskPayloadContext,
+  now: Date,
+  filled: TaskForm = given,
+): TaskEditorPayload {
+  const form = settle(given, now)
+  const saved = getSavedTask(task)
+  const {simpleRecurrence, assigneeAgentId} = form
+  const recurring = simpleRecurrence ? null : form.recurring
+  const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
+  const changes = saved && listChanges(given, filled, now)
+  const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
+  // The rule as it is stored has the first day of its series, this form's has the opened one.
+  const storedRule = isMoved ? null : getTaskRecurringValue(saved!)
+  return {
+    ...(saved && {
+      id: saved.id,
+      changes: [...new Set([...changes!, ...listMovedDates(form, saved, now)])],
+    }),
+    ...(parentTask?.id && {parentId: parentTask.id}),
+    ...(saved &&
+      isTaskSeriesOccurrence(saved) && {
+        seriesId: getTaskSeriesId(saved),
+        occurrenceAt: saved.occurrenceAt,
+        isVirtual: saved.isVirtual,
+      }),
+    title: form.title.trim(),
+    priority: form.priority,
+    scheduledAt: form.scheduledAt,
+    scheduledHasTime: form.scheduledHasTime,
+    deadline: form.deadline,
+    deadlineHasTime: form.deadlineHasTime,
+    durationMinutes: form.durationMinutes,
+    simpleRecurrence,
+    recurring: recurring && (storedRule ?? withStart(recurring, form, now)),
+    workspaceId: form.workspaceId,
+    workspace,
+    assigneeId,
+    assignee: assigneeId ? assignee : null,
+    ...(assigneeAgentId && {assigneeAgentId, assigneeAgent}),
+    ...(areRemindersKnown(form) && {
+      reminders: recurring ? form.reminders : withInstants(form.reminders, startTime(form), now),
+    }),
+    ...(!saved && {status: 'today'}),
+  }
+}
