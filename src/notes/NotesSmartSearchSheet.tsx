@@ -1,8 +1,7 @@
 import FileText from 'lucide-react-native/icons/file-text'
-import {useAuth} from '@/auth/AuthProvider'
-import {smartSearchNotes} from '@/calendar/search/requests'
-import {noteSearch, resolveSearchResults} from '@/calendar/search/results'
+import {noteSearch} from '@/calendar/search/results'
 import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'
+import {useSmartSearch} from '@/calendar/search/useSmartSearch'
 import type {Note, Workspace} from '@/data/types'
 import {useReadNote} from './useReadNote'
 
@@ -24,7 +23,7 @@ export function NotesSmartSearchSheet({
   onOpenNote,
   ...sheet
 }: NotesSmartSearchSheetProps) {
-  const {apiFetch} = useAuth()
+  const search = useSmartSearch(noteSearch, id => notes.find(note => note.id === id), workspaces)
   const readNote = useReadNote()
   return (
     <SmartSearchSheet
@@ -33,11 +32,7 @@ export function NotesSmartSearchSheet({
       icon={FileText}
       height="82%"
       bottomSpace={144}
-      search={async query => {
-        const reply = await smartSearchNotes(apiFetch, {query, workspaceId: null, limit: 20})
-        const findStored = (id: string) => notes.find(note => note.id === id)
-        return resolveSearchResults(noteSearch, reply, findStored, workspaces)
-      }}
+      search={search}
       readRecord={readNote}
       onOpen={onOpenNote}
     />

@@ -1,8 +1,7 @@
 import ListChecks from 'lucide-react-native/icons/list-checks'
-import {useAuth} from '@/auth/AuthProvider'
-import {smartSearchTasks} from '@/calendar/search/requests'
-import {resolveSearchResults, taskSearch} from '@/calendar/search/results'
+import {taskSearch} from '@/calendar/search/results'
 import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'
+import {useSmartSearch} from '@/calendar/search/useSmartSearch'
 import {useDataSelector} from '@/data/context'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task, Workspace} from '@/data/types'
@@ -25,7 +24,7 @@ export function TasksSmartSearchSheet({
   onOpenTask,
   ...sheet
 }: TasksSmartSearchSheetProps) {
-  const {apiFetch} = useAuth()
+  const search = useSmartSearch(taskSearch, id => findTaskInTree(tasks, id), workspaces)
   const refreshTask = useDataSelector(data => data.refreshTask)
   return (
     <SmartSearchSheet
@@ -34,10 +33,7 @@ export function TasksSmartSearchSheet({
       icon={ListChecks}
       height="78%"
       bottomSpace={96}
-      search={async query => {
-        const reply = await smartSearchTasks(apiFetch, {query, workspaceId: null, limit: 20})
-        return resolveSearchResults(taskSearch, reply, id => findTaskInTree(tasks, id), workspaces)
-      }}
+      search={search}
       readRecord={refreshTask}
       onOpen={onOpenTask}
     />

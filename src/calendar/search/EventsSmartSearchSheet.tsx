@@ -1,10 +1,9 @@
 import CalendarDays from 'lucide-react-native/icons/calendar-days'
-import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {CalendarEvent, Workspace} from '@/data/types'
-import {smartSearchEvents} from './requests'
-import {eventSearch, resolveSearchResults} from './results'
+import {eventSearch} from './results'
 import {SmartSearchSheet} from './SmartSearchSheet'
+import {useSmartSearch} from './useSmartSearch'
 
 interface EventsSmartSearchSheetProps {
   visible: boolean
@@ -24,7 +23,11 @@ export function EventsSmartSearchSheet({
   onOpenEvent,
   ...sheet
 }: EventsSmartSearchSheetProps) {
-  const {apiFetch} = useAuth()
+  const search = useSmartSearch(
+    eventSearch,
+    id => events.find(event => event.id === id),
+    workspaces,
+  )
   const refreshEvent = useDataSelector(data => data.refreshEvent)
   return (
     <SmartSearchSheet
@@ -33,11 +36,7 @@ export function EventsSmartSearchSheet({
       icon={CalendarDays}
       height="82%"
       bottomSpace={144}
-      search={async query => {
-        const reply = await smartSearchEvents(apiFetch, {query, workspaceId: null, limit: 20})
-        const findStored = (id: string) => events.find(event => event.id === id)
-        return resolveSearchResults(eventSearch, reply, findStored, workspaces)
-      }}
+      search={search}
       readRecord={refreshEvent}
       onOpen={onOpenEvent}
     />

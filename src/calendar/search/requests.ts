@@ -19,6 +19,8 @@ const within =
   (apiFetch: ApiFetch, {query, search, workspaceId, limit}: SmartSearchOptions = {}) =>
     smartSearch(path, apiFetch, {query: query ?? search, workspaceId, limit})
 
+export type SmartSearch = ReturnType<typeof within>
+
 export const smartSearchEvents = within('/events/smart-search')
 export const smartSearchTasks = within('/tasks/smart-search')
 export const smartSearchNotes = within('/notes/smart-search')

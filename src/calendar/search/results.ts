@@ -11,6 +11,7 @@ import {
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
 import {formatDate, formatTime, safeDate} from '@/i18n/dates'
 import {searchCopy} from './copy'
+import {type SmartSearch, smartSearchEvents, smartSearchNotes, smartSearchTasks} from './requests'
 
 /** What the service found by meaning, as the rows of a list. */
 
@@ -28,7 +29,8 @@ export interface SmartSearchResult<Item> {
 
 type Fields = Readonly<Record<string, unknown>>
 
-interface SearchKind<Item> {
+export interface SearchKind<Item> {
+  request: SmartSearch
   /** The record's field in a hit; its id stands in the same with "Id" behind it. */
   field: string
   /** What a record lacks when the service describes it only in part. */
@@ -50,6 +52,7 @@ const textAndPlace = (found: Fields, hit: Fields) => ({
 })
 
 export const eventSearch: SearchKind<CalendarEvent> = {
+  request: smartSearchEvents,
   field: 'event',
   complete: (found, hit) => ({
     ...textAndPlace(found, hit),
@@ -65,6 +68,7 @@ export const eventSearch: SearchKind<CalendarEvent> = {
 }
 
 export const taskSearch: SearchKind<Task> = {
+  request: smartSearchTasks,
   field: 'task',
   complete: (found, hit) => ({
     ...textAndPlace(found, hit),
@@ -83,6 +87,7 @@ export const taskSearch: SearchKind<Task> = {
 }
 
 export const noteSearch: SearchKind<Note> = {
+  request: smartSearchNotes,
   field: 'note',
   complete: (found, hit) => ({text: (found.text ?? hit.text ?? '') as string}),
   snippets: (hit, note) => [
