@@ -1,13 +1,12 @@
-/** Accounts, their sessions on devices, their profile and settings. */
+/** Accounts, the ways into them, and their sessions on devices. */
 import type {DatabaseSync} from 'node:sqlite'
 import {failure, refusalReply} from './failure'
-import {firstEntryOf, tutorialOf} from './onboarding'
-import {keepMedia} from './media'
 import {hashPassword, isPassword, nobodysHash} from './passwords'
-import {fingerprintOf, originFor} from './surroundings'
+import {profileOf} from './profile'
+import {fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
-import type {Context, Family, ServiceLocale, UploadedFile} from './types'
-import {bodyOf, isObject, textOf} from './wire'
+import type {Context, Family, ServiceLocale} from './types'
+import {fieldsOf, textOf} from './wire'
 
 const CONFIRMATION_LIFETIME_MS = 7 * 24 * 60 * 60_000
 const CODE_LIFETIME_MS = 5 * 60_000
@@ -42,9 +41,6 @@ const schema = `
     digest TEXT NOT NULL UNIQUE, previousDigest TEXT UNIQUE,
     createdAt TEXT NOT NULL, lastSeenAt TEXT NOT NULL
   );
-  CREATE TABLE IF NOT EXISTS user_settings (
-    userId TEXT PRIMARY KEY REFERENCES users (id) ON DELETE CASCADE, settings TEXT NOT NULL
-  );
 `
 
 const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> = {
@@ -64,73 +60,7 @@ const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> 
 
 const isoNow = ({now}: Pick<Context, 'now'>) => new Date(now()).toISOString()
 
-function fieldsOf({request}: Context): Record<string, unknown> {
-  if (!isObject(request.body)) throw failure(400, 'The request needs a body')
-  return request.body
-}
-
 const addressOf = (value: unknown) => textOf(value).trim().toLowerCase()
-
-/** The profile as the app reads it; the choices of the first entry are those of this device. */
-export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
-  const user = db.prepare('SELECT * FROM users WHERE id = ?').get(userId)
-  if (!user) throw failure(401, 'The account is gone')
-  const [firstName = '', ...lastNames] = (user.name as string).split(' ')
-  return {
-    id: userId,
-    email: user.email ?? '',
-    name: user.name,
-    firstName,
-    lastName: lastNames.join(' '),
-    avatarUrl: user.avatarUrl,
-    authProviders: db
-      .prepare('SELECT provider, providerUserId FROM user_providers WHERE userId = ?')
-      .all(userId),
-    // Absent until the user has chosen.
-    ...(user.aiProcessingEnabled === null
-      ? {}
-      : {aiProcessingEnabled: user.aiProcessingEnabled === 1}),
-    onboarding: tutorialOf(db, userId),
-    firstEntryOnboarding: firstEntryOf(db, userId, fingerprint),
-  }
-}
-
-/** Whether to get notifications at all is left out until somebody has chosen. */
-const defaultSettings = {
-  botStatus: 'none',
-  lang: 'ru',
-  timezone: 'UTC',
-  deadlineNotificationsEnabled: true,
-  calendarNotificationsEnabled: true,
-  systemNotificationsEnabled: true,
-  dailyReportsEnabled: true,
-  pwaNotificationsEnabled: false,
-  telegramNotificationsEnabled: false,
-  emailNotificationsEnabled: false,
-  weekStartsOn: 'monday',
-  timeFormat: '24h',
-  workingDays: ['mon', 'tue', 'wed', 'thu', 'fri'],
-  workTimeStart: '09:00',
-  workTimeEnd: '18:00',
-  breakEnabled: false,
-  breakTimeStart: '13:00',
-  breakTimeEnd: '14:00',
-  preferredDailyLoad: '8h',
-  pwaSettings: {workspace: null, calendar: null, notes: null, tasks: null},
-}
-
-export function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
-  const row = db.prepare('SELECT settings FROM user_settings WHERE userId = ?').get(userId)
-  const settings = {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
-  // The app shows the usual week in place of one without days, so bookings have to keep to it, too.
-  return settings.workingDays?.length
-    ? settings
-    : {...settings, workingDays: defaultSettings.workingDays}
-}
-
-export const accountTimeZone = (db: DatabaseSync, userId: string) => settingsOf(db, userId).timezone
-
-export const accountLocale = (db: DatabaseSync, userId: string) => settingsOf(db, userId).lang
 
 /**
  * Whether the session still stands. The first use of a new pair proves that it arrived, and only then
@@ -370,44 +300,6 @@ function exchangeCode(context: Context) {
   return startSession(context, code.userId as string)
 }
 
-function changeProfile(context: Context) {
-  const {db, userId} = context
-  const {name, aiProcessingEnabled} = fieldsOf(context)
-  if (typeof name === 'string' && name.trim()) {
-    db.prepare('UPDATE users SET name = ? WHERE id = ?').run(name.trim(), userId)
-  }
-  if (typeof aiProcessingEnabled === 'boolean') {
-    db.prepare('UPDATE users SET aiProcessingEnabled = ? WHERE id = ?').run(
-      Number(aiProcessingEnabled),
-      userId,
-    )
-  }
-  return profileOf(db, userId, fingerprintOf(context.request))
-}
-
-const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/webp']
-const LARGEST_PICTURE = 5 * 1024 * 1024
-
-function changePicture(context: Context) {
-  const {db, request, userId} = context
-  const {type, bytes} = bodyOf(fieldsOf(context).file) as Partial<UploadedFile>
-  if (!PICTURE_TYPES.includes(type ?? '')) throw failure(415, 'The picture has another format')
-  if (!bytes || bytes.length > LARGEST_PICTURE) throw failure(413, 'The picture is too large')
-  const {url} = keepMedia(context, 'image')
-  db.prepare('UPDATE users SET avatarUrl = ? WHERE id = ?').run(originFor(context) + url, userId)
-  return profileOf(db, userId, fingerprintOf(request))
-}
-
-/** Settings are merged one by one, each replaced whole. */
-export function saveSettings({db}: Pick<Context, 'db'>, userId: string, change: object) {
-  const settings = {...settingsOf(db, userId), ...change}
-  db.prepare('INSERT OR REPLACE INTO user_settings VALUES (?, ?)').run(
-    userId,
-    JSON.stringify(settings),
-  )
-  return settings
-}
-
 export const accounts: Family = {
   schema,
   routes: [
@@ -430,19 +322,6 @@ export const accounts: Family = {
         db.prepare('DELETE FROM device_sessions WHERE id = ?').run(sessionId)
         endConnections(sessionId)
       },
-    },
-    {
-      method: 'GET',
-      path: '/users/me',
-      handle: context => profileOf(context.db, context.userId, fingerprintOf(context.request)),
-    },
-    {method: 'PATCH', path: '/users/me', handle: changeProfile},
-    {method: 'POST', path: '/users/me/avatar', handle: changePicture},
-    {method: 'GET', path: '/user-settings', handle: ({db, userId}) => settingsOf(db, userId)},
-    {
-      method: 'PATCH',
-      path: '/user-settings',
-      handle: context => saveSettings(context, context.userId, fieldsOf(context)),
     },
   ],
 }

@@ -1,4 +1,5 @@
-import {accountLocale, accountTimeZone, confirmSession} from './accounts'
+import {confirmSession} from './accounts'
+import {accountLocale, accountTimeZone} from './profile'
 import {createControl} from './control'
 import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'

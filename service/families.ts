@@ -5,6 +5,7 @@ import {feedback} from './feedback'
 import {linking} from './linking'
 import {notifications} from './notifications'
 import {onboarding} from './onboarding'
+import {profile} from './profile'
 import {providerSignIn} from './providers'
 import {recordFamilies} from './records/families'
 import {security} from './security'
@@ -14,6 +15,7 @@ import type {Family} from './types'
 /** Every family of paths that the service speaks. */
 export const families: readonly Family[] = [
   accounts,
+  profile,
   security,
   providerSignIn,
   linking,

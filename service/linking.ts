@@ -2,9 +2,9 @@
  * Takes ways into an account away again, and connects a Telegram bot. Telegram is out of reach on this
  * machine, so a page of our own takes the place of the chat with the bot.
  */
-import {profileOf, saveSettings} from './accounts'
 import {failure} from './failure'
 import {escapeHtml, page} from './page'
+import {profileOf, saveSettings} from './profile'
 import {fingerprintOf, localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'

@@ -1,5 +1,6 @@
 /** What crosses the wire between a client and the service, before anybody has checked it. */
-import type {ServiceReply} from './types'
+import {failure} from './failure'
+import type {Context, ServiceReply} from './types'
 
 /** A reply's content as it goes out: a page or a file as it is, everything else as JSON. */
 export const contentOf = ({body, headers}: Pick<ServiceReply, 'body' | 'headers'>) => {
@@ -17,5 +18,11 @@ export const isObject = (value: unknown): value is Record<string, unknown> =>
 
 /** A request's fields; none when it came without any. */
 export const bodyOf = (body: unknown): Record<string, unknown> => (isObject(body) ? body : {})
+
+/** The same for a request that says nothing without them. */
+export function fieldsOf({request}: Context): Record<string, unknown> {
+  if (!isObject(request.body)) throw failure(400, 'The request needs a body')
+  return request.body
+}
 
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

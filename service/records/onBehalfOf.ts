@@ -1,4 +1,4 @@
-import {accountLocale, accountTimeZone} from '../accounts'
+import {accountLocale, accountTimeZone} from '../profile'
 import {localeOf, timeZoneOf} from '../surroundings'
 import type {Tools} from '../types'
 

@@ -3,13 +3,14 @@
  * the task has no description, and ends with a note, or fails when its agent has been deleted. It moves on
  * when somebody reads, and with each tick.
  */
-import type {Family, ServiceLocale, Tools} from '../types'
+import type {Family, Tools} from '../types'
 import {audienceOf, editable, readable, requireAiConsent, roleIn} from './access'
 import {notify} from '../notifications'
 import {bodyOf, isObject, textOf} from '../wire'
 import {onBehalfOf} from './onBehalfOf'
 import {refusal} from './refusals'
 import {type Fields, findRecord, type StoredRecord} from './table'
+import {questionsFor, runNews, sampleResult} from './taskRunSample'
 import {DAY} from './time'
 import {createViews, runOf} from './views'
 import {createRecord, updateRecord} from './write'
@@ -38,55 +39,6 @@ interface Run extends Fields {
   noteId: string | null
   cancelReason: string | null
 }
-
-const texts = {
-  ru: {
-    ask: 'В задаче мало подробностей. Ответьте на пару вопросов, и агент продолжит.',
-    goal: 'Какой результат вам нужен?',
-    options: ['Короткий вывод', 'Подробный разбор', 'Список шагов'],
-    details: 'Что ещё важно учесть?',
-    placeholder: 'Сроки, бюджет, пожелания',
-    noteTitle: (title: string) => `Результат: ${title}`,
-    done: (agent: string, title: string) => `${agent} закончил работу над задачей «${title}».`,
-    given: 'Что учтено',
-    sample:
-      'Локальный сервис не обращается к ИИ, поэтому здесь образец заметки, а не настоящий ответ.',
-    needsInput: 'Агенту нужно уточнение',
-    completed: 'Агент закончил работу',
-    failed: 'Агент не смог закончить работу',
-  },
-  en: {
-    ask: 'This task is short on details. Answer a few questions, and the agent will carry on.',
-    goal: 'What result do you need?',
-    options: ['A short conclusion', 'A detailed review', 'A list of steps'],
-    details: 'What else matters?',
-    placeholder: 'Dates, budget, preferences',
-    noteTitle: (title: string) => `Result: ${title}`,
-    done: (agent: string, title: string) => `${agent} has finished the task “${title}”.`,
-    given: 'Taken into account',
-    sample: 'The local service has no AI behind it, so this is a sample note, not a real answer.',
-    needsInput: 'The agent has a question',
-    completed: 'The agent has finished',
-    failed: 'The agent could not finish',
-  },
-  es: {
-    ask: 'La tarea tiene pocos detalles. Responde unas preguntas y el agente continuará.',
-    goal: '¿Qué resultado necesitas?',
-    options: ['Una conclusión breve', 'Un análisis detallado', 'Una lista de pasos'],
-    details: '¿Qué más hay que tener en cuenta?',
-    placeholder: 'Plazos, presupuesto, preferencias',
-    noteTitle: (title: string) => `Resultado: ${title}`,
-    done: (agent: string, title: string) => `${agent} ha terminado la tarea «${title}».`,
-    given: 'Se ha tenido en cuenta',
-    sample:
-      'El servicio local no usa IA, así que esto es una nota de muestra y no una respuesta real.',
-    needsInput: 'El agente tiene una duda',
-    completed: 'El agente ha terminado',
-    failed: 'El agente no ha podido terminar',
-  },
-} satisfies Record<ServiceLocale, unknown>
-
-const GOAL_IDS = ['short', 'detailed', 'steps']
 
 const readRun = ({db}: Tools, runId: string) => {
   const row = db.prepare('SELECT * FROM task_runs WHERE id = ?').get(runId)
@@ -119,80 +71,19 @@ function saveRun(tools: Tools, run: Run, task: StoredRecord) {
   return saved
 }
 
-function questionsFor(tools: Tools) {
-  const {ask, goal, options, details, placeholder} = texts[tools.locale]
-  return {
-    id: tools.newId(),
-    type: 'questions',
-    message: ask,
-    freeResponsePlaceholder: null,
-    questions: [
-      {
-        id: 'goal',
-        text: goal,
-        type: 'single_select',
-        required: true,
-        options: options.map((label, index) => ({id: GOAL_IDS[index], label})),
-      },
-      {
-        id: 'details',
-        text: details,
-        type: 'textarea',
-        required: false,
-        allowSkip: true,
-        placeholder,
-        options: [],
-      },
-    ],
-  }
-}
-
-const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
+const agentNameOf = ({db}: Tools, {agentId}: Run) =>
+  db.prepare('SELECT name FROM ai_agents WHERE id = ?').get(agentId)?.name as string | undefined
 
 function writeResult(tools: Tools, run: Run, task: StoredRecord) {
-  const copy = texts[tools.locale]
-  const title = String(task.fields.title)
   const answers = run.answer === null ? [] : (JSON.parse(run.answer) as string[])
-  const lines = [copy.done(agentNameOf(tools, run) ?? 'Tandeo', title), copy.sample]
+  const agentName = agentNameOf(tools, run) ?? 'Tandeo'
   return createRecord(tools, {
     kind: 'note',
     id: tools.newId(),
     workspaceId: task.workspaceId,
-    fields: {
-      title: copy.noteTitle(title),
-      summary: null,
-      text: [lines[0], ...answers, lines[1]].join('\n'),
-      content: {
-        type: 'doc',
-        content: [
-          paragraph(lines[0]!),
-          ...(answers.length === 0
-            ? []
-            : [
-                {
-                  type: 'heading',
-                  attrs: {level: 2},
-                  content: [{type: 'text', text: copy.given}],
-                },
-                {
-                  type: 'bulletList',
-                  content: answers.map(answer => ({
-                    type: 'listItem',
-                    content: [paragraph(answer)],
-                  })),
-                },
-              ]),
-          paragraph(lines[1]!),
-        ],
-      },
-      pinned: false,
-      kind: 'agent',
-    },
+    fields: sampleResult(tools.locale, {title: String(task.fields.title), agentName, answers}),
   })
 }
-
-const agentNameOf = ({db}: Tools, {agentId}: Run) =>
-  db.prepare('SELECT name FROM ai_agents WHERE id = ?').get(agentId)?.name as string | undefined
 
 /** The run as it enters a status, with what belongs to it there. */
 function enter(tools: Tools, run: Run, task: StoredRecord, status: string, dueAt: number | null) {
@@ -222,8 +113,7 @@ function moveOn(tools: Tools, next: Run, task: StoredRecord) {
     const noteId = run.noteId ?? task.fields.noteId
     updateRecord(tools, task, {fields: {...task.fields, noteId, currentTaskRunId: null}})
   }
-  const {needsInput, completed, failed} = texts[tools.locale]
-  const news = {NEEDS_INPUT: needsInput, COMPLETED: completed, FAILED: failed}[run.status]
+  const news = runNews[tools.locale][run.status]
   if (news !== undefined) {
     notify(tools, run.userId, {
       type: 'ai',
