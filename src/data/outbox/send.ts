@@ -22,7 +22,7 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import {readEventOccurrences, readEvents, readList} from '../sync/listed'
-import type {Reading} from '../sync/refresh'
+import type {Reading} from '../sync/readings'
 import type {CalendarEvent, Note, OutboxItem, RecordKind, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent, isSeriesKind} from './queue'
 import type {Refresh} from '../sync/refresh'

@@ -22,42 +22,24 @@ import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import {whenReady} from '../store/whenReady'
-import type {CalendarEvent, Note, SyncedRecord, Task, Workspace} from '../types'
+import type {CalendarEvent, Note, Task, Workspace} from '../types'
 import {
   createListed,
-  eventsBeyond,
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
-  type Listed,
   readEventOccurrences,
   readEvents,
   readList,
   type ReadLists,
 } from './listed'
 import type {OutboxFlush} from '../outbox/flush'
+import {createReadings, type Reading, takeLists, wouldTakeBack} from './readings'
 import type {Snapshots} from './snapshots'
 
 /** A month with the weeks around it, and time to read on before somebody gets to the end. */
 const SEEN_AT_ONCE_MS = 60 * DAY_MS
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
-
-type Answer = keyof ReadLists | 'plan'
-
-/** One reading of lists from the service. */
-export interface Reading {
-  startedAt: number
-  /** The parts of the calendar whose events are read. */
-  windows: readonly CalendarWindow[]
-  listed: Listed
-  /**
-   * Answers may overtake one another. An older one must not replace what a newer one has brought, so ask
-   * this right before the list is taken over.
-   */
-  isNewest: (collection: Answer) => boolean
-  /** The connection has brought whole lists since it began, which may be newer. */
-  isOvertaken: () => boolean
-}
 
 export interface Refresh extends Pick<
   DataOperations,
@@ -109,19 +91,6 @@ function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
   return [[...kept, ...stored], read.filter(isGenerated)]
 }
 
-/** Whether the list lacks something that is held, or has an older version of it. */
-function isBehind(
-  read: readonly SyncedRecord[] | null | undefined,
-  held: readonly SyncedRecord[],
-): boolean {
-  if (!read) return false
-  const versions = new Map(read.map(({id, updatedAt}) => [id, updatedAt]))
-  const isNewer = ({id, serverUpdatedAt, isVirtual, subtasks = []}: Partial<Task>): boolean =>
-    (!isVirtual && Boolean(serverUpdatedAt) && !((versions.get(id!) ?? '') >= serverUpdatedAt!)) ||
-    subtasks.some(isNewer)
-  return held.some(isNewer)
-}
-
 interface RefreshNeeds {
   flush: OutboxFlush
   snapshots: Snapshots
@@ -146,58 +115,13 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   /** Around a day far from today that somebody has looked at. */
   let farWindow: CalendarWindow | null = null
   const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
-
-  let readings = 0
-  const latest: Partial<Record<Answer, number>> = {}
-  function beginReading(): Reading {
-    readings += 1
-    const own = readings
-    const wholeLists = snapshots.countWholeLists()
-    return {
-      startedAt: core.now(),
-      windows: eventWindows(),
-      listed: createListed(core, core.confirmed.mark(), snapshots.holdBack),
-      isNewest(collection) {
-        if (own < (latest[collection] ?? 0)) return false
-        latest[collection] = own
-        return true
-      },
-      isOvertaken: () => snapshots.countWholeLists() !== wholeLists,
-    }
-  }
-
-  /** The store's lists with those that were read, as far as nothing newer has come since. */
-  function takeLists({windows, listed, isNewest}: Reading, state: StoreState, read: ReadLists) {
-    const take = <Name extends keyof ReadLists>(name: Name) =>
-      read[name] && isNewest(name) ? read[name] : null
-    const tasks = take('tasks')
-    const events = take('events')
-    return listed.all(state, {
-      tasks,
-      taskOccurrences: tasks && take('taskOccurrences'),
-      notes: take('notes'),
-      events: events && [...eventsBeyond(windows, state.events), ...events],
-      eventOccurrences: events && take('eventOccurrences'),
-      workspaces: take('workspaces'),
-    })
-  }
+  const readings = createReadings(core, snapshots)
+  const beginReading = () => readings.begin(eventWindows())
 
   /** What has gone from a list leaves the day's overview at the same time: later it would seem unknown here. */
   function showLists(reading: Reading, state: StoreState, read: ReadLists) {
     const lists = takeLists(reading, state, read)
     return {...lists, todayOverview: rebuildTodayOverview(state, lists, today())}
-  }
-
-  /** What others made shortly before the connection brought whole lists may stand in those alone. */
-  function wouldTakeBack({isOvertaken, windows}: Reading, read: ReadLists): boolean {
-    if (!isOvertaken()) return false
-    const {tasks, notes, events, workspaces} = core.get()
-    return (
-      isBehind(read.tasks, tasks) ||
-      isBehind(read.notes, notes) ||
-      isBehind(read.events && [...eventsBeyond(windows, events), ...read.events], events) ||
-      isBehind(read.workspaces, workspaces)
-    )
   }
 
   /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
@@ -251,7 +175,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
       replies
-    const isOld = wouldTakeBack(reading, {
+    const isOld = wouldTakeBack(reading, core.get(), {
       tasks: valueOf(tasks),
       notes: valueOf(notes),
       events: valueOf(events),
@@ -289,7 +213,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       readEventOccurrences(core, reading.windows),
     ])
     if (!isCurrent()) return
-    if (wouldTakeBack(reading, {events})) return readAllEvents(isCurrent)
+    if (wouldTakeBack(reading, core.get(), {events})) return readAllEvents(isCurrent)
     core.update(state => showLists(reading, state, {events, eventOccurrences}))
   }
 
@@ -300,7 +224,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
     ])
     if (!isCurrent()) return
-    if (wouldTakeBack(reading, {tasks})) return readTasks(isCurrent)
+    if (wouldTakeBack(reading, core.get(), {tasks})) return readTasks(isCurrent)
     core.update(state => showLists(reading, state, {tasks, taskOccurrences}))
   }
 
@@ -496,8 +420,8 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   core.watch(
     () => [core.get().pendingDelete],
     () => {
-      if (core.get().pendingDelete) readingsBeforeDelete = readings
-      else if (readings > readingsBeforeDelete) void refresh.refreshRecurringOccurrences()
+      if (core.get().pendingDelete) readingsBeforeDelete = readings.count()
+      else if (readings.count() > readingsBeforeDelete) void refresh.refreshRecurringOccurrences()
     },
   )
   core.watch(

@@ -1,0 +1,96 @@
+import type {CalendarWindow} from '../recurrence/payloads'
+import type {StoreCore, StoreState} from '../store/core'
+import type {SyncedRecord, Task} from '../types'
+import {createListed, eventsBeyond, type Listed, type ReadLists} from './listed'
+import type {Snapshots} from './snapshots'
+
+type Answer = keyof ReadLists | 'plan'
+
+/** One reading of lists from the service. */
+export interface Reading {
+  startedAt: number
+  /** The parts of the calendar whose events are read. */
+  windows: readonly CalendarWindow[]
+  listed: Listed
+  /**
+   * Answers may overtake one another. An older one must not replace what a newer one has brought, so ask
+   * this right before the list is taken over.
+   */
+  isNewest: (collection: Answer) => boolean
+  /** The connection has brought whole lists since it began, which may be newer. */
+  isOvertaken: () => boolean
+}
+
+/** Tells later which of several readings of the same list is the newest. */
+export function createReadings(core: StoreCore, snapshots: Snapshots) {
+  let count = 0
+  const latest: Partial<Record<Answer, number>> = {}
+  return {
+    /** How many have begun. */
+    count: () => count,
+    begin(windows: readonly CalendarWindow[]): Reading {
+      count += 1
+      const own = count
+      const wholeLists = snapshots.countWholeLists()
+      return {
+        startedAt: core.now(),
+        windows,
+        listed: createListed(core, core.confirmed.mark(), snapshots.holdBack),
+        isNewest(collection) {
+          if (own < (latest[collection] ?? 0)) return false
+          latest[collection] = own
+          return true
+        },
+        isOvertaken: () => snapshots.countWholeLists() !== wholeLists,
+      }
+    },
+  }
+}
+
+/** The store's lists with those that were read, as far as nothing newer has come since. */
+export function takeLists(
+  {windows, listed, isNewest}: Reading,
+  state: StoreState,
+  read: ReadLists,
+) {
+  const take = <Name extends keyof ReadLists>(name: Name) =>
+    read[name] && isNewest(name) ? read[name] : null
+  const tasks = take('tasks')
+  const events = take('events')
+  return listed.all(state, {
+    tasks,
+    taskOccurrences: tasks && take('taskOccurrences'),
+    notes: take('notes'),
+    events: events && [...eventsBeyond(windows, state.events), ...events],
+    eventOccurrences: events && take('eventOccurrences'),
+    workspaces: take('workspaces'),
+  })
+}
+
+/** Whether the list lacks something that is held, or has an older version of it. */
+function isBehind(
+  read: readonly SyncedRecord[] | null | undefined,
+  held: readonly SyncedRecord[],
+): boolean {
+  if (!read) return false
+  const versions = new Map(read.map(({id, updatedAt}) => [id, updatedAt]))
+  const isNewer = ({id, serverUpdatedAt, isVirtual, subtasks = []}: Partial<Task>): boolean =>
+    (!isVirtual && Boolean(serverUpdatedAt) && !((versions.get(id!) ?? '') >= serverUpdatedAt!)) ||
+    subtasks.some(isNewer)
+  return held.some(isNewer)
+}
+
+/** What others made shortly before the connection brought whole lists may stand in those alone. */
+export function wouldTakeBack(
+  {isOvertaken, windows}: Reading,
+  {tasks, notes, events, workspaces}: StoreState,
+  read: ReadLists,
+): boolean {
+  if (!isOvertaken()) return false
+  return (
+    isBehind(read.tasks, tasks) ||
+    isBehind(read.notes, notes) ||
+    isBehind(read.events && [...eventsBeyond(windows, events), ...read.events], events) ||
+    isBehind(read.workspaces, workspaces)
+  )
+}
