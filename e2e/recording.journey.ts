@@ -41,7 +41,20 @@ async function restart() {
   page = await world.open('/')
 }
 
-test('a call recorded on the way through the app, and in part without a connection, is one note with its sound', async () => {
+/** The browser takes a piece of the sound, and finds no room for it on the disk. Runs in the page. */
+function fillDisk() {
+  const {prototype} = IDBObjectStore
+  const put = Reflect.get(prototype, 'put') as (value: unknown, key?: IDBValidKey) => IDBRequest
+  prototype.put = function (value, key) {
+    const request = put.call(this, value, key)
+    const {name, transaction} = this
+    if (name === 'pieces') request.addEventListener('success', () => transaction.abort())
+    return request
+  }
+}
+
+test('a call recorded on the way through the app, on a full disk and in part without a connection, is one note with its sound', async () => {
+  await page.evaluate(fillDisk)
   await startFromQuickCreate()
   await press('Разрешить и начать запись')
   await stopButton().waitFor()

@@ -1,4 +1,4 @@
-import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
+import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
 import {useEffect, useRef, useState} from 'react'
 import {StyleSheet} from 'react-native'
 import type {Task} from '@/data/types'
@@ -83,12 +83,19 @@ function HelpContent({task, model}: HelpContentProps) {
   const {status, inputRequest} = run
   const {notificationsOff, runsInBackground} = miscCopy.helpTask
   const isPending = isTaskHelpPending(status)
+  const scroll = useRef<BottomSheetScrollViewMethods>(null)
+  // It stands below the last field.
+  const showError = () => {
+    if (inputError !== null) scroll.current?.scrollToEnd()
+  }
   return (
     <BottomSheetScrollView
+      ref={scroll}
       // What comes next is read from its top.
       key={`${getTaskHelpPhase(status)}:${inputRequest?.id}`}
       testID="task-help-scroll"
       style={styles.scroll}
+      onContentSizeChange={showError}
       contentContainerStyle={styles.content}
       showsVerticalScrollIndicator={false}
       keyboardDismissMode="on-drag"

@@ -24,8 +24,16 @@ async function pieces(mode: IDBTransactionMode) {
 const piecesOf = (name: string) => IDBKeyRange.bound([name, 0], [name, Infinity])
 
 export const keptPieces = {
+  /** Resolves when the piece is on disk: whether there is room for it shows only then. */
   async add(name: string, place: number, piece: Blob | Uint8Array) {
-    await answer((await pieces('readwrite')).put(piece, [name, place]))
+    const store = await pieces('readwrite')
+    const {transaction} = store
+    const done = new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve()
+      transaction.onabort = () => reject(transaction.error ?? new Error('The piece was not kept'))
+    })
+    store.put(piece, [name, place])
+    await done
   },
   read: async <Piece extends Blob | Uint8Array>(name: string) =>
     (await answer((await pieces('readonly')).getAll(piecesOf(name)))) as Piece[],

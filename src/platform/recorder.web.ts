@@ -8,10 +8,13 @@ const LEVEL_EVERY_MS = 70
 interface Running {
   uri: string
   recorder: MediaRecorder
-  /** Resolves when every piece is kept. */
+  /** Resolves when every piece is kept that there is room for. */
   end: () => Promise<void>
 }
 let running: Running | null = null
+
+/** The end of each recording that isn't on disk yet. Without room there it lasts as long as the page. */
+const unkept = new Map<string, Blob[]>()
 
 function followLevel(stream: MediaStream, onLevel: (decibels: number) => void) {
   const context = new AudioContext()
@@ -36,12 +39,21 @@ export const soundRecorder: SoundRecorder = {
     try {
       const recorder = new MediaRecorder(stream)
       const uri = `recording-${crypto.randomUUID()}`
+      const waiting: Blob[] = []
+      unkept.set(uri, waiting)
       let count = 0
-      let kept: Promise<unknown> = Promise.resolve()
+      async function keep() {
+        for (let piece = waiting[0]; piece; piece = waiting[0]) {
+          await keptPieces.add(uri, count, piece)
+          count += 1
+          waiting.shift()
+        }
+      }
+      let kept = Promise.resolve()
       recorder.ondataavailable = ({data}) => {
-        kept = Promise.all([kept, keptPieces.add(uri, count++, data)])
-        // Whoever ends the recording hears of it.
-        kept.catch(() => {})
+        waiting.push(data)
+        // What fails is tried again with the next piece.
+        kept = kept.then(keep).catch(() => {})
       }
       const stopped = new Promise<void>(resolve => (recorder.onstop = () => resolve()))
       recorder.start(PIECE_MS)
@@ -75,7 +87,7 @@ export const soundRecorder: SoundRecorder = {
   claim,
   stopLeftover: async () => true,
   async open(uri) {
-    const parts = await keptPieces.read<Blob>(uri)
+    const parts = [...(await keptPieces.read<Blob>(uri)), ...(unkept.get(uri) ?? [])]
     const type = parts[0]?.type.split(';')[0] ?? 'audio/webm'
     const extension = type === 'audio/mp4' ? 'm4a' : type === 'audio/ogg' ? 'ogg' : 'weba'
     return {
@@ -83,5 +95,8 @@ export const soundRecorder: SoundRecorder = {
       name: `call-${Date.now()}.${extension}`,
     }
   },
-  remove: uri => keptPieces.remove(uri),
+  async remove(uri) {
+    unkept.delete(uri)
+    await keptPieces.remove(uri)
+  },
 }

@@ -86,11 +86,13 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
   },
   capsule: {
-    width: 164,
+    // Large letters need more from an hour on.
+    minWidth: 164,
     height: 40,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'space-between',
+    gap: 6,
     paddingLeft: 12,
     paddingRight: 4,
     borderWidth: 1,

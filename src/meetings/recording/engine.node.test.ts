@@ -112,6 +112,19 @@ test('a recording that could not be sent is offered again, under its old id and 
   expect(later.sent.map(({key}) => key)).toEqual(['session'])
 })
 
+test('a recording that the full device can’t list becomes a note all the same, and only once', async () => {
+  const storage = createMemoryStore()
+  const filling = {...storage}
+  const {recording} = createPhone(filling)
+  await recording.begin({kind: 'manual'})
+  filling.setItem = () => Promise.reject(new Error('No room'))
+  await recording.finish(true)
+  expect(recording.get().phase).toBe('success')
+  const next = createPhone(storage)
+  await next.recording.restore()
+  expect(next.recording.get().phase).toBe('idle')
+})
+
 test('one tab asks about a recording, not each of them', async () => {
   const {phone, recording, storage} = createPhone()
   phone.answer = () => Promise.reject(new TypeError('offline'))

@@ -182,8 +182,13 @@ export function createCallRecording(device: CallRecordingDevice) {
     )
       throw new WordedError(callRecordingCopy.finishFailed)
     if (!recording.uri) throw new WordedError(callRecordingCopy.fileMissing)
-    await kept.waiting.add(recording)
-    await kept.active.remove(recording.sessionId)
+    try {
+      await kept.waiting.add(recording)
+      await kept.active.remove(recording.sessionId)
+    } catch (error) {
+      // There may be no room left to note it down; it can still be sent.
+      log('Unable to keep the recording', error)
+    }
   }
 
   /** The recording has ended by itself, perhaps with the headset that heard it. */
@@ -205,7 +210,11 @@ export function createCallRecording(device: CallRecordingDevice) {
   }
 
   async function forget({sessionId, uri}: KeptRecording) {
-    await Promise.allSettled([kept.waiting.remove(sessionId), recorder.remove(uri)])
+    await Promise.allSettled([
+      kept.waiting.remove(sessionId),
+      kept.active.remove(sessionId),
+      recorder.remove(uri),
+    ])
   }
 
   function leaveWorkspace(target: CallRecordingTarget) {
@@ -290,10 +299,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     } catch (error) {
       log('Unable to stop discarded call recording cleanly', error)
     }
-    if (recording) {
-      await forget(recording)
-      await kept.active.remove(recording.sessionId).catch(() => {})
-    }
+    if (recording) await forget(recording)
     isBusy = false
     store.set({...idle, workspaceId})
   }
