@@ -117,8 +117,10 @@ export function createService(
       newId,
       randomBytes,
       options,
-      push: (userIds, event, payload) =>
-        afterwards(() => deliver(({userId}) => userIds.includes(userId), event, payload)),
+      push: (userIds, event, payload, except) =>
+        afterwards(() =>
+          deliver(({id, userId}) => id !== except?.id && userIds.includes(userId), event, payload),
+        ),
       mail(content) {
         const mail: Mail = {...content, sentAt: new Date(now()).toISOString()}
         afterwards(() => {

@@ -79,8 +79,16 @@ export interface Context {
   timeZone: string
   /** The caller's language from X-Locale, else "ru". */
   locale: ServiceLocale
-  /** Sends a realtime event to every connection of these accounts, after the write has been kept. */
-  push: (userIds: readonly string[], event: string, payload: unknown) => void
+  /**
+   * Sends a realtime event to every connection of these accounts, after the write has been kept;
+   * `except` has said it and needn't hear it.
+   */
+  push: (
+    userIds: readonly string[],
+    event: string,
+    payload: unknown,
+    except?: Pick<Connection, 'id'>,
+  ) => void
   /** Sends a mail after the write has been kept. */
   mail: (mail: Omit<Mail, 'sentAt'>) => void
   /** Ends the realtime connections of a device session, after the write has been kept. */

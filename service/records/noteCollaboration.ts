@@ -8,7 +8,7 @@ import {contentOf, takeOver, titleOf, Y} from '../../src/note-editor/page/shared
 import {readText} from '../../src/note-editor/page/documentText'
 import type {NoteContent} from '../../src/data/types'
 import {ServiceFailure} from '../failure'
-import type {Family, Tools} from '../types'
+import type {Connection, Family, Tools} from '../types'
 import {isObject, textOf} from '../wire'
 import {audienceOf, noteRole, readable} from './access'
 import {announce} from './changes'
@@ -54,8 +54,9 @@ function tell<Name extends keyof CollaborationEvents>(
   note: StoredRecord,
   name: Name,
   payload: CollaborationEvents[Name],
+  writer?: Connection,
 ) {
-  tools.push(audienceOf(tools.db, note), name, payload)
+  tools.push(audienceOf(tools.db, note), name, payload, writer)
 }
 
 /** What was written into the record past the shared document comes into that, too. */
@@ -102,9 +103,11 @@ function requireEditor(tools: Tools, noteId: string) {
   return note
 }
 
+type SocketTools = Tools & {connection: Connection}
+
 type Handlers = {
   [Name in keyof CollaborationRequests]: (
-    tools: Tools,
+    tools: SocketTools,
     payload: CollaborationRequests[Name]['payload'],
   ) => CollaborationRequests[Name]['answer']
 }
@@ -141,20 +144,20 @@ const handlers: Handlers = {
     Y.applyUpdate(open.document, fromBase64(update))
     if (tools.now() - open.writtenAt < WRITE_BACK_MS) keepDocument(tools, noteId, open, true)
     else writeBack(tools, note, open)
-    tell(tools, note, 'note:updated', {noteId, update})
+    tell(tools, note, 'note:updated', {noteId, update}, tools.connection)
     return {isStored: true}
   },
 
   'note:awareness'(tools, {noteId, update}) {
     const note = readable(tools, 'note', noteId)
-    tell(tools, note, 'note:awareness-updated', {noteId, update})
+    tell(tools, note, 'note:awareness-updated', {noteId, update}, tools.connection)
     return {isSent: true}
   },
 }
 
 const answered =
-  (handle: (tools: Tools, payload: {noteId: string; update: string}) => unknown) =>
-  (tools: Tools, payload: unknown) => {
+  (handle: (tools: SocketTools, payload: {noteId: string; update: string}) => unknown) =>
+  (tools: SocketTools, payload: unknown) => {
     const {noteId, update} = isObject(payload) ? payload : {}
     try {
       return handle(tools, {noteId: textOf(noteId), update: textOf(update)})

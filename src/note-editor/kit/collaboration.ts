@@ -48,7 +48,7 @@ export interface CollaborationRequests {
   'note:awareness': {payload: {noteId: string; update: string}; answer: {isSent: true}}
 }
 
-/** What the service sends by itself. */
+/** What the service sends by itself; nobody hears of their own writing. */
 export interface CollaborationEvents {
   'note:updated': {noteId: string; update: string}
   'note:awareness-updated': {noteId: string; update: string}

@@ -109,7 +109,10 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   function planReport() {
     clock.clearTimeout(reportTimer)
     unreportedSince ??= clock.now()
-    const patience = Math.max(0, unreportedSince + LONGEST_SILENCE_MS - clock.now())
+    // A shared note is safe with the service, and what isn't there yet comes by itself.
+    const patience = facts?.isCollaborative
+      ? Infinity
+      : Math.max(0, unreportedSince + LONGEST_SILENCE_MS - clock.now())
     const timer = clock.setTimeout(
       () => {
         unreportedSince = undefined
