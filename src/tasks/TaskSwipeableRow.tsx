@@ -15,10 +15,11 @@ import {
   MOBILE_SWIPE_DELETE_BUTTON_SIZE,
   MobileSwipeDeleteAction,
   SwipeActionButton,
+  SwipeActionsPane,
   SwipeReveal,
 } from '@/ui/swipeActions'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
-import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
+import {useRowActions} from '@/ui/useRowActions'
 import {
   MOBILE_SWIPE_ACTIONS_THRESHOLD,
   MOBILE_SWIPE_AI_ACTION_OFFSET,
@@ -183,7 +184,6 @@ function Actions({
   onHelp,
 }: ActionsProps) {
   const colors = useColors()
-  const pane = usePaneAfterRow()
   const priority = useRef<ComponentRef<typeof View>>(null)
   const actionCount = deleteOnly ? 1 : 2 + Number(!!onOpenSubtasks) + Number(!!onHelp)
   const width = deleteOnly ? MOBILE_SWIPE_DELETE_ONLY_WIDTH : paneWidth(actionCount)
@@ -194,9 +194,7 @@ function Actions({
   })
   const focus = {onFocus, onBlur}
   return (
-    // Laid out from the edge inwards: the keyboard meets the delete button first, which is always
-    // there, and finds the others behind it.
-    <View ref={pane} style={[styles.rightPane, {width}]}>
+    <SwipeActionsPane width={width}>
       <MobileSwipeDeleteAction
         {...reveal(0)}
         {...focus}
@@ -237,7 +235,7 @@ function Actions({
           </SwipeActionButton>
         </SwipeReveal>
       )}
-    </View>
+    </SwipeActionsPane>
   )
 }
 
@@ -249,10 +247,4 @@ const paneWidth = (actionCount: number) =>
 
 const styles = StyleSheet.create({
   leftPane: {width: 66, paddingLeft: 14, justifyContent: 'center'},
-  rightPane: {
-    flexDirection: 'row-reverse',
-    alignItems: 'center',
-    gap: MOBILE_SWIPE_ACTION_GAP,
-    paddingRight: MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
-  },
 })

@@ -1,9 +1,10 @@
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import type {ReactNode} from 'react'
-import {Platform, Pressable, type PressableProps, StyleSheet} from 'react-native'
+import {Platform, Pressable, type PressableProps, StyleSheet, View} from 'react-native'
 import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
 import {radii} from './theme/palettes'
 import {useColors} from './theme/ThemeProvider'
+import {usePaneAfterRow} from './useRowActions'
 
 /** The round buttons that a swipe to the left uncovers, and the measures of their pane. */
 
@@ -11,6 +12,19 @@ export const MOBILE_SWIPE_DELETE_BUTTON_SIZE = 42
 export const MOBILE_SWIPE_ACTION_GAP = 8
 /** Between the last button and the row's edge. */
 export const MOBILE_SWIPE_ACTION_TRAILING_OFFSET = 10
+
+/**
+ * Holds the buttons, laid out from the edge inwards: the keyboard meets the delete button first, which is
+ * always there, and finds the others behind it.
+ */
+export function SwipeActionsPane({width, children}: {width: number; children: ReactNode}) {
+  const pane = usePaneAfterRow()
+  return (
+    <View ref={pane} style={[styles.pane, {width}]}>
+      {children}
+    </View>
+  )
+}
 
 interface SwipeRevealProps {
   /** Of the pane's buttons. */
@@ -123,6 +137,12 @@ export function MobileSwipeDeleteAction({
 }
 
 const styles = StyleSheet.create({
+  pane: {
+    flexDirection: 'row-reverse',
+    alignItems: 'center',
+    gap: MOBILE_SWIPE_ACTION_GAP,
+    paddingRight: MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
+  },
   reveal: {overflow: 'visible'},
   button: {
     width: MOBILE_SWIPE_DELETE_BUTTON_SIZE,

@@ -1,18 +1,17 @@
 import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
 import type {ComponentRef, ReactNode, RefObject} from 'react'
-import {type FocusEvent, StyleSheet, View} from 'react-native'
+import {type FocusEvent, View} from 'react-native'
 import type {SharedValue} from 'react-native-reanimated'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
 import {SwipeableCard} from '@/ui/SwipeableCard'
 import {
-  MOBILE_SWIPE_ACTION_GAP,
-  MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
   MobileSwipeDeleteAction,
   SwipeActionButton,
+  SwipeActionsPane,
   SwipeReveal,
 } from '@/ui/swipeActions'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
+import {useRowActions} from '@/ui/useRowActions'
 import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {
@@ -101,13 +100,10 @@ function Actions({
   ...focus
 }: ActionsProps) {
   const colors = useColors()
-  const pane = usePaneAfterRow()
   const reveal = (index: number) =>
     deleteOnly ? {progress, actionCount: 1, index: 0} : {progress, actionCount: 3, index}
   return (
-    // Laid out from the edge inwards: the keyboard meets the delete button first, which is always
-    // there, and finds the others behind it.
-    <View ref={pane} style={[styles.pane, deleteOnly ? styles.deletePane : styles.fullPane]}>
+    <SwipeActionsPane width={deleteOnly ? 60 : 160}>
       <MobileSwipeDeleteAction
         {...reveal(2)}
         {...focus}
@@ -140,17 +136,6 @@ function Actions({
           </SwipeReveal>
         </>
       )}
-    </View>
+    </SwipeActionsPane>
   )
 }
-
-const styles = StyleSheet.create({
-  pane: {
-    flexDirection: 'row-reverse',
-    alignItems: 'center',
-    gap: MOBILE_SWIPE_ACTION_GAP,
-    paddingRight: MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
-  },
-  fullPane: {width: 160},
-  deletePane: {width: 60},
-})

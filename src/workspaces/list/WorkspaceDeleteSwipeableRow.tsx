@@ -1,6 +1,4 @@
 import type {ReactNode} from 'react'
-import {type FocusEvent, StyleSheet, View} from 'react-native'
-import type {SharedValue} from 'react-native-reanimated'
 import {dropClickOfDrag} from '@/ui/rowGestures'
 import {SwipeableCard} from '@/ui/SwipeableCard'
 import {
@@ -8,8 +6,9 @@ import {
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
   MOBILE_SWIPE_DELETE_BUTTON_SIZE,
   MobileSwipeDeleteAction,
+  SwipeActionsPane,
 } from '@/ui/swipeActions'
-import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
+import {useRowActions} from '@/ui/useRowActions'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface WorkspaceDeleteSwipeableRowProps {
@@ -20,6 +19,9 @@ interface WorkspaceDeleteSwipeableRowProps {
   /** True while the row moves. */
   onSwipeActiveChange: (active: boolean) => void
 }
+
+const PANE_WIDTH =
+  MOBILE_SWIPE_DELETE_BUTTON_SIZE + MOBILE_SWIPE_ACTION_GAP + MOBILE_SWIPE_ACTION_TRAILING_OFFSET
 
 /** A swipe to the left uncovers the button that deletes. */
 export function WorkspaceDeleteSwipeableRow({
@@ -41,44 +43,19 @@ export function WorkspaceDeleteSwipeableRow({
       onSwipeableOpenStartDrag={beginDrag}
       onSwipeableCloseStartDrag={beginDrag}
       renderRightActions={progress => (
-        <DeletePane progress={progress} onPress={closeAnd(onDelete)} {...focus} />
+        <SwipeActionsPane width={PANE_WIDTH}>
+          <MobileSwipeDeleteAction
+            {...focus}
+            progress={progress}
+            actionCount={1}
+            index={0}
+            accessibilityLabel={workspacesCopy.card.delete}
+            onPress={closeAnd(onDelete)}
+          />
+        </SwipeActionsPane>
       )}
     >
       {children}
     </SwipeableCard>
   )
 }
-
-interface DeletePaneProps {
-  progress: SharedValue<number>
-  onPress: () => void
-  onFocus: (event: FocusEvent) => void
-  onBlur: () => void
-}
-
-function DeletePane(button: DeletePaneProps) {
-  const pane = usePaneAfterRow()
-  return (
-    <View ref={pane} style={styles.pane}>
-      <MobileSwipeDeleteAction
-        {...button}
-        actionCount={1}
-        index={0}
-        accessibilityLabel={workspacesCopy.card.delete}
-      />
-    </View>
-  )
-}
-
-const styles = StyleSheet.create({
-  pane: {
-    width:
-      MOBILE_SWIPE_DELETE_BUTTON_SIZE +
-      MOBILE_SWIPE_ACTION_GAP +
-      MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
-    paddingRight: MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'flex-end',
-  },
-})
