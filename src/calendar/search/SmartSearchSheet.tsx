@@ -1,9 +1,8 @@
 import type {LucideIcon} from 'lucide-react-native'
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import Search from 'lucide-react-native/icons/search'
-import {type ReactNode, useEffect, useRef, useState} from 'react'
+import {type ReactNode, useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
-import {showAlert} from '@/platform/alerts'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Sheet} from '@/ui/Sheet'
 import {ShortText} from '@/ui/ShortText'
@@ -12,23 +11,16 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {searchCopy} from './copy'
 import type {SmartSearchResult} from './results'
+import {type SearchedRecords, useSearchOutcome} from './useSearchOutcome'
 
-interface SmartSearchSheetProps<Item> {
-  visible: boolean
+interface SmartSearchSheetProps<Item> extends SearchedRecords<Item> {
   /** What stands in the field when the sheet opens; nothing is searched yet. */
   initialQuery?: string
   onClose: () => void
-  /** Chooses the texts and begins the names for automated checks. */
-  kind: 'tasks' | 'notes' | 'events'
   icon: LucideIcon
   /** Share of the window's height. */
   height: string
   bottomSpace: number
-  search: (query: string) => Promise<SmartSearchResult<Item>[]>
-  /** The whole record of a result that this device doesn't hold. */
-  readRecord: (id: string) => Promise<Item>
-  /** Gets the whole record. */
-  onOpen: (id: string, record: Item) => void
 }
 
 /** Finds records by what they mean. Each opening starts afresh. */
@@ -53,73 +45,13 @@ export function SmartSearchSheet<Item>(props: SmartSearchSheetProps<Item>) {
   )
 }
 
-const LOG_NAMES = {
-  tasks: 'TasksSmartSearchSheet',
-  notes: 'NotesSmartSearchSheet',
-  events: 'EventsSmartSearchSheet',
-}
-
-type Outcome<Item> =
-  | {status: 'initial' | 'loading' | 'empty' | 'error'}
-  | {status: 'results'; results: SmartSearchResult<Item>[]}
-
-const outcomeOf = <Item,>(results: SmartSearchResult<Item>[]): Outcome<Item> =>
-  results.length > 0 ? {status: 'results', results} : {status: 'empty'}
-
-function SearchBody<Item>({
-  visible,
-  initialQuery = '',
-  kind,
-  icon: Icon,
-  search,
-  readRecord,
-  onOpen,
-}: SmartSearchSheetProps<Item>) {
+function SearchBody<Item>(props: SmartSearchSheetProps<Item>) {
+  const {initialQuery = '', kind, icon: Icon} = props
   const themed = useThemedStyles(searchStyles)
   const colors = useColors()
   const texts = searchCopy[kind]
   const [query, setQuery] = useState(initialQuery)
-  const [lastQuery, setLastQuery] = useState('')
-  const [outcome, setOutcome] = useState<Outcome<Item>>({status: 'initial'})
-  const [openingId, setOpeningId] = useState<string | null>(null)
-
-  // An answer that comes after a newer question, or after the sheet was closed, counts no more.
-  const question = useRef(0)
-  useEffect(() => {
-    if (!visible) question.current += 1
-  }, [visible])
-
-  const find = async (wanted: string) => {
-    const text = wanted.trim()
-    const number = ++question.current
-    setOpeningId(null)
-    if (text === '') return setOutcome({status: 'initial'})
-    setLastQuery(text)
-    setOutcome({status: 'loading'})
-    try {
-      const results = await search(text)
-      if (number !== question.current) return
-      setOutcome(outcomeOf(results))
-    } catch (error) {
-      if (number !== question.current) return
-      console.warn(`[${LOG_NAMES[kind]}] search failed`, error)
-      setOutcome({status: 'error'})
-    }
-  }
-
-  const open = async ({id, record, isStored}: SmartSearchResult<Item>) => {
-    if (isStored) return onOpen(id, record)
-    const number = ++question.current
-    setOpeningId(id)
-    try {
-      const whole = await readRecord(id)
-      if (number === question.current) onOpen(id, whole)
-    } catch {
-      if (number === question.current) showAlert(searchCopy.openFailed, searchCopy.checkConnection)
-    }
-    if (number === question.current) setOpeningId(null)
-  }
-
+  const {outcome, openingId, find, retry, open} = useSearchOutcome(props)
   const isLoading = outcome.status === 'loading'
   const canSearch = query.trim() !== '' && !isLoading
   const testID = (part: string) => `${kind}-smart-search-${part}`
@@ -142,7 +74,7 @@ function SearchBody<Item>({
           autoCapitalize="sentences"
           returnKeyType="search"
           enterKeyHint="search"
-          onSubmitEditing={() => void find(query)}
+          onSubmitEditing={() => find(query)}
           style={themed.input}
         />
       </View>
@@ -152,7 +84,7 @@ function SearchBody<Item>({
         accessibilityLabel={searchCopy.findBySense}
         aria-busy={isLoading}
         disabled={!canSearch}
-        onPress={() => void find(query)}
+        onPress={() => find(query)}
         style={({pressed}) => [
           themed.button,
           pressed && styles.pressed,
@@ -196,7 +128,7 @@ function SearchBody<Item>({
               testID={testID('retry')}
               accessibilityRole="button"
               accessibilityLabel={texts.retryLabel}
-              onPress={() => void find(lastQuery)}
+              onPress={retry}
               style={({pressed}) => [themed.retry, pressed && styles.pressed]}
             >
               <RefreshCw size={16} color={colors.ink} />
@@ -213,44 +145,69 @@ function SearchBody<Item>({
 
       {outcome.status === 'results' &&
         outcome.results.map(result => (
-          <Pressable
+          <ResultCard
             key={result.id}
             testID={testID(`result-${result.id}`)}
-            accessibilityRole="button"
-            accessibilityLabel={searchCopy.openResult(result.title)}
-            aria-busy={result.id === openingId}
+            result={result}
+            icon={Icon}
+            isOpening={result.id === openingId}
             disabled={openingId !== null}
-            onPress={() => void open(result)}
-            style={({pressed}) => [themed.card, pressed && styles.pressed]}
-          >
-            <View style={themed.cardIcon}>
-              {result.id === openingId ? (
-                <ActivityIndicator size="small" color={colors.muted} />
-              ) : (
-                <Icon size={18} color={colors.muted} />
-              )}
-            </View>
-            <View style={styles.words}>
-              <ShortText numberOfLines={2} style={themed.cardTitle}>
-                {result.title}
-              </ShortText>
-              <ShortText numberOfLines={1} style={themed.cardLine}>
-                {result.workspaceName}
-              </ShortText>
-              {result.dateLabel !== '' && (
-                <ShortText numberOfLines={1} style={themed.cardLine}>
-                  {result.dateLabel}
-                </ShortText>
-              )}
-              {result.snippet !== '' && (
-                <ShortText numberOfLines={3} style={themed.snippet}>
-                  {result.snippet}
-                </ShortText>
-              )}
-            </View>
-          </Pressable>
+            onPress={() => open(result)}
+          />
         ))}
     </View>
+  )
+}
+
+interface ResultCardProps {
+  result: SmartSearchResult<unknown>
+  icon: LucideIcon
+  isOpening: boolean
+  disabled: boolean
+  testID: string
+  onPress: () => void
+}
+
+function ResultCard({result, icon: Icon, isOpening, disabled, testID, onPress}: ResultCardProps) {
+  const themed = useThemedStyles(searchStyles)
+  const {muted} = useColors()
+  const {title, workspaceName, dateLabel, snippet} = result
+  return (
+    <Pressable
+      testID={testID}
+      accessibilityRole="button"
+      accessibilityLabel={searchCopy.openResult(title)}
+      aria-busy={isOpening}
+      disabled={disabled}
+      onPress={onPress}
+      style={({pressed}) => [themed.card, pressed && styles.pressed]}
+    >
+      <View style={themed.cardIcon}>
+        {isOpening ? (
+          <ActivityIndicator size="small" color={muted} />
+        ) : (
+          <Icon size={18} color={muted} />
+        )}
+      </View>
+      <View style={styles.words}>
+        <ShortText numberOfLines={2} style={themed.cardTitle}>
+          {title}
+        </ShortText>
+        <ShortText numberOfLines={1} style={themed.cardLine}>
+          {workspaceName}
+        </ShortText>
+        {dateLabel !== '' && (
+          <ShortText numberOfLines={1} style={themed.cardLine}>
+            {dateLabel}
+          </ShortText>
+        )}
+        {snippet !== '' && (
+          <ShortText numberOfLines={3} style={themed.snippet}>
+            {snippet}
+          </ShortText>
+        )}
+      </View>
+    </Pressable>
   )
 }
 
