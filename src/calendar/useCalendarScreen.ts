@@ -34,11 +34,9 @@ export function useCalendarScreen(route: CalendarRouteParams) {
     setLastToday(today)
     change(screen.turnDay(lastToday, today))
   }
-  useOpenedEvent(route, event => {
-    const open = () => change(screen.goToEvent(event))
-    if (state.editor.isOpen) afterUnsavedWork(open)
-    else open()
-  })
+  useOpenedEvent(route, event =>
+    afterUnsavedWork(state.editor.isOpen, () => change(screen.goToEvent(event))),
+  )
   const records = useRecords(state.selectedDate)
   const items = useVisibleItems(state, records)
   const refresh = useCalendarRefresh(state)

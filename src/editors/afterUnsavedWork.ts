@@ -9,7 +9,10 @@ export function guardForm(holdsUp: HoldsUp): () => void {
   return () => void forms.delete(holdsUp)
 }
 
-/** For what takes an open form's place by itself, such as a tapped notification. */
-export function afterUnsavedWork(go: () => void) {
-  if (![...forms].some(holdsUp => holdsUp(go))) go()
+/**
+ * For what opens by itself, such as a tapped notification, where a form may be open already. A form that
+ * stands elsewhere keeps what was typed, so nobody is asked about it.
+ */
+export function afterUnsavedWork(isFormOpen: boolean, go: () => void) {
+  if (!isFormOpen || ![...forms].some(holdsUp => holdsUp(go))) go()
 }

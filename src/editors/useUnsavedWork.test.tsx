@@ -9,17 +9,17 @@ test('a form with typed text goes only once the user has given it up', async () 
   let typed = ''
   const open = jest.fn()
   const {unmount} = await renderHook(() => useUnsavedWork(() => typed !== ''))
-  afterUnsavedWork(open)
+  afterUnsavedWork(true, open)
   expect(open).toHaveBeenCalledTimes(1)
 
   typed = 'Half a title'
-  afterUnsavedWork(open)
+  afterUnsavedWork(true, open)
   expect(open).toHaveBeenCalledTimes(1)
   const [, discard] = showAlert.mock.lastCall![2]!
   discard!.onPress!()
   expect(open).toHaveBeenCalledTimes(2)
 
   await unmount()
-  afterUnsavedWork(open)
+  afterUnsavedWork(true, open)
   expect(open).toHaveBeenCalledTimes(3)
 })

@@ -32,7 +32,7 @@ export function useTasksScreen(route: TasksRoute) {
   const taskRunsById = useDataSelector(data => data.taskRunsById)
   const isLoading = useDataSelector(data => data.isLoading)
   const replaceEditor = (step: Parameters<typeof change>[0]) =>
-    state.editor ? afterUnsavedWork(() => change(step)) : change(step)
+    afterUnsavedWork(state.editor !== null, () => change(step))
   useTasksRoute(
     route,
     {isLoading, tasks: list.storedTasks, taskRunsById, refreshTask, hydrateTaskRun},
