@@ -22,7 +22,7 @@ import {
 import {
   buildLocalEventSeriesOccurrences,
   retagLocalEventSeriesOccurrences,
-} from '../recurrence/expand'
+} from '../recurrence/localOccurrences'
 import {touchesWorkspace, workspaceIdOf} from '../recurrence/payloads'
 import {promptMissingEventSeriesDelete, promptRecurringDeleteScope} from '../recurrence/prompts'
 import {

@@ -10,7 +10,7 @@ import {hasValidRemoteEntityId} from '../outbox/send'
 import {
   buildLocalTaskSeriesOccurrences,
   retagLocalTaskSeriesOccurrences,
-} from '../recurrence/expand'
+} from '../recurrence/localOccurrences'
 import {statedText, touchesWorkspace, workspaceIdOf} from '../recurrence/payloads'
 import {promptMissingTaskSeriesDelete, promptRecurringDeleteScope} from '../recurrence/prompts'
 import {

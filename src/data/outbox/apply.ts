@@ -11,7 +11,7 @@ import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '
 import {
   retagLocalEventSeriesOccurrences,
   retagLocalTaskSeriesOccurrences,
-} from '../recurrence/expand'
+} from '../recurrence/localOccurrences'
 import {
   isEventSeriesOccurrence,
   isTaskSeriesOccurrence,

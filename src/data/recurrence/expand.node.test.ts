@@ -2,13 +2,13 @@ import fc from 'fast-check'
 import {RRule} from 'rrule'
 import {i18n} from '@/i18n/i18n'
 import {inTimeZone} from '../../../testing/timeZone'
+import {expandLocalRecurrence} from './expand'
 import {
   buildLocalEventSeriesOccurrences,
   buildLocalTaskSeriesOccurrences,
-  expandLocalRecurrence,
   retagLocalEventSeriesOccurrences,
   retagLocalTaskSeriesOccurrences,
-} from './expand'
+} from './localOccurrences'
 
 const DAY_MS = 86_400_000
 

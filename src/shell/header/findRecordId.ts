@@ -1,5 +1,5 @@
 import {findRecord} from '@/data/context'
-import {readVirtualId} from '@/data/recurrence/expand'
+import {readVirtualId} from '@/data/recurrence/localOccurrences'
 import {getEventSeriesId, getTaskSeriesId} from '@/data/recurrence/rules'
 import {normalizeInstant} from '@/data/recurrence/time'
 import type {CalendarEvent, Note, Task} from '@/data/types'

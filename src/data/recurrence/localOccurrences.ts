@@ -1,0 +1,156 @@
+/** The occurrences of a series that the service doesn't know yet. */
+import {
+  type CalendarEvent,
+  EventType,
+  type RecurringRule,
+  type Task,
+  TaskPriority,
+  TaskStatus,
+} from '@/data/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import type {EventSeriesPayload} from './events'
+import {expandLocalRecurrence} from './expand'
+import type {TaskSeriesPayload} from './tasks'
+import {type Moment, localMoment, normalizeInstant} from './time'
+
+const virtualId = (seriesId: string, occurrenceAt: string) => `virtual:${seriesId}:${occurrenceAt}`
+
+/** Which occurrence that id names, also after the occurrence has got a record and an id of its own. */
+export function readVirtualId(id: string): {seriesId: string; occurrenceAt: string} | null {
+  const parts = /^virtual:(.+):(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z)$/.exec(id)
+  return parts && {seriesId: parts[1]!, occurrenceAt: parts[2]!}
+}
+
+interface SeriesSource {
+  workspaceId?: string | null
+  workspace?: Task['workspace']
+}
+
+function workspaceOf(payload: {workspaceId?: string | null}, source: SeriesSource | undefined) {
+  const workspace = source?.workspace
+  const workspaceId = payload.workspaceId ?? source?.workspaceId ?? workspace?.id ?? null
+  return {workspaceId, workspace: workspace && workspace.id === workspaceId ? workspace : null}
+}
+
+export function buildLocalTaskSeriesOccurrences({
+  localSeriesId,
+  seriesPayload,
+  sourceTask,
+  now,
+}: {
+  localSeriesId: string
+  seriesPayload: Partial<TaskSeriesPayload> & Pick<TaskSeriesPayload, 'recurrence'>
+  sourceTask?: Partial<Task>
+  now: Moment
+}): Task[] {
+  const {recurrence} = seriesPayload
+  const reference = new Date(now)
+  const builtAt = reference.toISOString()
+  const tomorrow = localMoment(
+    reference.getFullYear(),
+    reference.getMonth(),
+    reference.getDate() + 1,
+  ).toISOString()
+  const assignee = sourceTask?.assignee
+  const assigneeId = seriesPayload.assigneeId ?? sourceTask?.assigneeId ?? assignee?.id ?? null
+  const common = {
+    isVirtual: true,
+    seriesId: localSeriesId,
+    scheduledHasTime: Boolean(seriesPayload.scheduledHasTime),
+    title: seriesPayload.title || systemCopy.tasksApi.newTask,
+    description: seriesPayload.description ?? null,
+    ...workspaceOf(seriesPayload, sourceTask),
+    assigneeId,
+    assignee: assignee && assignee.id === assigneeId ? assignee : null,
+    noteId: seriesPayload.noteId ?? sourceTask?.noteId ?? null,
+    priority: seriesPayload.priority ?? TaskPriority.None,
+    durationMinutes: seriesPayload.durationMinutes ?? null,
+    recurring: recurrence,
+    series: [{...recurrence}],
+    reminders: [],
+    createdAt: builtAt,
+    updatedAt: builtAt,
+  }
+  return expandLocalRecurrence(recurrence, reference).map(occurrenceAt => ({
+    ...common,
+    id: virtualId(localSeriesId, occurrenceAt),
+    occurrenceAt,
+    scheduledAt: occurrenceAt,
+    // Instants in one form sort as texts.
+    status: occurrenceAt < tomorrow ? TaskStatus.Today : TaskStatus.Upcoming,
+  }))
+}
+
+export function buildLocalEventSeriesOccurrences({
+  localSeriesId,
+  seriesPayload,
+  sourceEvent,
+  now,
+}: {
+  localSeriesId: string
+  seriesPayload: Partial<EventSeriesPayload> & Pick<EventSeriesPayload, 'recurrence'>
+  sourceEvent?: Partial<CalendarEvent>
+  now: Moment
+}): CalendarEvent[] {
+  const {recurrence} = seriesPayload
+  const reference = new Date(now)
+  const builtAt = reference.toISOString()
+  const start = (seriesPayload.start as string | undefined) ?? sourceEvent?.start ?? '09:00'
+  const common = {
+    isVirtual: true,
+    seriesId: localSeriesId,
+    start,
+    end: (seriesPayload.end as string | undefined) ?? sourceEvent?.end ?? '10:00',
+    allDay: start === '--:--' || sourceEvent?.allDay === true,
+    title: seriesPayload.title || systemCopy.events.newEvent,
+    type: seriesPayload.type ?? sourceEvent?.type ?? EventType.Event,
+    ...workspaceOf(seriesPayload, sourceEvent),
+    url: seriesPayload.url ?? null,
+    location: seriesPayload.location ?? null,
+    description: seriesPayload.description ?? null,
+    attendees: seriesPayload.attendees ?? [],
+    reminders: [],
+    recurring: recurrence,
+    series: {id: localSeriesId, ...recurrence},
+    createdAt: builtAt,
+    updatedAt: builtAt,
+  }
+  return expandLocalRecurrence(recurrence, reference).map(occurrenceAt => ({
+    ...common,
+    id: virtualId(localSeriesId, occurrenceAt),
+    occurrenceAt,
+    date: occurrenceAt,
+  }))
+}
+
+function retag<Item extends Task | CalendarEvent>(
+  records: readonly Item[],
+  localSeriesId: string,
+  seriesId: string,
+  fields: Partial<Item>,
+): Item[] {
+  return records
+    .filter(record => record.seriesId === localSeriesId && record.occurrenceAt)
+    .map(record => {
+      const {sync: _local, ...kept} = record
+      const occurrenceAt = normalizeInstant(record.occurrenceAt) ?? record.occurrenceAt!
+      return {...kept, ...fields, id: virtualId(seriesId, occurrenceAt), seriesId} as Item
+    })
+}
+
+/** The generated occurrences of a series under the id that the service gave it. */
+export const retagLocalTaskSeriesOccurrences = (
+  tasks: readonly Task[],
+  localSeriesId: string,
+  seriesId: string,
+  rule: RecurringRule,
+): Task[] => retag(tasks, localSeriesId, seriesId, {recurring: rule, series: [{...rule}]})
+
+/** The generated occurrences of a series under the id that the service gave it. */
+export const retagLocalEventSeriesOccurrences = (
+  events: readonly CalendarEvent[],
+  localSeriesId: string,
+  seriesId: string,
+  rule: RecurringRule,
+): CalendarEvent[] =>
+  retag(events, localSeriesId, seriesId, {recurring: rule, series: {id: seriesId, ...rule}})
