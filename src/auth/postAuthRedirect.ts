@@ -3,7 +3,7 @@ import type {KeyValueStore} from '@/platform/types'
 
 const REDIRECT_KEY = 'tandeo.mobile.auth.pending_post_auth_redirect'
 
-const isUnder = (path: string, root: string) => path === root || path.startsWith(`${root}/`)
+export const isUnder = (path: string, root: string) => path === root || path.startsWith(`${root}/`)
 
 /** Pages for people who need not be signed in: they are left alone in every state of the session. */
 export const isPublicRoute = (path: string): boolean =>

@@ -4,7 +4,7 @@ import Animated, {
   type SharedValue,
   useAnimatedStyle,
 } from 'react-native-reanimated'
-import {useTabIndicator} from '@/ui/small/useTabIndicator'
+import {useTabIndicator} from '@/ui/listTools/useTabIndicator'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'

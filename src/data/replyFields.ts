@@ -6,6 +6,8 @@ export type Fields = Record<string, unknown>
 
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
+export const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
+
 /** The first value that is text and not blank, trimmed. */
 export function firstText(...values: unknown[]): string | null {
   for (const value of values) {
@@ -19,7 +21,8 @@ export function firstText(...values: unknown[]): string | null {
 export const listIn = (reply: unknown, names: readonly string[]): unknown[] | undefined =>
   names.map(name => fieldsOf(reply)[name]).find(Array.isArray)
 
-export const readList = <Item>(
+/** What can't be read is left out. */
+export const readEach = <Item>(
   value: unknown,
   read: (item: unknown, index: number) => Item | null,
 ): Item[] => (Array.isArray(value) ? value.map(read).filter(item => item !== null) : [])

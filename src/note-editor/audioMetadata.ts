@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {normalizeNoteText} from '@/data/model/noteContent'
 import {isCallKind} from '@/data/model/noteProtection'
+import {rememberForRecord} from '@/data/model/rememberForRecord'
 import type {Note} from '@/data/types'
 import {twoDigits} from '@/i18n/units'
 
@@ -105,14 +106,14 @@ const kindOf = (value: unknown) => (typeof value === 'string' ? value.trim().toL
 export const isAudioKind = (kind: unknown): boolean => AUDIO_KINDS.has(kindOf(kind))
 
 /** A recording, a call or what was written in a meeting, as opposed to a note that somebody typed. */
-export function isAudioNote(note: LooseNote): boolean {
+export const isAudioNote = rememberForRecord((note: LooseNote): boolean => {
   const fields = note as Fields
   const kinds = [fields.kind, fields.type, fields.noteType, fields.contentType]
   const kind = kinds.map(kindOf).find(Boolean) ?? ''
   if (AUDIO_KINDS.has(kind)) return true
   if (TEXT_KINDS.has(kind)) return false
   return Boolean(note.eventId) || getNoteAudioMetadata(note) !== null
-}
+})
 
 export const isCallRecordingNote = ({kind, type, noteType, callRecordingUrl}: LooseNote): boolean =>
   Boolean(callRecordingUrl) || [kind, type, noteType].some(isCallKind)

@@ -9,12 +9,11 @@ import {
   startOfDay,
 } from '@/i18n/dates'
 import {getDateTimeLocale} from '@/i18n/locale'
-import {getNoteAudioPreview} from '@/note-editor/audioMetadata'
+import {getNoteAudioPreview, isAudioNote} from '@/note-editor/audioMetadata'
 import {notesScreenCopy} from './copy'
 import {
   getDisplayNoteTitle,
   getFeedNoteDate,
-  isAudioNote,
   isNoWorkspaceName,
   resolveFeedWorkspace,
 } from './noteDisplay'

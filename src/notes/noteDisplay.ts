@@ -2,12 +2,10 @@ import {extractTextFromNoteContent, normalizeNoteText} from '@/data/model/noteCo
 import {rememberForRecord} from '@/data/model/rememberForRecord'
 import type {Note, Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
-import {getNoteAudioMetadata, isAudioNote as readIsAudioNote} from '@/note-editor/audioMetadata'
+import {getNoteAudioMetadata, isAudioNote} from '@/note-editor/audioMetadata'
 import {notesScreenCopy} from './copy'
 
 /** What a list shows of a note, and by what it sorts. */
-
-export const isAudioNote = rememberForRecord(readIsAudioNote)
 
 const getStatedDate = rememberForRecord((note: Note): Date | null => {
   const {createdAt, updatedAt, sync} = note

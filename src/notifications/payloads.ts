@@ -1,5 +1,6 @@
 import {isTaskHelpRunStatusValue} from '@/agents/taskHelp/model'
 import {isRecord} from '@/auth/api/errors'
+import {isUnder} from '@/auth/postAuthRedirect'
 import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
 
 /**
@@ -54,12 +55,10 @@ function parseInternalLink(link: string | null | undefined): URL | undefined {
   }
 }
 
-const isAtOrBelow = (path: string, root: string) => path === root || path.startsWith(`${root}/`)
-
 /** A payload's link as a route, when it leads to the tasks or the notes of this app. */
 export function getSafeInternalNotificationRoute(link?: string | null): string | undefined {
   const url = parseInternalLink(link)
-  if (!url || !(isAtOrBelow(url.pathname, '/tasks') || isAtOrBelow(url.pathname, '/notes'))) {
+  if (!url || !(isUnder(url.pathname, '/tasks') || isUnder(url.pathname, '/notes'))) {
     return undefined
   }
   return url.pathname + url.search + url.hash

@@ -10,7 +10,7 @@ import Animated, {
 import {useTranslation} from '@/i18n/i18n'
 import {GroupHeading} from '@/ui/listTools/GroupHeading'
 import {TabList, type TabListFrame} from '@/ui/listTools/TabList'
-import {COLLAPSE_TIMING} from '@/ui/small/AnimatedChevron'
+import {COLLAPSE_TIMING} from '@/ui/kit/AnimatedChevron'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'

@@ -2,7 +2,7 @@ import {type ReactNode, useEffect, useState} from 'react'
 import {type StyleProp, StyleSheet, View, type ViewStyle} from 'react-native'
 import Animated, {useAnimatedStyle, useSharedValue, withTiming} from 'react-native-reanimated'
 import {scheduleOnRN} from 'react-native-worklets'
-import {COLLAPSE_TIMING} from './small/AnimatedChevron'
+import {COLLAPSE_TIMING} from './kit/AnimatedChevron'
 
 interface CollapsibleContentProps {
   expanded: boolean

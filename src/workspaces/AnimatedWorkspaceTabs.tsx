@@ -11,8 +11,8 @@ import Animated, {
   type SharedValue,
   useAnimatedStyle,
 } from 'react-native-reanimated'
-import {TabStrip} from '@/ui/small/TabStrip'
-import {useTabIndicator} from '@/ui/small/useTabIndicator'
+import {TabStrip} from '@/ui/listTools/TabStrip'
+import {useTabIndicator} from '@/ui/listTools/useTabIndicator'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 

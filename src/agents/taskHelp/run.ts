@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {type Fields, fieldsOf, firstText, readList} from '@/data/replyFields'
+import {type Fields, fieldsOf, firstText, readEach} from '@/data/replyFields'
 import type {TaskRunInputOption, TaskRunInputQuestion, TaskRunInputRequest} from '@/data/types'
 import {normalizeTaskHelpStatus, type TaskHelpStatus} from './model'
 
@@ -65,7 +65,7 @@ const finiteOrNull = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
 
 const readTexts = (value: unknown): string[] => [
-  ...new Set(readList(value, item => firstText(item))),
+  ...new Set(readEach(value, item => firstText(item))),
 ]
 
 // Questions
@@ -92,13 +92,13 @@ function readQuestion(value: unknown): TaskRunInputQuestion | null {
     allowMultiple: question.allowMultiple === true,
     selectionMode: firstText(question.selectionMode),
     selectionType: firstText(question.selectionType),
-    options: readList(question.options, readOption),
+    options: readEach(question.options, readOption),
   }
 }
 
 function readInputRequest(run: Fields): TaskRunInputRequest | null {
   const request = [run.clarification, run.inputRequest, run.input_request].find(isRecord) ?? {}
-  const questions = readList(
+  const questions = readEach(
     firstPresent(request.questions, run.questions, run.clarificationQuestions),
     readQuestion,
   )
@@ -197,13 +197,13 @@ function readResult(run: Fields): TaskHelpResult | null {
   const result = {
     explanation: firstText(source.explanation, source.summary),
     approach,
-    plan: readList(plan, readStep),
-    proposedSubtasks: sortSubtasks(readList(subtasks, readSubtask)),
+    plan: readEach(plan, readStep),
+    proposedSubtasks: sortSubtasks(readEach(subtasks, readSubtask)),
     criteria: readTexts(
       firstPresent(source.criteria, source.acceptanceCriteria, source.doneCriteria),
     ),
     warnings: readTexts(firstPresent(source.warnings, source.risks)),
-    sources: readList(source.sources, readSource),
+    sources: readEach(source.sources, readSource),
   }
   return Object.values(result).some(content => content !== null && content.length > 0)
     ? result

@@ -1,10 +1,9 @@
 import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {textOrNull} from '../replyFields'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 import {agentErrorCopy} from './copy'
 import {patchTaskAgent} from './taskRuns'
-
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 /** An agent, or a record that holds one, as an `AiAgent`; null when it has no id. */
 export function normalizeAiAgent(payload: unknown): AiAgent | null {

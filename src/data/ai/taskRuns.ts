@@ -8,7 +8,7 @@ import type {
   TaskRunInputRequest,
 } from '../types'
 import {agentErrorCopy} from './copy'
-import {fieldsOf, firstText, readList} from '../replyFields'
+import {fieldsOf, firstText, readEach} from '../replyFields'
 
 /**
  * An agent's work on a task, as the service reports it: over the socket, in replies and inside other
@@ -64,7 +64,7 @@ function readQuestion(value: unknown): TaskRunInputQuestion | null {
     allowMultiple: booleanOrNull(value.allowMultiple),
     selectionMode: firstText(value.selectionMode),
     selectionType: firstText(value.selectionType),
-    options: readList(value.options, readOption),
+    options: readEach(value.options, readOption),
   }
 }
 
@@ -80,7 +80,7 @@ export function normalizeTaskRunInputRequest(value: unknown): TaskRunInputReques
     prompt: firstText(value.prompt),
     title: firstText(value.title),
     freeResponsePlaceholder: firstText(value.freeResponsePlaceholder),
-    questions: readList(value.questions, readQuestion),
+    questions: readEach(value.questions, readQuestion),
   }
 }
 

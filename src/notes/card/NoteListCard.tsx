@@ -9,6 +9,7 @@ import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import type {AnchorRect} from '@/editors/types'
 import {formatTime} from '@/i18n/dates'
 import {getNoteAgentAuthor} from '@/note-editor/agentAuthor'
+import {isAudioNote} from '@/note-editor/audioMetadata'
 import {noteCardParticipants} from '@/note-editor/participants/participants'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
 import {CardPopover} from '@/tasks/card/CardPopover'
@@ -23,12 +24,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {useRowSwipe} from '@/ui/useRowSwipe'
 import {notesScreenCopy} from '../copy'
-import {
-  getDisplayNoteTitle,
-  getFeedNoteDate,
-  isAudioNote,
-  resolveFeedWorkspace,
-} from '../noteDisplay'
+import {getDisplayNoteTitle, getFeedNoteDate, resolveFeedWorkspace} from '../noteDisplay'
 import {getChipColors, getParticipantsInset, getRecordingFacts} from './cardFacts'
 import {NoteCardParticipants} from './NoteCardParticipants'
 import {NoteSwipeableRow} from './NoteSwipeableRow'

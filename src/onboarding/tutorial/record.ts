@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {textOrNull} from '@/data/replyFields'
 
 export interface OnboardingStep {
   stepKey: string
@@ -27,13 +28,11 @@ export const isAiStep = (key: string) => AI_STEP.test(key)
 export const isStepDone = ({completedAt}: Pick<OnboardingStep, 'completedAt'>) =>
   Boolean(completedAt)
 
-const textOr = (value: unknown) => (typeof value === 'string' ? value : null)
-
 const toStep = (value: Record<string, unknown>): OnboardingStep => ({
-  stepKey: (textOr(value.key) ?? textOr(value.stepKey) ?? '').trim(),
-  title: textOr(value.title),
+  stepKey: (textOrNull(value.key) ?? textOrNull(value.stepKey) ?? '').trim(),
+  title: textOrNull(value.title),
   order: typeof value.order === 'number' ? value.order : null,
-  completedAt: textOr(value.completedAt),
+  completedAt: textOrNull(value.completedAt),
 })
 
 const placeOf = ({order}: OnboardingStep) => order ?? Number.MAX_SAFE_INTEGER

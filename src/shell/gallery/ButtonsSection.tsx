@@ -2,7 +2,7 @@ import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {IconButton} from '@/ui/kit/IconButton'
 import {type ButtonVariant, PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {EmptyStateActions} from '@/ui/small/EmptyStateActions'
+import {EmptyStateActions} from '@/ui/kit/EmptyStateActions'
 
 const VARIANTS: ButtonVariant[] = ['dark', 'soft', 'outline', 'danger']
 

@@ -1,5 +1,6 @@
 /** Next steps: what the service suggests for the user's projects, and the tasks that come of it. */
 import {isRecord} from '@/auth/api/errors'
+import {textOrNull} from '@/data/replyFields'
 import {type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {startOfDay} from '@/i18n/dates'
 import {joinWishes} from '../aiSheet/joinWishes'
@@ -21,8 +22,6 @@ export type StepTarget = 'today' | 'workspace'
 
 /** Where the service looks: in all projects, or in the one of this id. */
 export const ALL_WORKSPACES = 'all_workspaces'
-
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 function toStep(value: unknown): NextStep[] {
   if (!isRecord(value)) return []

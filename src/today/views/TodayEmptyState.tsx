@@ -2,7 +2,7 @@ import Calendar from 'lucide-react-native/icons/calendar'
 import CalendarCheck from 'lucide-react-native/icons/calendar-check'
 import Target from 'lucide-react-native/icons/target'
 import {EmptyState} from '@/ui/kit/EmptyState'
-import {EmptyStateActions} from '@/ui/small/EmptyStateActions'
+import {EmptyStateActions} from '@/ui/kit/EmptyStateActions'
 import {todayCopy} from '../copy'
 
 interface TodayEmptyStateProps {

@@ -1,6 +1,6 @@
 import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {AnimatedChevron} from '../small/AnimatedChevron'
+import {AnimatedChevron} from '../kit/AnimatedChevron'
 import {ShortText} from '../ShortText'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'

@@ -1,6 +1,6 @@
 import {EmptyState} from '../kit/EmptyState'
 import type {IoniconName} from '../kit/Ionicon'
-import {type EmptyStateAction, EmptyStateActions} from '../small/EmptyStateActions'
+import {type EmptyStateAction, EmptyStateActions} from '../kit/EmptyStateActions'
 
 interface ListEmptyStateProps {
   /** Whether a search or filters hide what there is. */

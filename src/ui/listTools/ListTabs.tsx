@@ -5,8 +5,8 @@ import Animated, {
   type SharedValue,
   useAnimatedStyle,
 } from 'react-native-reanimated'
-import {TabStrip} from '../small/TabStrip'
-import {useTabIndicator} from '../small/useTabIndicator'
+import {TabStrip} from './TabStrip'
+import {useTabIndicator} from './useTabIndicator'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'

@@ -96,3 +96,6 @@ export const toNoteCard = (
   workspaceId: note?.workspaceId ?? workspace.id,
   workspace: note?.workspace ?? workspace,
 })
+
+export const withoutPlace = <Item>(items: readonly Item[], place: number) =>
+  items.filter((_item, index) => index !== place)

@@ -11,7 +11,7 @@ import {useKeepAwake} from '@/platform/keepAwake'
 import {getNextWorkspacePalette} from '../palette'
 import {workspacesCopy} from '../workspacesCopy'
 import {createConfirmation} from './confirmation'
-import {getOccupiedWorkspaceColors, type WorkspaceDraft} from './draft'
+import {getOccupiedWorkspaceColors, withoutPlace, type WorkspaceDraft} from './draft'
 import {
   type QuestionAnswers,
   readCreateReply,
@@ -41,9 +41,6 @@ interface AiProjectNeeds {
 }
 
 export type AiProject = ReturnType<typeof useAiProject>
-
-const withoutPlace = <Item>(items: readonly Item[], place: number) =>
-  items.filter((_item, index) => index !== place)
 
 /** From a sentence by way of some questions to a proposal, and from there to a project. */
 export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {

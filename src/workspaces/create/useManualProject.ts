@@ -16,15 +16,12 @@ import {computePillColors, getNextWorkspacePalette} from '../palette'
 import {addPhase} from '../phases/phaseChanges'
 import {fillPhaseForm, type PhaseForm, toPhaseFields} from '../phases/phaseForm'
 import {workspacesCopy} from '../workspacesCopy'
-import {getOccupiedWorkspaceColors} from './draft'
+import {getOccupiedWorkspaceColors, withoutPlace} from './draft'
 import {createProjectStoring} from './storeProject'
 
 type EditorName = 'task' | 'event'
 
 export type ManualProject = ReturnType<typeof useManualProject>
-
-const withoutPlace = <Item>(items: readonly Item[], place: number) =>
-  items.filter((_item, index) => index !== place)
 
 /** A project that the user puts together, and that is stored all at once. */
 export function useManualProject(onDone: () => void) {
