@@ -151,6 +151,20 @@ describe('a series', () => {
     expect(daysOn(world)).toEqual([])
     expect(device.data.events).toEqual([])
   })
+
+  test('a change of the whole series leaves alone what another device did to it meanwhile', async () => {
+    const {world, device, series} = await startWithSeries()
+    const {recurring: opened, seriesId} = occurrence(device, 10)
+    const recurrence = {...recurring, dtstart: '2025-03-14T15:00:00'}
+    const exDates = ['2025-03-15T14:00:00.000Z']
+    world.request('PATCH', `/events/series/${seriesId}`, {recurrence: {...recurrence, exDates}})
+    await world.clock.advance(1000)
+    await device.data.updateEventSeries(series.id, {title: 'Rowing'}, opened!)
+    expect(daysOn(world)).toEqual([14, 16])
+    const evening = {date: '2025-03-14', start: '20:00', end: '21:00'}
+    await device.data.updateEventSeries(series.id, evening, opened!)
+    expect(daysOn(world)).toEqual([14, 16])
+  })
 })
 
 test('what can not be done is refused before anything changes', async () => {

@@ -309,7 +309,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       const reply = await repeats.inTurn(givenSeriesId, async () => {
         const seriesId = await repeats.confirmSeries(givenSeriesId, input)
         const change = core.ids.resolveIn(withoutAbsent(input))
-        const rule = repeats.leaveOutDeleted(seriesId, recurring)
+        const rule = repeats.getLatestRule(seriesId, change, recurring)
         const body = repeats.inSeriesZone(change, buildEventSeriesPatchPayload(change, rule))
         return sendNow(core, 'PATCH', getEventSeriesPatchPath(seriesId), body)
       })

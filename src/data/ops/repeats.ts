@@ -57,8 +57,11 @@ export interface Repeats<Item> {
   inTurn: <Result>(seriesId: string, send: () => Promise<Result>) => Promise<Result>
   /** Puts the service's record in the place of every copy of that occurrence. */
   putOccurrence: (item: Item, seriesId: string, occurrenceAt: string) => void
-  /** The rule without the occurrences deleted here, which the caller's copy may not know of yet. */
-  leaveOutDeleted: (seriesId: string, rule: RecurringRule) => RecurringRule
+  /**
+   * The rule for a change to the whole series. The caller's copy is as old as its form: where the change
+   * leaves the rule alone, it is the one that another device may have chosen since.
+   */
+  getLatestRule: (seriesId: string, change: Partial<Item>, rule: RecurringRule) => RecurringRule
   /**
    * The body of a change to the whole series, which an editor made from one occurrence and on the
    * device's clock, with the rule as the series has to keep it in its own zone.
@@ -149,13 +152,23 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   let exclusionsUnderWay = 0
   core.onReset(() => removed.clear())
 
-  const leaveOutDeleted: Repeats<Item>['leaveOutDeleted'] = (seriesId, rule) => {
-    const instants = [...removed]
+  const findRule = (seriesId: string) => {
+    const item = itemsOf(core.get()).find(other => isOfSeries(other, seriesId) && getRule(other))
+    return item ? getRule(item) : null
+  }
+
+  /** Without the occurrences deleted here or elsewhere, which the given rule may not know of yet. */
+  function leaveOutDeleted(seriesId: string, rule: RecurringRule): RecurringRule {
+    const deletedHere = [...removed]
       .filter(one => one.isLeftOut && core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId))
       .map(({occurrenceAt}) => occurrenceAt)
-    return instants.length > 0
-      ? {...rule, exDates: [...new Set([...(rule.exDates ?? []), ...instants])]}
-      : rule
+    const known = [rule, findRule(seriesId)].flatMap(one => one?.exDates ?? [])
+    return {...rule, exDates: [...new Set([...known, ...deletedHere])]}
+  }
+
+  const getLatestRule: Repeats<Item>['getLatestRule'] = (seriesId, change, rule) => {
+    const isChosen = change.recurring !== undefined || traits.getStart(change) !== null
+    return leaveOutDeleted(seriesId, (isChosen ? null : findRule(seriesId)) ?? rule)
   }
 
   const inSeriesZone: Repeats<Item>['inSeriesZone'] = (change, body) => {
@@ -195,8 +208,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     gone.isLeftOut = true
     const listed = itemsOf(core.get())
     // The series may have been changed since the occurrence was taken out of the list.
-    const current = listed.find(other => isOfSeries(other, seriesId) && getRule(other))
-    const rule = leaveOutDeleted(seriesId, getRule(current ?? item)!)
+    const rule = leaveOutDeleted(seriesId, findRule(seriesId) ?? getRule(item)!)
     const patch = traits.buildExclusionPatch({...item, recurring: rule}, occurrenceAt)
     const stored = [...listed, ...(gone.stored ? [gone.stored] : [])].filter(
       other => other.isVirtual === false && isOccurrence(other, seriesId, occurrenceAt),
@@ -285,7 +297,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     },
 
     confirmSeries,
-    leaveOutDeleted,
+    getLatestRule,
     inSeriesZone,
 
     inTurn,

@@ -450,7 +450,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       const reply = await repeats.inTurn(givenSeriesId, async () => {
         const seriesId = await repeats.confirmSeries(givenSeriesId, input)
         const change = core.ids.resolveIn(readInput(input))
-        const rule = repeats.leaveOutDeleted(seriesId, recurring)
+        const rule = repeats.getLatestRule(seriesId, change, recurring)
         const body = buildTaskSeriesPatchPayload(asSeriesInput(change), rule)
         const sent = repeats.inSeriesZone(change, body)
         return sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), sent)
