@@ -1,5 +1,6 @@
 import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {useDataSelector} from '@/data/context'
+import {useUnloadQuestion} from '@/editors/useUnsavedWork'
 import {deviceCrypto} from '@/platform/crypto'
 import {createConversation} from './chat/conversation'
 
@@ -16,6 +17,8 @@ export function useConversation() {
   }
   const [conversation] = useState(() => createConversation(latest))
   useLayoutEffect(() => conversation.setOptions(latest))
+
+  useUnloadQuestion(() => conversation.get().draft.trim() !== '')
 
   const loadAiChatSessions = useDataSelector(data => data.loadAiChatSessions)
   useEffect(() => {

@@ -4,13 +4,19 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {guardForm} from './afterUnsavedWork'
 import {askToDiscard} from './askToDiscard'
 
+/** The browser asks before a reload or a closed tab would take what stands only on the page. */
+export function useUnloadQuestion(isUnsaved: () => boolean): void {
+  const isUnsavedNow = useLatestCallback(isUnsaved)
+  useEffect(() => askBeforeUnload(isUnsavedNow), [isUnsavedNow])
+}
+
 /**
  * What we ask about before a form closes, the browser asks about before a reload or a closed tab, and we
  * before something else takes the form's place.
  */
 export function useUnsavedWork(isUnsaved: () => boolean): void {
+  useUnloadQuestion(isUnsaved)
   const isUnsavedNow = useLatestCallback(isUnsaved)
-  useEffect(() => askBeforeUnload(isUnsavedNow), [isUnsavedNow])
   useEffect(
     () =>
       guardForm(go => {

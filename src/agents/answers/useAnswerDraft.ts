@@ -1,5 +1,6 @@
 import {use, useEffect, useState} from 'react'
 import {DataContext} from '@/data/context'
+import {useUnloadQuestion} from '@/editors/useUnsavedWork'
 import {EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from '../hitlAnswers'
 
 type Drafts = Map<string, TaskRunInputDraft>
@@ -51,6 +52,7 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
       drafts.set(state.requestId, draft)
     }
   }, [drafts, state.requestId, draft])
+  useUnloadQuestion(() => state.requestId !== null && typedIn(draft) !== '')
   const [isListening, setListening] = useState(false)
   return {
     draft,

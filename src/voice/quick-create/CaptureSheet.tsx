@@ -4,6 +4,7 @@ import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useSta
 import {ActivityIndicator, Pressable, type ScrollView, StyleSheet, View} from 'react-native'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
+import {useUnloadQuestion} from '@/editors/useUnsavedWork'
 import {canRequestManualCallRecording} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {analytics} from '@/platform/analytics/analytics'
@@ -63,6 +64,7 @@ export function CaptureSheet({
   const [drafts, change] = useReducer(draftsReducer, NO_DRAFTS)
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
+  useUnloadQuestion(() => visible && detected.length > 0)
   const [isListening, setListening] = useState(listensAtOnce)
   const [improveWithAi, setImproveWithAi] = useState(true)
   const [manualMode, setManualMode] = useState<DraftKind | null>(null)
