@@ -36,7 +36,11 @@ export function useEventEdits() {
     saveSeries: async (event: CalendarEvent | null, payload: EventEditorPayload) => {
       const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
       if (!seriesId || !payload.recurring) throw new WordedError(calendarScreenCopy.seriesMissing)
-      await updateEventSeries(seriesId, toEventChange(payload), payload.recurring)
+      const change = toEventChange(payload)
+      await updateEventSeries(seriesId, change, payload.recurring)
+      // Once changed by itself, the opened one no longer follows its series, but it was meant as well.
+      const {id, isVirtual, date} = change
+      if (id && isVirtual === false && date === undefined) await updateEvent({...change, id})
     },
     /** Asks for the scope at an occurrence, and can be undone for a while. */
     remove: ({id}: CalendarEvent) => void attempt(() => deleteEvent(id), 'deleteFailed'),

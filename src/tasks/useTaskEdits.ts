@@ -49,6 +49,11 @@ export function useTaskEdits() {
       const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
       if (!seriesId || !payload.recurring) throw new WordedError(tasksScreenCopy.seriesMissing)
       await updateTaskSeries(seriesId, change, payload.recurring)
+      // Once changed by itself, the opened one no longer follows its series, but it was meant as well.
+      const {id, isVirtual, scheduledAt, recurring} = change
+      if (id && isVirtual === false && scheduledAt === undefined && !recurring) {
+        await updateTask({...change, id})
+      }
     },
 
     /** For a task's card. */
