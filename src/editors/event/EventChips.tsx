@@ -47,8 +47,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
     formatRelativeDay(form.day, {keys: ['today', 'tomorrow']}) ??
     formatDate(form.day, {day: 'numeric', month: 'short'})
   const reminder = formatReminderDetail(form.reminders)
-  const repeatLabel =
-    formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(form.recurring)
+  const repeatLabel = formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(editor.rule)
   const repeat = getEventRepeatControl(saved, repeatLabel)
   const openRepeat = (chip: PickerControl) => {
     if (!editor.canRepeat) return explainRepeat()

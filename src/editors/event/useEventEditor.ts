@@ -118,6 +118,8 @@ export function useEventEditor({
     isNew: saved === null,
     isOccurrence,
     repeatAccess,
+    /** That of its series, where another day is chosen for one occurrence alone. */
+    rule: (isOccurrence && !form.isWholeSeries ? filled : form).recurring,
     /** The service can't make a series of an event that it has. */
     canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
     workspaces,

@@ -59,9 +59,11 @@ export const onDeviceClock = (rule: RecurringRule): RecurringRule => ({
   timezone: getDeviceTimeZone(),
 })
 
+const weekdayOf = (date: Date) => (date.getDay() + 6) % 7
+
 /**
- * The picker takes the day of a monthly or yearly rule from the item's date. When the user moves that
- * date, the rule goes along: otherwise it would leave out the very day that was chosen.
+ * A rule for the item's own day goes along when the user moves that date: otherwise it would leave out the
+ * very day that was chosen.
  */
 export function followDate(
   rule: RecurringRule | null,
@@ -70,10 +72,12 @@ export function followDate(
   const before = safeDate(rule?.dtstart)
   if (!rule || !date || !before) return rule
   const mode = getRecurrenceMode(rule)
-  const isOfDate =
-    (mode === 'monthly' || mode === 'yearly') &&
-    buildRecurringRule(mode, before).rrule === rule.rrule
-  return isOfDate ? {...rule, rrule: buildRecurringRule(mode, date).rrule} : rule
+  const weekdays = getRuleWeekdays(rule)
+  if (buildRecurringRule(mode, before, weekdays).rrule !== rule.rrule) return rule
+  const [from, to] = [weekdayOf(before), weekdayOf(date)]
+  const moved = weekdays.includes(to) ? weekdays : weekdays.map(day => (day === from ? to : day))
+  moved.sort((one, other) => one - other)
+  return {...rule, rrule: buildRecurringRule(mode, date, moved).rrule}
 }
 
 // What the editors' chips say

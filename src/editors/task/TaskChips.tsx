@@ -48,7 +48,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
   const priority = getEditorPriority(form.priority)
   const priorityLabel = priority.value === 'none' ? null : copy.priorities[priority.value]
   const reminder = formatReminderDetail(form.reminders)
-  const repeat = formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(form.recurring)
+  const repeat = formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(editor.rule)
   const hasDuration = Boolean(form.durationMinutes)
   const duration = formatTaskDuration(form.durationMinutes)
 

@@ -130,7 +130,10 @@ describe('a rule', () => {
   test.each([
     ['a monthly rule of the old day', 'FREQ=MONTHLY;BYMONTHDAY=12', 'FREQ=MONTHLY;BYMONTHDAY=20'],
     ['a monthly rule of its own day', 'FREQ=MONTHLY;BYMONTHDAY=1', 'FREQ=MONTHLY;BYMONTHDAY=1'],
-    ['weekdays', 'FREQ=WEEKLY;BYDAY=MO', 'FREQ=WEEKLY;BYDAY=MO'],
+    ['its weekday', 'FREQ=WEEKLY;BYDAY=TH', 'FREQ=WEEKLY;BYDAY=FR'],
+    ['its weekday among others', 'FREQ=WEEKLY;BYDAY=WE,TH', 'FREQ=WEEKLY;BYDAY=WE,FR'],
+    ['weekdays that hold the new day', 'FREQ=WEEKLY;BYDAY=TH,FR', 'FREQ=WEEKLY;BYDAY=TH,FR'],
+    ['another weekday', 'FREQ=WEEKLY;BYDAY=MO', 'FREQ=WEEKLY;BYDAY=MO'],
   ])('when the user moves the date: %s', (_situation, before, after) => {
     const form = edit(
       {},

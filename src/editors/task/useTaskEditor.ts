@@ -158,6 +158,8 @@ export function useTaskEditor({
     isSubtask: saved === null && Boolean(parentTask?.id),
     isOccurrence,
     repeatAccess,
+    /** That of its series, where another day is chosen for one occurrence alone. */
+    rule: (isOccurrence && !form.isWholeSeries ? filled : form).recurring,
     /** The service can't make a series of a task that it has. */
     canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
     isCompleted: isCompleted || completion.isTicked,
