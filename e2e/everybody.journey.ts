@@ -94,6 +94,16 @@ for (const [tab, name] of places) {
   })
 }
 
+test('one step back from its start leads to a window’s last control', async () => {
+  await openTab('Задачи')
+  const opener = button(/^Назначить исполнителя/)
+  await opener.press('Enter')
+  await focused(opener).waitFor({state: 'detached'})
+  await page.keyboard.press('Shift+Tab')
+  await focused(page.getByRole('dialog').getByRole('button').last()).waitFor()
+  await page.keyboard.press('Escape')
+})
+
 test('a page gives the keyboard back to the button that opened it', async () => {
   const opener = button('Открыть активность и корзину')
   await opener.press('Enter')

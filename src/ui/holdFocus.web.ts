@@ -18,19 +18,27 @@ function bringBack() {
 
 const STOPS = 'a[href], button, input, select, textarea, iframe, [tabindex], [contenteditable]'
 
-/** Leads from the last control to the first, or the page below would scroll to a control of its own. */
+/**
+ * Leads from a modal window's last control to its first and back, or the page below would scroll to a
+ * control of its own, and the way back would end where the focus has started.
+ */
 function goRound(event: KeyboardEvent) {
-  const layer = layers.at(-1)
   const focused = document.activeElement
-  if (event.key !== 'Tab' || !layer?.contains(focused)) return
-  const stops = [...layer.querySelectorAll<HTMLElement>(STOPS)].filter(
-    stop => stop.tabIndex >= 0 && !stop.matches(':disabled') && stop.checkVisibility(),
+  const dialog = focused?.closest(MODAL)
+  if (event.key !== 'Tab' || !focused || !dialog) return
+  const stops = [...dialog.querySelectorAll<HTMLElement>(STOPS)].filter(
+    stop => stop.tabIndex >= 0 && !stop.matches(':disabled, [inert] *') && stop.checkVisibility(),
   )
-  const [edge, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
-  if (focused !== edge && focused !== layer) return
+  const isAtEdge = event.shiftKey
+    ? focused.contains(stops[0] ?? null)
+    : focused === stops.at(-1) || focused === dialog
+  if (!isAtEdge) return
   event.preventDefault()
-  next?.focus()
+  stops.at(event.shiftKey ? -1 : 0)?.focus()
 }
+
+// Text fields keep their keys to themselves.
+document.addEventListener('keydown', goRound, true)
 
 const dialogOf = (inside: ComponentRef<typeof View>) =>
   (inside as unknown as HTMLElement).parentElement
@@ -92,20 +100,13 @@ export function holdFocus(inside: ComponentRef<typeof View>): () => void {
   nameAfterOpener(layer, before)
   layer.tabIndex = -1
   layer.style.outline = 'none'
-  if (layers.length === 0) {
-    document.addEventListener('focusin', bringBack)
-    // Text fields keep their keys to themselves.
-    document.addEventListener('keydown', goRound, true)
-  }
+  if (layers.length === 0) document.addEventListener('focusin', bringBack)
   layers.push(layer)
   if (!layer.contains(before)) layer.focus({preventScroll: true})
 
   return () => {
     layers.splice(layers.indexOf(layer), 1)
-    if (layers.length === 0) {
-      document.removeEventListener('focusin', bringBack)
-      document.removeEventListener('keydown', goRound, true)
-    }
+    if (layers.length === 0) document.removeEventListener('focusin', bringBack)
     giveBack(before)
   }
 }

@@ -49,11 +49,12 @@ export const findVisited = (place: HTMLElement): HTMLElement | undefined =>
 
 /** With its whole view gone, to where the focus was before; else no button is worth another quick press. */
 function passOn(around: readonly HTMLElement[]) {
-  const place = around.find(({isConnected}) => isConnected)
+  // A window that has closed may leave its empty frame behind.
+  const place = around.find(({isConnected, firstChild}) => isConnected && firstChild)
   path = []
-  if (!place) return
-  const last = findVisited(place)
-  focusStart(last && (place !== around[0] || isField(last)) ? last : place)
+  const last = findVisited(place ?? document.body)
+  const next = last && (place !== around[0] || isField(last)) ? last : place
+  if (next) focusStart(next)
 }
 
 /** Longer than most work takes that a button rests for. */
