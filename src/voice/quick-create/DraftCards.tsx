@@ -155,22 +155,19 @@ export function EventDraftRow({
   workspaces,
   ...actions
 }: EventDraftRowProps) {
-  const styles = useThemedStyles(cardStyles)
   const event = toCalendarEvent(draft, index)
   const [item] = buildCalendarItems({events: [event], tasks: [], workspaces})
   return (
     <View>
       {item && (
-        <View style={styles.event}>
-          <CalendarTimelineCard
-            readOnly
-            showsDay
-            item={item}
-            height={EVENT_HEIGHT}
-            onEdit={ignore}
-            onToggleTask={ignore}
-          />
-        </View>
+        <CalendarTimelineCard
+          readOnly
+          showsDay
+          item={item}
+          height={EVENT_HEIGHT}
+          onEdit={ignore}
+          onToggleTask={ignore}
+        />
       )}
       <SmartCaptureStatusRow type="event" title={event.title} status={status} />
       {draft.id && <SmartCaptureDraftActions title={event.title} {...actions} />}
@@ -256,7 +253,6 @@ const cardStyles = (colors: ThemePalette) =>
     actionLabel: {fontSize: 13, fontWeight: '500', color: colors.ink},
     disabled: {opacity: 0.52},
     pressed: {opacity: 0.72},
-    event: {height: EVENT_HEIGHT},
     note: {
       padding: 14,
       borderRadius: 16,
