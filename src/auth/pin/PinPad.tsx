@@ -29,13 +29,15 @@ interface PinPadProps {
 /** On a phone that lies on its side, the dots and errors stand beside the keys, or nobody would see them. */
 const LYING_HEIGHT = 500
 const BODY_LINE = 20
+const ERROR_LINE = 19
 
 /** Where digits are typed: what for, how many there are, what went wrong, and the keys. */
 export function PinPad(props: PinPadProps) {
   const {title, body, entry, error, busy, onLock = false} = props
   const styles = useThemedStyles(padStyles)
   const colors = useColors()
-  const isLying = useWindowDimensions().height < LYING_HEIGHT
+  const {height, fontScale} = useWindowDimensions()
+  const isLying = height < LYING_HEIGHT
   usePinKeys(props)
   return (
     <View style={isLying && styles.sideBySide}>
@@ -48,7 +50,10 @@ export function PinPad(props: PinPadProps) {
         </Text>
         <Text style={[styles.body, {minHeight: BODY_LINE * (props.bodyLines ?? 1)}]}>{body}</Text>
         <PinDots count={entry.length} lockVariant={onLock} />
-        <View accessibilityLiveRegion="polite" style={styles.errorPlace}>
+        <View
+          accessibilityLiveRegion="polite"
+          style={[styles.errorPlace, {minHeight: 2 * ERROR_LINE * fontScale}]}
+        >
           {error === null ? null : (
             <Text key={props.attempt} style={styles.error}>
               {error}
@@ -103,7 +108,7 @@ const padStyles = (colors: ThemePalette) =>
       textAlign: 'center',
       color: colors.muted,
     },
-    errorPlace: {minHeight: 38, marginVertical: 8, justifyContent: 'center'},
-    error: {fontSize: 14, lineHeight: 19, textAlign: 'center', color: colors.rose},
+    errorPlace: {marginVertical: 8, justifyContent: 'center'},
+    error: {fontSize: 14, lineHeight: ERROR_LINE, textAlign: 'center', color: colors.rose},
     keypadPlace: {height: KEYPAD_HEIGHT, alignItems: 'center', justifyContent: 'center'},
   })
