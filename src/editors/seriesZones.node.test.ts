@@ -111,17 +111,20 @@ test.each(table)('%s seen in %s keep their instants in %s under another title', 
   }
 })
 
-test.each(table)('%s moved in %s to another hour start then, in %s', async (...at) => {
+test.each(table)('%s moved in %s to another hour are as many as before, in %s', async (...at) => {
   const [kind, zone, timezone] = at
   for (const hour of [0, 12, 23]) {
     const rrule = 'FREQ=WEEKLY;BYDAY=WE'
     const series = await startSeries(kind, zone, {rrule, dtstart: '2025-02-19T08:00:00', timezone})
-    const occurrence = series.open(series.instants().find(instant => instant > '2025-04-08')!)
+    const place = series.instants().findIndex(instant => instant > '2025-04-08')
+    const occurrence = series.open(series.instants()[place]!)
     const start = new Date(occurrence.occurrenceAt!)
     start.setHours(hour, 30)
     await series.save(occurrence, {start})
     const weekly = [0, 7, 14].map(days => new Date(start.getTime() + days * 86_400_000))
-    expect(series.instants().slice(0, 3)).toEqual(weekly.map(date => date.toISOString()))
+    expect(series.instants().slice(place, place + 3)).toEqual(
+      weekly.map(date => date.toISOString()),
+    )
     expect(series.list()[0]!.recurring!.timezone).toBe(timezone)
     goBack()
   }
@@ -132,32 +135,26 @@ test('a date near midnight takes the day of a monthly rule along', async () => {
   const series = await startSeries('tasks', 'Europe/Berlin', {...rule, timezone: 'UTC'})
   const start = new Date(2025, 3, 20, 0, 45)
   await series.save(series.open('2025-04-12T23:30:00.000Z'), {start})
-  expect(series.instants()).toEqual(['2025-04-19T22:45:00.000Z', '2025-05-19T22:45:00.000Z'])
+  const days = series.instants().map(instant => instant.slice(0, 16))
+  expect(days).toEqual(['2025-03-19T22:45', '2025-04-19T22:45', '2025-05-19T22:45'])
 })
 
 test.each(['America/Los_Angeles', 'Asia/Tokyo'])(
   'whole days that are moved in %s stand on the day that was chosen',
   async zone => {
     const rule = {rrule: 'FREQ=WEEKLY;BYDAY=WE', dtstart: '2025-03-12', timezone: 'Europe/Berlin'}
-    for (const isText of [true, false]) {
-      const series = await startSeries('events', zone, rule)
-      const before = series.instants()
-      const {id, recurring, occurrenceAt} = series.open(before[4]!)
-      const day = startOfDay(new Date(occurrenceAt!))
-      const save = () => {
-        const date = isText ? toLocalDateInput(day) : (day as unknown as string)
-        const event = {id, date, start: '--:--', end: '--:--', allDay: true}
-        return series.update(event, toDeviceDays(recurring!, new Date(occurrenceAt!)))
-      }
-      await save()
-      expect(series.instants().map(localDay)).toEqual(before.slice(4).map(localDay))
-      day.setDate(day.getDate() + 7)
-      await save()
-      const shown = series.instants().map(localDay)
-      expect(shown.slice(0, 1)).toEqual([toLocalDateInput(day)])
-      expect(shown).toHaveLength(5)
-      goBack()
+    const series = await startSeries('events', zone, rule)
+    const days = () => series.list().map(({date}) => date)
+    const before = days()
+    const {id, recurring, occurrenceAt, date} = series.open(series.instants()[4]!)
+    const save = (day: string) => {
+      const event = {id, date: day, start: '--:--', end: '--:--', allDay: true}
+      return series.update(event, toDeviceDays(recurring!, new Date(occurrenceAt!)))
     }
+    await save(date!)
+    expect(days()).toEqual(before)
+    await save('2025-04-16')
+    expect(days()).toEqual(before.slice(5))
   },
 )
 

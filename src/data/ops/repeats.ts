@@ -3,6 +3,7 @@
  * the service directly; only a series that was made here waits in the queue like any new record.
  */
 import {ApiError, WordedError} from '@/auth/api/errors'
+import {isSameDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
@@ -11,7 +12,7 @@ import {readVirtualId} from '../recurrence/localOccurrences'
 import {seriesPath, workspaceIdOf} from '../recurrence/payloads'
 import {normalizeInstant} from '../recurrence/time'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
-import {fromDeviceDays} from '../recurrence/zones'
+import {fromDeviceDays, moveRule} from '../recurrence/zones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
 import {sendNow} from './sendNow'
@@ -173,7 +174,18 @@ export function createRepeats<Item extends Task | CalendarEvent>(
 
   const inSeriesZone: Repeats<Item>['inSeriesZone'] = (change, body) => {
     const start = traits.getStart(change)
-    return start ? {...body, recurrence: fromDeviceDays(body.recurrence, start)} : body
+    if (!start) return body
+    const recurrence = fromDeviceDays(body.recurrence, start)
+    const opened = change.id ? find(change.id) : undefined
+    const rule = opened && getRule(opened)
+    const before = opened && traits.getStart(opened)
+    if (!rule || !before) return {...body, recurrence}
+    const moved = moveRule(rule, before, start)
+    const isOnlyMoved =
+      moved.rrule === recurrence.rrule && (moved.rrule !== rule.rrule || isSameDay(before, start))
+    // Begun anew with the opened one, the series would lose all that come before it.
+    const dtstart = moved.dtstart.slice(0, recurrence.dtstart.length)
+    return {...body, recurrence: isOnlyMoved ? {...recurrence, dtstart} : recurrence}
   }
 
   async function confirmSeries(seriesId: string, change: Partial<Task | CalendarEvent> = {}) {

@@ -70,12 +70,15 @@ function moveDays(rrule: string, from: string, to: string): string {
     .replace(new RegExp(`BYMONTH=${fromMonth}(?=;|$)`, 'i'), `BYMONTH=${toMonth}`)
 }
 
+/** A whole day is the same date everywhere; only a time may be one of another day elsewhere. */
+const hasTime = ({dtstart}: RecurringRule) => dtstart.includes('T')
+
 /** The rule as an editor shows it: that occurrence of it on the device's calendar. */
 export function toDeviceDays<Rule extends RecurringRule>(
   rule: Rule,
   occurrence: Date | null,
 ): Rule {
-  const there = occurrence && wallTimeIn(rule.timezone, occurrence)
+  const there = occurrence && hasTime(rule) && wallTimeIn(rule.timezone, occurrence)
   if (!there) return rule
   const rrule = moveDays(rule.rrule, dayOf(there), toLocalDateInput(occurrence))
   return rrule === rule.rrule ? rule : {...rule, rrule}
@@ -83,11 +86,24 @@ export function toDeviceDays<Rule extends RecurringRule>(
 
 /** The rule as an editor leaves it, in its own zone again, when it starts at that moment. */
 export function fromDeviceDays<Rule extends RecurringRule>(rule: Rule, start: Date): Rule {
-  const moment = new Date(start)
-  // A whole day begins at the zone's midnight, which has to lie within the day that was chosen here.
-  if (!rule.dtstart.includes('T')) moment.setHours(23, 59, 59, 0)
-  const there = wallTimeIn(rule.timezone, moment)
-  if (!there || there === toLocalDateTimeSeconds(moment)) return rule
-  const rrule = moveDays(rule.rrule, toLocalDateInput(moment), dayOf(there))
-  return {...rule, rrule, dtstart: rule.dtstart.includes('T') ? there : dayOf(there)}
+  const there = hasTime(rule) && wallTimeIn(rule.timezone, start)
+  if (!there || there === toLocalDateTimeSeconds(start)) return rule
+  return {
+    ...rule,
+    rrule: moveDays(rule.rrule, toLocalDateInput(start), dayOf(there)),
+    dtstart: there,
+  }
+}
+
+/** The rule of a series whose occurrences all go as far as from `before` to `after`. */
+export function moveRule(rule: RecurringRule, before: Date, after: Date): RecurringRule {
+  const [from, to] = [before, after].map(moment => wallTimeIn(rule.timezone, moment))
+  if (!from || !to) return rule
+  const days = Date.parse(dayOf(to)) - Date.parse(dayOf(from))
+  const firstDay = dayOf(new Date(Date.parse(dayOf(rule.dtstart)) + days).toISOString())
+  return {
+    ...rule,
+    rrule: moveDays(rule.rrule, dayOf(from), dayOf(to)),
+    dtstart: firstDay + to.slice(firstDay.length),
+  }
 }
