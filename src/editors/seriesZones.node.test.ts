@@ -2,7 +2,7 @@ import {createStoreWorld} from '../../testing/dataStore'
 import {travelTo} from '../../testing/timeZone'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
-import {startOfDay, toLocalDateInput} from '@/i18n/dates'
+import {toLocalDateInput} from '@/i18n/dates'
 import {buildRecurringRule} from './pickers/repeatRules'
 import {toEventChange} from './event/eventChange'
 import {buildEventPayload} from './event/eventPayload'
@@ -80,8 +80,6 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
   }
   return {instants, list, open, save, update}
 }
-
-const localDay = (instant: string) => toLocalDateInput(new Date(instant))
 
 const kinds: Kind[] = ['tasks', 'events']
 const deviceZones = ['Europe/Berlin', 'America/Los_Angeles', 'Asia/Tokyo']
