@@ -8,6 +8,7 @@ import Route from 'lucide-react-native/icons/route'
 import Share2 from 'lucide-react-native/icons/share-2'
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import {Pressable, StyleSheet, View} from 'react-native'
+import type {Workspace, WorkspaceType} from '@/data/types'
 import {namedGroup} from '@/ui/namedGroup'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -20,21 +21,32 @@ import {workspacesCopy} from '../workspacesCopy'
 import {WORKSPACE_DETAIL_TABS, type WorkspaceDetailTab} from './detailRows'
 import {MenuRow, useDropDown} from './DropDown'
 import {ProjectTypeMenu} from './ProjectTypeMenu'
-import type {WorkspaceDetailModel} from './useWorkspaceDetail'
 
 interface DetailHeaderProps {
-  model: WorkspaceDetailModel
+  workspace: Workspace
   tab: WorkspaceDetailTab
   onSelectTab: (tab: WorkspaceDetailTab) => void
   onBack: () => void
+  onShare: () => void
+  onEdit: () => void
   onDelete: () => void
+  /** True once it has been changed. */
+  onChooseType: (type: WorkspaceType) => Promise<boolean>
 }
 
 const TAB_ICONS = {roadmap: Route, tasks: CircleCheck, calendar: Calendar, notes: FileText}
 
 /** What stands above the tabs of a project. */
-export function DetailHeader({model, tab, onSelectTab, onBack, onDelete}: DetailHeaderProps) {
-  const {workspace} = model
+export function DetailHeader({
+  workspace,
+  tab,
+  onSelectTab,
+  onBack,
+  onShare,
+  onEdit,
+  onDelete,
+  onChooseType,
+}: DetailHeaderProps) {
   const themed = useThemedStyles(headerStyles)
   const {colors, mode} = useTheme()
   const tone = getWorkspaceCardTone(workspace, colors, mode === 'dark')
@@ -51,8 +63,8 @@ export function DetailHeader({model, tab, onSelectTab, onBack, onDelete}: Detail
           <ArrowLeft size={20} color={colors.ink} />
           <Text style={themed.backLabel}>{workspacesCopy.detail.back}</Text>
         </Pressable>
-        <IconButton Icon={Share2} label={workspacesCopy.detail.share} onPress={model.openSharing} />
-        <MoreMenu onEdit={model.openEdit} onDelete={onDelete} />
+        <IconButton Icon={Share2} label={workspacesCopy.detail.share} onPress={onShare} />
+        <MoreMenu onEdit={onEdit} onDelete={onDelete} />
       </View>
       <View
         style={[styles.card, {backgroundColor: tone.background, borderColor: toPaint(tone.border)}]}
@@ -70,7 +82,7 @@ export function DetailHeader({model, tab, onSelectTab, onBack, onDelete}: Detail
           </ShortText>
         ) : null}
       </View>
-      <ProjectTypeMenu type={workspace.type} onChoose={model.setType} />
+      <ProjectTypeMenu type={workspace.type} onChoose={onChooseType} />
       <AnimatedWorkspaceTabs
         value={tab}
         options={WORKSPACE_DETAIL_TABS.map(value => ({

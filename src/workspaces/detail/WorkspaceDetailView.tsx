@@ -42,32 +42,58 @@ export function WorkspaceDetailView({
   useEffect(() => {
     if (mustClose) leave()
   }, [mustClose, leave])
+  return (
+    <>
+      <DetailList
+        model={model}
+        pullRefresh={pullRefresh}
+        onBack={onBack}
+        onDelete={() => onDeleteWorkspace(workspace)}
+      />
+      <WorkspaceDetailSheets model={model} />
+    </>
+  )
+}
+
+interface DetailListProps extends Pick<WorkspaceDetailViewProps, 'pullRefresh' | 'onBack'> {
+  model: WorkspaceDetailModel
+  onDelete: () => void
+}
+
+/** Hands on only what each part shows, so that opening a sheet leaves the list alone. */
+function DetailList({model, pullRefresh, onBack, onDelete}: DetailListProps) {
+  const {workspace, phases, taskActions, eventActions, noteActions} = model
+  const {openPhase, openNewPhase} = model
   const [tab, setTab] = useState<WorkspaceDetailTab>('roadmap')
   // The tab that was pressed shows at once, its list right after it.
   const shownTab = useAfterPaint(tab)
   const {rows, workspaces} = useRows(shownTab, workspace)
+  const cards = {workspaces, taskActions, eventActions, noteActions}
+  const roadmap = {workspace, phases, openPhase, openNewPhase}
   return (
-    <>
-      <TaskCardHost>
-        <TabList
-          rows={rows}
-          typeOf={({kind}) => kind}
-          renderRow={row => <Row row={row} model={model} workspaces={workspaces} />}
-          header={
-            <DetailHeader
-              model={model}
-              tab={tab}
-              onSelectTab={setTab}
-              onBack={onBack}
-              onDelete={() => onDeleteWorkspace(workspace)}
-            />
-          }
-          placeholder={<EmptyTab tab={shownTab} />}
-          pullRefresh={pullRefresh}
-        />
-      </TaskCardHost>
-      <WorkspaceDetailSheets model={model} />
-    </>
+    <TaskCardHost>
+      <TabList
+        rows={rows}
+        typeOf={({kind}) => kind}
+        renderRow={row =>
+          row.kind === 'roadmap' ? <Roadmap {...roadmap} /> : <Card row={row} {...cards} />
+        }
+        header={
+          <DetailHeader
+            workspace={workspace}
+            tab={tab}
+            onSelectTab={setTab}
+            onBack={onBack}
+            onShare={model.openSharing}
+            onEdit={model.openEdit}
+            onDelete={onDelete}
+            onChooseType={model.setType}
+          />
+        }
+        placeholder={<EmptyTab tab={shownTab} />}
+        pullRefresh={pullRefresh}
+      />
+    </TaskCardHost>
   )
 }
 
@@ -83,22 +109,22 @@ function useRows(tab: WorkspaceDetailTab, workspace: Workspace) {
   return {rows, workspaces}
 }
 
-interface RowProps {
-  row: DetailRow
-  model: WorkspaceDetailModel
+interface CardProps extends Pick<
+  WorkspaceDetailModel,
+  'taskActions' | 'eventActions' | 'noteActions'
+> {
+  row: Exclude<DetailRow, {kind: 'roadmap'}>
   workspaces: readonly Workspace[]
 }
 
 const EVENT_HEIGHT = 58
 
-function Row({row, model, workspaces}: RowProps) {
+function Card({row, workspaces, taskActions, eventActions, noteActions}: CardProps) {
   switch (row.kind) {
-    case 'roadmap':
-      return <Roadmap model={model} />
     case 'task':
       return (
         <View style={styles.row}>
-          <TaskListCard task={row.task} workspaces={workspaces} {...model.taskActions} />
+          <TaskListCard task={row.task} workspaces={workspaces} {...taskActions} />
         </View>
       )
     case 'event':
@@ -108,22 +134,26 @@ function Row({row, model, workspaces}: RowProps) {
             item={row.item}
             height={EVENT_HEIGHT}
             showsDay
-            onToggleTask={model.taskActions.onToggleTask}
-            {...model.eventActions}
+            onToggleTask={taskActions.onToggleTask}
+            {...eventActions}
           />
         </View>
       )
     case 'note':
       return (
         <View style={styles.row}>
-          <NoteListCard note={row.note} workspaces={workspaces} {...model.noteActions} />
+          <NoteListCard note={row.note} workspaces={workspaces} {...noteActions} />
         </View>
       )
   }
 }
 
-function Roadmap({model}: {model: WorkspaceDetailModel}) {
-  const {workspace, phases} = model
+type RoadmapProps = Pick<
+  WorkspaceDetailModel,
+  'workspace' | 'phases' | 'openPhase' | 'openNewPhase'
+>
+
+function Roadmap({workspace, phases, openPhase, openNewPhase}: RoadmapProps) {
   const {roadmapEmptyTitle, roadmapEmptyText} = workspacesCopy.detail
   return (
     <>
@@ -133,8 +163,8 @@ function Roadmap({model}: {model: WorkspaceDetailModel}) {
       <PhaseRoadmap
         phases={phases}
         workspace={workspace}
-        withAddSlot={<PhaseAddRow onPress={model.openNewPhase} />}
-        onOpenPhaseDetails={model.openPhase}
+        withAddSlot={<PhaseAddRow onPress={openNewPhase} />}
+        onOpenPhaseDetails={openPhase}
       />
     </>
   )
