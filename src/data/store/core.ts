@@ -1,8 +1,8 @@
 /**
  * The frame that the account's store lives in: one plain object that can be read at any moment.
  *
- * A module is a factory over it and the modules that it needs, `createNotes(core, {outbox})`, and
- * returns its operations. To plug one in:
+ * A module is a factory over it and the modules that it needs, such as
+ * `createNoteOperations(core, {outbox, deletes})`, and returns its operations. To plug one in:
  *  - give its operations an exported interface;
  *  - make it in createDataStore.ts, after those that it needs;
  *  - read with `core.get()` at the moment of use, never from a value kept across an `await`;
