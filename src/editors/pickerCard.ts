@@ -14,7 +14,8 @@ export const pickerCard = (colors: ThemePalette): ViewStyle => ({
   borderColor: colors.border,
   backgroundColor: colors.surface,
   ...Platform.select<ViewStyle>({
-    web: {boxShadow: '0 6px 16px rgba(17, 24, 39, 0.16)'},
+    // No wider than the room that `AnchoredCard` leaves for it.
+    web: {boxShadow: '0 2px 8px rgba(17, 24, 39, 0.16)'},
     default: {elevation: 8, shadowColor: '#111827'},
   }),
 })
