@@ -54,8 +54,7 @@ export const dataCopy = localizedCopy({
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       notAllowed: 'У вас нет прав на это изменение.',
       recordGone: 'Удалено, или у вас больше нет доступа.',
-      leftProject:
-        'Вы больше не можете добавлять записи в этот проект, поэтому она сохранена вне проекта.',
+      leftProject: 'Добавлять записи в этот проект больше нельзя. Сохранено вне проекта.',
       deleteFailed: 'Не удалось удалить',
       restoredTryAgain: 'Мы всё вернули на место. Попробуйте ещё раз.',
       taskSeriesRestoreFailed: 'Не удалось восстановить серию задач на устройстве',
@@ -168,7 +167,7 @@ export const dataCopy = localizedCopy({
         names.length > 0 ? `${names.map(name => `“${name}”`).join(', ')}: ${reason}` : reason,
       notAllowed: 'You are not allowed to change this.',
       recordGone: 'Deleted, or you no longer have access.',
-      leftProject: 'You can no longer add to this project, so it was saved outside of it.',
+      leftProject: 'You can no longer add to this project. Saved outside of it.',
       deleteFailed: 'Could not delete',
       restoredTryAgain: 'The item was restored. Try again.',
       taskSeriesRestoreFailed: 'Could not restore the local task series',
