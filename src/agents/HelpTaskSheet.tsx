@@ -4,6 +4,7 @@ import {StyleSheet} from 'react-native'
 import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
+import {KEYBOARD_DISMISSAL} from '@/ui/kit/platformProps'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -98,7 +99,7 @@ function HelpContent({task, model}: HelpContentProps) {
       onContentSizeChange={showError}
       contentContainerStyle={styles.content}
       showsVerticalScrollIndicator={false}
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={KEYBOARD_DISMISSAL}
       keyboardShouldPersistTaps="handled"
     >
       <ContextCard task={task} />

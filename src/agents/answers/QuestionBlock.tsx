@@ -3,8 +3,10 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/types'
 import {answerStyles} from '@/ui/answerStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {namedGroup} from '@/ui/namedGroup'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {
   isTaskRunQuestionMultiple,
   isTaskRunQuestionText,
@@ -33,17 +35,18 @@ export function QuestionBlock({
 }: QuestionBlockProps) {
   const themed = useThemedStyles(answerStyles)
   const colors = useColors()
+  const isLarge = useLargeText()
   const {id, text, options} = question
   const isSkipped = draft.skippedQuestionIds.includes(id)
   const isMultiple = isTaskRunQuestionMultiple(question)
   const name = (part: string) => testID && `${testID}-${part}-${id}`
   return (
     <View testID={name('question')} style={[themed.block, isSkipped && styles.skipped]}>
-      <View style={styles.heading}>
+      <View {...namedGroup(text)} style={[styles.heading, isLarge && styles.largeHeading]}>
         <View style={themed.badge}>
           <Text style={themed.number}>{number}</Text>
         </View>
-        <Text style={[themed.question, styles.question]}>
+        <Text style={[themed.question, styles.question, isLarge && styles.largeQuestion]}>
           {text}
           {question.required && <Text style={{color: colors.rose}}> *</Text>}
         </Text>
@@ -54,7 +57,7 @@ export function QuestionBlock({
             hitSlop={10}
             onPress={() => onChange(now => toggleSkippedQuestion(now, id))}
             testID={name('skip')}
-            style={({pressed}) => pressed && styles.pressed}
+            style={({pressed}) => [styles.skip, pressed && styles.pressed]}
           >
             <Text style={themed.skip}>
               {isSkipped ? texts.restoreQuestion : texts.skipQuestion}
@@ -156,6 +159,10 @@ const styles = StyleSheet.create({
   unavailable: {opacity: 0.46},
   heading: {flexDirection: 'row', alignItems: 'flex-start', gap: 9},
   question: {flex: 1, minWidth: 0},
+  // The button beside it goes below.
+  largeHeading: {flexWrap: 'wrap'},
+  largeQuestion: {flexBasis: '80%'},
+  skip: {marginLeft: 'auto'},
   options: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
   tall: {minHeight: 88},
 })

@@ -2,7 +2,6 @@ import {type ComponentRef, useEffect, useRef} from 'react'
 import {
   Image,
   KeyboardAvoidingView,
-  Platform,
   ScrollView,
   StyleSheet,
   useWindowDimensions,
@@ -11,6 +10,7 @@ import {
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {getAppLocale} from '@/i18n/locale'
 import {links} from '@/platform/links'
+import {KEYBOARD_DISMISSAL} from '@/ui/kit/platformProps'
 import {palettes} from '@/ui/theme/palettes'
 import {getLegalUrl} from '../consent/legal'
 import {LoginBrand} from './LoginBrand'
@@ -22,9 +22,6 @@ const DESKTOP_WIDTH = 1024
 const TABLET_WIDTH = 768
 /** Lets the brand's words stand as high as the sign-in block beside them. */
 const DESKTOP_BRAND_SIZE = 536.5853658536586
-
-/** A browser takes every scroll for a drag, its own to the field just pressed too, and would leave the field. */
-const KEYBOARD_DISMISSAL = Platform.OS === 'web' ? 'none' : 'on-drag'
 
 const pictures = {
   desktop: require('../../../assets/images/auth-bg.png') as number,
