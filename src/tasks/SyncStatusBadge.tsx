@@ -1,4 +1,4 @@
-import {Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, type StyleProp, StyleSheet, View, type ViewStyle} from 'react-native'
 import type {SyncState, SyncStatus} from '@/data/types'
 import {i18n, type TranslationKey} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
@@ -12,6 +12,7 @@ export interface SyncStatusBadgeProps {
   showTransient?: boolean
   /** Opens the two versions of a record in conflict. */
   onPress?: () => void
+  style?: StyleProp<ViewStyle>
 }
 
 interface StatusLook {
@@ -64,13 +65,14 @@ export function SyncStatusBadge({
   compact = false,
   showTransient = false,
   onPress,
+  style,
 }: SyncStatusBadgeProps) {
   if (!sync || sync.status === 'synced') return null
   if (!showTransient && sync.status !== 'failed' && sync.status !== 'conflict') return null
 
   const look = LOOKS[sync.status]
   const label = getSyncStatusLabel(sync)
-  const pill = [styles.pill, compact && styles.compact, {backgroundColor: look.pill}]
+  const pill = [styles.pill, compact && styles.compact, {backgroundColor: look.pill}, style]
   const content = (
     <>
       <View style={[styles.dot, {backgroundColor: look.dot}]} />

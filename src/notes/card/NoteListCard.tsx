@@ -186,7 +186,12 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
           )}
         </View>
       </Pressable>
-      <SyncStatusBadge compact sync={note.sync} onPress={() => openSyncConflict('note', note.id)} />
+      <SyncStatusBadge
+        compact
+        sync={note.sync}
+        onPress={() => openSyncConflict('note', note.id)}
+        style={isLarge && styles.largeBadge}
+      />
       {workspace && (
         <WorkspaceChip noteId={note.id} workspace={workspace} onPress={onPickWorkspace} />
       )}
@@ -279,10 +284,11 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 10,
   },
-  // The project goes below the title.
+  // What stands beside the title goes below it.
   largeCard: {flexWrap: 'wrap', rowGap: 0},
   largeBody: {flexBasis: '100%'},
   largeChip: {maxWidth: '90%', marginLeft: 14, marginBottom: 10, paddingVertical: 4},
+  largeBadge: {marginLeft: 14, marginBottom: 10, alignSelf: 'center'},
   words: {flex: 1, minWidth: 0, gap: 3},
   titleLine: {flexDirection: 'row', alignItems: 'center', gap: 6},
   chip: {
