@@ -91,6 +91,37 @@ test('an untouched draft closes at once, a written one asks', async () => {
   await page.getByRole('dialog').waitFor({state: 'detached'})
 })
 
+test('lines from other programs arrive as they were, and go back so', async () => {
+  await openNewNote()
+  const paste = (type: string, data: string) =>
+    text().evaluate(
+      (note, [format, content]) => {
+        const clipboardData = new DataTransfer()
+        clipboardData.setData(format!, content!)
+        note.dispatchEvent(new ClipboardEvent('paste', {clipboardData, cancelable: true}))
+      },
+      [type, data],
+    )
+  await text().click()
+  await paste('text/plain', 'Трюм\r\n\r\n  насос\n')
+  await paste(
+    'text/html',
+    '<div>Палуба</div><div><br></div><img src="file:///C:/1.png"><ul><li>швабра</li><li>ведро</li></ul>',
+  )
+  const copied = await text().evaluate(note => {
+    const clipboardData = new DataTransfer()
+    getSelection()!.selectAllChildren(note)
+    document.dispatchEvent(new Event('selectionchange'))
+    note.dispatchEvent(new ClipboardEvent('copy', {clipboardData, cancelable: true}))
+    return clipboardData.getData('text/plain')
+  })
+  equal(copied, 'Трюм\n\n  насос\nПалуба\n\nшвабра\nведро')
+  equal(await text().locator('img').count(), 0)
+  await press('Назад')
+  await press('Удалить черновик')
+  await page.getByRole('dialog').waitFor({state: 'detached'})
+})
+
 test('the app is killed in the middle of a word: note and draft are found again', async () => {
   await page.getByRole('tab', {name: /^Все/}).click()
   await note('Лодка').click()

@@ -9,6 +9,8 @@ body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-te
 .ProseMirror > :first-child { margin-top: 0; }
 .ProseMirror.tandeo-collaborating { padding-top: 20px; }
 .ProseMirror p { margin: 0 0 8px; }
+/* Each line runs the way its first letter does. */
+.ProseMirror :is(p, h1, h2, h3, h4) { unicode-bidi: plaintext; text-align: start; }
 .ProseMirror :is(h1, h2, h3, h4) { margin: 22px 0 8px; font-weight: 700; line-height: 1.25; }
 .ProseMirror h1 { font-size: 26px; }
 .ProseMirror h2 { font-size: 22px; }

@@ -6,7 +6,7 @@ import {Color, TextStyle} from '@tiptap/extension-text-style'
 import {StarterKit} from '@tiptap/starter-kit'
 import {AudioBlock} from './audioBlock'
 import {CallSummaryBlock} from './callSummary'
-import {PastedPages} from './pasting'
+import {Pasting} from './pasting'
 import {UnknownBlock} from './unknownBlocks'
 
 /** Only these can be pressed. The address in the document stays as it is. */
@@ -46,7 +46,7 @@ export const noteExtensions = ({callSummaryLabel = '', emptyItemLabel = ''} = {}
     a11y: {checkboxLabel: item => item.firstChild?.textContent || emptyItemLabel},
   }),
   ToTheStart,
-  PastedPages,
+  Pasting,
   Image,
   TextStyle,
   Color,

@@ -1,4 +1,8 @@
 import {Extension} from '@tiptap/core'
+import {Fragment, Slice} from '@tiptap/pm/model'
+import {Plugin} from '@tiptap/pm/state'
+import type {NoteContent} from '@/data/types'
+import {readText} from './documentText'
 
 /** A note has no tables: their rows become lines, or all their words would run together. */
 function openTable(table: HTMLTableElement) {
@@ -11,17 +15,46 @@ function openTable(table: HTMLTableElement) {
 }
 
 /** What is copied from a web page comes with more than a note can show. */
-export const PastedPages = Extension.create({
-  name: 'pastedPages',
-  transformPastedHTML(html) {
-    // Copied from a note.
-    if (html.includes('data-pm-slice')) return html
-    const page = new DOMParser().parseFromString(html, 'text/html')
-    // The innermost first.
-    for (const table of [...page.querySelectorAll('table')].toReversed()) openTable(table)
-    // Black would stay black in the dark theme.
-    for (const element of page.querySelectorAll<HTMLElement>('[style]'))
-      element.style.removeProperty('color')
-    return page.body.innerHTML
-  },
+function cleanPage(html: string) {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  // The innermost first.
+  for (const table of [...page.querySelectorAll('table')].toReversed()) openTable(table)
+  // Black would stay black in the dark theme.
+  for (const element of page.querySelectorAll<HTMLElement>('[style]'))
+    element.style.removeProperty('color')
+  // An empty line of a mail.
+  for (const line of page.querySelectorAll('div:has(> br:only-child)'))
+    if (line.textContent === '') line.replaceWith(page.createElement('p'))
+  // Office programs name files of the computer that they run on.
+  for (const image of page.querySelectorAll('img:not([src^="http" i])')) image.remove()
+  return page.body.innerHTML
+}
+
+/** What other programs and a note give each other. */
+export const Pasting = Extension.create({
+  name: 'pasting',
+  // Copied from a note, it is whole already.
+  transformPastedHTML: html => (html.includes('data-pm-slice') ? html : cleanPage(html)),
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        /** Line by line with the empty ones, which by itself the editor leaves out. */
+        clipboardTextParser(text, $context) {
+          const {schema} = $context.doc.type
+          const lines = text
+            .split(/\r\n?|\n/)
+            .map(line =>
+              schema.node(
+                'paragraph',
+                null,
+                line ? schema.text(line, $context.marks()) : undefined,
+              ),
+            )
+          return Slice.maxOpen(Fragment.from(lines))
+        },
+        clipboardTextSerializer: ({content}) =>
+          readText({type: 'doc', content: content.toJSON() as NoteContent['content']}),
+      },
+    }),
+  ],
 })
