@@ -7,8 +7,14 @@ export function askBeforeUnload(isUnsaved: () => boolean): () => void {
   return () => window.removeEventListener('beforeunload', ask)
 }
 
-/** Tells of a reload or a closed tab before the page is hidden, while frames in it can still answer. */
+/**
+ * Tells of a reload or a closed tab before the page is hidden, while frames in it can still answer, and once more
+ * at its very end, when they have.
+ */
 export function subscribeToUnload(listener: () => void): () => void {
-  window.addEventListener('beforeunload', listener)
-  return () => window.removeEventListener('beforeunload', listener)
+  const events = ['beforeunload', 'pagehide']
+  for (const event of events) window.addEventListener(event, listener)
+  return () => {
+    for (const event of events) window.removeEventListener(event, listener)
+  }
 }

@@ -3,6 +3,7 @@ import rubik from '../../../assets/fonts/Rubik-Page.woff2'
 import {Collaboration} from '@tiptap/extension-collaboration'
 import {CollaborationCaret} from '@tiptap/extension-collaboration-caret'
 import {Dropcursor, Placeholder, UndoRedo} from '@tiptap/extensions'
+import type {Node} from '@tiptap/pm/model'
 import type {NoteContent} from '@/data/types'
 import {systemClock} from '@/platform/clock'
 import {whenIdle} from '@/platform/idle'
@@ -84,10 +85,17 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
 
 let reportTimer: ReturnType<typeof setTimeout> | undefined
 let hasChanged = false
+/** The last document that went along whole. */
+let told: Node | undefined
 
-function tellChange() {
+function tellChange(longest = SHORT) {
   const {doc} = editor.state
-  post('content-update', !shared && doc.content.size < SHORT ? readNote(doc) : null)
+  if (doc === told) return
+  const isWhole = !shared && doc.content.size < longest
+  if (isWhole) told = doc
+  post('content-update', isWhole ? readNote(doc) : null)
+  // The browser waits for this before it loads another page, so even a long note's last words get out.
+  window.onbeforeunload ??= () => tellChange(Infinity)
 }
 
 function report() {
