@@ -105,6 +105,10 @@ test('help asks, gets its answer, proposes subtasks, and those that were chosen 
   const titles = phone.task(taskId).subtasks!.map(({title}) => title)
   expect(titles).toEqual(['Gather all that is known', 'Make a first version'])
   expect(await phone.index.readTaskHelpRunId(taskId)).toBeNull()
+
+  phone.help.hide()
+  await phone.open(taskId)
+  expect(phone.see()).toMatchObject({run: {status: 'READY'}, selection: []})
 })
 
 test('a task that was captured without a connection is sent before help begins', async () => {

@@ -14,7 +14,7 @@ import type {TaskHelpRunIndex} from './runIndex'
 import {pruneTaskHelpSubtaskSelection} from './selection'
 import type {TaskHelpTools} from './tools'
 
-export type HelpedTask = Pick<Task, 'id' | 'helpRun'>
+export type HelpedTask = Pick<Task, 'id' | 'helpRun' | 'subtasks'>
 
 interface TaskHelpView {
   run: TaskHelpRun
@@ -73,14 +73,21 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
     show({followedRunId})
   }
 
-  /** The defaults hold for each new set of proposals; after that the user decides. */
+  /**
+   * The defaults hold for each new set of proposals; after that the user decides. A finished plan can be
+   * opened again: what was made of it isn't to be made twice.
+   */
   function selectDefaults(run: TaskHelpRun) {
     const proposals = proposalsOf(run)
     const key = `${run.id ?? ''}:${proposals.map(({id}) => id).join('|')}`
     if (proposals.length === 0 || key === lastProposals) return
     lastProposals = key
-    const wanted = proposals.filter(({selectedByDefault}) => selectedByDefault).map(({id}) => id)
-    show({selection: pruneTaskHelpSubtaskSelection(wanted, proposals)})
+    const made = new Set(task?.subtasks?.map(({title}) => title))
+    const wanted = proposals.filter(
+      ({selectedByDefault, title}) => selectedByDefault && !made.has(title),
+    )
+    const ids = wanted.map(({id}) => id)
+    show({selection: pruneTaskHelpSubtaskSelection(ids, proposals)})
   }
 
   function adoptRun(run: TaskHelpRun) {
