@@ -9,10 +9,14 @@ interface SwipeableCardProps extends SwipeableProps {
 }
 
 /** A card with round buttons beside it, which a swipe uncovers. */
-export const SwipeableCard = ({title, actions, ...props}: SwipeableCardProps) => (
-  <View {...namedGroup(title)} style={actions.isRaised ? styles.raised : styles.level}>
+export const SwipeableCard = ({
+  title,
+  actions: {row, isRaised, swipe},
+  ...props
+}: SwipeableCardProps) => (
+  <View {...namedGroup(title)} style={isRaised ? styles.raised : styles.level}>
     <Swipeable
-      ref={actions.row}
+      ref={row}
       friction={1.5}
       leftThreshold={60}
       rightThreshold={60}
@@ -20,7 +24,7 @@ export const SwipeableCard = ({title, actions, ...props}: SwipeableCardProps) =>
       overshootRight={false}
       containerStyle={styles.row}
       childrenContainerStyle={styles.level}
-      {...actions.swipe}
+      {...swipe}
       {...props}
     />
   </View>

@@ -46,7 +46,10 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
     if (isMissing) conversation.readAgain()
   }, [conversation, isMissing])
 
-  const end = useFollowTheEnd(messages, sessionId)
+  const {list, hasNews, onScroll, onLayoutChange, showNewest, pin} = useFollowTheEnd(
+    messages,
+    sessionId,
+  )
   const voice = useChatDictation(draft, conversation.setDraft)
   return (
     <View style={styles.chat}>
@@ -55,13 +58,13 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
       {error && <ErrorRow text={error} />}
       <View style={styles.body}>
         <ScrollView
-          ref={end.list}
+          ref={list}
           showsVerticalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
           scrollEventThrottle={16}
-          onScroll={end.onScroll}
-          onContentSizeChange={end.onLayoutChange}
-          onLayout={end.onLayoutChange}
+          onScroll={onScroll}
+          onContentSizeChange={onLayoutChange}
+          onLayout={onLayoutChange}
           contentContainerStyle={[styles.messages, messages.length === 0 && styles.centred]}
         >
           {isLoading && <TabLoadingState variant="compact" />}
@@ -71,7 +74,7 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
           ))}
           {isBusy && <ChatTypingIndicator />}
         </ScrollView>
-        {end.hasNews && <NewMessageChip onPress={end.showNewest} />}
+        {hasNews && <NewMessageChip onPress={showNewest} />}
       </View>
       <ChatComposer
         value={draft}
@@ -81,7 +84,7 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
         voiceDisabled={voice.disabled}
         voiceStatus={voice.status}
         onChangeText={conversation.setDraft}
-        onFocus={end.pin}
+        onFocus={pin}
         onSend={() => void conversation.sendChat()}
         onVoicePress={voice.toggle}
       />
