@@ -14,19 +14,20 @@ import {
   NOTIFICATION_TABS,
   type NotificationTab,
 } from './notificationGroups'
-import type {NotificationRecord} from './types'
+import type {NotificationList, NotificationRecord} from './types'
 import {useNotificationClock} from './useNotificationClock'
 
-interface NotificationCenterProps {
+interface NotificationCenterProps extends Pick<
+  NotificationList,
+  | 'notifications'
+  | 'unreadCount'
+  | 'isLoading'
+  | 'isLoadingMore'
+  | 'hasMore'
+  | 'hasError'
+  | 'hasLoaded'
+> {
   visible: boolean
-  /** Newest first. */
-  notifications: readonly NotificationRecord[]
-  unreadCount: number
-  isLoading: boolean
-  isLoadingMore: boolean
-  hasMore: boolean
-  hasError: boolean
-  hasLoaded: boolean
   onClose: () => void
   onRetry: () => void
   onLoadMore: () => void
