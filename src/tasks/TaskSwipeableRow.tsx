@@ -8,7 +8,7 @@ import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-n
 import {measureAnchor} from '@/editors/measureAnchor'
 import type {AnchorRect} from '@/editors/types'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {SwipeableCard} from '@/ui/SwipeableCard'
+import {SwipeableCard} from '@/ui/rows/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
@@ -17,9 +17,9 @@ import {
   SwipeActionButton,
   SwipeActionsPane,
   SwipeReveal,
-} from '@/ui/swipeActions'
+} from '@/ui/rows/swipeActions'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
-import {useRowActions} from '@/ui/useRowActions'
+import {useRowActions} from '@/ui/rows/useRowActions'
 import {
   MOBILE_SWIPE_ACTIONS_THRESHOLD,
   MOBILE_SWIPE_AI_ACTION_OFFSET,

@@ -3,16 +3,16 @@ import FileText from 'lucide-react-native/icons/file-text'
 import type {ReactNode} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
 import type {SharedValue} from 'react-native-reanimated'
-import {SwipeableCard} from '@/ui/SwipeableCard'
+import {SwipeableCard} from '@/ui/rows/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
   MobileSwipeDeleteAction,
   SwipeActionButton,
   SwipeReveal,
-} from '@/ui/swipeActions'
+} from '@/ui/rows/swipeActions'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {usePaneAfterRow, useRowActions} from '@/ui/useRowActions'
+import {usePaneAfterRow, useRowActions} from '@/ui/rows/useRowActions'
 import {calendarScreenCopy} from '../copy'
 
 interface EventSwipeableRowProps {

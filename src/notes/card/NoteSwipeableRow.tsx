@@ -3,15 +3,15 @@ import type {ComponentRef, ReactNode, RefObject} from 'react'
 import {type FocusEvent, View} from 'react-native'
 import type {SharedValue} from 'react-native-reanimated'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
-import {SwipeableCard} from '@/ui/SwipeableCard'
+import {SwipeableCard} from '@/ui/rows/SwipeableCard'
 import {
   MobileSwipeDeleteAction,
   SwipeActionButton,
   SwipeActionsPane,
   SwipeReveal,
-} from '@/ui/swipeActions'
+} from '@/ui/rows/swipeActions'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {useRowActions} from '@/ui/useRowActions'
+import {useRowActions} from '@/ui/rows/useRowActions'
 import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {

@@ -19,7 +19,7 @@ jest.mock('@gorhom/bottom-sheet', () => ({
   useBottomSheetScrollableCreator: () => undefined,
 }))
 // Nothing has a size here, so a windowed list would draw no row.
-jest.mock('@/ui/WindowedList', () => ({
+jest.mock('@/ui/rows/WindowedList', () => ({
   WindowedList: jest.requireActual('react-native').FlatList,
 }))
 jest.mock('@/ui/BottomSheet', () => ({

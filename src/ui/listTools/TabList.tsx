@@ -8,10 +8,10 @@ import {
 } from 'react-native'
 import {usePullToRefreshProps} from '../kit/pullToRefreshProps'
 import type {usePullRefresh} from '../kit/usePullRefresh'
-import {ListCell} from '../ListCell'
-import {useClosingRows} from '../useClosingRows'
+import {ListCell} from '../rows/ListCell'
+import {useClosingRows} from '../rows/useClosingRows'
 import {useLatestCallback} from '../useLatestCallback'
-import {WindowedList} from '../WindowedList'
+import {WindowedList} from '../rows/WindowedList'
 import {isNearEnd} from './isNearEnd'
 
 export interface TabListFrame {

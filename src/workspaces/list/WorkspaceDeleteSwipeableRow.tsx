@@ -1,14 +1,14 @@
 import type {ReactNode} from 'react'
-import {dropClickOfDrag} from '@/ui/rowGestures'
-import {SwipeableCard} from '@/ui/SwipeableCard'
+import {dropClickOfDrag} from '@/ui/rows/rowGestures'
+import {SwipeableCard} from '@/ui/rows/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
   MOBILE_SWIPE_ACTION_TRAILING_OFFSET,
   MOBILE_SWIPE_DELETE_BUTTON_SIZE,
   MobileSwipeDeleteAction,
   SwipeActionsPane,
-} from '@/ui/swipeActions'
-import {useRowActions} from '@/ui/useRowActions'
+} from '@/ui/rows/swipeActions'
+import {useRowActions} from '@/ui/rows/useRowActions'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface WorkspaceDeleteSwipeableRowProps {

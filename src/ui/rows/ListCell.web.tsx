@@ -1,7 +1,7 @@
 import {type ComponentRef, type RefObject, useLayoutEffect, useRef} from 'react'
 import {View, type ViewProps} from 'react-native'
 import {dropClickOfDrag} from './rowGestures'
-import {useLatestCallback} from './useLatestCallback'
+import {useLatestCallback} from '../useLatestCallback'
 
 interface ListCellProps extends ViewProps {
   ref: RefObject<ComponentRef<typeof View> | null>

@@ -2,8 +2,8 @@ import Trash2 from 'lucide-react-native/icons/trash-2'
 import type {ReactNode} from 'react'
 import {Platform, Pressable, type PressableProps, StyleSheet, View} from 'react-native'
 import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
-import {radii} from './theme/palettes'
-import {useColors} from './theme/ThemeProvider'
+import {radii} from '../theme/palettes'
+import {useColors} from '../theme/ThemeProvider'
 import {usePaneAfterRow} from './useRowActions'
 
 /** The round buttons that a swipe to the left uncovers, and the measures of their pane. */

@@ -1,11 +1,11 @@
 import {type ReactNode, useRef} from 'react'
 import {type FocusEvent, Pressable, StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
-import {Ionicon, type IoniconName} from './kit/Ionicon'
-import {Text} from './Text'
+import {Ionicon, type IoniconName} from '../kit/Ionicon'
+import {Text} from '../Text'
 import {dropClickOfDrag, isKeyboardFocus} from './rowGestures'
-import {radii, type ThemePalette} from './theme/palettes'
-import {useColors} from './theme/ThemeProvider'
+import {radii, type ThemePalette} from '../theme/palettes'
+import {useColors} from '../theme/ThemeProvider'
 
 type SwipeActionTone = 'green' | 'amber' | 'rose' | 'blue' | 'violet'
 

@@ -1,8 +1,8 @@
 import {fireEvent, render, screen} from '@testing-library/react-native'
 import type {ReactNode, Ref} from 'react'
-import {ScreenFrame} from '../../testing/ScreenFrame'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {SwipeableRow} from './SwipeableRow'
-import {Text} from './Text'
+import {Text} from '../Text'
 
 const mockSteps: string[] = []
 

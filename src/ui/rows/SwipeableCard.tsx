@@ -1,6 +1,6 @@
 import {StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableProps} from 'react-native-gesture-handler/ReanimatedSwipeable'
-import {namedGroup} from './namedGroup'
+import {namedGroup} from '../namedGroup'
 import type {useRowActions} from './useRowActions'
 
 interface SwipeableCardProps extends SwipeableProps {
