@@ -75,16 +75,17 @@ export function createRefresh(
 
   /**
    * Another tab of the browser may have renewed the tokens, and those in this one's memory are then of
-   * no use any more. Where somebody else has signed in meanwhile, this tab starts anew.
+   * no use any more. Where it has signed out, or somebody else in, this tab starts anew.
    */
   async function followStoredSession(): Promise<AuthSession | null> {
     const before = core.session()
     const stored = await storage.enqueueStorageWrite(storage.getSession).catch(() => null)
     const live = core.session()
     if (isClosed(core.state()) || live.deviceSessionToken !== before.deviceSessionToken) return null
-    if (!stored?.deviceSessionToken || stored.deviceSessionToken === live.deviceSessionToken)
-      return live
-    if (userIdOf(stored) === userIdOf(live))
+    const token = stored?.deviceSessionToken
+    // A storage that fails has no token either, but no sign-out.
+    if (token ? token === live.deviceSessionToken : !stored?.isSignedOut) return live
+    if (stored && token && userIdOf(stored) === userIdOf(live))
       return core.commitAuthSession({...stored, user: live.user})
     platform.tabs.restart()
     return null
@@ -202,8 +203,10 @@ export function createRefresh(
 
   async function getRealtimeAccessToken(): Promise<string | null> {
     if (isClosed(core.state())) return null
-    const {accessToken, deviceSessionToken} = core.session()
-    if (!deviceSessionToken) return accessToken
+    if (!core.session().deviceSessionToken) return core.session().accessToken
+    const session = await followStoredSession()
+    if (!session) return null
+    const {accessToken} = session
     if (
       accessToken &&
       !shouldRefreshAccessToken(accessToken, REALTIME_MARGIN_MS, platform.clock.now())

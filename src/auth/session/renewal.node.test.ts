@@ -133,6 +133,17 @@ describe('two tabs of one browser', () => {
     expect(control.requests({path: REFRESH}).length).toBeGreaterThan(0)
     expect((await device.start()).get().user).toMatchObject({email: boris.email})
   })
+
+  test('a sign-out without a connection ends the other one as soon as it is looked at', async () => {
+    const {device, session: first, control} = await signedIn()
+    const second = await device.openTab()
+    control.intercept({path: '/auth/logout', loses: 'request'})
+    await first.get().logout()
+    expect(device.restarts).toEqual([])
+    device.setAppState('active')
+    await settle()
+    expect(device.restarts).toEqual([second])
+  })
 })
 
 test.each([KEYS.accessToken, KEYS.deviceSessionToken, KEYS.fingerprint])(

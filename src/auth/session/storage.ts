@@ -139,9 +139,14 @@ export function createSessionStorage(platform: {
     deviceSessionToken: await getDeviceSessionTokenSecret(),
   })
 
-  async function getSession(): Promise<SessionValues> {
+  async function getSession(): Promise<SessionValues & {isSignedOut: boolean}> {
     const tokens = await getStoredTokens()
-    return {...tokens, user: await offlineAccount.read(tokens)}
+    const markers = [KEYS.loggedOut, KEYS.sessionInvalidated].map(key => keyValueStore.getItem(key))
+    return {
+      ...tokens,
+      user: await offlineAccount.read(tokens),
+      isSignedOut: (await Promise.all(markers)).some(Boolean),
+    }
   }
 
   /** A device whose storage failed at the start signs in with one that stands nowhere yet. */
