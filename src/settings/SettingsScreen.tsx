@@ -108,6 +108,7 @@ export function SettingsScreen({
           email={user?.email || auth.user?.email || null}
           onOpenBiometricSettings={auth.openBiometricSettings}
           onSetPin={auth.showPinSetupPrompt}
+          onShowSessions={() => scroll.current?.scrollToEnd()}
           onDisablePin={auth.disablePinUnlock}
         />
       ),

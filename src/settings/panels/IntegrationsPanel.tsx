@@ -63,7 +63,8 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
       mark: google.isStatusLoading ? (
         <ActivityIndicator size="small" color={muted} />
       ) : (
-        <StatusRadioIndicator connected={isGoogleConnected} />
+        // A status that could not be read is none.
+        google.status && <StatusRadioIndicator connected={isGoogleConnected} />
       ),
     },
     telegramBot: {
@@ -75,6 +76,9 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
     },
   }
 
+  const problem = actions.errorText !== null && (
+    <SettingsInfo tone="danger" text={actions.errorText} />
+  )
   if (openId === null) {
     return (
       <PanelViews view="list">
@@ -83,6 +87,7 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
             const {isConnected: _, ...row} = rows[id]
             return <SettingsRow key={id} {...row} onPress={() => setOpenId(id)} />
           })}
+          {problem}
         </SettingsGroup>
       </PanelViews>
     )
@@ -100,7 +105,7 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
         ) : (
           <TelegramBotFacts telegram={telegram} email={user?.email} />
         )}
-        {actions.errorText !== null && <SettingsInfo tone="danger" text={actions.errorText} />}
+        {problem}
         {openId === 'googleCalendar' && google.successText !== null && (
           <SettingsInfo tone="success" text={google.successText} />
         )}

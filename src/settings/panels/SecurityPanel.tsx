@@ -40,6 +40,8 @@ type SecurityPanelProps = BiometricProps &
   Pick<AuthContextValue, 'apiFetch'> & {
     /** Where the link for a new password goes. */
     email: string | null
+    /** Scrolls to the sessions, which stand last. */
+    onShowSessions: () => void
   }
 
 export function SecurityPanel(props: SecurityPanelProps) {
@@ -55,7 +57,10 @@ export function SecurityPanel(props: SecurityPanelProps) {
           icon={MonitorSmartphone}
           title={security.activeSessions}
           subtitle={security.sessionsSubtitle}
-          onPress={() => void sessions.loadSessions()}
+          onPress={() => {
+            void sessions.loadSessions()
+            props.onShowSessions()
+          }}
         />
         <PasswordRow apiFetch={apiFetch} email={email} />
       </SettingsGroup>
