@@ -1,4 +1,7 @@
 import type {CDPSession, Page} from 'playwright-core'
+import {median} from './median'
+
+const ROUNDS = 7
 
 /** The longest gap between two frames while something goes on in the page. */
 export async function longestFrameDuring(
@@ -24,7 +27,7 @@ export async function longestFrameDuring(
 }
 
 /** The longest gap between two frames while the list scrolls at full speed. */
-export function longestFrame(page: Page, client: CDPSession): Promise<number> {
+function longestFrame(page: Page, client: CDPSession): Promise<number> {
   const {width, height} = page.viewportSize()!
   return longestFrameDuring(page, () =>
     client.send('Input.synthesizeScrollGesture', {
@@ -34,5 +37,15 @@ export function longestFrame(page: Page, client: CDPSession): Promise<number> {
       speed: 6000,
       gestureSourceType: 'mouse',
     }),
+  )
+}
+
+/** Says how evenly the list that is in view scrolls. */
+export async function reportScrolling(page: Page, list: string) {
+  const client = await page.context().newCDPSession(page)
+  const frames: number[] = []
+  for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
+  console.log(
+    `${list}: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
   )
 }

@@ -1,11 +1,9 @@
 /** How evenly a long list of notes scrolls, and how soon a search in it is answered, in Chromium. */
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
-import {longestFrame} from './longestFrame'
-import {median} from './median'
+import {reportScrolling} from './longestFrame'
 
 const NOTES = 1000
-const ROUNDS = 7
 
 const sentence = 'Договорились проверить смету, сроки и то, кто за что отвечает.'
 
@@ -41,12 +39,7 @@ export async function benchNotes(build?: string) {
       .first()
       .waitFor()
     await world.settled()
-    const client = await page.context().newCDPSession(page)
-    const frames: number[] = []
-    for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
-    console.log(
-      `Notes tab with ${NOTES} notes: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
-    )
+    await reportScrolling(page, `Notes tab with ${NOTES} notes`)
   } finally {
     await world.close()
   }

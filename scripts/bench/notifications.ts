@@ -2,11 +2,9 @@
 import type {Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
-import {longestFrame} from './longestFrame'
-import {median} from './median'
+import {reportScrolling} from './longestFrame'
 
 const ENTRIES = 1000
-const ROUNDS = 7
 const account = demoAccount.email
 const types = ['reminder', 'overdue', 'ai', 'upcoming', 'conflict', 'system']
 
@@ -43,15 +41,6 @@ async function loadAll(page: Page, path: string, world: World) {
   await page.waitForTimeout(500)
 }
 
-async function measure(page: Page, name: string) {
-  const client = await page.context().newCDPSession(page)
-  const frames: number[] = []
-  for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
-  console.log(
-    `${name} with ${ENTRIES} entries: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
-  )
-}
-
 export async function benchNotifications(build?: string) {
   const world = await startWorld({build})
   try {
@@ -63,12 +52,12 @@ export async function benchNotifications(build?: string) {
     await page.getByRole('tab', {name: 'Все', exact: true}).waitFor()
     await world.settled()
     await loadAll(page, '/notifications', world)
-    await measure(page, 'Notifications')
+    await reportScrolling(page, `Notifications with ${ENTRIES} entries`)
 
     await page.goto(`${world.appOrigin}/activity`)
     await page.getByText('Задача 999').waitFor()
     await loadAll(page, '/activity', world)
-    await measure(page, 'Activity')
+    await reportScrolling(page, `Activity with ${ENTRIES} entries`)
   } finally {
     await world.close()
   }

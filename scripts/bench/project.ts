@@ -3,7 +3,7 @@ import {randomUUID} from 'node:crypto'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
 import {answerTime} from './answerTime'
-import {longestFrame} from './longestFrame'
+import {reportScrolling} from './longestFrame'
 import {median} from './median'
 
 const ROUNDS = 7
@@ -59,13 +59,12 @@ export async function benchProject() {
     }
     await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
     await page.waitForTimeout(2000)
-    const frames: number[] = []
-    for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
     const project = median(rounds.map(round => round.project))
     const ratio = median(rounds.map(round => round.project / round.tasks))
     console.log(
-      `A project with ${TASKS} tasks: ${project.toFixed(0)} ms from a press to the painted answer, processor slowed ${SLOWED} times, ${ratio.toFixed(2)} times the tasks tab (goal 1.1); longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
+      `A project with ${TASKS} tasks: ${project.toFixed(0)} ms from a press to the painted answer, processor slowed ${SLOWED} times, ${ratio.toFixed(2)} times the tasks tab (goal 1.1)`,
     )
+    await reportScrolling(page, 'Its list')
   } finally {
     await world.close()
   }

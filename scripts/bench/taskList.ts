@@ -2,7 +2,7 @@
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {answerTime} from './answerTime'
-import {longestFrame} from './longestFrame'
+import {reportScrolling} from './longestFrame'
 import {median} from './median'
 
 const ACCOUNTS = [
@@ -51,13 +51,7 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
     await world.settled()
     const client = await page.context().newCDPSession(page)
 
-    if (isScrolled) {
-      const frames: number[] = []
-      for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
-      console.log(
-        `Tasks tab with ${tasks} tasks: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
-      )
-    }
+    if (isScrolled) await reportScrolling(page, `Tasks tab with ${tasks} tasks`)
 
     await page.reload()
     await page.getByRole('checkbox').first().waitFor()
