@@ -58,6 +58,9 @@ export const dataCopy = localizedCopy({
         'Добавлять записи в этот проект больше нельзя. Всё осталось у вас, но вне проекта.',
       deleteFailed: 'Не удалось удалить',
       restoredTryAgain: 'Мы всё вернули на место. Попробуйте ещё раз.',
+      notKeptTitle: 'Изменения не сохраняются на устройстве',
+      notKept:
+        'Возможно, на нём закончилось место. Не закрывайте приложение, пока нет связи, иначе последние изменения пропадут.',
       taskSeriesRestoreFailed: 'Не удалось восстановить серию задач на устройстве',
       eventSeriesRestoreFailed: 'Не удалось восстановить серию событий на устройстве',
       taskSyncNoTitle: 'Не удалось синхронизировать задачу: у неё нет названия',
@@ -171,6 +174,9 @@ export const dataCopy = localizedCopy({
       leftProject: 'You can no longer add to this project. Everything was kept, but outside of it.',
       deleteFailed: 'Could not delete',
       restoredTryAgain: 'The item was restored. Try again.',
+      notKeptTitle: 'Your changes can’t be saved on this device',
+      notKept:
+        'It may be out of space. Keep the app open until you’re back online, or your latest changes will be lost.',
       taskSeriesRestoreFailed: 'Could not restore the local task series',
       eventSeriesRestoreFailed: 'Could not restore the local event series',
       taskSyncNoTitle: 'Could not sync the task: title is missing',
@@ -285,6 +291,9 @@ export const dataCopy = localizedCopy({
       leftProject: 'Ya no puedes añadir nada a este proyecto. Todo se conserva, pero fuera de él.',
       deleteFailed: 'No se pudo eliminar',
       restoredTryAgain: 'Hemos restaurado el elemento. Inténtalo de nuevo.',
+      notKeptTitle: 'Los cambios no se guardan en este dispositivo',
+      notKept:
+        'Puede que no quede espacio. No cierres la app hasta recuperar la conexión o perderás los últimos cambios.',
       taskSeriesRestoreFailed: 'No se pudo restaurar la serie de tareas en el dispositivo',
       eventSeriesRestoreFailed: 'No se pudo restaurar la serie de eventos en el dispositivo',
       taskSyncNoTitle: 'No se pudo sincronizar la tarea: falta el título',

@@ -136,3 +136,13 @@ test('the last change before a sign-out is kept', async () => {
   await settle()
   expect(read()!.tasks).toMatchObject([{title: 'Milk'}])
 })
+
+test('changes that neither the device nor the service can take are told of, once', async () => {
+  const {world, device} = await startWith({})
+  device.storage.setItem = () => Promise.reject(new Error('The disk is full'))
+  await device.data.createTask({title: 'Milk'})
+  await settle()
+  expect(device.alerts).toEqual([])
+  await world.clock.advance(60_000)
+  expect(device.alerts).toEqual([expect.stringContaining('out of space')])
+})

@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {dataCopy} from '../copy'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {listNoteKeys} from '../model/noteKeys'
 import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
@@ -31,6 +32,8 @@ export const getUnreadableCacheKey = (userId: string | null) =>
 const RETRY_MS = 1000
 const LONGEST_RETRY_MS = 60_000
 const MOST_TRIES = 3
+/** Unsent for so long, a change that isn't on the device either may get lost. */
+const UNSENT_MS = 5000
 /** The account has come to rest when nothing was written for so long. */
 const REST_MS = 1000
 
@@ -101,6 +104,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   /** So many writes in a row the device's storage didn't take. */
   let refusals = 0
   let cancelRetry = () => {}
+  let hasWarned = false
   /** What the opening on the device was made of. */
   let described: unknown[] = []
   /** The document has no place for the day plan, so the one that the opening shows goes on. */
@@ -226,7 +230,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       try {
         await document.write()
         refusals = 0
+        hasWarned = false
       } catch {
+        warnOfLoss()
         cancelRetry()
         cancelRetry = core.later(
           Math.min(RETRY_MS * 2 ** refusals, LONGEST_RETRY_MS),
@@ -239,6 +245,14 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       cancelOpening()
       cancelOpening = core.later(REST_MS, saveOpening)
     })
+  }
+
+  /** With a connection, whatever the device can't take is soon with the service. */
+  function warnOfLoss() {
+    const [oldest] = core.get().outbox
+    if (hasWarned || !oldest || core.now() - Date.parse(oldest.createdAt) < UNSENT_MS) return
+    hasWarned = true
+    core.deps.showAlert(dataCopy.errors.notKeptTitle, dataCopy.errors.notKept)
   }
 
   /** Without it the next start only takes longer. */
