@@ -1,4 +1,5 @@
 import type {AudioMode} from 'expo-audio'
+import {soundRecorder} from './recorder'
 import type {Microphone, SoundMode} from './types'
 
 const REST: Partial<AudioMode> = {
@@ -28,7 +29,8 @@ export const microphone: Microphone = {
   },
   async setMode(mode) {
     const {setAudioModeAsync} = await import('expo-audio')
-    await setAudioModeAsync(modes[mode])
+    // Whoever dictates during a call is still recorded afterwards, also by a locked phone.
+    await setAudioModeAsync(modes[soundRecorder.isRecording() ? 'backgroundRecording' : mode])
   },
   async capture(onBuffer) {
     const {AudioModule} = await import('expo-audio')
