@@ -36,16 +36,26 @@ test.each([
 
 /** The test answers for the service, request by request. */
 function openChat() {
-  const asked: {call: string; body: unknown; answer: (reply: unknown) => Promise<void>}[] = []
+  const asked: {
+    call: string
+    body: unknown
+    key: string | null
+    answer: (reply: unknown) => Promise<void>
+  }[] = []
   const chat = createNoteChat(
-    (path, {method = 'GET', body} = {}) =>
+    (path, {method = 'GET', body, headers} = {}) =>
       new Promise((resolve, reject) => {
         const answer = (reply: unknown) => {
           if (reply instanceof Error) reject(reply)
           else resolve(reply)
           return settle()
         }
-        asked.push({call: `${method} ${path}`, body: body && JSON.parse(body as string), answer})
+        asked.push({
+          call: `${method} ${path}`,
+          body: body && JSON.parse(body as string),
+          key: new Headers(headers).get('Idempotency-Key'),
+          answer,
+        })
       }),
     'n/1',
   )
@@ -88,6 +98,21 @@ test('a failed question stays in the field', async () => {
   await last().answer({userMessage: {content: 'Why?'}})
   const errorText = noteAiCopy.errors.chatMalformed
   expect(chat.get()).toMatchObject({input: 'Why?', messages: [], errorText, isSending: false})
+})
+
+test('a question without an answer is sent again as the same one, an answered one as another', async () => {
+  const {chat, asked, last} = openChat()
+  await last().answer([])
+  const reply = {userMessage: {content: 'Why?'}, aiMessage: {content: 'So'}}
+  for (const answer of [new Error('lost'), reply, reply]) {
+    chat.type('Why?')
+    void chat.send()
+    await last().answer(answer)
+  }
+  const [first, again, later] = asked.slice(1).map(({key}) => key)
+  expect(first).toMatch(/^note-question-/)
+  expect(again).toBe(first)
+  expect(later).not.toBe(first)
 })
 
 test('an answer to an earlier opening is dropped', async () => {

@@ -1,6 +1,8 @@
 import {failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {createWriteOnce} from '@/data/ai/writeOnce'
 import {createStore} from '@/platform/createStore'
+import {deviceCrypto} from '@/platform/crypto'
 import {noteAiCopy} from '../copy'
 import {askAboutNote, type ChatHistory, loadNoteAIChatHistory, readChatHistory} from './messages'
 
@@ -27,12 +29,21 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
   /** Answers to an earlier opening no longer count. */
   let opening = 0
 
+  /** Until the conversation is read anew, a question that is sent twice stands in it once. */
+  const startAsking = () =>
+    createWriteOnce(
+      {request: apiFetch, createUuid: () => deviceCrypto.randomUUID(), onReset: () => {}},
+      'note-question',
+    )
+  let askOnce = startAsking()
+
   return {
     get,
     subscribe,
     type: (input: string) => update({input}),
     async open() {
       const number = ++opening
+      askOnce = startAsking()
       set({...emptyChat, isLoading: true})
       try {
         const reply = await loadNoteAIChatHistory(apiFetch, noteId)
@@ -53,7 +64,9 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
       const number = opening
       update({isSending: true, errorText: ''})
       try {
-        const answered = await askAboutNote(apiFetch, noteId, question, sessionId)
+        const send: ApiFetch = (path, options) =>
+          askOnce({question}, request => request(path, options))
+        const answered = await askAboutNote(send, noteId, question, sessionId)
         if (number !== opening) return
         update({
           messages: [...get().messages, ...answered.messages],
