@@ -5,9 +5,11 @@ import Sparkles from 'lucide-react-native/icons/sparkles'
 import {KeyboardAvoidingView, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {firstValue} from '@/platform/routeParameter'
+import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {LARGEST_TITLE, useLargeText} from '@/ui/useLargeText'
 import {BOOKING_ACCENT, ON_BOOKING_ACCENT} from './booking/AccentButton'
 import type {BookingLink} from './booking/api'
 import {bookingCopy} from './booking/copy'
@@ -69,22 +71,27 @@ function PageContent({model}: {model: PublicBookingModel}) {
 function LinkHeader({link}: {link: BookingLink}) {
   const styles = useThemedStyles(screenStyles)
   const {amber} = useColors()
+  const isLarge = useLargeText()
   const {type, title, description, durationMinutes, timezone} = link
   const isCall = type === 'call'
   const Icon = isCall ? Phone : CalendarDays
   const kind = isCall ? bookingCopy.publicCall : bookingCopy.publicEvent
   return (
-    <View style={styles.header}>
+    <View style={[styles.header, isLarge && layout.largeHeader]}>
       <View style={styles.icon}>
         <Icon size={22} color={amber} />
       </View>
-      <View style={styles.words}>
+      <View style={isLarge ? layout.largeWords : layout.words}>
         <Text style={styles.kind}>
           {`${kind} · ${bookingCopy.durationMinutesLong(durationMinutes)}`}
         </Text>
-        <Text accessibilityRole="header" style={styles.title}>
+        <ShortText
+          accessibilityRole="header"
+          maxFontSizeMultiplier={LARGEST_TITLE}
+          style={styles.title}
+        >
           {title}
-        </Text>
+        </ShortText>
         {description ? <Text style={styles.text}>{description}</Text> : null}
         {timezone ? <Text style={styles.text}>{bookingCopy.timezoneLabel(timezone)}</Text> : null}
       </View>
@@ -93,6 +100,9 @@ function LinkHeader({link}: {link: BookingLink}) {
 }
 
 const layout = StyleSheet.create({
+  words: {flex: 1, minWidth: 0, gap: 4},
+  largeHeader: {flexDirection: 'column'},
+  largeWords: {gap: 4},
   narrow: {gap: 16},
   wide: {flexDirection: 'row', alignItems: 'flex-start', gap: 16},
   times: {flex: 1.1, minWidth: 0},
@@ -124,7 +134,6 @@ const screenStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
       backgroundColor: colors.amberSoft,
     },
-    words: {flex: 1, minWidth: 0, gap: 4},
     kind: {
       fontSize: 12,
       lineHeight: 16,

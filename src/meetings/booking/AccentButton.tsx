@@ -41,6 +41,7 @@ export const AccentButton = ({
 const styles = StyleSheet.create({
   button: {
     minHeight: 48,
+    paddingVertical: 6,
     paddingHorizontal: 20,
     alignItems: 'center',
     justifyContent: 'center',

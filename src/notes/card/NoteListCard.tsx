@@ -174,7 +174,12 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
         )}
         <View style={styles.words}>
           <View style={styles.titleLine}>
-            {note.pinned === true && <TandeoPinIcon size={11} color={amber} />}
+            {note.pinned === true && (
+              // In a browser a picture alone would give way to a long title.
+              <View>
+                <TandeoPinIcon size={11} color={amber} />
+              </View>
+            )}
             <ShortText testID={`note-card-title-${note.id}`} numberOfLines={1} style={themed.title}>
               {title}
             </ShortText>

@@ -55,6 +55,8 @@ export const kitStyles = (colors: ThemePalette, shadow: CardShadow) =>
 
     button: {
       minHeight: 46,
+      // Of a label that takes two lines.
+      paddingVertical: 6,
       paddingHorizontal: 16,
       borderRadius: 14,
       flexDirection: 'row',
