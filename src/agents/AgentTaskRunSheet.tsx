@@ -59,6 +59,8 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
       onPress={() => onOpenResult({noteId: result.resultNoteId, url: run.resultUrl})}
     />
   )
+  // Where the sheet is read from.
+  const unsentAnswer = <UnsentAnswer text={model.unsentText} />
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   // How it ended, and the result, stand below all the stages.
   const showEnd = () => {
@@ -83,8 +85,9 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
           {taskRunCopy.agentWorking(agent?.name ?? task.assigneeAgent?.name ?? '')}
         </ShortText>
       </View>
-      <UnsentAnswer text={model.unsentText} />
+      {!isOver && unsentAnswer}
       {isWaiting ? <RunStrip run={run} /> : <RunTimeline run={run} />}
+      {isOver && unsentAnswer}
       {isRequestMissing && (
         <MissingRequestPanel
           run={run}
