@@ -89,28 +89,34 @@ test('nothing is sent before the answer about the sound, and a stored note leave
   expect(next.recording.get().phase).toBe('idle')
 })
 
-test('a recording that could not be sent is offered again, under its old id and to its owner alone', async () => {
-  const {phone, recording, storage, removed} = createPhone()
-  phone.answer = () => Promise.reject(new TypeError('offline'))
-  await recording.begin({kind: 'manual'})
-  await recording.finish(true)
-  expect(recording.get()).toMatchObject({phase: 'error', errorKind: 'retryable'})
-  recording.reset()
-  expect(removed).toEqual([])
-  // An unlocked app goes on with its session; whoever has just put it off isn't asked again.
-  recording.endSession()
-  await recording.restore()
-  expect(recording.get().phase).toBe('idle')
+test.each([
+  ['without a connection', new TypeError('offline'), 'retryable'],
+  ['for its size', new ApiError(413, 'Too large'), 'tooLarge'],
+])(
+  'a recording that could not be sent %s is offered again, under its old id and to its owner alone',
+  async (_why, failure, errorKind) => {
+    const {phone, recording, storage, removed} = createPhone()
+    phone.answer = () => Promise.reject(failure)
+    await recording.begin({kind: 'manual'})
+    await recording.finish(true)
+    expect(recording.get()).toMatchObject({phase: 'error', errorKind})
+    recording.reset()
+    expect(removed).toEqual([])
+    // An unlocked app goes on with its session; whoever has just put it off isn't asked again.
+    recording.endSession()
+    await recording.restore()
+    expect(recording.get().phase).toBe('idle')
 
-  const other = createPhone(storage, 'boris')
-  await other.recording.restore()
-  expect(other.recording.get().phase).toBe('idle')
-  const later = createPhone(storage)
-  await later.recording.restore()
-  expect(later.recording.get().phase).toBe('audioSavePrompt')
-  await later.recording.finish(true)
-  expect(later.sent.map(({key}) => key)).toEqual(['session'])
-})
+    const other = createPhone(storage, 'boris')
+    await other.recording.restore()
+    expect(other.recording.get().phase).toBe('idle')
+    const later = createPhone(storage)
+    await later.recording.restore()
+    expect(later.recording.get().phase).toBe('audioSavePrompt')
+    await later.recording.finish(true)
+    expect(later.sent.map(({key}) => key)).toEqual(['session'])
+  },
+)
 
 test('a recording that the full device can’t list becomes a note all the same, and only once', async () => {
   const storage = createMemoryStore()

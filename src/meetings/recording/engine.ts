@@ -64,12 +64,8 @@ const SILENCE_DB = -45
 const SILENCE_MS = 30_000
 const LAST_ERROR_KEY = 'tandeo.call-recording.last-error.v1'
 
-/** After these the same file would fail again. */
-const FINAL_ERRORS = new Set<CallRecordingErrorKind>([
-  'emptyTranscription',
-  'unprocessable',
-  'tooLarge',
-])
+/** Nothing was said in it. One that is too large is a whole meeting: only its owner may delete it. */
+const FINAL_ERRORS = new Set<CallRecordingErrorKind>(['emptyTranscription', 'unprocessable'])
 
 interface CallRecordingDevice {
   now: () => number
