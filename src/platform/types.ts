@@ -232,6 +232,8 @@ export interface SoundTrack {
   /** Off, it carries silence. */
   enabled: boolean
   stop(): void
+  /** Told when it ends by itself: with the headset that heard it, for example. */
+  addEventListener(event: 'ended', listener: () => void): void
 }
 
 export interface SoundStream {

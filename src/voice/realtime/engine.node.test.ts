@@ -96,6 +96,7 @@ function createWorld() {
   }
 
   const tracks: SoundTrack[] = []
+  let unplug = () => {}
   let onBuffer = (_buffer: SoundBuffer) => {}
   const microphone: EngineDevice['microphone'] = {
     requestPermission: () => take('permission'),
@@ -134,7 +135,11 @@ function createWorld() {
     getWebRtcModule: async () => ({
       async openMicrophone() {
         await take('microphone')
-        const track = {enabled: true, stop: opened('microphone')}
+        const track = {
+          enabled: true,
+          stop: opened('microphone'),
+          addEventListener: (_event: 'ended', listener: () => void) => (unplug = listener),
+        }
         tracks.push(track)
         return {getAudioTracks: () => [track], getTracks: () => [track]}
       },
@@ -170,6 +175,7 @@ function createWorld() {
     reports,
     tracks,
     device,
+    unplug: () => unplug(),
     line: () => lines.at(-1)!,
     say: (samples: number) => onBuffer({data: new Int16Array(samples).buffer}),
     /** Lets the step wait until the returned function is called. */
@@ -424,6 +430,14 @@ test.each([
   expect([...world.open]).toEqual([])
   // The time after the error counts for nobody.
   expect(world.reports).toEqual([['unpriced', 'ledger', 1]])
+})
+
+test('whoever speaks is told that the microphone has gone', async () => {
+  const {world, engine} = await record()
+  world.unplug()
+  expect(engine.get()).toMatchObject({state: 'error', error: voice.noMicAccess})
+  await engine.cancel()
+  expect([...world.open]).toEqual([])
 })
 
 test('sound that is to be kept outlives a cut', async () => {

@@ -181,6 +181,7 @@ export function createVoiceSession(
     }
     track = stream.getAudioTracks()[0]
     if (!track) throw noAccess()
+    track.addEventListener('ended', () => fail(noAccess()))
     const connection = webRtc.createConnection()
     keep(() => connection.close())
     const sender = connection.addTrack(track, stream)
