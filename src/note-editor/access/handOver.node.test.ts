@@ -81,6 +81,17 @@ test('what a preparation brings after the note was closed changes nothing', asyn
   expect(handOver.get().copy).toBeNull()
 })
 
+test('whoever lost the note finds the copy as a note of its own, once', async () => {
+  const {handOver, stored} = shareNote()
+  const created: unknown[] = []
+  const createNote = async (note: object) => created.push(note)
+  await handOver.keep({title: 'List', content: textToContent('Boat'), text: 'Boat'})
+  await handOver.moveCopyTo(createNote)
+  await handOver.moveCopyTo(createNote)
+  expect(created).toMatchObject([{title: expect.stringMatching(/^List · /), text: 'Boat'}])
+  expect(stored.size).toBe(0)
+})
+
 test('a copy that nobody can read is passed over', async () => {
   const {handOver} = shareNote(
     {},

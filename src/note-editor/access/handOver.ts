@@ -1,8 +1,10 @@
 import {isRecord} from '@/auth/api/errors'
 import {noteKeys} from '@/data/model/noteKeys'
 import {createStore} from '@/platform/createStore'
+import type {Note} from '@/data/types'
 import type {KeyValueStore} from '@/platform/types'
 import type {NoteCopy} from '../kit/messages'
+import {copyAsNote} from './copyAsNote'
 
 /**
  * A note that turns out to be shared while its user writes in it alone goes over to the editor for several.
@@ -51,6 +53,15 @@ export function createHandOver(
     const copy = {title, text, content}
     await storage.setItem(key, JSON.stringify(copy))
     change({copy})
+  }
+
+  /** The sheet closes for the last time: nobody would find the copy with a note that is out of reach. */
+  async function moveCopyTo(createNote: (note: Partial<Note>) => Promise<unknown>) {
+    const {copy} = state.get()
+    if (!copy) return
+    await createNote(copyAsNote(copy))
+    change({copy: null})
+    await storage.removeItem(key)
   }
 
   function share() {
@@ -103,6 +114,7 @@ export function createHandOver(
     },
     join: share,
     keep,
+    moveCopyTo,
     fail: () => change({joinState: 'error'}),
   }
 }

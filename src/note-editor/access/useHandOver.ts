@@ -28,6 +28,7 @@ export interface HandOver {
   copyToClipboard: () => void
   /** Fails when the device can't store it. */
   keep: (copy: NoteCopy) => Promise<void>
+  moveCopyTo: ReturnType<typeof createHandOver>['moveCopyTo']
   fail: () => void
 }
 
@@ -80,6 +81,7 @@ export function useHandOver(options: HandOverOptions): HandOver {
     retry: () => void handOver.retry(),
     copyToClipboard: () => void copyToClipboard(),
     keep: handOver.keep,
+    moveCopyTo: handOver.moveCopyTo,
     fail: handOver.fail,
   }
 }

@@ -1,7 +1,7 @@
 import {noteKeys} from '@/data/model/noteKeys'
 import type {Note} from '@/data/types'
 import type {KeyValueStore} from '@/platform/types'
-import {noteEditorCopy} from '../copy'
+import {copyAsNote} from '../access/copyAsNote'
 import type {CollaborationSocket} from '../page/sharedNote'
 import {hasRefused, isForGood} from './collaboration'
 import type {UnsentEditsStore} from './unsentEdits'
@@ -23,11 +23,7 @@ export async function sendUnsentEdits(userId: string, needs: SendingNeeds) {
     else if (hasRefused(answer) && isForGood(answer))
       await edits.giveUp(userId, noteId, copy => {
         const isGone = answer.error === 404
-        // The user can't open the note any more, so the words get one of their own.
-        if (isGone) {
-          const title = [copy.title, noteEditorCopy.localCopy].filter(Boolean).join(' · ')
-          return createNote({...copy, title})
-        }
+        if (isGone) return createNote(copyAsNote(copy))
         return storage.setItem(noteKeys.copy(userId, noteId), JSON.stringify(copy))
       })
   }

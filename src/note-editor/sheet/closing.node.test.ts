@@ -68,6 +68,7 @@ function open(
     canDelete: () => !writer.isDraft,
     mustKeepCopy: () => false,
     keepCopy: async ({text}) => void log.push(`copy: ${text}`),
+    rescueCopy: async () => {},
     getUnfinished: () => null,
     async ask({title}) {
       log.push(title)

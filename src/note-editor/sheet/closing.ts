@@ -21,6 +21,8 @@ export interface ClosingNeeds {
   /** The note's text is only on this device, and the editor no longer takes any: it is kept as a copy. */
   mustKeepCopy: () => boolean
   keepCopy: (written: WrittenNote) => Promise<void>
+  /** The user has lost the note, but not what they wrote in it. */
+  rescueCopy: () => Promise<void>
   /** What isn't in the note yet, and goes with the sheet. */
   getUnfinished: () => Unfinished | null
   ask: (question: Question) => Promise<boolean>
@@ -130,7 +132,9 @@ export function createNoteClosing(needs: ClosingNeeds) {
 
   async function close(): Promise<boolean> {
     if (!writer.isDraft && !needs.canEdit()) {
-      return needs.mustKeepCopy() ? keepCopyAndLeave(await writer.readLatest()) : leave()
+      if (needs.mustKeepCopy()) return keepCopyAndLeave(await writer.readLatest())
+      await needs.rescueCopy()
+      return leave()
     }
     // The page never showed the note, which can only have been renamed or pinned.
     if (!writer.isDraft && !writer.hasReport()) return saveAndLeave(writer.flush)

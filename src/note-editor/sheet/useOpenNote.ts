@@ -108,6 +108,12 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     canDelete: () => !isDraft && isOwner,
     mustKeepCopy: () => isJoinPending,
     keepCopy,
+    async rescueCopy() {
+      if (!store || access.state.status !== 'revoked') return
+      await handOver
+        .moveCopyTo(store.get().createNote)
+        .catch((error: unknown) => console.warn('A copy got no note of its own', error))
+    },
     getUnfinished: () => unfinished,
     ask,
     tell: (title: string, body: string) => showAlert(title, body),
