@@ -21,6 +21,8 @@ export const authCopy = localizedCopy({
       registerFailed: 'Не удалось создать аккаунт. Попробуйте ещё раз.',
       emailSendFailed: 'Не удалось отправить письмо. Попробуйте позже.',
       noAnswer: 'Нет связи с сервером. Проверьте подключение и попробуйте ещё раз.',
+      notStored:
+        'Не удалось сохранить вход на этом устройстве. Проверьте, есть ли на нём место, и попробуйте ещё раз.',
       outOfOrder: 'Сервер временно не работает. Попробуйте ещё раз чуть позже.',
       tooManyTries: 'Слишком много попыток. Подождите немного и попробуйте ещё раз.',
     },
@@ -64,6 +66,8 @@ export const authCopy = localizedCopy({
       registerFailed: 'Could not create the account. Try again.',
       emailSendFailed: 'Could not send the email. Try again later.',
       noAnswer: 'Could not reach the server. Check the connection and try again.',
+      notStored:
+        'Could not keep you signed in on this device. Check that it has free space and try again.',
       outOfOrder: 'The server isn’t working right now. Try again in a little while.',
       tooManyTries: 'Too many tries. Wait a little and try again.',
     },
@@ -107,6 +111,8 @@ export const authCopy = localizedCopy({
       registerFailed: 'No se pudo crear la cuenta. Inténtalo de nuevo.',
       emailSendFailed: 'No se pudo enviar el correo. Inténtalo más tarde.',
       noAnswer: 'No se pudo conectar con el servidor. Comprueba la conexión e inténtalo de nuevo.',
+      notStored:
+        'No se pudo guardar la sesión en este dispositivo. Comprueba que tenga espacio e inténtalo de nuevo.',
       outOfOrder: 'El servidor no funciona en este momento. Inténtalo de nuevo en un rato.',
       tooManyTries: 'Demasiados intentos. Espera un poco e inténtalo de nuevo.',
     },

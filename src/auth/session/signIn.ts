@@ -83,8 +83,9 @@ export function createSignIn(
         await storage.persistBearerSessionPair(tokens.accessToken, tokens.deviceSessionToken, true)
       })
     } catch (error) {
-      if (isCurrentAuthSession(pending, core.session())) await ending.operations.clearAccessToken()
-      throw error
+      if (isCurrentAuthSession(pending, core.session()))
+        await ending.operations.clearAccessToken().catch(() => undefined)
+      throw new Error('The session could not be stored', {cause: error})
     }
     return pending
   }
