@@ -23,15 +23,9 @@ export function CalendarHeader({model}: {model: CalendarScreenModel}) {
     <View style={styles.header}>
       <View style={styles.titleRow}>
         <ListHeader
-          title={calendarScreenCopy.title}
+          copy={calendarScreenCopy}
+          testID="events"
           search={{
-            testID: 'events',
-            texts: {
-              search: calendarScreenCopy.search,
-              placeholder: calendarScreenCopy.searchPlaceholder,
-              openAiSearch: calendarScreenCopy.openAiSearch,
-              clear: calendarScreenCopy.clearSearch,
-            },
             isOpen: panel === 'search',
             text: query,
             onChangeText: model.typeQuery,
@@ -42,26 +36,18 @@ export function CalendarHeader({model}: {model: CalendarScreenModel}) {
             },
             onOpenAiSearch: model.openAiSearch,
           }}
+          hasFilters={getActiveFilterCount(state.filters) > 0}
+          onOpenSearch={() => openPanel('search')}
+          onOpenFilters={() => openPanel('filters')}
           gap={8}
-        >
-          <TopActionButton
-            accessibilityLabel={calendarScreenCopy.bookingLinks}
-            icon="link-outline"
-            onPress={() => openPanel('bookingLinks')}
-          />
-          <TopActionButton
-            accessibilityLabel={calendarScreenCopy.search}
-            icon="search-outline"
-            showDot={query.trim() !== ''}
-            onPress={() => openPanel('search')}
-          />
-          <TopActionButton
-            accessibilityLabel={calendarScreenCopy.filters}
-            icon="filter-outline"
-            showDot={getActiveFilterCount(state.filters) > 0}
-            onPress={() => openPanel('filters')}
-          />
-        </ListHeader>
+          before={
+            <TopActionButton
+              accessibilityLabel={calendarScreenCopy.bookingLinks}
+              icon="link-outline"
+              onPress={() => openPanel('bookingLinks')}
+            />
+          }
+        />
       </View>
       <CalendarViewSwitch viewMode={view} onSelectView={model.selectView} />
       {view !== 'day' && <PeriodRow model={model} />}

@@ -3,11 +3,12 @@ import {StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {ListHeader} from '@/ui/listTools/ListHeader'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
+import {notesScreenCopy} from './copy'
 import {countActiveNoteFilters, type NoteDayGroup} from './feed'
 import {NoteGroupsList} from './NoteGroupsList'
 import {NotesEmptyState} from './NotesEmptyState'
-import {NotesHeader} from './NotesHeader'
 import {NotesSheets} from './NotesSheets'
 import {NotesTabs} from './NotesTabs'
 import {type NotesScreenModel, useNotesScreen} from './useNotesScreen'
@@ -42,7 +43,9 @@ function NotesFeed({model}: {model: NotesScreenModel}) {
       onMoveNoteToWorkspace={model.moveNote}
       header={
         <View style={styles.top}>
-          <NotesHeader
+          <ListHeader
+            copy={notesScreenCopy}
+            testID="notes"
             search={{
               isOpen: state.panel === 'search',
               text: state.searchText,
@@ -52,10 +55,13 @@ function NotesFeed({model}: {model: NotesScreenModel}) {
               onOpenAiSearch: model.openAiSearch,
             }}
             hasFilters={countActiveNoteFilters(state.filters) > 0}
-            sort={state.sort}
+            sort={{
+              label: notesScreenCopy.sorting,
+              isChanged: state.sort !== 'recent',
+              onOpen: model.openSort,
+            }}
             onOpenSearch={model.openSearch}
             onOpenFilters={model.openFilters}
-            onOpenSort={model.openSort}
           />
           <NotesTabs counts={feed.counts} currentTab={state.tab} onSelectTab={selectTab} />
           {feed.error && <ErrorBanner text={feed.error} />}

@@ -1,16 +1,20 @@
 import {useLocalSearchParams, useNavigation} from 'expo-router'
 import {StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
+import {agentsCopy} from '@/agents/agentsCopy'
 import {useDataSelector} from '@/data/context'
 import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
 import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
+import {ListHeader} from '@/ui/listTools/ListHeader'
+import {TopActionButton} from '@/ui/listTools/TopActionButton'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
+import {AgentsTopActionContent} from './AgentsTopActionContent'
+import {tasksScreenCopy} from './copy'
 import type {TaskGroup} from './listLogic'
 import {countFilters} from './screenState'
 import {TaskGroupsList} from './TaskGroupsList'
 import {TasksEmptyState} from './TasksEmptyState'
-import {TasksHeader} from './TasksHeader'
 import {TasksSheets} from './TasksSheets'
 import {TasksTabs} from './TasksTabs'
 import {type TasksScreenModel, useTasksScreen} from './useTasksScreen'
@@ -58,7 +62,9 @@ function TaskList({model}: {model: TasksScreenModel}) {
       onOpenHelpRun={model.openHelp}
       header={
         <View style={styles.top}>
-          <TasksHeader
+          <ListHeader
+            copy={tasksScreenCopy}
+            testID="tasks"
             search={{
               isOpen: state.panel === 'search',
               text: state.searchText,
@@ -68,13 +74,18 @@ function TaskList({model}: {model: TasksScreenModel}) {
               onOpenAiSearch: model.openAiSearch,
             }}
             hasFilters={countFilters(state.filters) > 0}
-            sort={state.sort}
-            agents={agents}
+            sort={{
+              label: tasksScreenCopy.sorting,
+              isChanged: state.sort !== 'date',
+              onOpen: model.openSort,
+            }}
             onOpenSearch={model.openSearch}
             onOpenFilters={model.openFilters}
-            onOpenSort={model.openSort}
-            onOpenAgents={model.openAgents}
-          />
+          >
+            <TopActionButton accessibilityLabel={agentsCopy.title} onPress={model.openAgents}>
+              <AgentsTopActionContent agents={agents} />
+            </TopActionButton>
+          </ListHeader>
           <TasksTabs counts={list.counts} currentTab={state.tab} onSelectTab={selectTab} />
           <OnboardingChecklist />
           {list.error && <ErrorBanner text={list.error} />}

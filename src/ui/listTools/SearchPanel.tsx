@@ -16,12 +16,12 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {usePressScale} from '@/ui/usePressScale'
 
 export interface SearchPanelProps {
-  texts: {
-    /** What a screen reader calls the field. */
-    search: string
-    placeholder: string
+  copy: {
+    searchPlaceholder: string
+    /** What a screen reader calls the field; the placeholder when left out. */
+    searchField?: string
     openAiSearch: string
-    clear: string
+    clearSearch: string
   }
   /** Begins the names for automated checks: "tasks" gives "tasks-search-input". */
   testID: string
@@ -57,7 +57,7 @@ export function SearchPanel(props: SearchPanelProps) {
 }
 
 function PresentPanel({
-  texts,
+  copy,
   testID,
   isOpen,
   text,
@@ -110,10 +110,10 @@ function PresentPanel({
         <TextInput
           ref={field}
           testID={`${testID}-search-input`}
-          accessibilityLabel={texts.search}
+          accessibilityLabel={copy.searchField ?? copy.searchPlaceholder}
           value={text}
           onChangeText={onChangeText}
-          placeholder={texts.placeholder}
+          placeholder={copy.searchPlaceholder}
           placeholderTextColor={colors.faint}
           autoCapitalize="none"
           returnKeyType="search"
@@ -132,14 +132,14 @@ function PresentPanel({
         <Pressable
           accessibilityRole="button"
           testID={`${testID}-smart-search-trigger`}
-          accessibilityLabel={texts.openAiSearch}
+          accessibilityLabel={copy.openAiSearch}
           hitSlop={4}
           onPress={() => onOpenAiSearch()}
           style={({pressed}) => [styles.aiButton, pressed && styles.pressed]}
         >
           <AIIcon size={32} />
         </Pressable>
-        <SearchCloseButton label={texts.clear} onPress={leaveBy(onClear)} />
+        <SearchCloseButton label={copy.clearSearch} onPress={leaveBy(onClear)} />
       </View>
     </Animated.View>
   )
