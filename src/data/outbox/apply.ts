@@ -4,49 +4,28 @@ import {
   mapOverviewEvents,
   mapOverviewTasks,
   mergeTaskIntoOverview,
-  rebuildTodayOverview,
   restoreEventToOverview,
 } from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {
-  retagLocalEventSeriesOccurrences,
-  retagLocalTaskSeriesOccurrences,
-} from '../recurrence/localOccurrences'
-import {
-  isEventSeriesOccurrence,
-  isTaskSeriesOccurrence,
-  isValidRecurring,
   normalizeEventRecurrenceMetadata,
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
-import {eventsBeyond} from '../sync/listed'
 import type {StoreCore} from '../store/core'
 import type {
   CalendarEvent,
   Note,
   OutboxItem,
   RecordKind,
-  RecurringRule,
   SyncedRecord,
   Task,
   Workspace,
 } from '../types'
+import {createSeriesResults} from './applySeries'
 import {applyOutboxToEntities, getUuidOutboxProjectionPayload} from './project'
-import {
-  getOutboxStatus,
-  isSameRecord,
-  isSeriesKind,
-  remapWorkspaceReferencesInOutbox,
-  type Outbox,
-} from './queue'
-import {
-  isEventSeriesSyncResult,
-  isTaskSeriesSyncResult,
-  type CreatedSeries,
-  type EventSeriesSyncResult,
-  type TaskSeriesSyncResult,
-} from './send'
+import {getOutboxStatus, isSameRecord, remapWorkspaceReferencesInOutbox, type Outbox} from './queue'
+import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
 import type {Refresh} from '../sync/refresh'
 
 /** Folds the service's confirmed answers into the store's records. */
@@ -62,19 +41,6 @@ const belongsTo = (
   workspaceId: string,
 ) => record.workspaceId === workspaceId || record.workspace?.id === workspaceId
 
-/** The rule as the service confirmed it, with the queued one where the service is silent. */
-const confirmedRule = (series: CreatedSeries, queued: RecurringRule): RecurringRule => ({
-  rrule: series.rrule || queued.rrule,
-  dtstart: series.dtstart || queued.dtstart,
-  timezone: series.timezone || queued.timezone,
-  exDates: series.exDates ?? queued.exDates ?? [],
-})
-
-function queuedRule(item: OutboxItem): RecurringRule | null {
-  const series = item.payload?.seriesPayload as {recurrence?: unknown} | undefined
-  return isValidRecurring(series?.recurrence) ? series.recurrence : null
-}
-
 interface WriteResultNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
 }
@@ -83,6 +49,7 @@ export function createWriteResults(
   core: StoreCore,
   {outbox, refreshRecurringOccurrences}: WriteResultNeeds,
 ): WriteResults {
+  const applySeries = createSeriesResults(core, refreshRecurringOccurrences)
   const today = () => new Date(core.now())
   const queueWithout = (item: OutboxItem) => core.get().outbox.filter(({id}) => id !== item.id)
   /** The record under its other changes, which still wait; nothing when one of them deletes it. */
@@ -134,8 +101,9 @@ export function createWriteResults(
     },
 
     applyCreateResult(item, result) {
-      if (isTaskSeriesSyncResult(result)) return applyTaskSeries(item, result)
-      if (isEventSeriesSyncResult(result)) return applyEventSeries(item, result)
+      if (isTaskSeriesSyncResult(result) || isEventSeriesSyncResult(result)) {
+        return applySeries(item, result)
+      }
       if (item.kind === 'task') applyTask(item, result as Task)
       if (item.kind === 'note') applyCreatedNote(item, result as Note)
       if (item.kind === 'event') applyCreatedEvent(item, result as CalendarEvent)
@@ -317,90 +285,6 @@ export function createWriteResults(
             : pendingDelete,
       }
     })
-  }
-
-  /** Queued deletes of a series that was still being created follow it to its new id. */
-  function replaceSeriesId(item: OutboxItem, seriesId: string | undefined) {
-    if (!seriesId || !isSeriesKind(item.kind)) return
-    core.ids.add(item.localId, seriesId)
-    core.update(({outbox}) => ({
-      outbox: outbox.map(queued =>
-        queued.kind === item.kind && queued.localId === item.localId && queued.id !== item.id
-          ? {...queued, localId: seriesId}
-          : queued,
-      ),
-    }))
-  }
-
-  /**
-   * Newer occurrences came while the new series couldn't be told from others with its rule, and left
-   * all of those out.
-   */
-  const readOccurrencesAgain = () => void refreshRecurringOccurrences()
-
-  /**
-   * The lists as the service has them now. One that couldn't be read, or was read again meanwhile, stays
-   * as this device holds it, with the occurrences made here moved over to the confirmed series.
-   */
-  function applyTaskSeries(
-    item: OutboxItem,
-    {series, reading: {listed, isNewest, isOvertaken}, tasks, occurrences}: TaskSeriesSyncResult,
-  ) {
-    const rule = queuedRule(item)
-    if (!rule) return
-    replaceSeriesId(item, series.id)
-    const isWhole = occurrences !== null && isNewest('taskOccurrences')
-    core.update(state => {
-      const others = state.tasks.filter(({seriesId}) => seriesId !== item.localId)
-      const made = retagLocalTaskSeriesOccurrences(
-        state.tasks,
-        item.localId,
-        series.id!,
-        confirmedRule(series, rule),
-      )
-      const kept = listed.tasks(
-        {...state, outbox: queueWithout(item)},
-        tasks && !isOvertaken() && isNewest('tasks')
-          ? tasks
-          : others.filter(task => !isTaskSeriesOccurrence(task)),
-        isWhole ? occurrences : [...made, ...others.filter(isTaskSeriesOccurrence)],
-      )
-      return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
-    })
-    if (!isWhole) readOccurrencesAgain()
-  }
-
-  function applyEventSeries(
-    item: OutboxItem,
-    {
-      series,
-      reading: {windows, listed, isNewest, isOvertaken},
-      events,
-      occurrences,
-    }: EventSeriesSyncResult,
-  ) {
-    const rule = queuedRule(item)
-    if (!rule) return
-    replaceSeriesId(item, series.id)
-    const isWhole = occurrences !== null && isNewest('eventOccurrences')
-    core.update(state => {
-      const others = state.events.filter(({seriesId}) => seriesId !== item.localId)
-      const made = retagLocalEventSeriesOccurrences(
-        state.events,
-        item.localId,
-        series.id!,
-        confirmedRule(series, rule),
-      )
-      const kept = listed.events(
-        {...state, outbox: queueWithout(item)},
-        events && !isOvertaken() && isNewest('events')
-          ? [...eventsBeyond(windows, others), ...events]
-          : others.filter(event => !isEventSeriesOccurrence(event)),
-        isWhole ? occurrences : [...made, ...others.filter(isEventSeriesOccurrence)],
-      )
-      return {events: kept, todayOverview: rebuildTodayOverview(state, {events: kept}, today())}
-    })
-    if (!isWhole) readOccurrencesAgain()
   }
 
   return results

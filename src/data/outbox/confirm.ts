@@ -17,10 +17,9 @@ import {
   type Outbox,
 } from './queue'
 import {
-  type EventSeriesSyncResult,
   getCreatedSeriesResponseIdentity,
   hasValidRemoteEntityId,
-  type TaskSeriesSyncResult,
+  type SeriesSyncResult,
 } from './send'
 
 /** Takes over the service's answer to a queued change, and ends the change. */
@@ -80,7 +79,7 @@ export function createConfirmChange(
     outbox.setEntitySyncState(kind, id, last ? getOutboxStatus(last) : 'synced', last?.error)
   }
 
-  function confirmSeries(item: OutboxItem, result: TaskSeriesSyncResult | EventSeriesSyncResult) {
+  function confirmSeries(item: OutboxItem, result: SeriesSyncResult) {
     if (item.operation === 'create') {
       const {localSeriesTombstones} = core.get()
       const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
@@ -116,7 +115,7 @@ export function createConfirmChange(
 
   return (item, reply) => {
     if (isSeriesKind(item.kind)) {
-      confirmSeries(item, reply as TaskSeriesSyncResult | EventSeriesSyncResult)
+      confirmSeries(item, reply as SeriesSyncResult)
     } else confirmRecord(item, reply)
   }
 }

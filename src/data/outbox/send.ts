@@ -51,6 +51,8 @@ export interface EventSeriesSyncResult {
   occurrences: CalendarEvent[] | null
 }
 
+export type SeriesSyncResult = TaskSeriesSyncResult | EventSeriesSyncResult
+
 export interface OutboxSender {
   /** Makes one queued change's request. Its result is the service's reply, or a series' result. */
   sendOutboxItem: (item: OutboxItem) => Promise<unknown>
@@ -66,9 +68,7 @@ export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncR
 export const isEventSeriesSyncResult = (value: unknown): value is EventSeriesSyncResult =>
   isRecord(value) && value.kind === 'eventSeries'
 
-export const getCreatedSeriesResponseIdentity = (
-  result: TaskSeriesSyncResult | EventSeriesSyncResult,
-) =>
+export const getCreatedSeriesResponseIdentity = (result: SeriesSyncResult) =>
   result.kind === 'taskSeries'
     ? getCreatedTaskSeriesResponseIdentity(result)
     : getCreatedEventSeriesResponseIdentity(result)
