@@ -13,6 +13,7 @@ import {calendarScreenCopy} from './copy'
 import {getRangeLabel} from './dates'
 import {getActiveFilterCount} from './filters'
 import {PickableDate} from './PickableDate'
+import {ReadingSign} from './ReadingSign'
 import type {CalendarScreenModel} from './useCalendarScreen'
 
 /** The calendar's name with its search and filters, the choice of view, and which days are in view. */
@@ -79,6 +80,7 @@ function PeriodRow({model}: {model: CalendarScreenModel}) {
           {capitalize(label)}
         </ShortText>
       )}
+      {model.records.isReadingFarDays && <ReadingSign />}
       <View style={styles.arrows}>
         <StepButton label={calendarScreenCopy.back} onPress={model.goBack}>
           <ChevronLeft size={18} color={ink} />

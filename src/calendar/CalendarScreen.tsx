@@ -31,6 +31,7 @@ export function CalendarScreen() {
         {view === 'day' && (
           <MobileSelectedDateRow
             selectedDate={selectedDate}
+            isReading={model.records.isReadingFarDays}
             datePickerOpen={panel === 'datePicker'}
             onSelectDate={model.selectDate}
             onToday={model.goToToday}

@@ -95,14 +95,41 @@ function useRecords(selectedDate: Date) {
   const workspaces = useDeferredValue(useDataSelector(data => data.workspaces))
   // With them, or the day would stand there empty until they are laid out.
   const isStoreLoading = useDeferredValue(useDataSelector(data => data.isLoading))
-  const loadEventsAround = useDataSelector(data => data.loadEventsAround)
   const isFirstFrame = useInitialTabLoading()
-  useEffect(() => {
-    // The store itself has what is near today, and is asked again once it stands.
-    if (!isStoreLoading) loadEventsAround(selectedDate).catch(ignore)
-  }, [loadEventsAround, selectedDate, isStoreLoading])
   const isEmpty = events.length + tasks.length + workspaces.length === 0
-  return {events, tasks, workspaces, isLoading: isFirstFrame || (isStoreLoading && isEmpty)}
+  return {
+    events,
+    tasks,
+    workspaces,
+    isLoading: isFirstFrame || (isStoreLoading && isEmpty),
+    isReadingFarDays: useFarDays(selectedDate, isStoreLoading),
+  }
+}
+
+const QUICK_ANSWER_MS = 400
+
+/**
+ * The store itself has what is near today; other days are read when they come into view. Until then they
+ * look free, so a slow answer needs a sign.
+ */
+function useFarDays(selectedDate: Date, isStoreLoading: boolean): boolean {
+  const loadEventsAround = useDataSelector(data => data.loadEventsAround)
+  const [isSlow, setIsSlow] = useState(false)
+  useEffect(() => {
+    if (isStoreLoading) return
+    let hasSign = false
+    const timer = setTimeout(() => {
+      hasSign = true
+      setIsSlow(true)
+    }, QUICK_ANSWER_MS)
+    const end = () => {
+      clearTimeout(timer)
+      // The next day may be one that is there: its read is over while the slow one goes on.
+      if (hasSign) setIsSlow(false)
+    }
+    loadEventsAround(selectedDate).then(end, end)
+  }, [loadEventsAround, selectedDate, isStoreLoading])
+  return isSlow
 }
 
 /** One list for all views. Going to another day leaves it alone, unless a filter follows that day. */

@@ -7,10 +7,12 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from '../copy'
 import {PickableDate} from '../PickableDate'
+import {ReadingSign} from '../ReadingSign'
 import {getLongDate} from './dayFacts'
 
 interface MobileSelectedDateRowProps {
   selectedDate: Date
+  isReading: boolean
   datePickerOpen: boolean
   onSelectDate: (day: Date) => void
   onToday: () => void
@@ -20,6 +22,7 @@ interface MobileSelectedDateRowProps {
 /** Names the day in view, and leads to others and back to today. */
 export function MobileSelectedDateRow({
   selectedDate,
+  isReading,
   datePickerOpen,
   onSelectDate,
   onToday,
@@ -38,6 +41,7 @@ export function MobileSelectedDateRow({
         onOpenChange={onDatePickerOpenChange}
         onSelectDate={onSelectDate}
       />
+      {isReading && <ReadingSign />}
       {!isSameDay(selectedDate, today) && (
         <Pressable
           accessibilityRole="button"
