@@ -95,6 +95,7 @@ test('it asks about its task, takes the answer though the reply is lost, and end
   await see('Агент уже не ждёт этот ответ', tablet)
   await press('OK', tablet)
   await see('Задача взята в работу', tablet)
+  await see('Только прямые рейсы', tablet)
 
   putRun('COMPLETED')
   await press(/^Готово\. Открыть/)
