@@ -10,8 +10,9 @@ import {createShareApi, isEmail} from './shareApi'
 
 const fetchAs =
   ({call}: Pick<TestDevice, 'call'>): ApiFetch =>
-  async (path, {method = 'GET', body} = {}) => {
-    const reply = call(method, path, body && JSON.parse(body as string))
+  async (path, {method = 'GET', body, headers} = {}) => {
+    const given = Object.fromEntries(new Headers(headers))
+    const reply = call(method, path, body && JSON.parse(body as string), given)
     if (reply.status >= 400) throw new ApiError(reply.status, 'refused', reply.body)
     return reply.body
   }
@@ -101,6 +102,21 @@ test('an invitation by mail is sent to a sound address, and can be revoked', asy
   expect(pending).toMatchObject([{email: 'ben@example.com', role: 'viewer', status: 'pending'}])
   await sharing.revoke(pending[0]!)
   expect(sharing.get().access!.invites.filter(({status}) => status === 'pending')).toEqual([])
+})
+
+test('an invitation whose answer got lost is not sent twice, a revoked one is sent anew', async () => {
+  const {sharing, control} = await openSharing()
+  control.intercept({method: 'POST', path: '/note-sharing/**', loses: 'reply'})
+  for (let tries = 0; tries < 2; tries += 1) {
+    sharing.typeEmail('ben@example.com')
+    await sharing.invite()
+  }
+  const pending = () => sharing.get().access!.invites.filter(({status}) => status === 'pending')
+  expect(pending()).toHaveLength(1)
+  await sharing.revoke(pending()[0]!)
+  sharing.typeEmail('ben@example.com')
+  await sharing.invite()
+  expect(pending()).toHaveLength(1)
 })
 
 test('whoever may no longer change the access is told so while it is read again', async () => {

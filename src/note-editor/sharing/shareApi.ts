@@ -1,6 +1,7 @@
 import {ApiError, failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {noteEditorCopy} from '../copy'
+import {createRequestOnce} from '../requestOnce'
 import {sharingCopy} from './copy'
 import {
   normalizeShareAccess,
@@ -33,22 +34,29 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
   const access = `/${kind}-sharing/access/${encodeURIComponent(resourceId)}`
   const person = ({userId}: ShareMember) =>
     `${access}/${PEOPLE[kind]}/${encodeURIComponent(userId)}`
+  /** A lost answer brings nobody a second invitation. */
+  const startInviting = () => createRequestOnce(apiFetch, 'invite')
+  let inviteOnce = startInviting()
   return {
     load: async () =>
       normalizeAccess(await apiFetch(access, {preserveSessionOnUnauthorized: true})),
     /** Without an e-mail the invitation is a link for whoever holds it. */
     invite: async (role: InvitedRole, email: string): Promise<ShareAccessInvite | null> =>
       normalizeShareInvite(
-        await apiFetch(`${access}/invites`, {
-          method: 'POST',
-          body: JSON.stringify({role, email: email || undefined}),
-        }),
+        await inviteOnce({role, email}, request =>
+          request(`${access}/invites`, {
+            method: 'POST',
+            body: JSON.stringify({role, email: email || undefined}),
+          }),
+        ),
       ),
     setRole: (member: ShareMember, role: InvitedRole) =>
       apiFetch(person(member), {method: 'PATCH', body: JSON.stringify({role})}),
     remove: (member: ShareMember) => apiFetch(person(member), {method: 'DELETE'}),
-    revoke: ({id}: ShareAccessInvite) =>
-      apiFetch(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'}),
+    revoke({id}: ShareAccessInvite) {
+      inviteOnce = startInviting()
+      return apiFetch(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'})
+    },
   }
 }
 

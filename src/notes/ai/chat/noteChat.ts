@@ -1,8 +1,7 @@
 import {failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {createWriteOnce} from '@/data/ai/writeOnce'
+import {createRequestOnce} from '@/note-editor/requestOnce'
 import {createStore} from '@/platform/createStore'
-import {deviceCrypto} from '@/platform/crypto'
 import {noteAiCopy} from '../copy'
 import {askAboutNote, type ChatHistory, loadNoteAIChatHistory, readChatHistory} from './messages'
 
@@ -30,11 +29,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
   let opening = 0
 
   /** Until the conversation is read anew, a question that is sent twice stands in it once. */
-  const startAsking = () =>
-    createWriteOnce(
-      {request: apiFetch, createUuid: () => deviceCrypto.randomUUID(), onReset: () => {}},
-      'note-question',
-    )
+  const startAsking = () => createRequestOnce(apiFetch, 'note-question')
   let askOnce = startAsking()
 
   return {
