@@ -152,6 +152,17 @@ describe('a series', () => {
     expect(device.data.events).toEqual([])
   })
 
+  test('an occurrence that was open while its series moved to another hour is still changed', async () => {
+    const {world, device} = await startWithSeries()
+    const {id, seriesId, occurrenceAt} = occurrence(device, 11)
+    const recurrence = {...recurring, dtstart: '2025-03-10T15:00:00'}
+    world.request('PATCH', `/events/series/${seriesId}`, {recurrence})
+    await world.clock.advance(1000)
+    await device.data.updateEvent({id, seriesId, occurrenceAt, title: 'Rowing'})
+    expect(onService(world)).toMatchObject([{title: 'Rowing', start: '2025-03-11T14:00:00.000Z'}])
+    expect(daysHere(device)).toEqual([10, 11, 12])
+  })
+
   test('a change of the whole series leaves alone what another device did to it meanwhile', async () => {
     const {world, device, series} = await startWithSeries()
     const {recurring: opened, seriesId} = occurrence(device, 10)

@@ -290,7 +290,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       const stored = repeats.find(change.id)
       const merged: Partial<CalendarEvent> = {...stored, ...change}
       const seriesId = getEventSeriesId(change) ?? getEventSeriesId(stored)
-      const occurrenceAt = normalizeOccurrenceAt(change.occurrenceAt ?? stored?.occurrenceAt)
+      const occurrenceAt = normalizeOccurrenceAt(stored?.occurrenceAt ?? change.occurrenceAt)
       const isRepeating =
         !getEventSimpleRecurrenceValue(merged) &&
         Boolean(seriesId || change.occurrenceAt || change.isVirtual || stored?.isVirtual)

@@ -43,7 +43,7 @@ interface RepeatingKind<Item extends Task | CalendarEvent> {
 }
 
 export interface Repeats<Item> {
-  /** The record with that id; also by the id that an occurrence had before it got a record of its own. */
+  /** The record with that id; also by the one that an occurrence had before it got another. */
   find: (id: string) => Item | undefined
   /**
    * The service's id of the series, once it has one and so has the project that the change names; fails
@@ -123,8 +123,16 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     const found = traits.findIn(items, id) ?? traits.findIn(shownIn(state.todayOverview), id)
     const named = found ? null : readVirtualId(id)
     if (!named) return found
-    const isNamed = (item: Item) => isOccurrence(item, named.seriesId, named.occurrenceAt)
-    return items.find(isNamed) ?? shownIn(state.todayOverview).find(isNamed)
+    const {seriesId, occurrenceAt} = named
+    const ofSeries = [...items, ...shownIn(state.todayOverview)].filter(item =>
+      isOfSeries(item, seriesId),
+    )
+    // Another device may have moved the whole series to another hour while this one was open.
+    const isThatDay = (item: Item) =>
+      isSameDay(new Date(item.occurrenceAt ?? ''), new Date(occurrenceAt))
+    return (
+      ofSeries.find(item => isOccurrence(item, seriesId, occurrenceAt)) ?? ofSeries.find(isThatDay)
+    )
   }
 
   const remove = (isGone: (item: Item) => boolean) => {

@@ -415,7 +415,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       const stored = repeats.find(change.id)
       const merged: Partial<Task> = {...stored, ...change}
       const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(stored)
-      const occurrenceAt = normalizeTaskOccurrenceAt(change.occurrenceAt ?? stored?.occurrenceAt)
+      const occurrenceAt = normalizeTaskOccurrenceAt(stored?.occurrenceAt ?? change.occurrenceAt)
       const isRepeating =
         !getTaskSimpleRecurrenceValue(merged) &&
         Boolean(seriesId || change.occurrenceAt || change.isVirtual || stored?.isVirtual)
