@@ -1,19 +1,13 @@
 import {type LayoutRectangle, Pressable, StyleSheet, View} from 'react-native'
-import Animated, {
-  interpolateColor,
-  type SharedValue,
-  useAnimatedStyle,
-} from 'react-native-reanimated'
+import Animated, {type SharedValue} from 'react-native-reanimated'
+import {TabLabel} from '@/ui/listTools/TabLabel'
 import {useTabIndicator} from '@/ui/listTools/useTabIndicator'
-import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from './copy'
 import type {CalendarViewMode} from './dates'
 
 const VIEWS = ['day', 'week', 'month'] as const satisfies CalendarViewMode[]
-
-const AnimatedText = Animated.createAnimatedComponent(Text)
 
 interface CalendarViewSwitchProps {
   viewMode: CalendarViewMode
@@ -63,14 +57,6 @@ function CalendarViewTab({
   onSelect,
 }: CalendarViewTabProps) {
   const {selectedInk, text} = useColors()
-  const labelStyle = useAnimatedStyle(() => {
-    const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
-    return {
-      color: interpolateColor(distance, [0, 1], [selectedInk, text]),
-      opacity: 1 - 0.22 * distance,
-      transform: [{scale: 1.015 - 0.03 * distance}],
-    }
-  })
   return (
     <Pressable
       accessibilityRole="tab"
@@ -80,9 +66,14 @@ function CalendarViewTab({
       onPress={() => onSelect(value)}
       style={styles.tab}
     >
-      <AnimatedText numberOfLines={1} style={[styles.label, labelStyle]}>
+      <TabLabel
+        tabProgress={tabProgress}
+        index={index}
+        colors={[selectedInk, text]}
+        style={styles.label}
+      >
         {label}
-      </AnimatedText>
+      </TabLabel>
     </Pressable>
   )
 }

@@ -6,17 +6,11 @@ import {
   StyleSheet,
   type ViewStyle,
 } from 'react-native'
-import Animated, {
-  interpolateColor,
-  type SharedValue,
-  useAnimatedStyle,
-} from 'react-native-reanimated'
+import Animated, {type SharedValue} from 'react-native-reanimated'
+import {TabLabel, useTabPresence} from '@/ui/listTools/TabLabel'
 import {TabStrip} from '@/ui/listTools/TabStrip'
 import {useTabIndicator} from '@/ui/listTools/useTabIndicator'
-import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-
-const AnimatedText = Animated.createAnimatedComponent(Text)
 
 export interface WorkspaceTabOption<Value extends string = string> {
   value: Value
@@ -80,14 +74,7 @@ function AnimatedWorkspaceTab<Value extends string>({
   onSelect,
 }: AnimatedWorkspaceTabProps<Value>) {
   const {background, surface, text} = useColors()
-  const presence = useAnimatedStyle(() => {
-    const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
-    return {opacity: 1 - 0.22 * distance, transform: [{scale: 1.015 - 0.03 * distance}]}
-  })
-  const color = useAnimatedStyle(() => {
-    const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
-    return {color: interpolateColor(distance, [0, 1], [background, text])}
-  })
+  const presence = useTabPresence({tabProgress, index})
   const showsLabel = !Icon || !iconOnly
   const both = Icon && showsLabel
   return (
@@ -105,12 +92,14 @@ function AnimatedWorkspaceTab<Value extends string>({
         </Animated.View>
       )}
       {showsLabel && (
-        <AnimatedText
-          numberOfLines={1}
-          style={[styles.label, both && styles.smallLabel, presence, color]}
+        <TabLabel
+          tabProgress={tabProgress}
+          index={index}
+          colors={[background, text]}
+          style={[styles.label, both && styles.smallLabel]}
         >
           {label}
-        </AnimatedText>
+        </TabLabel>
       )}
     </Pressable>
   )

@@ -1,17 +1,12 @@
 import type {ReactNode} from 'react'
 import {type LayoutRectangle, Pressable, StyleSheet, View} from 'react-native'
-import Animated, {
-  interpolateColor,
-  type SharedValue,
-  useAnimatedStyle,
-} from 'react-native-reanimated'
+import type {SharedValue} from 'react-native-reanimated'
+import {TabLabel} from './TabLabel'
 import {TabStrip} from './TabStrip'
 import {useTabIndicator} from './useTabIndicator'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
-
-const AnimatedText = Animated.createAnimatedComponent(Text)
 
 interface ListTab<Value extends string> {
   value: Value
@@ -103,14 +98,6 @@ function Tab<Value extends string>({
   const colors = useColors()
   const {background} = colors
   const rest = colors[restStyle]
-  const labelStyle = useAnimatedStyle(() => {
-    const distance = Math.min(Math.abs(tabProgress.get() - index), 1)
-    return {
-      color: interpolateColor(distance, [0, 1], [background, rest]),
-      opacity: 1 - 0.22 * distance,
-      transform: [{scale: 0.985 + 0.03 * (1 - distance)}],
-    }
-  })
   return (
     <Pressable
       accessibilityRole="tab"
@@ -127,16 +114,14 @@ function Tab<Value extends string>({
         icon({active, color: active ? background : rest})
       ) : (
         <>
-          <AnimatedText
-            numberOfLines={1}
-            style={[
-              themed.label,
-              labelFontSize !== undefined && {fontSize: labelFontSize},
-              labelStyle,
-            ]}
+          <TabLabel
+            tabProgress={tabProgress}
+            index={index}
+            colors={[background, rest]}
+            style={[themed.label, labelFontSize !== undefined && {fontSize: labelFontSize}]}
           >
             {label}
-          </AnimatedText>
+          </TabLabel>
           {count !== undefined && count > 0 && (
             <View style={[themed.count, active && themed.activeCount]}>
               <Text style={[themed.countText, active && themed.activeCountText]}>{count}</Text>
