@@ -9,7 +9,7 @@ import {tasksScreenCopy} from './copy'
 import type {TasksScreenModel} from './useTasksScreen'
 
 const AgentsSheet = whenNeeded(() => import('@/agents/AgentsSheet'), 'AgentsSheet')
-const FilterSheet = whenNeeded(() => import('./FilterSheet'), 'FilterSheet')
+const TasksFilterSheet = whenNeeded(() => import('./TasksFilterSheet'), 'TasksFilterSheet')
 const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
 const SortSheet = whenNeeded(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
 const TaskRunSheet = whenNeeded(() => import('./TaskRunSheet'), 'TaskRunSheet')
@@ -48,7 +48,7 @@ export function TasksSheets({model}: {model: TasksScreenModel}) {
         onClose={model.closeAiSearch}
         onOpenTask={model.openFoundTask}
       />
-      <FilterSheet
+      <TasksFilterSheet
         visible={state.panel === 'filters'}
         filters={state.draftFilters}
         onChange={model.draftFilters}

@@ -13,7 +13,7 @@ import {
 import {tasksScreenCopy} from './copy'
 import {countFilters} from './screenState'
 
-interface FilterSheetProps {
+interface TasksFilterSheetProps {
   visible: boolean
   filters: TaskListFilters
   onChange: (change: Partial<TaskListFilters>) => void
@@ -22,7 +22,13 @@ interface FilterSheetProps {
 }
 
 /** Chooses what the list is narrowed to. Nothing counts before it is applied. */
-export function FilterSheet({visible, filters, onChange, onApply, onClose}: FilterSheetProps) {
+export function TasksFilterSheet({
+  visible,
+  filters,
+  onChange,
+  onApply,
+  onClose,
+}: TasksFilterSheetProps) {
   const {t} = useTranslation()
   const {workspace, priorities, due, completion, sharedOnly} = filters
   return (
