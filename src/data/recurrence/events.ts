@@ -10,6 +10,7 @@ import {
   occurrencePath,
   recurrenceBody,
   seriesPath,
+  seriesReminders,
   statedText,
   touchesWorkspace,
   windowQuery,
@@ -182,14 +183,6 @@ export function buildOrdinaryEventPatchPayload(changes: EventInput, now: Moment)
 
 const seriesType = (type: EventType | undefined) =>
   type === EventType.Call ? EventType.Call : EventType.Event
-
-/** A series has only reminders that are relative to its occurrences. */
-const seriesReminders = (reminders: readonly Reminder[] | null | undefined) =>
-  (reminders ?? [])
-    .filter(
-      ({kind, offsetMinutes}) => (kind === 'before' || kind === 'after') && offsetMinutes != null,
-    )
-    .map(({kind, offsetMinutes}) => ({kind, offsetMinutes}))
 
 export function buildEventSeriesPayload(event: EventInput, rule: RecurringRule) {
   const workspaceId = workspaceIdOf(event)

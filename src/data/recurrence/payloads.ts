@@ -1,4 +1,4 @@
-import type {RecurringRule, Workspace} from '@/data/types'
+import type {RecurringRule, Reminder, Workspace} from '@/data/types'
 import {normalizeSeriesRrule} from './rules'
 import {type Moment, localMoment, normalizeInstant} from './time'
 
@@ -74,3 +74,12 @@ export const occurrencePath = (
 
 export const seriesPath = (collection: 'events' | 'tasks', seriesId: string): string =>
   `/${collection}/series/${encodeURIComponent(seriesId)}`
+
+/** A series has only reminders that are relative to its occurrences. */
+export const seriesReminders = (reminders: readonly Reminder[] | null | undefined) =>
+  (reminders ?? [])
+    .filter(
+      ({kind, offsetMinutes}) =>
+        (kind === 'before' || kind === 'after') && typeof offsetMinutes === 'number',
+    )
+    .map(({kind, offsetMinutes}) => ({kind, offsetMinutes}))

@@ -8,6 +8,7 @@ import {
   occurrencePath,
   recurrenceBody,
   seriesPath,
+  seriesReminders,
   statedText,
   touchesWorkspace,
   windowQuery,
@@ -83,15 +84,6 @@ const assigneeIdOf = (task: TaskInput) => task.assigneeId ?? task.assignee?.id ?
 
 const statedPriority = (priority: TaskPriority | null | undefined) =>
   priority && priority !== TaskPriority.None ? priority : undefined
-
-/** A series has only reminders that are relative to its occurrences. */
-const seriesReminders = (reminders: readonly Reminder[] | null | undefined) =>
-  (reminders ?? [])
-    .filter(
-      ({kind, offsetMinutes}) =>
-        (kind === 'before' || kind === 'after') && typeof offsetMinutes === 'number',
-    )
-    .map(({kind, offsetMinutes}) => ({kind, offsetMinutes}))
 
 /** A fraction of a second goes; a text of any other form stays as it is. */
 const localDateTimeForm = (text: string) =>
