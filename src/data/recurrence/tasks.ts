@@ -1,4 +1,4 @@
-import {type RecurringRule, type Reminder, type Task, TaskPriority} from '@/data/types'
+import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {without, withoutAbsent} from '@/data/model/changes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
