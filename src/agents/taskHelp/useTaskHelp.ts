@@ -108,7 +108,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     setListening: answer.setListening,
     canSend,
     async send() {
-      if (!payload || !canSend || view.isSending) return
+      if (!payload || !canSend || help.get().isSending) return
       const bringBack = answer.release()
       const fate = await help.submitAnswer(payload)
       if (fate === 'taken') change(() => EMPTY_TASK_RUN_INPUT_DRAFT)
