@@ -1,18 +1,15 @@
 import {useRouter} from 'expo-router'
 import {use, useRef} from 'react'
-import {isRecord} from '@/auth/api/errors'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, useDataSelector} from '@/data/context'
+import {recordsIn} from '@/data/model/lists'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Note} from '@/data/types'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {calendarScreenCopy} from './copy'
 import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
 import {isPlaceholderEvent} from './items'
-
-const isNote = (value: unknown): value is Note =>
-  isRecord(value) && typeof value.id === 'string' && value.id !== ''
 
 /**
  * Opens the note of an event in the notes tab: the newest one, else a new one. Two presses on one event
@@ -31,8 +28,7 @@ export function useEventNote(
 
   const readFromService = async (eventId: string) => {
     try {
-      const reply = await apiFetch('/notes')
-      const notes = Array.isArray(reply) ? reply.filter(isNote) : []
+      const notes = recordsIn<Note>(await apiFetch('/notes'))
       return getLatestNormalEventLinkedNote(notes, eventId)
     } catch {
       return null

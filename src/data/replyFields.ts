@@ -6,6 +6,10 @@ export type Fields = Record<string, unknown>
 
 export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
+/** A text or a number as text; "" for zero and whatever else a reply may hold in its place. */
+export const plainText = (value: unknown): string =>
+  typeof value === 'string' || (typeof value === 'number' && value !== 0) ? String(value) : ''
+
 export const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 /** The first value that is text and not blank, trimmed. */

@@ -1,18 +1,13 @@
 /** Sounds that are kept piece by piece while they are recorded, so that they outlast a page that is killed. */
+import {databaseAnswer} from './databaseAnswer'
 
 const PIECES = 'pieces'
-
-const answer = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error ?? new Error('The browser storage failed'))
-  })
 
 let opening: Promise<IDBDatabase> | null = null
 function openPieces() {
   const request = indexedDB.open('tandeo-recordings', 1)
   request.onupgradeneeded = () => request.result.createObjectStore(PIECES)
-  return answer(request)
+  return databaseAnswer(request)
 }
 async function pieces(mode: IDBTransactionMode) {
   opening ??= openPieces().catch((error: unknown) => {
@@ -36,14 +31,17 @@ export const keptPieces = {
     await done
   },
   read: async <Piece extends Blob | Uint8Array>(name: string) =>
-    (await answer((await pieces('readonly')).getAll(piecesOf(name)))) as Piece[],
+    (await databaseAnswer((await pieces('readonly')).getAll(piecesOf(name)))) as Piece[],
   async remove(name: string) {
-    await answer((await pieces('readwrite')).delete(piecesOf(name)))
+    await databaseAnswer((await pieces('readwrite')).delete(piecesOf(name)))
   },
   /** The names that begin so. */
   async find(beginning: string): Promise<string[]> {
     const range = IDBKeyRange.bound([beginning], [`${beginning}\uFFFF`])
-    const keys = (await answer((await pieces('readonly')).getAllKeys(range))) as [string, number][]
+    const keys = (await databaseAnswer((await pieces('readonly')).getAllKeys(range))) as [
+      string,
+      number,
+    ][]
     return [...new Set(keys.map(([name]) => name))]
   },
 }

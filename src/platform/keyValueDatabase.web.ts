@@ -1,12 +1,7 @@
+import {databaseAnswer} from './databaseAnswer'
 import type {KeyValueStore} from './types'
 
 const STORE = 'values'
-
-const answer = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error ?? new Error('The browser storage failed'))
-  })
 
 export function openKeyValueDatabase(name: string): KeyValueStore {
   let opening: Promise<IDBDatabase> | null = null
@@ -48,7 +43,7 @@ export function openKeyValueDatabase(name: string): KeyValueStore {
   return {
     async getItem(key) {
       const values = (await open()).transaction(STORE, 'readonly').objectStore(STORE)
-      const value: unknown = await answer(values.get(key))
+      const value: unknown = await databaseAnswer(values.get(key))
       return typeof value === 'string' ? value : null
     },
     setItem: (key, value) => write(values => values.put(value, key)),

@@ -1,8 +1,5 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
-import {dative} from '@/i18n/systemCopy/ru'
-
-/** "вход по отпечатку пальца": what is switched on and off is the way in, not the finger. */
-const by = (label: string) => `по ${dative.get(label) ?? label}`
+import {by} from '@/i18n/systemCopy/ru'
 
 /** The device's method may be named by a common noun, which then begins the English sentence. */
 const first = (label: string) => label.charAt(0).toUpperCase() + label.slice(1)

@@ -1,5 +1,5 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
-import {dative} from '@/i18n/systemCopy/ru'
+import {by} from '@/i18n/systemCopy/ru'
 
 /** The PIN is called the same wherever it appears: its form, its lock and its row in the settings. */
 export const pinCopy = localizedCopy({
@@ -7,7 +7,7 @@ export const pinCopy = localizedCopy({
     notNow: 'Не сейчас',
     signOut: 'Выйти',
     delete: 'Удалить',
-    useFaceId: (method: string) => `Войти по ${dative.get(method) ?? method}`,
+    useFaceId: (method: string) => `Войти ${by(method)}`,
     setupTitle: 'Создайте PIN-код',
     setupBody: 'С PIN-кодом из 4–6 цифр Tandeo открывается на этом устройстве быстро и безопасно.',
     confirmTitle: 'Повторите PIN-код',

@@ -3,7 +3,7 @@ const withDetail = (sentence: string) => (detail?: string) =>
   detail ? `${sentence} (${detail})` : sentence
 
 /** The biometric kinds by their names below, in the cases that the two prompts need. */
-export const dative = new Map([
+const dative = new Map([
   ['отпечаток пальца', 'отпечатку пальца'],
   ['биометрию', 'биометрии'],
 ])
@@ -12,12 +12,15 @@ const instrumental = new Map([
   ['биометрию', 'биометрией'],
 ])
 
+/** "вход по отпечатку пальца": what is switched on and off is the way in, not the finger. */
+export const by = (method: string) => `по ${dative.get(method) ?? method}`
+
 export const ru = {
   auth: {
     fingerprint: 'отпечаток пальца',
     biometrics: 'биометрию',
     sessionExpired: 'Сессия истекла. Войдите снова.',
-    enableWith: (method: string) => `Включить вход по ${dative.get(method) ?? method}`,
+    enableWith: (method: string) => `Включить вход ${by(method)}`,
     notNow: 'Не сейчас',
     noAccessToken: 'Сервер не вернул токен доступа',
     serverTimeoutLogin:

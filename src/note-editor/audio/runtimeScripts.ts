@@ -1,17 +1,15 @@
 import {systemCopy} from '@/i18n/systemCopy'
+import {scriptValue} from '../kit/scriptValue'
 import type {AudioPlayerTexts} from '../page/audioPlayers'
-
-/** Written so that no value can end the script it stands in. */
-const argument = (value: unknown) => (JSON.stringify(value) ?? 'null').replaceAll('<', '\\u003c')
 
 /** Does nothing in a page without players. */
 const callRuntime = (name: string, ...values: unknown[]) =>
-  `(() => { const runtime = window.__tandeoAudioRuntime; if (runtime) runtime.${name}(${values.map(argument).join(', ')}); return true })()`
+  `(() => { const runtime = window.__tandeoAudioRuntime; if (runtime) runtime.${name}(${values.map(scriptValue).join(', ')}); return true })()`
 
 /** Turns the recordings of the page into players. Run again, it only looks for new ones. */
 export function buildNoteAudioRuntimeJs(): string {
   const texts: AudioPlayerTexts = systemCopy.audioBlock
-  return `(() => { window.__tandeoInstallAudioPlayers(${argument(texts)}); return true })()`
+  return `(() => { window.__tandeoInstallAudioPlayers(${scriptValue(texts)}); return true })()`
 }
 
 export const setCanUseAIScript = (canUseAI: boolean) => callRuntime('setCanUseAI', canUseAI)

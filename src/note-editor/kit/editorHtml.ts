@@ -1,5 +1,6 @@
 import type {AppLocale} from '@/i18n/locale'
 import {editorStyle} from './editorStyle'
+import {scriptValue} from './scriptValue'
 import type {EditorSetup} from './setup'
 
 interface EditorPageParts {
@@ -13,9 +14,6 @@ interface EditorPageParts {
   /** With a "/" at the end. Addresses in the note count from here. */
   baseUrl: string
 }
-
-/** A note's text must not end the script it stands in. */
-const scriptValue = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c')
 
 const attribute = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')

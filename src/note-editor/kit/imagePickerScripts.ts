@@ -1,6 +1,7 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import type {ImagePickerTexts} from '../page/imagePicker'
 import {NOTE_IMAGE_PICKER_MESSAGE} from './messages'
+import {scriptValue} from './scriptValue'
 
 /** What the page needs to upload an image by itself. */
 export interface NoteImagePickerRuntimeConfig {
@@ -12,14 +13,12 @@ export interface NoteImagePickerRuntimeConfig {
   authSessionVersion: number
 }
 
-const argument = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c')
-
 /** Puts the picker into the page; run again, it only takes over the configuration. */
 export function createNoteImagePickerRuntimeJS(config: NoteImagePickerRuntimeConfig): string {
   const {pick, tapToPick, timeout, failed} = systemCopy.imagePicker
   const texts: ImagePickerTexts = {pick, tapToPick, timeout, failed}
   const given = {...config, apiUrl: config.apiUrl.replace(/\/$/, '')}
-  return `(() => { window.__tandeoInstallImagePicker(${argument(given)}, ${argument(texts)}); return true })()`
+  return `(() => { window.__tandeoInstallImagePicker(${scriptValue(given)}, ${scriptValue(texts)}); return true })()`
 }
 
 export function createOpenNoteImagePickerJS(requestId: string): string {
@@ -28,8 +27,8 @@ export function createOpenNoteImagePickerJS(requestId: string): string {
     payload: {requestId, status: 'error', message: systemCopy.imagePicker.notReady},
   }
   return `(() => {
-  if (window.__tandeoNoteImagePicker) window.__tandeoNoteImagePicker.open(${argument(requestId)})
-  else if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(JSON.stringify(${argument(failure)}))
+  if (window.__tandeoNoteImagePicker) window.__tandeoNoteImagePicker.open(${scriptValue(requestId)})
+  else if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(JSON.stringify(${scriptValue(failure)}))
   return true
 })()`
 }

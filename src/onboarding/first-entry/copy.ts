@@ -1,7 +1,5 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
-import {dative} from '@/i18n/systemCopy/ru'
-
-const by = (biometric: string) => `по ${dative.get(biometric) ?? biometric}`
+import {by} from '@/i18n/systemCopy/ru'
 
 export const firstEntryCopy = localizedCopy({
   ru: {

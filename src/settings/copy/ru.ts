@@ -1,6 +1,4 @@
-import {dative} from '@/i18n/systemCopy/ru'
-
-const by = (biometric: string) => `по ${dative.get(biometric) ?? biometric}`
+import {by} from '@/i18n/systemCopy/ru'
 
 export const ru = {
   title: 'Настройки',

@@ -1,10 +1,9 @@
 /** Next steps: what the service suggests for the user's projects, and the tasks that come of it. */
 import {isRecord} from '@/auth/api/errors'
-import {textOrNull} from '@/data/replyFields'
+import {plainText, textOrNull} from '@/data/replyFields'
 import {type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {startOfDay} from '@/i18n/dates'
 import {joinWishes} from '../aiSheet/joinWishes'
-import {plainText} from '../aiSheet/plainText'
 
 export interface NextStep {
   id: string

@@ -1,11 +1,11 @@
 /** The day plan: what the service proposes, and what of it the app shows, keeps and applies. */
 import {getApiErrorCode, isRecord} from '@/auth/api/errors'
+import {plainText} from '@/data/replyFields'
 import type {Task} from '@/data/types'
 import {isSameLocalDay, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {formatDuration} from '@/i18n/durations'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {todayCopy} from '../copy'
-import {plainText} from '../aiSheet/plainText'
 import {requestFailureText} from '../aiSheet/requestFailureText'
 
 export interface DayPlanTaskEntry {

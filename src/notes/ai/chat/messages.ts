@@ -1,6 +1,6 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, fieldsOf} from '@/data/replyFields'
+import {type Fields, fieldsOf, plainText} from '@/data/replyFields'
 import {noteAiCopy} from '../copy'
 import {makeMessageId, pickList, pickText} from '../reading'
 
@@ -21,10 +21,6 @@ export interface ChatHistory {
   sessionId: string | null
 }
 
-/** Ids are texts, but a service with other ideas of them shall not lose its conversation. */
-const idOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value || '') : ''
-
 const isText = (value: unknown): value is string => typeof value === 'string'
 
 const isRole = (value: unknown): value is ChatRole => value === 'user' || value === 'assistant'
@@ -41,11 +37,12 @@ export function normalizeNoteAIChatMessage(
   const content = [fields.content, fields.text].find(isText)
   if (!content?.trim()) throw new WordedError(noteAiCopy.errors.chatEmpty)
   return {
-    id: idOf(fields.id) || makeMessageId(sessionId, expectedRole),
-    sessionId: idOf(fields.sessionId) || sessionId,
+    // Ids are texts, but a service with other ideas of them shall not lose its conversation.
+    id: plainText(fields.id) || makeMessageId(sessionId, expectedRole),
+    sessionId: plainText(fields.sessionId) || sessionId,
     role: isRole(fields.role) ? fields.role : expectedRole,
     content,
-    createdAt: idOf(fields.createdAt) || new Date().toISOString(),
+    createdAt: plainText(fields.createdAt) || new Date().toISOString(),
     suggestedReplies: fields.suggestedReplies ?? null,
   }
 }
