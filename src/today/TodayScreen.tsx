@@ -16,7 +16,7 @@ import {ViewSwitch} from '@/ui/ViewSwitch'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {todayCopy} from './copy'
 import {formatHeaderDate} from './headerDate'
-import type {TodayRow} from './todayRows'
+import {type TodayRow, typeOfRow} from './todayRows'
 import {TodaySheets} from './TodaySheets'
 import {type TodayScreenModel, useTodayScreen} from './useTodayScreen'
 import {ActivePlanStatus} from './views/ActivePlanStatus'
@@ -68,7 +68,7 @@ function Day({model}: {model: TodayScreenModel}) {
       <TabList
         rows={isLoading ? noRows : day.rows}
         renderRow={row => <TodayRowView row={row} cards={cards} onReveal={reveal} />}
-        typeOf={typeOf}
+        typeOf={typeOfRow}
         roomBelow={AI_BUTTON_SIZE}
         header={
           <View style={styles.top}>
@@ -101,9 +101,6 @@ function Day({model}: {model: TodayScreenModel}) {
 const AI_BUTTON_SIZE = 68
 
 const noRows: readonly TodayRow[] = []
-
-/** A row is handed on only to one that is drawn in the same way. */
-const typeOf = (row: TodayRow) => (row.kind === 'card' ? row.record.kind : row.kind)
 
 const Upcoming = ({model}: {model: TodayScreenModel}) => (
   <UpcomingView

@@ -14,7 +14,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {buildUpcomingItemsByDay, getUpcomingDays} from './agenda'
 import {todayCopy} from './copy'
 import {getEventItems, getUpcomingRecords} from './todayLists'
-import {buildUpcomingRows, type UpcomingRow} from './todayRows'
+import {buildUpcomingRows, typeOfRow, type UpcomingRow} from './todayRows'
 import {DayCard, type DayCards} from './views/DayCard'
 import {QuietSectionState} from './views/QuietSectionState'
 import {UpcomingDayStrip} from './views/UpcomingDayStrip'
@@ -40,7 +40,7 @@ export function UpcomingView({header, refresh, ...actions}: UpcomingViewProps) {
       <TabList
         rows={rows}
         renderRow={row => <UpcomingRowView row={row} cards={cards} today={today} />}
-        typeOf={typeOf}
+        typeOf={typeOfRow}
         header={
           <View style={styles.top}>
             {header}
@@ -58,8 +58,6 @@ export function UpcomingView({header, refresh, ...actions}: UpcomingViewProps) {
     </TaskCardHost>
   )
 }
-
-const typeOf = (row: UpcomingRow) => (row.kind === 'card' ? row.record.kind : row.kind)
 
 function useWeek(days: readonly Date[]) {
   const tasks = useDataSelector(data => data.tasks)

@@ -37,6 +37,10 @@ export type UpcomingRow =
   | {kind: 'day'; key: string; day: Date; count: number}
   | {kind: 'emptyDay'; key: string}
 
+/** A row is handed on only to one that is drawn in the same way. */
+export const typeOfRow = (row: TodayRow | UpcomingRow) =>
+  row.kind === 'card' ? row.record.kind : row.kind
+
 const cardRow = (record: DayRecord, mark?: TimelineMark): CardRow => ({
   kind: 'card',
   key: `${record.kind}:${record.id}`,
