@@ -2,7 +2,7 @@ import {createStoreWorld} from '../../testing/dataStore'
 import {travelTo} from '../../testing/timeZone'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
-import {toLocalDateInput} from '@/i18n/dates'
+import {addDays, toLocalDateInput} from '@/i18n/dates'
 import {buildRecurringRule} from './pickers/repeatRules'
 import {toEventChange} from './event/eventChange'
 import {buildEventPayload} from './event/eventPayload'
@@ -126,6 +126,18 @@ test.each(table)('%s moved in %s to another hour are as many as before, in %s', 
     expect(series.list()[0]!.recurring!.timezone).toBe(timezone)
     goBack()
   }
+})
+
+test.each(table)('%s moved in %s to the next day all go there, in %s', async (...at) => {
+  const [kind, zone, timezone] = at
+  const rrule = 'FREQ=WEEKLY;BYDAY=WE'
+  const series = await startSeries(kind, zone, {rrule, dtstart: '2025-02-19T08:00:00', timezone})
+  const daysAfter = (days: number) =>
+    series.instants().map(instant => toLocalDateInput(addDays(new Date(instant), days)))
+  const expected = daysAfter(1)
+  const occurrence = series.open(series.instants().find(instant => instant > '2025-04-08')!)
+  await series.save(occurrence, {start: addDays(new Date(occurrence.occurrenceAt!), 1)})
+  expect(daysAfter(0)).toEqual(expected)
 })
 
 test('a date near midnight takes the day of a monthly rule along', async () => {
