@@ -1,5 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import {keyValueStore} from '@/platform/keyValue'
+import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
 
 /**
@@ -14,18 +15,13 @@ const MOST_ENTRIES = 50
 type Index = Map<string, string>
 
 async function readIndex(store: KeyValueStore): Promise<Index> {
-  try {
-    const stored: unknown = JSON.parse((await store.getItem(KEY)) ?? 'null')
-    const entries = isRecord(stored) ? Object.entries(stored) : []
-    return new Map(
-      entries.filter(
-        (entry): entry is [string, string] =>
-          typeof entry[1] === 'string' && entry[1].trim() !== '',
-      ),
-    )
-  } catch {
-    return new Map()
-  }
+  const stored = await readStored(store, KEY)
+  const entries = isRecord(stored) ? Object.entries(stored) : []
+  return new Map(
+    entries.filter(
+      (entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1].trim() !== '',
+    ),
+  )
 }
 
 async function writeIndex(store: KeyValueStore, index: Index) {

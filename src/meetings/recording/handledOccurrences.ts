@@ -1,3 +1,4 @@
+import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
 
 const KEY = 'tandeo.call-recording.handled.v1'
@@ -7,12 +8,8 @@ const KEPT = 300
 export async function loadHandledOccurrences(
   storage: Pick<KeyValueStore, 'getItem'>,
 ): Promise<ReadonlySet<string>> {
-  try {
-    const stored: unknown = JSON.parse((await storage.getItem(KEY)) ?? '[]')
-    return new Set(Array.isArray(stored) ? stored.filter(key => typeof key === 'string') : [])
-  } catch {
-    return new Set()
-  }
+  const stored = await readStored(storage, KEY)
+  return new Set(Array.isArray(stored) ? stored.filter(key => typeof key === 'string') : [])
 }
 
 export const storeHandledOccurrences = (

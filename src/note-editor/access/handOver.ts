@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {noteKeys} from '@/data/model/noteKeys'
 import {createStore} from '@/platform/createStore'
+import {readStored} from '@/platform/readStored'
 import type {Note} from '@/data/types'
 import type {KeyValueStore} from '@/platform/types'
 import type {NoteCopy} from '../kit/messages'
@@ -97,13 +98,8 @@ export function createHandOver(
     subscribe: state.subscribe,
     /** A copy from an earlier time is offered whenever the note is opened. */
     async load() {
-      const text = await storage.getItem(key).catch(() => null)
-      try {
-        const copy: unknown = JSON.parse(text ?? 'null')
-        if (isCopy(copy) && !state.get().copy) change({copy})
-      } catch {
-        // Nobody can read it any more.
-      }
+      const copy = await readStored(storage, key)
+      if (isCopy(copy) && !state.get().copy) change({copy})
     },
     prepare,
     /** The note is out of sight, or its hand-over no longer due. */

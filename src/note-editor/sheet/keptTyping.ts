@@ -2,6 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import {noteKeys} from '@/data/model/noteKeys'
 import type {Note} from '@/data/types'
 import {keyValueStore} from '@/platform/keyValue'
+import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
 import type {NoteChange} from './noteWriter'
 
@@ -36,12 +37,8 @@ export function createKeptTyping(storage: KeyValueStore) {
     },
     async read(kind: KeptKind, userId: string): Promise<Partial<Note> | null> {
       await writing
-      try {
-        const kept: unknown = JSON.parse((await storage.getItem(noteKeys[kind](userId))) ?? 'null')
-        return isRecord(kept) ? kept : null
-      } catch {
-        return null
-      }
+      const kept = await readStored(storage, noteKeys[kind](userId))
+      return isRecord(kept) ? kept : null
     },
   }
 }

@@ -1,5 +1,6 @@
 import type {AuthContextValue, FirstEntryOnboardingState} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
+import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
 import {
   type FirstEntryFlow,
@@ -54,19 +55,15 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
     ).catch(() => {})
   }
 
-  async function readStored(owner: string): Promise<FirstEntryFlow | null> {
-    try {
-      const stored: unknown = JSON.parse((await keyValueStore.getItem(storageKey(owner))) ?? 'null')
-      return isStoredFlow(stored) ? stored : null
-    } catch {
-      return null
-    }
+  async function readFlow(owner: string): Promise<FirstEntryFlow | null> {
+    const stored = await readStored(keyValueStore, storageKey(owner))
+    return isStoredFlow(stored) ? stored : null
   }
 
   /** The service wins while it has something to ask; what the device remembers fills in for it. */
   async function resolve(owner: string, facts: FirstEntryAccount): Promise<void> {
     const reading = ++readings
-    const stored = await readStored(owner)
+    const stored = await readFlow(owner)
     if (reading !== readings) return
     const {aiProcessingEnabled, firstEntryOnboarding} = facts.user!
     const pinStatus = firstEntryOnboarding?.device?.pin
