@@ -1,6 +1,7 @@
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
+import {createTurns} from '@/platform/createTurns'
 import {DEFAULT_SETTINGS, normalizeSettings, type UserSettings} from './userSettings'
 
 /** What the settings show at once when they open. Lives as long as the app runs. */
@@ -20,7 +21,7 @@ let preload: Promise<SettingsData> | undefined
 
 /** Changes that the service hasn't answered yet, in their order. Each is shown all the same. */
 let unconfirmed: readonly Partial<UserSettings>[] = []
-let lastSave: Promise<unknown> = Promise.resolve()
+const inTurn = createTurns()
 /** Tells a load that what it brings may be older than what was saved since it began. */
 let saveSteps = 0
 
@@ -91,9 +92,7 @@ export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>):
       saveSteps += 1
     }
   }
-  const save = lastSave.then(send)
-  lastSave = save.catch(() => {})
-  return save
+  return inTurn(send)
 }
 
 /** Loads ahead, once for all who ask meanwhile. Never rejects: without a reply the cache stays as it is. */

@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {createTurns} from '@/platform/createTurns'
 import {keyValueStore} from '@/platform/keyValue'
 import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
@@ -35,14 +36,8 @@ async function writeIndex(store: KeyValueStore, index: Index) {
 }
 
 export function createTaskHelpRunIndex(store: KeyValueStore) {
-  let last: Promise<unknown> = Promise.resolve()
-  /** One after the other: two at once would each write what it had read before the other. */
-  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const own = last.then(work)
-    last = own
-    return own
-  }
-
+  // Two at once would each write what it had read before the other.
+  const inTurn = createTurns()
   return {
     readTaskHelpRunId: (taskId: string): Promise<string | null> =>
       inTurn(async () => (await readIndex(store)).get(taskId) ?? null),

@@ -1,3 +1,4 @@
+import {createTurns} from '@/platform/createTurns'
 import type {Clock, DeviceCrypto, KeyValueStore, SecureStore, Tabs} from '@/platform/types'
 import {createPinStorage} from '../pin/pinRecord'
 import {createOfflineAccount} from './offlineAccount'
@@ -48,14 +49,11 @@ export function createSessionStorage(platform: {
   const {secureStore, keyValueStore, crypto, clock, tabs} = platform
   const pin = createPinStorage(secureStore, crypto, clock)
   const offlineAccount = createOfflineAccount(keyValueStore)
-  let writes: Promise<unknown> = Promise.resolve()
+  const inTurn = createTurns()
 
   /** Runs the task after every earlier one, whether those succeeded or failed. */
-  function enqueueStorageWrite<Result>(task: () => Promise<Result>): Promise<Result> {
-    const result = writes.then(() => tabs.takeTurn('tandeo-session-storage', task))
-    writes = result.catch(() => undefined)
-    return result
-  }
+  const enqueueStorageWrite = <Result>(task: () => Promise<Result>): Promise<Result> =>
+    inTurn(() => tabs.takeTurn('tandeo-session-storage', task))
 
   // The fingerprint is no secret: a device without a working keystore still needs one. An old PIN may
   // have been left in the plain store by the build that wrote it there.

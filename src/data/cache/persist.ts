@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {createTurns} from '@/platform/createTurns'
 import {dataCopy} from '../copy'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {listNoteKeys} from '../model/noteKeys'
@@ -63,15 +64,13 @@ interface CacheNeeds {
 
 /** One operation on the document at a time; of writes that wait, only the newest is carried out. */
 export function createWriteChain() {
-  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = createTurns()
   let waiting: Promise<void> | null = null
 
   const add = <Result>(job: () => Promise<Result>): Promise<Result> => {
     // A write asked for from here on belongs behind this job.
     waiting = null
-    const result = last.then(job)
-    last = result.catch(() => undefined)
-    return result
+    return inTurn(job)
   }
   return {
     add,

@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {createTurns} from '@/platform/createTurns'
 import type {KeyValueStore} from '@/platform/types'
 import {
   type CallRecordingTarget,
@@ -57,7 +58,7 @@ function parse(text: string | null): unknown {
 
 export const parseRecoveredRecording = (text: string | null) => readRecording(parse(text))
 
-let lastChange: Promise<unknown> = Promise.resolve()
+const inTurn = createTurns()
 
 export function createKeptRecordings(storage: KeyValueStore) {
   const list = async () => {
@@ -65,13 +66,8 @@ export function createKeptRecordings(storage: KeyValueStore) {
     return (Array.isArray(stored) ? stored : []).flatMap(value => readRecording(value) ?? [])
   }
   /** One after the other, whoever makes them: each writes the whole list. */
-  function changeList(change: (all: KeptRecording[]) => KeptRecording[]): Promise<void> {
-    const next = lastChange
-      .catch(() => {})
-      .then(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))
-    lastChange = next
-    return next
-  }
+  const changeList = (change: (all: KeptRecording[]) => KeptRecording[]): Promise<void> =>
+    inTurn(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))
   const without = (all: KeptRecording[], sessionId: string) =>
     all.filter(recording => recording.sessionId !== sessionId)
   const getActive = async () => parseRecoveredRecording(await storage.getItem(ACTIVE_KEY))

@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {noteKeys} from '@/data/model/noteKeys'
 import {createStore} from '@/platform/createStore'
+import {createTurns} from '@/platform/createTurns'
 import {keyValueStore} from '@/platform/keyValue'
 import {tabs} from '@/platform/tabs'
 import type {KeyValueStore, Tabs} from '@/platform/types'
@@ -10,8 +11,7 @@ import type {NoteCopy, UnsentEdits} from './messages'
 export function createUnsentEditsStore(storage: KeyValueStore, {takeTurn}: Pick<Tabs, 'takeTurn'>) {
   /** The notes that are open here: each page sends its edits itself. */
   const openNotes = createStore<readonly string[]>([])
-  /** One write after the other, in all tabs, or the later one would take back the earlier. */
-  let last: Promise<unknown> = Promise.resolve()
+  const inThisTab = createTurns()
 
   async function readAll(userId: string): Promise<Record<string, UnsentEdits>> {
     const text = await storage.getItem(noteKeys.unsentEdits(userId))
@@ -23,11 +23,9 @@ export function createUnsentEditsStore(storage: KeyValueStore, {takeTurn}: Pick<
     }
   }
 
-  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const result = last.then(() => takeTurn('tandeo.note-unsent-edits', work))
-    last = result.catch(() => {})
-    return result
-  }
+  /** One write after the other, in all tabs, or the later one would take back the earlier. */
+  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> =>
+    inThisTab(() => takeTurn('tandeo.note-unsent-edits', work))
 
   const read = async (userId: string, noteId: string) => (await readAll(userId))[noteId] ?? null
 

@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
+import {createTurns} from '@/platform/createTurns'
 import {getNotifications} from '../presentation'
 
 type PushRegistrationStatus =
@@ -53,7 +54,7 @@ const noEntries = {workspace: null, calendar: null, notes: null, tasks: null}
 
 const isEnabled = (entry: unknown) => isRecord(entry) && entry.enabled === true
 
-let lastWrite: Promise<unknown> = Promise.resolve()
+const inTurn = createTurns()
 /** A registration that was under way when push was withdrawn no longer counts. */
 let withdrawals = 0
 
@@ -61,8 +62,8 @@ let withdrawals = 0
  * The entries are read and written back whole, so one write waits for the other. All phones of an
  * account share one entry: push reaches the one that registered last.
  */
-function writePhoneEntry(apiFetch: ApiFetch, entry: PushEntry, isWanted: () => boolean) {
-  const write = lastWrite.then(async () => {
+const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, isWanted: () => boolean) =>
+  inTurn(async () => {
     if (!isWanted()) return
     const settings = await apiFetch('/user-settings')
     const {pwaSettings, notificationsEnabled} = isRecord(settings) ? settings : {}
@@ -80,9 +81,6 @@ function writePhoneEntry(apiFetch: ApiFetch, entry: PushEntry, isWanted: () => b
       }),
     })
   })
-  lastWrite = write.catch(() => {})
-  return write
-}
 
 interface PushRegistration {
   apiFetch: ApiFetch
