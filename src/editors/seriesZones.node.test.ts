@@ -38,6 +38,7 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
       `/${kind}/series/occurrences?from=2025-02-01T00:00:00Z&to=2025-05-20T00:00:00Z`,
     )
   const instants = () => list().map(({occurrenceAt}) => occurrenceAt!)
+  const coming = () => instants().filter(instant => Date.parse(instant) > NOW)
   const open = (at: string) =>
     (device.data[kind] as Record[]).find(({occurrenceAt}) => occurrenceAt === at)!
 
@@ -78,7 +79,7 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
     const payload = buildEventPayload(form, {event: occurrence, workspace: null}, now, filled)
     return update(toEventChange(payload), payload.recurring!)
   }
-  return {instants, list, open, save, update}
+  return {instants, coming, list, open, save, update}
 }
 
 const kinds: Kind[] = ['tasks', 'events']
@@ -109,17 +110,20 @@ test.each(table)('%s seen in %s keep their instants in %s under another title', 
   }
 })
 
-test.each(table)('%s moved in %s to another hour are as many as before, in %s', async (...at) => {
+test.each(table)('%s moved in %s to another hour lose none to come, in %s', async (...at) => {
   const [kind, zone, timezone] = at
   for (const hour of [0, 12, 23]) {
     const rrule = 'FREQ=WEEKLY;BYDAY=WE'
     const series = await startSeries(kind, zone, {rrule, dtstart: '2025-02-19T08:00:00', timezone})
-    const place = series.instants().findIndex(instant => instant > '2025-04-08')
-    const occurrence = series.open(series.instants()[place]!)
+    const before = series.coming()
+    const place = before.findIndex(instant => instant > '2025-04-08')
+    const occurrence = series.open(before[place]!)
     const start = new Date(occurrence.occurrenceAt!)
     start.setHours(hour, 30)
     await series.save(occurrence, {start})
     const weekly = [0, 7, 14].map(days => new Date(start.getTime() + days * 86_400_000))
+    // What is over doesn't come back as still to be done.
+    expect(series.instants()).toEqual(series.coming())
     expect(series.instants().slice(place, place + 3)).toEqual(
       weekly.map(date => date.toISOString()),
     )
@@ -133,7 +137,7 @@ test.each(table)('%s moved in %s to the next day all go there, in %s', async (..
   const rrule = 'FREQ=WEEKLY;BYDAY=WE'
   const series = await startSeries(kind, zone, {rrule, dtstart: '2025-02-19T08:00:00', timezone})
   const daysAfter = (days: number) =>
-    series.instants().map(instant => toLocalDateInput(addDays(new Date(instant), days)))
+    series.coming().map(instant => toLocalDateInput(addDays(new Date(instant), days)))
   const expected = daysAfter(1)
   const occurrence = series.open(series.instants().find(instant => instant > '2025-04-08')!)
   await series.save(occurrence, {start: addDays(new Date(occurrence.occurrenceAt!), 1)})

@@ -3,7 +3,7 @@
  * the service directly; only a series that was made here waits in the queue like any new record.
  */
 import {ApiError, WordedError} from '@/auth/api/errors'
-import {isSameDay} from '@/i18n/dates'
+import {isSameDay, startOfDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/records'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
@@ -112,7 +112,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     return shown
   }
 
-  const isOfSeries = (item: Item, seriesId: string) =>
+  const isOfSeries = (item: Item, seriesId: string | null) =>
     core.ids.resolve(getSeriesId(item)) === core.ids.resolve(seriesId)
   const isOccurrence = (item: Item, seriesId: string, occurrenceAt: string) =>
     isOfSeries(item, seriesId) && normalizeInstant(item.occurrenceAt) === occurrenceAt
@@ -180,6 +180,16 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     return leaveOutDeleted(seriesId, (isChosen ? null : findRule(seriesId)) ?? rule)
   }
 
+  /** Where the series stands: its first occurrence from today on that isn't done. */
+  function findNextTime(seriesId: string | null) {
+    const today = startOfDay(new Date(core.now())).toISOString()
+    return itemsOf(core.get())
+      .filter(item => isOfSeries(item, seriesId) && !('completedAt' in item && item.completedAt))
+      .map(item => normalizeInstant(item.occurrenceAt) ?? '')
+      .filter(at => at >= today)
+      .toSorted()[0]
+  }
+
   const inSeriesZone: Repeats<Item>['inSeriesZone'] = (change, body) => {
     const start = traits.getStart(change)
     if (!start) return body
@@ -187,11 +197,12 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     const opened = change.id ? find(change.id) : undefined
     const rule = opened && getRule(opened)
     const before = opened && traits.getStart(opened)
-    if (!rule || !before) return {...body, recurrence}
-    const moved = moveRule(rule, before, start)
+    const next = opened && findNextTime(getSeriesId(opened))
+    if (!rule || !before || !next) return {...body, recurrence}
+    const moved = moveRule(rule, {before, after: start, first: new Date(next)})
     const isOnlyMoved =
       moved.rrule === recurrence.rrule && (moved.rrule !== rule.rrule || isSameDay(before, start))
-    // Begun anew with the opened one, the series would lose all that come before it.
+    // Begun anew with the opened one, the series would lose those that come before it.
     const dtstart = moved.dtstart.slice(0, recurrence.dtstart.length)
     return {...body, recurrence: isOnlyMoved ? {...recurrence, dtstart} : recurrence}
   }

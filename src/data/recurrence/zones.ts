@@ -95,12 +95,19 @@ export function fromDeviceDays<Rule extends RecurringRule>(rule: Rule, start: Da
   }
 }
 
-/** The rule of a series whose occurrences all go as far as from `before` to `after`. */
-export function moveRule(rule: RecurringRule, before: Date, after: Date): RecurringRule {
-  const [from, to] = [before, after].map(moment => wallTimeIn(rule.timezone, moment))
-  if (!from || !to) return rule
+interface SeriesMove {
+  /** One of its occurrences, as it was and as it shall be: all go as far. */
+  before: Date
+  after: Date
+  /** The first that goes. */
+  first: Date
+}
+
+export function moveRule(rule: RecurringRule, {before, after, first}: SeriesMove): RecurringRule {
+  const [from, to, start] = [before, after, first].map(moment => wallTimeIn(rule.timezone, moment))
+  if (!from || !to || !start) return rule
   const days = Date.parse(dayOf(to)) - Date.parse(dayOf(from))
-  const firstDay = dayOf(new Date(Date.parse(dayOf(rule.dtstart)) + days).toISOString())
+  const firstDay = dayOf(new Date(Date.parse(dayOf(start)) + days).toISOString())
   return {
     ...rule,
     rrule: moveDays(rule.rrule, dayOf(from), dayOf(to)),
