@@ -45,6 +45,8 @@ export const answerStyles = (colors: ThemePalette) =>
     chosen: {borderColor: colors.amber, backgroundColor: colors.amberSoft},
     optionLabel: {
       flexShrink: 1,
+      // Without it a browser breaks no long word, such as an address.
+      minWidth: 0,
       fontSize: 14,
       lineHeight: 19,
       fontWeight: '500',
