@@ -181,6 +181,22 @@ test('without a connection writing goes on, and the service gets it later', asyn
   await until(() => stored('Лодка и причал') !== undefined, 'the new title')
 })
 
+test('whoever comes back from another tab of the app writes on in the open note', async () => {
+  await note('Лодка и причал').click()
+  await text().click()
+  const tab = await page.context().newPage()
+  await tab.goto(`${world.appOrigin}/notes`)
+  // From now on the other tab keeps the account.
+  await tab.getByRole('heading', {name: 'Заметки', exact: true}).click()
+  await tab.getByRole('button', {name: 'Открыть заметку: Лодка и причал'}).waitFor()
+  await page.bringToFront()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(', канат')
+  await until(() => stored('Лодка и причал')?.text.endsWith(', канат') === true, 'the new words')
+  await tab.close()
+  await close()
+})
+
 test('what another device writes comes into the open note', async () => {
   const {id} = stored('Лодка и причал')!
   await note('Лодка и причал').click()

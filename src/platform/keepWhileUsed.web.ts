@@ -48,6 +48,9 @@ export const keepWhileUsed: KeepWhileUsed = (name, holder) => {
   const askWhenUsed = () => void ask()
   others.onmessage = () => finishTurn?.()
   for (const use of USES) addEventListener(use, askWhenUsed, {capture: true, signal: end.signal})
+  // Keys and presses in a frame, such as that of a note, stay there. But it sends messages.
+  const askWhenFrameUsed = () => void (document.hasFocus() && ask())
+  addEventListener('message', askWhenFrameUsed, {signal: end.signal})
   void ask()
   return () => {
     end.abort()
