@@ -55,11 +55,9 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
   let lastRevision: number | null = null
   let lastProposals = ''
 
-  const show = (changes: Partial<TaskHelpView>) => view.set({...view.get(), ...changes})
-
   function showRun(run: TaskHelpRun) {
     const asksAnew = run.inputRequest?.id !== view.get().run.inputRequest?.id
-    show({run, ...(asksAnew && {inputError: null})})
+    view.change({run, ...(asksAnew && {inputError: null})})
   }
 
   function reset() {
@@ -70,7 +68,7 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
 
   function follow(followedRunId: string | null) {
     lastRevision = null
-    show({followedRunId})
+    view.change({followedRunId})
   }
 
   /**
@@ -87,7 +85,7 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
       ({selectedByDefault, title}) => selectedByDefault && !made.has(title),
     )
     const ids = wanted.map(({id}) => id)
-    show({selection: pruneTaskHelpSubtaskSelection(ids, proposals)})
+    view.change({selection: pruneTaskHelpSubtaskSelection(ids, proposals)})
   }
 
   function adoptRun(run: TaskHelpRun) {
@@ -102,7 +100,7 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
       lastRevision = run.revision
     }
     showRun(run)
-    if (run.createdSubtaskCount !== null) show({createdCount: run.createdSubtaskCount})
+    if (run.createdSubtaskCount !== null) view.change({createdCount: run.createdSubtaskCount})
     selectDefaults(run)
     if (['COMPLETED', 'FAILED', 'CANCELLED'].includes(run.status)) {
       void index.forgetTaskHelpRunId(task.id)
@@ -135,7 +133,7 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
   return {
     get: view.get,
     subscribe: view.subscribe,
-    show,
+    show: view.change,
     showRun,
     showFailure,
     reset,

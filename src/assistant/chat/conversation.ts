@@ -50,24 +50,23 @@ export function createConversation(firstOptions: ConversationOptions) {
     error: null,
     sheet: null,
   })
-  const change = (values: Partial<ConversationState>) => state.set({...state.get(), ...values})
 
   /** A message that may have arrived is sent again under the same id, so that it stands there once. */
   let attempt: {key: string; requestId: string} | null = null
 
   async function loadMessages(sessionId: string) {
-    change({error: null})
+    state.change({error: null})
     try {
       await options.loadAiChatMessages(sessionId)
     } catch (error) {
       if (state.get().sessionId !== sessionId) return
-      change({error: failureText(error, aiScreenCopy.errors.openChat)})
+      state.change({error: failureText(error, aiScreenCopy.errors.openChat)})
     }
   }
 
   function openSession(session: AiChatSession) {
     const scopeId = chatScopeIdFromSession(session)
-    change({
+    state.change({
       sessionId: session.id,
       isOpen: true,
       sheet: null,
@@ -83,7 +82,7 @@ export function createConversation(firstOptions: ConversationOptions) {
     const wasActive = state.get().sessionId === sessionId
     deletedId = sessionId
     await options.deleteAiChat(sessionId).finally(() => (deletedId = null))
-    if (wasActive && state.get().sessionId === sessionId) change({sessionId: null, draft: ''})
+    if (wasActive && state.get().sessionId === sessionId) state.change({sessionId: null, draft: ''})
   }
 
   return {
@@ -96,21 +95,21 @@ export function createConversation(firstOptions: ConversationOptions) {
       const scope = toChatScope(scopeId, [])
       if (scope.type !== 'workspace') return
       const current = scopeIdOfWorkspace(next.getCurrentId(scope.workspaceId))
-      if (current !== scopeId) change({scopeId: current})
+      if (current !== scopeId) state.change({scopeId: current})
     },
-    setDraft: (draft: string) => change({draft}),
-    showSheet: (sheet: ConversationState['sheet']) => change({sheet}),
-    close: () => change({isOpen: false}),
+    setDraft: (draft: string) => state.change({draft}),
+    showSheet: (sheet: ConversationState['sheet']) => state.change({sheet}),
+    close: () => state.change({isOpen: false}),
     openSession,
-    startNew: () => change(AFRESH),
+    startNew: () => state.change(AFRESH),
     discussProject(workspaceId: string) {
       const isListed = options.workspaces.some(({id}) => id === workspaceId)
-      change({...AFRESH, scopeId: isListed ? scopeIdOfWorkspace(workspaceId) : ALL_WORK})
+      state.change({...AFRESH, scopeId: isListed ? scopeIdOfWorkspace(workspaceId) : ALL_WORK})
     },
     reopen: () => {
       const {sessionId} = state.get()
       const [newest] = options.sessions
-      change({isOpen: true, error: null})
+      state.change({isOpen: true, error: null})
       if (sessionId) void loadMessages(sessionId)
       else if (newest) openSession(newest)
     },
@@ -123,14 +122,14 @@ export function createConversation(firstOptions: ConversationOptions) {
     async deleteActive() {
       const {sessionId} = state.get()
       if (!sessionId) return
-      change({sheet: null, error: null})
+      state.change({sheet: null, error: null})
       try {
         await deleteSession(sessionId)
       } catch (error) {
-        change({error: failureText(error, aiScreenCopy.errors.deleteChat)})
+        state.change({error: failureText(error, aiScreenCopy.errors.deleteChat)})
       }
     },
-    pickScope: (scopeId: ScopeId) => change({scopeId, sheet: null}),
+    pickScope: (scopeId: ScopeId) => state.change({scopeId, sheet: null}),
 
     async sendChat() {
       const {draft, isSending, sessionId, scopeId} = state.get()
@@ -140,20 +139,20 @@ export function createConversation(firstOptions: ConversationOptions) {
       const key = getSendKey(sessionId, scope, text)
       const requestId = attempt?.key === key ? attempt.requestId : options.newRequestId()
       attempt = {key, requestId}
-      change({isSending: true, error: null, isOpen: true})
+      state.change({isSending: true, error: null, isOpen: true})
       try {
         const reply = await options.sendAiChat({requestId, text, sessionId, scope})
         attempt = null
         const {draft: written} = state.get()
-        change({
+        state.change({
           // What was typed meanwhile is the next message.
           draft: written.startsWith(draft) ? written.slice(draft.length).trimStart() : written,
           ...(reply.sessionId && {sessionId: reply.sessionId}),
         })
       } catch (error) {
-        change({error: failureText(error, aiScreenCopy.errors.sendMessage)})
+        state.change({error: failureText(error, aiScreenCopy.errors.sendMessage)})
       } finally {
-        change({isSending: false})
+        state.change({isSending: false})
       }
     },
   }

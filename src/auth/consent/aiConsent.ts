@@ -78,8 +78,6 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     voiceDeclinedAt: null,
   })
 
-  const set = (changes: Partial<ConsentState>) => state.set({...state.get(), ...changes})
-
   const userId = () => account && userIdOf(account)
   const holds = () =>
     account ? readConsent(state.get(), account) : {hasAiConsent: false, hasVoiceConsent: false}
@@ -95,7 +93,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
   /** The next start knows it from the user's record, long before the service has answered. */
   function setChoice(isGiven: boolean) {
-    set({choice: {userId: userId(), isGiven}})
+    state.change({choice: {userId: userId(), isGiven}})
     account?.mergeUser({aiProcessingEnabled: isGiven})
   }
 
@@ -110,7 +108,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       if (userId() === owner) setChoice(typeof stored === 'boolean' ? stored : isGiven)
     } catch (error) {
       if (userId() === owner)
-        set({saveError: failureText(error, SAVE_FAILED[i18n.resolvedLanguage])})
+        state.change({saveError: failureText(error, SAVE_FAILED[i18n.resolvedLanguage])})
       throw error
     }
   }
@@ -120,20 +118,20 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     const owner = userId()
     const running = state.get().saving
     if (running?.userId === owner) return running.outcome
-    set({saveError: null})
+    state.change({saveError: null})
     const saving = {
       userId: owner,
       outcome: sendChoice(owner, isGiven).finally(() => {
-        if (state.get().saving === saving) set({saving: null})
+        if (state.get().saving === saving) state.change({saving: null})
       }),
     }
-    set({saving})
+    state.change({saving})
     return saving.outcome
   }
 
   /** Holds for the rest of this run even if the device can't keep it. */
   async function storeVoiceConsent(owner: string | null, isGiven: boolean): Promise<void> {
-    if (userId() === owner) set({voice: {userId: owner, isGiven}})
+    if (userId() === owner) state.change({voice: {userId: owner, isGiven}})
     if (owner === null) return
     const key = voiceConsentStorageKey(owner)
     const grantedAt = new Date(clock.now()).toISOString()
@@ -153,7 +151,8 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       isGiven = isVoiceConsentRecord(await keyValueStore.getItem(voiceConsentStorageKey(owner)))
     } catch {}
     // An answer given while the store was still reading is the newer one.
-    if (userId() === owner && state.get().voice === null) set({voice: {userId: owner, isGiven}})
+    if (userId() === owner && state.get().voice === null)
+      state.change({voice: {userId: owner, isGiven}})
   }
 
   // --- The prompt
@@ -161,20 +160,20 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   function openConsentPrompt(request: AiConsentRequest): Promise<boolean> {
     return new Promise(resolve => {
       answers.push(resolve)
-      if (!state.get().prompt) set({prompt: {request, decision: null}, saveError: null})
+      if (!state.get().prompt) state.change({prompt: {request, decision: null}, saveError: null})
     })
   }
 
   /** Closes the sheet; the answer follows when it has gone, so that the next sheet finds room. */
   function recordPromptDecision(prompt: ConsentPrompt | null, decision: boolean) {
     if (prompt && prompt === state.get().prompt && prompt.decision === null)
-      set({prompt: {...prompt, decision}})
+      state.change({prompt: {...prompt, decision}})
   }
 
   function finishPromptDismissal() {
     const decision = state.get().prompt?.decision ?? null
     if (decision === null) return
-    set({prompt: null})
+    state.change({prompt: null})
     answerAll(decision)
   }
 
@@ -229,7 +228,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     declinePendingPrompt: (): void => {
       const {prompt} = state.get()
       if (prompt?.decision !== null) return
-      if (prompt.request.kind === 'voice') set({voiceDeclinedAt: clock.now()})
+      if (prompt.request.kind === 'voice') state.change({voiceDeclinedAt: clock.now()})
       recordPromptDecision(prompt, false)
     },
 
@@ -255,12 +254,12 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       account = next
       const owner = userIdOf(next)
       if (!isFirst && owner === before) return
-      set({choice: null, voice: null, saveError: null, prompt: null})
+      state.change({choice: null, voice: null, saveError: null, prompt: null})
       answerAll(false)
       if (owner) void loadVoiceConsent(owner)
     },
 
-    hideVoiceDeclined: () => set({voiceDeclinedAt: null}),
+    hideVoiceDeclined: () => state.change({voiceDeclinedAt: null}),
     /** For whoever needs a consent. */
     operations,
     /** For the places that show the prompt. */

@@ -90,7 +90,6 @@ export function createCallRecording(device: CallRecordingDevice) {
   const store = createStore(idle)
   const level = createStore<number | undefined>(undefined)
   const kept = createKeptRecordings(device.storage)
-  const change = (changes: Partial<CallRecordingState>) => store.set({...store.get(), ...changes})
   const quietly = (work: Promise<unknown>, text: string) =>
     void work.catch((error: unknown) => log(text, error))
   let isStarting = false
@@ -114,20 +113,20 @@ export function createCallRecording(device: CallRecordingDevice) {
     silentSince ??= now
     if (now - silentSince < SILENCE_MS) return
     silentSince = null
-    change({phase: 'finishPrompt'})
+    store.change({phase: 'finishPrompt'})
   }
 
   function failStart(reason: string, errorText: string) {
     device.capture('call recording failed', {reason})
-    change({phase: 'error', errorKind: 'permission', errorText, recording: null})
+    store.change({phase: 'error', errorKind: 'permission', errorText, recording: null})
   }
 
   async function record(target: CallRecordingTarget, userId: string) {
     const own = session
     try {
       if (!(await device.requestConsent()) || own !== session) return
-      if (!device.isInForeground()) return change({target, phase: 'startPrompt'})
-      change({...idle, target, workspaceId: store.get().workspaceId, phase: 'starting'})
+      if (!device.isInForeground()) return store.change({target, phase: 'startPrompt'})
+      store.change({...idle, target, workspaceId: store.get().workspaceId, phase: 'starting'})
       if (target.kind === 'event') device.markOccurrenceHandled(target.call.occurrenceKey)
       const isAllowed = await device.microphone.requestPermission()
       if (own !== session) return
@@ -148,7 +147,7 @@ export function createCallRecording(device: CallRecordingDevice) {
       if (recorder.canRecover && uri)
         quietly(kept.active.set(recording), 'Unable to persist call recording recovery state')
       device.capture('call recording started', {source: getRecordingTargetSource(target)})
-      change({phase: 'recording', recording})
+      store.change({phase: 'recording', recording})
     } catch (error) {
       await recorder.stop().catch(() => {})
       if (own !== session) return
@@ -194,7 +193,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     const own = session
     const ask = (isRecorded: boolean) => {
       isBusy = false
-      if (own === session) change({phase: 'audioSavePrompt', isRecorded})
+      if (own === session) store.change({phase: 'audioSavePrompt', isRecorded})
     }
     endRecording(recording).then(
       () => ask(true),
@@ -216,7 +215,7 @@ export function createCallRecording(device: CallRecordingDevice) {
   function leaveWorkspace(target: CallRecordingTarget) {
     const {workspaceId: _, ...free} = toRecoveredTarget(target)
     // A recording without an event has no title of its own to keep.
-    change({workspaceId: null, target: target.kind === 'manual' ? target : free})
+    store.change({workspaceId: null, target: target.kind === 'manual' ? target : free})
   }
 
   async function upload() {
@@ -225,7 +224,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     const workspaceId = getRecordingTargetWorkspaceId(target) ?? store.get().workspaceId
     isBusy = true
     const own = session
-    change({phase: 'processing'})
+    store.change({phase: 'processing'})
     try {
       const {uri, name} = await recorder.open(recording.uri)
       const {callTranscription, ...note} = await createCallNote({
@@ -246,7 +245,7 @@ export function createCallRecording(device: CallRecordingDevice) {
         sourceDurationSeconds: callTranscription?.sourceDurationSeconds,
         processedDurationSeconds: callTranscription?.processedDurationSeconds,
       })
-      change({phase: 'success', noteId: note.id, recording: null, isRecorded: false})
+      store.change({phase: 'success', noteId: note.id, recording: null, isRecorded: false})
     } catch (error) {
       const {kind, text, reason} = describeCallNoteFailure(error)
       const lastError = toCallNoteLastError(error, device.now())
@@ -254,7 +253,7 @@ export function createCallRecording(device: CallRecordingDevice) {
       log('[call-note] creation failed', error)
       device.capture('call note creation failed', {reason})
       if (own !== session) return
-      change({phase: 'error', errorKind: kind, errorText: text})
+      store.change({phase: 'error', errorKind: kind, errorText: text})
       const isRefused = lastError.status === 403 || lastError.status === 404
       // The project may be gone by now, or closed to this user: the next try makes a note outside it.
       if (workspaceId && isRefused && !isAiConsentRequiredError(error)) leaveWorkspace(target)
@@ -269,15 +268,15 @@ export function createCallRecording(device: CallRecordingDevice) {
     if (isBusy || !recording) return
     const own = session
     isBusy = true
-    change({phase: 'processing', saveAudio})
+    store.change({phase: 'processing', saveAudio})
     try {
       if (!isRecorded) await endRecording(recording)
-      if (own === session) change({isRecorded: true})
+      if (own === session) store.change({isRecorded: true})
     } catch (error) {
       log('Unable to finish the call recording', error)
       if (own !== session) return
       const errorText = failureText(error, callRecordingCopy.finishFailed)
-      return change({phase: 'error', errorKind: 'retryable', errorText})
+      return store.change({phase: 'error', errorKind: 'retryable', errorText})
     } finally {
       isBusy = false
     }
@@ -288,7 +287,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     const {recording, target, workspaceId} = store.get()
     if (isBusy) return
     isBusy = true
-    change({phase: 'discarding'})
+    store.change({phase: 'discarding'})
     try {
       if (target?.kind === 'recovered') await recorder.stopLeftover()
       await recorder.stop()
@@ -334,7 +333,7 @@ export function createCallRecording(device: CallRecordingDevice) {
       const isCurrent = own === session && userId === device.getUserId()
       if (!isCurrent || isStarting || store.get().phase !== 'idle') return
       const isRecorded = phase === 'audioSavePrompt'
-      change({phase, recording, isRecorded, target: recording.target})
+      store.change({phase, recording, isRecorded, target: recording.target})
     }
     await ending
     try {
@@ -365,7 +364,7 @@ export function createCallRecording(device: CallRecordingDevice) {
   function dismissStartPrompt() {
     const {target} = store.get()
     if (target?.kind === 'event') device.markOccurrenceHandled(target.call.occurrenceKey)
-    change({target: null, phase: 'idle'})
+    store.change({target: null, phase: 'idle'})
   }
 
   async function recordAgain() {
@@ -383,10 +382,10 @@ export function createCallRecording(device: CallRecordingDevice) {
     beginManual: () => {
       if (store.get().phase === 'idle') void begin({kind: 'manual'})
     },
-    ask: (target: CallRecordingTarget) => change({target, phase: 'startPrompt'}),
+    ask: (target: CallRecordingTarget) => store.change({target, phase: 'startPrompt'}),
     /** From one question to the next, or back. */
-    goTo: (phase: 'recording' | 'finishPrompt' | 'audioSavePrompt') => change({phase}),
-    chooseWorkspace: (workspaceId: string | null) => change({workspaceId}),
+    goTo: (phase: 'recording' | 'finishPrompt' | 'audioSavePrompt') => store.change({phase}),
+    chooseWorkspace: (workspaceId: string | null) => store.change({workspaceId}),
     finish,
     discard,
     reset,

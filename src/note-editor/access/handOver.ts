@@ -45,15 +45,13 @@ export function createHandOver(
     joinState: 'idle',
     copy: null,
   })
-  const change = (next: Partial<ReturnType<typeof state.get>>) =>
-    state.set({...state.get(), ...next})
   /** Names the preparation under way; whatever an earlier one brings is dropped. */
   let current: object | null = null
 
   async function keep({title, text, content}: NoteCopy) {
     const copy = {title, text, content}
     await storage.setItem(key, JSON.stringify(copy))
-    change({copy})
+    state.change({copy})
   }
 
   /** The sheet closes for the last time: nobody would find the copy with a note that is out of reach. */
@@ -61,12 +59,12 @@ export function createHandOver(
     const {copy} = state.get()
     if (!copy) return
     await createNote(copyAsNote(copy))
-    change({copy: null})
+    state.change({copy: null})
     await storage.removeItem(key)
   }
 
   function share() {
-    change({joinState: 'idle'})
+    state.change({joinState: 'idle'})
     needs.onShare()
   }
 
@@ -74,7 +72,7 @@ export function createHandOver(
     if (current || state.get().joinState === 'ready') return
     const preparation = {}
     current = preparation
-    change({joinState: 'preparing'})
+    state.change({joinState: 'preparing'})
     try {
       const written = {title: needs.getTitle(), ...(await needs.readPage())}
       if (current !== preparation) return
@@ -82,12 +80,12 @@ export function createHandOver(
       needs.onRead(written)
       if (isChanged) await keep(written)
       if (current !== preparation) return
-      if (isChanged) change({joinState: 'ready'})
+      if (isChanged) state.change({joinState: 'ready'})
       else share()
     } catch (error) {
       if (current !== preparation) return
       console.warn('A note could not be prepared for writing it together', error)
-      change({joinState: 'error'})
+      state.change({joinState: 'error'})
     } finally {
       if (current === preparation) current = null
     }
@@ -99,7 +97,7 @@ export function createHandOver(
     /** A copy from an earlier time is offered whenever the note is opened. */
     async load() {
       const copy = await readStored(storage, key)
-      if (isCopy(copy) && !state.get().copy) change({copy})
+      if (isCopy(copy) && !state.get().copy) state.change({copy})
     },
     prepare,
     /** The note is out of sight, or its hand-over no longer due. */
@@ -111,6 +109,6 @@ export function createHandOver(
     join: share,
     keep,
     moveCopyTo,
-    fail: () => change({joinState: 'error'}),
+    fail: () => state.change({joinState: 'error'}),
   }
 }

@@ -90,7 +90,6 @@ const isState = (value: unknown): value is EditorState => {
 /** Follows what the page tells of itself. */
 export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   const state = createStore(freshState)
-  const change = (next: Partial<PageState>) => state.set({...state.get(), ...next})
   let facts: PageFacts | undefined
   /** What the page itself said last; only a connected page knows who is there. */
   let pageStatus: NoteCollaborationStatus = 'idle'
@@ -102,7 +101,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
 
   function forgetPresence() {
     pageStatus = 'idle'
-    change({presentUserIds: nobody})
+    state.change({presentUserIds: nobody})
   }
 
   /** Reads the document once the user pauses; a reading that a later change has overtaken is dropped. */
@@ -121,7 +120,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
             const copy = readCopy(note)
             if (!copy || reportTimer !== timer) return
             lastWords = null
-            change(copy)
+            state.change(copy)
           },
           // The page has gone, and its last report stands.
           () => {},
@@ -138,7 +137,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
     if (payload.noteId !== noteId || payload.authSessionVersion !== authSessionVersion) return
     const others = new Set(payload.userIds.filter(id => id !== userId))
     const presentUserIds = [...others].toSorted((left, right) => (left < right ? -1 : 1))
-    change({presentUserIds})
+    state.change({presentUserIds})
   }
 
   function takeCollaborationMessage({type, payload}: NoteEditorMessage, handlers: PageHandlers) {
@@ -147,7 +146,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
       if (typeof payload === 'string') handlers.onTitle(payload)
     } else if (type === NOTE_COLLABORATION_MESSAGE.status && STATUSES.includes(payload)) {
       pageStatus = payload
-      change({
+      state.change({
         collaborationStatus: payload,
         ...(payload !== 'connected' && {presentUserIds: nobody}),
       })
@@ -156,7 +155,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
 
   const fail = () => {
     forgetPresence()
-    change({hasFailed: true})
+    state.change({hasFailed: true})
   }
 
   return {
@@ -174,19 +173,22 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
         before.isCollaborative === next.isCollaborative
       if (isSame) return
       forgetPresence()
-      change({collaborationStatus: next.isCollaborative ? 'connecting' : 'idle', hasFailed: false})
+      state.change({
+        collaborationStatus: next.isCollaborative ? 'connecting' : 'idle',
+        hasFailed: false,
+      })
     },
     /** Another page begins to load. */
     start() {
       forgetPresence()
-      change({collaborationStatus: facts?.isCollaborative ? 'connecting' : 'idle'})
+      state.change({collaborationStatus: facts?.isCollaborative ? 'connecting' : 'idle'})
     },
     /** The page has gone, and with it what it reported. */
     end() {
       clock.clearTimeout(reportTimer)
       reportTimer = undefined
       editor.disconnect()
-      change({content: undefined, text: undefined})
+      state.change({content: undefined, text: undefined})
     },
     receive(text: string, send: (text: string) => void, handlers: PageHandlers) {
       const message = readMessage(text)
@@ -199,7 +201,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
           if (!copy) return
           forgetPresence()
           lastWords = null
-          change({hasFailed: false, starts: state.get().starts + 1, ...copy})
+          state.change({hasFailed: false, starts: state.get().starts + 1, ...copy})
           return editor.connect(send)
         }
         case 'stateUpdate':

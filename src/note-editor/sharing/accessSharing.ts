@@ -53,14 +53,13 @@ export function createAccessSharing(
   /** Resolves with what there is to say then. */
   shareInviteUrl: (url: string) => Promise<string>,
 ) {
-  const {get, set, subscribe} = createStore<AccessSharingState>({
+  const {get, change, subscribe} = createStore<AccessSharingState>({
     ...emptyForm,
     access: null,
     isLoading: false,
     isCreating: false,
     busyId: null,
   })
-  const update = (changes: Partial<AccessSharingState>) => set({...get(), ...changes})
   const canManage = () => mayManage(get().access, getOwner())
 
   let isOpen = false
@@ -73,16 +72,16 @@ export function createAccessSharing(
     if (!isOpen) return null
     const number = ++latestLoad
     const counts = () => isOpen && number === latestLoad
-    update({isLoading: true, error: null})
+    change({isLoading: true, error: null})
     try {
       const access = await api.load()
       if (!counts()) return null
-      update({access, isLoading: false})
+      change({access, isLoading: false})
       getOwner().onAccessLoaded?.(access)
       return access
     } catch (error) {
       if (!counts()) return null
-      update({isLoading: false, error: getErrorMessage(error)})
+      change({isLoading: false, error: getErrorMessage(error)})
       getOwner().onAccessFailed?.(error)
       return null
     }
@@ -95,7 +94,7 @@ export function createAccessSharing(
     const loadBefore = latestLoad
     const access = await api.load().catch(() => null)
     if (!access || !isOpen || number !== latestRefresh || loadBefore !== latestLoad) return
-    update({access})
+    change({access})
     getOwner().onAccessLoaded?.(access)
   }
 
@@ -103,18 +102,18 @@ export function createAccessSharing(
   async function attempt(step: (isCurrent: () => boolean) => Promise<string>) {
     const begunIn = opening
     const isCurrent = () => isOpen && begunIn === opening
-    update({error: null})
+    change({error: null})
     try {
       const notice = await step(isCurrent)
-      if (isCurrent()) update({notice})
+      if (isCurrent()) change({notice})
     } catch (error) {
       if (!isCurrent()) return
       if (error instanceof ApiError && error.status === 403) {
         void load()
         // After the load has begun, which clears the last text.
-        update({error: sharingCopy.accessChanged})
+        change({error: sharingCopy.accessChanged})
       } else {
-        update({error: getErrorMessage(error)})
+        change({error: getErrorMessage(error)})
       }
     }
   }
@@ -124,32 +123,36 @@ export function createAccessSharing(
     if (access) getOwner().onAccessChanged?.(access)
   }
 
-  async function change(id: string, request: () => Promise<unknown>, getNotice: () => string) {
-    update({busyId: id})
+  async function changeAccess(
+    id: string,
+    request: () => Promise<unknown>,
+    getNotice: () => string,
+  ) {
+    change({busyId: id})
     await attempt(async () => {
       await request()
       await reloadAfterChange()
       return getNotice()
     })
-    update({busyId: null})
+    change({busyId: null})
   }
 
   async function invite() {
     if (!canManage() || get().isCreating) return
     const {role, email: typed} = get()
     const email = typed.trim()
-    if (email && !isEmail(email)) return update({error: sharingCopy.checkEmail})
-    update({isCreating: true, notice: null})
+    if (email && !isEmail(email)) return change({error: sharingCopy.checkEmail})
+    change({isCreating: true, notice: null})
     await attempt(async isCurrent => {
       const created = await api.invite(role, email)
       if (isCurrent()) {
         // What was typed meanwhile is for the next invitation.
-        update({invite: created, ...(get().email === typed && {email: ''})})
+        change({invite: created, ...(get().email === typed && {email: ''})})
       }
       await reloadAfterChange()
       return email ? sharingCopy.inviteSent : sharingCopy.linkCreated
     })
-    update({isCreating: false})
+    change({isCreating: false})
   }
 
   return {
@@ -158,15 +161,15 @@ export function createAccessSharing(
     open() {
       isOpen = true
       opening += 1
-      update(emptyForm)
+      change(emptyForm)
       void load()
     },
     refresh,
     close() {
       isOpen = false
     },
-    setRole: (role: InvitedRole) => update({role}),
-    typeEmail: (email: string) => update({email}),
+    setRole: (role: InvitedRole) => change({role}),
+    typeEmail: (email: string) => change({email}),
     invite,
     async shareLink() {
       const url = get().invite?.inviteUrl
@@ -176,7 +179,7 @@ export function createAccessSharing(
     async switchRole(member: ShareMember) {
       if (!canManage() || member.role === 'owner') return
       const role = member.role === 'editor' ? 'viewer' : 'editor'
-      await change(
+      await changeAccess(
         member.id,
         () => api.setRole(member, role),
         () => sharingCopy.roleUpdated,
@@ -184,7 +187,7 @@ export function createAccessSharing(
     },
     async remove(member: ShareMember) {
       if (!canManage() || member.role === 'owner') return
-      await change(
+      await changeAccess(
         member.id,
         () => api.remove(member),
         () => sharingCopy.accessRevoked,
@@ -192,7 +195,7 @@ export function createAccessSharing(
     },
     async revoke(pending: ShareAccessInvite) {
       if (!canManage()) return
-      await change(
+      await changeAccess(
         pending.id,
         () => api.revoke(pending),
         () => sharingCopy.inviteRevoked,

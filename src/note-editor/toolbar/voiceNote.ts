@@ -55,7 +55,6 @@ const AT_REST: VoiceNoteState = {
 /** From the check mark under a recording to its player in the note. */
 export function createVoiceNote(needs: VoiceNoteNeeds) {
   const state = createStore(AT_REST)
-  const change = (next: Partial<VoiceNoteState>) => state.set({...state.get(), ...next})
   let recording: Recording | null = null
 
   async function stop(): Promise<Recording> {
@@ -79,7 +78,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
 
   async function show(transcript: string) {
     if (transcript === '') return
-    change({dictation: transcript})
+    state.change({dictation: transcript})
     await needs.wait(PREVIEW_MS)
   }
 
@@ -100,7 +99,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
 
   async function finish() {
     if (state.get().isFinishing) return
-    change({isFinishing: true, error: null})
+    state.change({isFinishing: true, error: null})
     try {
       const sent = recording ?? (await stop())
       recording = sent
@@ -121,7 +120,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     } catch (error) {
       console.warn('A voice note could not be finished', error)
       const text = failureText(error, miscCopy.blocks.audioBlockFailed)
-      change({isFinishing: false, error: text, isKept: recording !== null})
+      state.change({isFinishing: false, error: text, isKept: recording !== null})
       if (!recording) await needs.cancelRecording()
     }
   }
@@ -138,13 +137,13 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     subscribe: state.subscribe,
     begin: () => state.set(AT_REST),
     fail: (error: unknown) =>
-      change({error: failureText(error, miscCopy.blocks.recordStartFailed)}),
-    dictate: (text: string) => change({dictation: text.trim()}),
+      state.change({error: failureText(error, miscCopy.blocks.recordStartFailed)}),
+    dictate: (text: string) => state.change({dictation: text.trim()}),
     finish,
     /** What was being recorded when the app was killed goes into the note as if it had been ended there. */
     async restore({uri, durationSeconds}: CutOffSound) {
       recording = {uri, seconds: durationSeconds, transcript: ''}
-      change({restoredSeconds: durationSeconds})
+      state.change({restoredSeconds: durationSeconds})
       await finish()
     },
     cancel,

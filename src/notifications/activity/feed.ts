@@ -24,14 +24,13 @@ interface FeedFacts extends Omit<ActivitySurroundings, 'memberNames'> {
 
 /** What people did, page by page. `facts` gives what holds at the moment. */
 export function createActivityFeed(facts: () => FeedFacts) {
-  const {get, set, subscribe} = createStore<ActivityFeedState>({
+  const {get, change, subscribe} = createStore<ActivityFeedState>({
     entries: [],
     loadStatus: 'loading',
     errorMessage: null,
     hasMore: false,
     isLoadingMore: false,
   })
-  const change = (patch: Partial<ActivityFeedState>) => set({...get(), ...patch})
   let items: readonly ActivityItem[] = []
   let cursor: string | null = null
   /** Everything that a load has asked for ends with the next one, and its answers count no more. */

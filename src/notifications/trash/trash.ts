@@ -16,12 +16,11 @@ const RELOAD_DELAY_MS = 300
 
 /** What was deleted, and the way back. `getFetch` gives the session's present one. */
 export function createTrash(getFetch: () => ApiFetch) {
-  const {get, set, subscribe} = createStore<TrashState>({
+  const {get, change, subscribe} = createStore<TrashState>({
     items: [],
     status: 'loading',
     restoringKey: null,
   })
-  const change = (patch: Partial<TrashState>) => set({...get(), ...patch})
   let load: AbortController | undefined
   let waiting: ReturnType<typeof setTimeout> | undefined
   /** A list that was on its way meanwhile still names them. */

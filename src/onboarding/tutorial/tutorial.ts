@@ -67,7 +67,6 @@ export function createTutorial(keyValueStore: KeyValueStore) {
   let hasOwnRecord = false
   const completing = new Set<string>()
 
-  const set = (changes: Partial<TutorialState>) => state.set({...state.get(), ...changes})
   const userId = () => account?.user?.id
 
   async function request(path: string, method: 'GET' | 'PATCH' | 'POST') {
@@ -80,7 +79,7 @@ export function createTutorial(keyValueStore: KeyValueStore) {
   function take({reply, record, isWanted}: Awaited<ReturnType<typeof request>>) {
     if (!isWanted()) return
     if (record) hasOwnRecord = true
-    set({onboarding: record})
+    state.change({onboarding: record})
     // The next start knows it at once, and a reload of the user that is under way asks again.
     if (record) account?.mergeUser({onboarding: reply})
   }
@@ -90,13 +89,14 @@ export function createTutorial(keyValueStore: KeyValueStore) {
       .getItem(initialOnboardingSuppressedKey(owner))
       .catch(() => null)
     // An answer given while the store was still reading is the newer one.
-    if (userId() === owner && state.get().isDeclined === null) set({isDeclined: stored === 'true'})
+    if (userId() === owner && state.get().isDeclined === null)
+      state.change({isDeclined: stored === 'true'})
   }
 
   async function setDeclined(isDeclined: boolean) {
     const owner = userId()
     if (!owner) return
-    set({isDeclined})
+    state.change({isDeclined})
     const key = initialOnboardingSuppressedKey(owner)
     // Holds for this run even if the device can't keep it.
     await (isDeclined ? keyValueStore.setItem(key, 'true') : keyValueStore.removeItem(key)).catch(
@@ -117,7 +117,7 @@ export function createTutorial(keyValueStore: KeyValueStore) {
         take(await request(`/onboarding/steps/${encodeURIComponent(apiKey)}`, 'PATCH'))
         analytics.capture('onboarding step completed', {step: apiKey})
         const {guide} = state.get()
-        if (guide && ONBOARDING_STEP_ALIASES[guide]?.includes(apiKey)) set({guide: null})
+        if (guide && ONBOARDING_STEP_ALIASES[guide]?.includes(apiKey)) state.change({guide: null})
       } catch (error) {
         console.warn('Failed to complete onboarding step', apiKey, error)
       } finally {
@@ -136,7 +136,7 @@ export function createTutorial(keyValueStore: KeyValueStore) {
         throw new WordedError(systemCopy.onboardingStepsMissing)
       }
       if (!answer.isWanted()) return
-      set({guide: null})
+      state.change({guide: null})
       await setDeclined(false)
       take(answer)
       analytics.capture('onboarding restarted')
@@ -144,12 +144,12 @@ export function createTutorial(keyValueStore: KeyValueStore) {
 
     startGuide: (key: string): void => {
       if (!account?.hasAiConsent && isAiStep(key)) return
-      set({guide: key})
+      state.change({guide: key})
       analytics.capture('onboarding guide started', {step: key})
     },
 
     consumeGuide: (key: string): void => {
-      if (state.get().guide === key) set({guide: null})
+      if (state.get().guide === key) state.change({guide: null})
     },
 
     suppressInitialOnboarding: () => setDeclined(true),
@@ -171,7 +171,7 @@ export function createTutorial(keyValueStore: KeyValueStore) {
       if (!isOther && JSON.stringify(record) === JSON.stringify(onboarding)) return
       if (isOther) hasOwnRecord = false
       completing.clear()
-      set({
+      state.change({
         guide: null,
         ...((record || !hasOwnRecord) && {onboarding: record}),
         ...(isOther && {isDeclined: next.user ? null : false}),

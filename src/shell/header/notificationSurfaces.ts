@@ -21,11 +21,10 @@ const closed: NotificationSurfacesState = {
 
 /** When the popover under the bell and the notification center show. */
 export function createNotificationSurfaces(clock: Clock) {
-  const {get, set, subscribe} = createStore(closed)
+  const {get, change, subscribe} = createStore(closed)
   let timer: unknown
   let lastArrivalSequence = 0
 
-  const show = (next: Partial<NotificationSurfacesState>) => set({...get(), ...next})
   const cancelTimer = () => clock.clearTimeout(timer)
 
   return {
@@ -33,28 +32,28 @@ export function createNotificationSurfaces(clock: Clock) {
     subscribe,
     openNotifications: () => {
       cancelTimer()
-      show({popover: get().popover === 'closed' ? 'manual' : 'closed', shownArrival: null})
+      change({popover: get().popover === 'closed' ? 'manual' : 'closed', shownArrival: null})
     },
     openNotificationCenter: () => {
       cancelTimer()
-      show({popover: 'closed', shownArrival: null, centerVisible: true})
+      change({popover: 'closed', shownArrival: null, centerVisible: true})
     },
-    closeCenter: () => show({centerVisible: false}),
+    closeCenter: () => change({centerVisible: false}),
     closeAll: () => {
       cancelTimer()
-      show(closed)
+      change(closed)
     },
     /** May be told of the same arrival again: each one counts once. */
     arrive: (arrival: RealtimeArrival) => {
       if (arrival.sequence <= lastArrivalSequence) return
       lastArrivalSequence = arrival.sequence
-      if (get().centerVisible) return show({shownArrival: null})
+      if (get().centerVisible) return change({shownArrival: null})
       // A popover that the user opened stays until the user closes it.
-      if (get().popover === 'manual') return show({shownArrival: arrival})
+      if (get().popover === 'manual') return change({shownArrival: arrival})
       cancelTimer()
-      show({popover: 'realtime', shownArrival: arrival})
+      change({popover: 'realtime', shownArrival: arrival})
       timer = clock.setTimeout(
-        () => show({popover: 'closed', shownArrival: null}),
+        () => change({popover: 'closed', shownArrival: null}),
         REALTIME_POPOVER_MS,
       )
     },

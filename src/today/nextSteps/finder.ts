@@ -71,7 +71,6 @@ export const selectedSteps = ({steps, selectedIds}: FinderState): NextStep[] =>
 export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: FinderOptions) {
   let options = firstOptions
   const state = createStore(OPENED)
-  const change = (values: Partial<FinderState>) => state.set({...state.get(), ...values})
   const now = () => new Date(clock.now())
 
   /** What ends after the sheet was opened anew shows nothing any more. */
@@ -98,16 +97,16 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
     if (!options.isAuthenticated) return options.askToSignIn()
     const opening = openings
     if (!(await options.requestAiConsent(CONSENT)) || opening !== openings) return
-    change({phase: 'loading', error: '', added: null})
+    state.change({phase: 'loading', error: '', added: null})
     const {findFailed} = todayAiCopy.nextSteps
     try {
       const steps = normalizeNextStepsResponse(await ask(kind === 'regenerate'))
       if (opening !== openings) return
       if (steps.length === 0) throw new WordedError(findFailed)
-      change({phase: 'result', steps, selectedIds: steps.map(({id}) => id)})
+      state.change({phase: 'result', steps, selectedIds: steps.map(({id}) => id)})
     } catch (error) {
       if (opening !== openings) return
-      change({phase: 'error', error: requestFailureText(error, findFailed)})
+      state.change({phase: 'error', error: requestFailureText(error, findFailed)})
     }
   }
 
@@ -119,21 +118,21 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
     const chosen = chosenWorkspace(state.get(), workspaces)
     const {noWorkspaceChosen, addFailed} = todayAiCopy.nextSteps
     if (steps.some(step => projectIdOf(step, chosen) === null)) {
-      return change({phase: 'error', error: noWorkspaceChosen})
+      return state.change({phase: 'error', error: noWorkspaceChosen})
     }
     const opening = openings
-    change({addingTarget: target})
+    state.change({addingTarget: target})
     try {
       await Promise.all(steps.map(step => onCreateTask(toNewTask(step, chosen, target, now()))))
       if (opening !== openings) return
       const [projectId, ...others] = new Set(steps.map(step => projectIdOf(step, chosen)))
       const workspace =
         others.length > 0 ? undefined : (workspaces.find(({id}) => id === projectId) ?? chosen)
-      change({phase: 'success', added: {target, count: steps.length, workspace}})
+      state.change({phase: 'success', added: {target, count: steps.length, workspace}})
     } catch (error) {
-      if (opening === openings) change({phase: 'error', error: failureText(error, addFailed)})
+      if (opening === openings) state.change({phase: 'error', error: failureText(error, addFailed)})
     } finally {
-      if (opening === openings) change({addingTarget: null})
+      if (opening === openings) state.change({addingTarget: null})
     }
   }
 
@@ -145,12 +144,12 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
       openings += 1
       state.set(OPENED)
     },
-    setContext: (context: string) => change({context}),
-    setContextText: (contextText: string) => change({contextText}),
-    addWish: (wish: string) => change({contextText: withWish(state.get().contextText, wish)}),
+    setContext: (context: string) => state.change({context}),
+    setContextText: (contextText: string) => state.change({contextText}),
+    addWish: (wish: string) => state.change({contextText: withWish(state.get().contextText, wish)}),
     toggleStep(stepId: string) {
       const {selectedIds} = state.get()
-      change({
+      state.change({
         selectedIds: selectedIds.includes(stepId)
           ? selectedIds.filter(id => id !== stepId)
           : [...selectedIds, stepId],
@@ -160,8 +159,8 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
     addSelectedSteps,
     /** Other steps when some are there already. */
     retry: () => requestNextStep(state.get().steps.length > 0 ? 'regenerate' : 'generate'),
-    findAnother: () => change({...NOTHING_FOUND, phase: 'input'}),
-    changeContext: () => change({phase: 'input'}),
+    findAnother: () => state.change({...NOTHING_FOUND, phase: 'input'}),
+    changeContext: () => state.change({phase: 'input'}),
   }
 }
 

@@ -86,7 +86,6 @@ export function createPlanner(
     isApplying: false,
     isDeleting: false,
   })
-  const change = (values: Partial<PlannerState>) => state.set({...state.get(), ...values})
   const now = () => new Date(clock.now())
   const pause = (ms: number) => new Promise<void>(resolve => void clock.setTimeout(resolve, ms))
 
@@ -105,7 +104,7 @@ export function createPlanner(
   async function open() {
     const opening = ++openings
     const request = requests
-    change({mode: appliedMode(), workspaceId: '', context: '', error: null})
+    state.change({mode: appliedMode(), workspaceId: '', context: '', error: null})
     let text: string | null
     try {
       text = await readTodayPlanDraft(options.userId, now(), storage)
@@ -120,10 +119,10 @@ export function createPlanner(
       // Of several plans the mode chooses one; a single one was made in its own.
       const [variant, ...others] = draft.plans
       const mode = others.length > 0 ? state.get().mode : modeOfStrategy(variant!.strategy)
-      return change({draft, step, mode})
+      return state.change({draft, step, mode})
     }
     const hasPlan = getAppliedPlan(options.todayPlan, []) !== null
-    change({draft: null, step: hasPlan ? 'preview' : 'configuring'})
+    state.change({draft: null, step: hasPlan ? 'preview' : 'configuring'})
   }
 
   async function requestPlan(date: string, signal: AbortSignal) {
@@ -154,18 +153,18 @@ export function createPlanner(
     const date = toLocalDateInput(now())
     const limit = new AbortController()
     const timer = clock.setTimeout(() => limit.abort(), PLAN_GENERATE_TIMEOUT_MS)
-    change({step: 'generating', error: null})
+    state.change({step: 'generating', error: null})
     try {
       const draft = await requestPlan(date, limit.signal)
       await waitForMinimumGeneratingTime(startedAt)
       if (request !== requests) return
       draftDay = date
-      change({draft, step: 'preview'})
+      state.change({draft, step: 'preview'})
       turnDay()
       writeTodayPlanDraft(userId, draft, now(), storage).catch(() => {})
     } catch (error) {
       await waitForMinimumGeneratingTime(startedAt)
-      if (request === requests) change({step: 'error', error: getDayPlanErrorMessage(error)})
+      if (request === requests) state.change({step: 'error', error: getDayPlanErrorMessage(error)})
     } finally {
       clock.clearTimeout(timer)
     }
@@ -175,7 +174,7 @@ export function createPlanner(
   function turnDay() {
     const {step, draft} = state.get()
     if (step !== 'preview' || !draft || draftDay === toLocalDateInput(now())) return
-    change({step: 'outdated', error: null})
+    state.change({step: 'outdated', error: null})
   }
 
   async function applyPlan() {
@@ -184,7 +183,7 @@ export function createPlanner(
     const variant = shownVariant(state.get())
     if (step !== 'preview' || !draft || !variant || isApplying) return
     const {strategy, headline, metrics, reasons} = variant
-    change({isApplying: true})
+    state.change({isApplying: true})
     try {
       const reply = await options.apiFetch('/ai-plan', {
         method: 'POST',
@@ -207,31 +206,34 @@ export function createPlanner(
       options.onApplied(reply as TodayPlan)
       options.onClose()
     } catch (error) {
-      change({step: 'error', error: getDayPlanErrorMessage(error, todayCopy.errors.applyFailed)})
+      state.change({
+        step: 'error',
+        error: getDayPlanErrorMessage(error, todayCopy.errors.applyFailed),
+      })
     } finally {
-      change({isApplying: false})
+      state.change({isApplying: false})
     }
   }
 
   async function resetPlan() {
-    change({isDeleting: true})
+    state.change({isDeleting: true})
     try {
       await options.onReset()
-      change({draft: null, step: 'configuring'})
+      state.change({draft: null, step: 'configuring'})
     } finally {
-      change({isDeleting: false})
+      state.change({isDeleting: false})
     }
   }
 
   async function dropOutdated() {
     await clearDraft()
-    change({draft: null, step: 'configuring'})
+    state.change({draft: null, step: 'configuring'})
   }
 
   /** The service goes on; its answer counts no more. */
   function cancelGeneration() {
     requests += 1
-    change({step: 'configuring'})
+    state.change({step: 'configuring'})
   }
 
   return {
@@ -244,13 +246,13 @@ export function createPlanner(
     },
     open,
     turnDay,
-    setMode: (mode: PlanMode) => change({mode}),
-    setWorkspace: (workspaceId: string) => change({workspaceId}),
-    setContext: (context: string) => change({context}),
-    addWish: (wish: string) => change({context: joinWishes(state.get().context, wish)}),
+    setMode: (mode: PlanMode) => state.change({mode}),
+    setWorkspace: (workspaceId: string) => state.change({workspaceId}),
+    setContext: (context: string) => state.change({context}),
+    addWish: (wish: string) => state.change({context: joinWishes(state.get().context, wish)}),
     generatePlan,
     cancelGeneration,
-    configure: () => change({step: 'configuring'}),
+    configure: () => state.change({step: 'configuring'}),
     applyPlan,
     resetPlan,
     dropOutdated,

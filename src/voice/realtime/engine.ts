@@ -48,8 +48,6 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
   /** Whoever was still asking for consent when something else was wanted gives up. */
   let wishes = 0
 
-  const show = (changes: Partial<VoiceSessionView>) => view.set({...view.get(), ...changes})
-
   /** Gives back all that the session has opened. */
   async function endSession() {
     wishes += 1
@@ -65,7 +63,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     if (!(await options.requestVoiceConsent()) || wish !== wishes) return
     void endSession()
     const session: VoiceSession = createVoiceSession(device, getOptions, changes => {
-      if (current === session) show(changes)
+      if (current === session) view.change(changes)
     })
     current = session
     device.turns.take(session, interrupt)
@@ -76,7 +74,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       session.end()
       // Cancelled or overtaken: nobody waits for it any more.
       if (current !== session) return
-      show({state: 'error', error: failureText(error, systemCopy.voice.recordStartFailed)})
+      view.change({state: 'error', error: failureText(error, systemCopy.voice.recordStartFailed)})
       await endSession()
       throw error
     }
@@ -85,15 +83,15 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
   async function stopRecording(): Promise<VoiceRecordingResult | null> {
     const session = current
     if (!session || view.get().state !== 'recording') return null
-    show({state: 'parsing', error: null})
+    view.change({state: 'parsing', error: null})
     try {
       const result = await session.finish()
-      show({state: 'idle'})
+      view.change({state: 'idle'})
       return result
     } catch (error) {
       if (current !== session) return null
       const {failedText = systemCopy.voice.captureFailed} = options
-      show({state: 'error', error: failureText(error, failedText)})
+      view.change({state: 'error', error: failureText(error, failedText)})
       throw error
     } finally {
       if (current === session) {
@@ -125,9 +123,9 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     if (!(await requestAiConsent({dataLabel: AI_CONSENT_DATA}))) return
     const wish = wishes
     const conclude = (changes: Partial<VoiceSessionView>) => {
-      if (wish === wishes) show(changes)
+      if (wish === wishes) view.change(changes)
     }
-    show({state: 'parsing', error: null})
+    view.change({state: 'parsing', error: null})
     try {
       const onToolCall: ToolCallHandler = (...call) => options.onToolCall(...call)
       await runRealtimeTextCapture({apiFetch, text, buildSessionUpdate, onToolCall}, device)

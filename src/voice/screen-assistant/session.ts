@@ -99,7 +99,6 @@ export function createScreenSession({clock, newId, bridge, liveActivity}: Screen
   let missTimer: unknown
   let draftTimer: unknown
 
-  const show = (changes: Partial<ScreenSessionView>) => view.set({...view.get(), ...changes})
   const getSession = () => view.get().session
 
   function send(event: ScreenAssistantSessionEvent) {
@@ -107,7 +106,7 @@ export function createScreenSession({clock, newId, bridge, liveActivity}: Screen
     const before = getSession()
     const session = reduceScreenAssistantSession(before, event)
     if (session === before) return
-    show({session})
+    view.change({session})
     if (session.phase !== before.phase) followPhase(session.phase)
     updateLiveActivity()
   }
@@ -133,7 +132,7 @@ export function createScreenSession({clock, newId, bridge, liveActivity}: Screen
     void liveActivity.update(describe()).then(({status}) => {
       if (isGone || status !== 'unavailable') return
       hasLiveActivity = false
-      show({hasNoLiveActivity: true})
+      view.change({hasNoLiveActivity: true})
     }, ignore)
   }
 
@@ -182,7 +181,7 @@ export function createScreenSession({clock, newId, bridge, liveActivity}: Screen
     const {status} = await liveActivity.start(describe())
     if (isGone) return endLiveActivity()
     hasLiveActivity = status === 'active'
-    show({hasNoLiveActivity: status === 'unavailable'})
+    view.change({hasNoLiveActivity: status === 'unavailable'})
 
     await voice.startRecording()
     if (isGone) return
@@ -194,7 +193,7 @@ export function createScreenSession({clock, newId, bridge, liveActivity}: Screen
       return quietly(bridge.cleanup(prepared.sessionId))
     }
     sessionId = prepared.sessionId
-    show({openRequest: view.get().openRequest + 1})
+    view.change({openRequest: view.get().openRequest + 1})
   }
 
   async function followBroadcast(id: string) {

@@ -23,8 +23,7 @@ const emptyChat: NoteChatState = {
 
 /** The conversation about one note, which the service keeps: each opening reads it anew. */
 export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
-  const {get, set, subscribe} = createStore(emptyChat)
-  const update = (changes: Partial<NoteChatState>) => set({...get(), ...changes})
+  const {get, set, change, subscribe} = createStore(emptyChat)
   /** Answers to an earlier opening no longer count. */
   let opening = 0
 
@@ -35,18 +34,18 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
   return {
     get,
     subscribe,
-    type: (input: string) => update({input}),
+    type: (input: string) => change({input}),
     async open() {
       const number = ++opening
       askOnce = startAsking()
       set({...emptyChat, isLoading: true})
       try {
         const reply = await loadNoteAIChatHistory(apiFetch, noteId)
-        if (number === opening) update({...readChatHistory(reply, noteId), isLoading: false})
+        if (number === opening) change({...readChatHistory(reply, noteId), isLoading: false})
       } catch (error) {
         if (number !== opening) return
         console.warn('The conversation about the note could not be loaded', error)
-        update({errorText: noteAiCopy.errors.historyLoad, isLoading: false})
+        change({errorText: noteAiCopy.errors.historyLoad, isLoading: false})
       }
     },
     close() {
@@ -57,13 +56,13 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
       const question = input.trim()
       if (!question || isLoading || isSending) return
       const number = opening
-      update({isSending: true, errorText: ''})
+      change({isSending: true, errorText: ''})
       try {
         const send: ApiFetch = (path, options) =>
           askOnce({question}, request => request(path, options))
         const answered = await askAboutNote(send, noteId, question, sessionId)
         if (number !== opening) return
-        update({
+        change({
           messages: [...get().messages, ...answered.messages],
           sessionId: answered.sessionId,
           input: '',
@@ -72,7 +71,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
       } catch (error) {
         if (number !== opening) return
         console.warn('The question about the note could not be sent', error)
-        update({errorText: failureText(error, noteAiCopy.errors.sendFailed), isSending: false})
+        change({errorText: failureText(error, noteAiCopy.errors.sendFailed), isSending: false})
       }
     },
   }

@@ -35,7 +35,7 @@ interface ExtractionNeeds {
 }
 
 export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeeds) {
-  const {get, set, subscribe} = createStore<ExtractionState>({
+  const {get, change, subscribe} = createStore<ExtractionState>({
     isExtracting: false,
     isCreating: false,
     drafts: [],
@@ -43,9 +43,8 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
     outcome: null,
     message: '',
   })
-  const update = (changes: Partial<ExtractionState>) => set({...get(), ...changes})
   const setDrafts = (drafts: readonly NoteAITaskDraft[], selectedIds: Iterable<string>) =>
-    update({drafts, selectedIds: new Set(selectedIds)})
+    change({drafts, selectedIds: new Set(selectedIds)})
 
   /** A later extraction has drafts of its own. */
   let run = 0
@@ -55,7 +54,7 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
   async function extract() {
     const number = ++run
     cancelClosing()
-    update({isExtracting: true, outcome: null, message: ''})
+    change({isExtracting: true, outcome: null, message: ''})
     const note = needs.getNote()
     try {
       await needs.sendNote()
@@ -66,14 +65,14 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
         drafts,
         drafts.map(({id}) => id),
       )
-      if (drafts.length === 0) update({message: noteAiCopy.noTasksFound})
+      if (drafts.length === 0) change({message: noteAiCopy.noTasksFound})
     } catch (error) {
       if (number !== run) return
       console.warn('No tasks could be extracted', error)
       setDrafts([], [])
-      update({message: noteAiCopy.extractFailed})
+      change({message: noteAiCopy.extractFailed})
     }
-    update({isExtracting: false})
+    change({isExtracting: false})
   }
 
   async function createSelected() {
@@ -81,11 +80,11 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
     const chosen = drafts.filter(({id}) => selectedIds.has(id))
     if (isCreating || chosen.length === 0) return
     const number = run
-    update({isCreating: true, message: ''})
+    change({isCreating: true, message: ''})
     const results = await Promise.allSettled(
       chosen.map(async draft => needs.createTask(taskFieldsOf(draft))),
     )
-    update({isCreating: false})
+    change({isCreating: false})
     if (number !== run) return
 
     const failed = new Set<NoteAITaskDraft>()
@@ -97,17 +96,17 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
     const created = (outcome?.created ?? 0) + chosen.length - failed.size
     if (failed.size === 0) {
       setDrafts([], [])
-      update({outcome: {kind: 'complete', created}})
+      change({outcome: {kind: 'complete', created}})
       timer = clock.setTimeout(needs.close, CLOSE_AFTER_MS)
     } else if (created === 0) {
-      update({message: noteAiCopy.tasksCreationFailed(failed.size)})
+      change({message: noteAiCopy.tasksCreationFailed(failed.size)})
     } else {
       const left = drafts.filter(draft => !chosen.includes(draft) || failed.has(draft))
       setDrafts(
         left,
         [...failed].map(({id}) => id),
       )
-      update({
+      change({
         outcome: {kind: 'partial', created},
         message: noteAiCopy.tasksPartiallyCreated(created, failed.size),
       })
@@ -123,10 +122,10 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
     toggle(id: string) {
       const selectedIds = new Set(get().selectedIds)
       if (!selectedIds.delete(id)) selectedIds.add(id)
-      update({selectedIds})
+      change({selectedIds})
     },
     setDate: (id: string, date: Date, hasTime: boolean) =>
-      update({
+      change({
         drafts: get().drafts.map(draft =>
           draft.id === id ? setDraftDate(draft, date, hasTime) : draft,
         ),
