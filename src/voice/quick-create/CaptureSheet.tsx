@@ -262,7 +262,7 @@ const sheetStyles = (colors: ThemePalette) =>
       gap: 10,
       backgroundColor: colors.amberSoft,
     },
-    clarificationText: {flex: 1, fontSize: 14, lineHeight: 20, color: colors.ink},
+    clarificationText: {flex: 1, minWidth: 0, fontSize: 14, lineHeight: 20, color: colors.ink},
     hint: {
       fontSize: 11,
       fontWeight: '500',
