@@ -17,9 +17,7 @@ export function useOpenedEvent(
     id: openEventId,
     records: useDataSelector(data => data.events),
     read: useDataSelector(data => data.refreshEvent),
-    open: event => {
-      onOpen(event)
-      clear()
-    },
+    open: onOpen,
+    clear,
   })
 }

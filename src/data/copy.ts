@@ -53,6 +53,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names: readonly string[], reason: string) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       notAllowed: 'У вас нет прав на это изменение.',
+      notOpened: 'Не удалось открыть',
       recordGone: 'Удалено, или у вас больше нет доступа.',
       leftProject:
         'Добавлять записи в этот проект больше нельзя. Всё осталось у вас, но вне проекта.',
@@ -170,6 +171,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `“${name}”`).join(', ')}: ${reason}` : reason,
       notAllowed: 'You are not allowed to change this.',
+      notOpened: 'Could not open it',
       recordGone: 'Deleted, or you no longer have access.',
       leftProject: 'You can no longer add to this project. Everything was kept, but outside of it.',
       deleteFailed: 'Could not delete',
@@ -287,6 +289,7 @@ export const dataCopy = localizedCopy({
       changeRefused: (names, reason) =>
         names.length > 0 ? `${names.map(name => `«${name}»`).join(', ')}: ${reason}` : reason,
       notAllowed: 'No tienes permiso para hacer este cambio.',
+      notOpened: 'No se pudo abrir',
       recordGone: 'Se ha eliminado o ya no tienes acceso.',
       leftProject: 'Ya no puedes añadir nada a este proyecto. Todo se conserva, pero fuera de él.',
       deleteFailed: 'No se pudo eliminar',

@@ -1,8 +1,18 @@
 import {useEffect, useRef} from 'react'
+import {getServiceMessage} from '@/auth/api/errors'
+import {showAlert} from '@/platform/alerts'
 import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useDataSelector} from './context'
-import {isNotFoundError} from './outbox/send'
+import {dataCopy} from './copy'
+import {isForbidden, isNotFoundError} from './outbox/send'
+
+/** Tells whoever followed a link when its record is gone; false when it may only be out of reach. */
+export function tellIfGone(error: unknown): boolean {
+  const isGone = (isNotFoundError(error) || isForbidden(error)) && getServiceMessage(error) !== null
+  if (isGone) showAlert(dataCopy.errors.notOpened, dataCopy.errors.recordGone)
+  return isGone
+}
 
 interface OpenedRecord<Item> {
   /** As the address has it: what a notification or another screen leads to. */
@@ -10,8 +20,9 @@ interface OpenedRecord<Item> {
   records: readonly Item[]
   /** Reads one that the device lacks; it stands among the records afterwards. */
   read: (id: string) => Promise<unknown>
-  /** Opens it and takes its id out of the address. */
   open: (record: Item) => void
+  /** Takes the id out of the address. */
+  clear: () => void
 }
 
 /** Opens the record that the address names, as often as it names one. */
@@ -20,27 +31,35 @@ export function useOpenedRecord<Item extends {id: string}>({
   records,
   read,
   open: onOpen,
+  clear,
 }: OpenedRecord<Item>) {
   const id = firstValue(parameter)
   const isLoading = useDataSelector(data => data.isLoading)
   const open = useLatestCallback(onOpen)
-  const openedId = useRef<string>(undefined)
   const readId = useRef<string>(undefined)
+  const doneId = useRef<string>(undefined)
+  const finish = useLatestCallback((finishedId: string) => {
+    // The address may lead somewhere else by now.
+    if (finishedId !== id) return
+    doneId.current = finishedId
+    clear()
+  })
   useEffect(() => {
     // What was just taken out of the address can still be read for a moment, so it counts until it has gone.
-    if (id === openedId.current) return
-    openedId.current = undefined
+    if (id === doneId.current) return
+    doneId.current = undefined
     if (!id || isLoading) return
     const record = records.find(one => one.id === id)
     if (record) {
-      openedId.current = id
       open(record)
+      finish(id)
     } else if (id !== readId.current) {
       readId.current = id
-      // One that can't be read now is asked for again when the records change; one that is gone isn't.
       read(id).catch((error: unknown) => {
-        if (!isNotFoundError(error)) readId.current = undefined
+        // What can't be read now is asked for again when the records change.
+        readId.current = undefined
+        if (tellIfGone(error)) finish(id)
       })
     }
-  }, [id, records, isLoading, read, open])
+  }, [id, records, isLoading, read, open, finish])
 }

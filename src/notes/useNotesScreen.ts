@@ -46,8 +46,8 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
     open: note => {
       // An archived one has no place on this tab.
       if (!note.archivedAt) openNote(note)
-      clear()
     },
+    clear,
   })
   return {
     state,

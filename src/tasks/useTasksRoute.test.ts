@@ -1,5 +1,7 @@
 import {renderHook} from '@testing-library/react-native'
+import {ApiError} from '@/auth/api/errors'
 import type {Task, TaskRun} from '@/data/types'
+import * as alerts from '@/platform/alerts'
 import {type TasksRoute, useTasksRoute} from './useTasksRoute'
 
 const milk: Task = {id: 'milk', title: 'Milk'}
@@ -13,7 +15,10 @@ async function setUp(params: TasksRoute['params'], tasks: Task[] = []) {
   const clear = (names: (keyof TasksRoute['params'])[]) => void log.push(`cleared ${names.join()}`)
   const read = (kind: string) => (id: string) => {
     log.push(`read ${kind} ${id}`)
-    return Promise.reject(new Error('offline'))
+    const isGone = id === 'gone'
+    return Promise.reject(
+      isGone ? new ApiError(404, '', {message: 'Not found'}) : new Error('offline'),
+    )
   }
   const reads = {refreshTask: read('task'), hydrateTaskRun: read('run')}
   const actions = {
@@ -82,4 +87,14 @@ test('a run and its task are read one after the other when the device lacks both
     'run r1 of sails',
     'cleared openTaskRunId',
   ])
+})
+
+test('a link to a task that is gone says so at every tap, and asks no more', async () => {
+  const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
+  const route = await setUp({openTaskId: 'gone'})
+  await route.update({tasks: [milk]})
+  expect(route.log).toEqual(['read task gone', 'cleared openTaskId'])
+  await route.update({params: {}})
+  await route.update({params: {openTaskId: 'gone'}})
+  expect(alert).toHaveBeenCalledTimes(2)
 })

@@ -1,6 +1,7 @@
 import {useEffect, useRef} from 'react'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task, TaskRun} from '@/data/types'
+import {tellIfGone} from '@/data/useOpenedRecord'
 import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
@@ -42,8 +43,8 @@ interface Wish {
   names: [ParamName, ...ParamName[]]
   /** What the address asks for, if anything. */
   wanted: string | undefined
-  /** False while its records aren't there. */
-  open: () => boolean
+  /** False while its records aren't there. Once they are known to be gone, it gives the wish up. */
+  open: (giveUp: () => void) => boolean
 }
 
 /**
@@ -63,22 +64,25 @@ export function useTasksRoute(
   const agents = valueOf('agentsSheet') === '1' ? '1' : undefined
 
   const asked = useRef(new Set<string>())
-  const ask = (id: string, read: (id: string) => Promise<unknown>) => {
+  const ask = (id: string, read: (id: string) => Promise<unknown>, giveUp: () => void) => {
     if (asked.current.has(id)) return
     asked.current.add(id)
-    // What can't be read is asked for again when the records change.
-    read(id).catch(() => asked.current.delete(id))
+    read(id).catch((error: unknown) => {
+      // What can't be read is asked for again when the records change.
+      asked.current.delete(id)
+      if (tellIfGone(error)) giveUp()
+    })
   }
-  const openWith = (id: string, open: (task: Task) => void) => {
+  const openWith = (id: string, open: (task: Task) => void, giveUp: () => void) => {
     const task = findTaskInTree(tasks, id)
     if (task) open(task)
-    else ask(id, refreshTask)
+    else ask(id, refreshTask, giveUp)
     return task !== undefined
   }
-  const openRun = (id: string) => {
+  const openRun = (id: string, giveUp: () => void) => {
     const run = taskRunsById[id]
-    if (run) return openWith(run.taskId, task => actions.openRun(task, run))
-    ask(id, hydrateTaskRun)
+    if (run) return openWith(run.taskId, task => actions.openRun(task, run), giveUp)
+    ask(id, hydrateTaskRun, giveUp)
     return false
   }
   const openAgents = () => {
@@ -87,28 +91,32 @@ export function useTasksRoute(
   }
 
   const followed = useRef<Partial<Record<ParamName, string>>>({})
+  const finish = useLatestCallback((names: Wish['names'], wanted: string) => {
+    // The address may lead somewhere else by now.
+    if (valueOf(names[0]) !== wanted) return
+    followed.current[names[0]] = wanted
+    clear(names)
+  })
   const follow = useLatestCallback(() => {
     const wishes: Wish[] = [
       {names: ['agentsSheet', 'agentHighlight'], wanted: agents, open: openAgents},
       {
         names: ['openTaskId'],
         wanted: taskId,
-        open: () => openWith(taskId!, actions.openTask),
+        open: giveUp => openWith(taskId!, actions.openTask, giveUp),
       },
       {
         names: ['openHelpRunId', 'openHelpTaskId'],
         wanted: helpTaskId && helpRunId,
-        open: () => openWith(helpTaskId!, task => actions.openHelp(task, helpRunId!)),
+        open: giveUp => openWith(helpTaskId!, task => actions.openHelp(task, helpRunId!), giveUp),
       },
-      {names: ['openTaskRunId'], wanted: taskRunId, open: () => openRun(taskRunId!)},
+      {names: ['openTaskRunId'], wanted: taskRunId, open: giveUp => openRun(taskRunId!, giveUp)},
     ]
     for (const {names, wanted, open} of wishes) {
       // What was just taken out of the address can still be read for a moment.
       if (wanted === followed.current[names[0]]) continue
       followed.current[names[0]] = undefined
-      if (!wanted || !open()) continue
-      followed.current[names[0]] = wanted
-      clear(names)
+      if (wanted && open(() => finish(names, wanted))) finish(names, wanted)
     }
   })
   useEffect(() => {
