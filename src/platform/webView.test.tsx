@@ -36,13 +36,14 @@ beforeEach(async () => {
       onLoadStart={() => told.push('start')}
       onMessage={text => told.push(text)}
       onError={() => told.push('error')}
+      onInput={node => told.push(`input ${node}`)}
     />,
   )
 })
 
-type Event = 'onLoadStart' | 'onLoadEnd' | 'onMessage'
+type Event = 'onLoadStart' | 'onLoadEnd' | 'onMessage' | 'onTouchStart' | 'onFocus' | 'onBlur'
 const happen = (event: Event, data?: string) =>
-  act(async () => mockNative.props[event]?.({nativeEvent: {data}} as never))
+  act(async () => mockNative.props[event]?.({nativeEvent: {data}, currentTarget: 7} as never))
 
 test('it shows our page, which gets at no file and nobody can look into', () => {
   const {source, ...props} = mockNative.props
@@ -97,3 +98,12 @@ test('a page that takes its place all the same learns nothing and says nothing',
   expect(mockNative.scripts).toHaveLength(1)
   expect(told).toEqual(['start', 'ready', 'error'])
 })
+
+test.each(['onTouchStart', 'onFocus'] as const)(
+  '%s: the sheet learns which view types',
+  async event => {
+    await happen(event)
+    await happen('onBlur')
+    expect(told).toEqual(['input 7', 'input null'])
+  },
+)

@@ -1,5 +1,5 @@
 import {useImperativeHandle, useRef} from 'react'
-import {findNodeHandle} from 'react-native'
+import {findNodeHandle, type NativeSyntheticEvent} from 'react-native'
 import {WebView as NativeWebView} from 'react-native-webview'
 import type {WebViewProps} from './types'
 
@@ -29,7 +29,9 @@ export function WebView({
     isReplaced.current = true
     onError()
   }
-  const tellInput = () => onInput?.(findNodeHandle(view.current) ?? null)
+  // The package's ref is no view and has no number: only the event knows the view.
+  const tellInput = ({currentTarget}: NativeSyntheticEvent<unknown>) =>
+    onInput?.(findNodeHandle(currentTarget) ?? null)
 
   return (
     <NativeWebView<object>
