@@ -1,5 +1,5 @@
 import {Extension} from '@tiptap/core'
-import {Fragment, Slice} from '@tiptap/pm/model'
+import {Fragment, type Node, Slice} from '@tiptap/pm/model'
 import {Plugin} from '@tiptap/pm/state'
 import type {NoteContent} from '@/data/types'
 import {readText} from './documentText'
@@ -30,6 +30,23 @@ function cleanPage(html: string) {
   return page.body.innerHTML
 }
 
+/** A recording that is copied beside itself gets an id of its own, or deleting one could take the other. */
+export function renameCopies({content, openStart, openEnd}: Slice, note: Node): Slice {
+  const taken = new Set<unknown>()
+  note.descendants(({attrs}) => void taken.add(attrs.id))
+  const rename = (nodes: Fragment): Fragment =>
+    Fragment.from(
+      nodes.content.map(node => {
+        let id: unknown = node.attrs.id
+        if (typeof id !== 'string') return node.copy(rename(node.content))
+        while (taken.has(id)) id = `${String(id)}-copy`
+        taken.add(id)
+        return node.type.create({...node.attrs, id}, node.content, node.marks)
+      }),
+    )
+  return new Slice(rename(content), openStart, openEnd)
+}
+
 /** What other programs and a note give each other. */
 export const Pasting = Extension.create({
   name: 'pasting',
@@ -52,6 +69,7 @@ export const Pasting = Extension.create({
             )
           return Slice.maxOpen(Fragment.from(lines))
         },
+        transformPasted: (slice, {state}) => renameCopies(slice, state.doc),
         clipboardTextSerializer: ({content}) =>
           readText({type: 'doc', content: content.toJSON() as NoteContent['content']}),
       },
