@@ -34,10 +34,11 @@ async function createRecorder() {
 export const soundRecorder: SoundRecorder = {
   async start(onLevel) {
     const own = await createRecorder()
+    // Already now: one that fails to start still shows the system's notice until it is stopped.
+    recorder = own
     await own.prepareToRecordAsync()
     await inputGain?.setInputGainAsync(GAIN).catch(() => false)
     own.record()
-    recorder = own
     levels = setInterval(() => onLevel(own.getStatus().metering), LEVEL_EVERY_MS)
     return own.uri
   },
@@ -46,8 +47,7 @@ export const soundRecorder: SoundRecorder = {
     clearInterval(levels)
     const own = recorder
     recorder = null
-    await own?.stop()
-    own?.release()
+    await own?.stop().finally(() => own.release())
   },
   canRecover: typeof recovery?.isRecordingServiceActiveAsync === 'function',
   isStillRecorded: async () =>
