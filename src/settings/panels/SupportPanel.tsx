@@ -2,6 +2,8 @@ import {useState} from 'react'
 import {StyleSheet} from 'react-native'
 import {failureText, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {createIdempotencyKey, idempotencyHeaders} from '@/data/outbox/send'
+import {deviceCrypto} from '@/platform/crypto'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -10,11 +12,17 @@ import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {settingsCopy} from '../copy'
 
+/**
+ * What each account has typed and not sent, with the key by which the service knows it again should its
+ * answer get lost.
+ */
+const unsent = new WeakMap<ApiFetch, {message: string; key: string}>()
+
 /** A message to the team. What came of it is said where it was written. */
 export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   const styles = useThemedStyles(supportStyles)
   const {faint} = useColors()
-  const [message, setMessage] = useState('')
+  const [message, setMessage] = useState(unsent.get(apiFetch)?.message ?? '')
   const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [error, setError] = useState<string | null>(null)
   const {feedback, misc} = settingsCopy
@@ -27,14 +35,24 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
     setError(null)
     try {
       const body = JSON.stringify({message: text})
-      const reply = await apiFetch('/feedback', {method: 'POST', body})
+      const headers = idempotencyHeaders(unsent.get(apiFetch)!.key)
+      const reply = await apiFetch('/feedback', {method: 'POST', headers, body})
       if (!isRecord(reply) || reply.success !== true) throw new WordedError(feedback.error)
+      unsent.delete(apiFetch)
       setMessage('')
       setState('sent')
     } catch (failure) {
       setError(failureText(failure, feedback.error))
       setState('idle')
     }
+  }
+
+  function type(text: string) {
+    const key = createIdempotencyKey('feedback', () => deviceCrypto.randomUUID())
+    unsent.set(apiFetch, {message: text, key})
+    setMessage(text)
+    setError(null)
+    setState('idle')
   }
 
   return (
@@ -44,11 +62,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
         accessibilityLabel={misc.feedbackMessageLabel}
         multiline
         value={message}
-        onChangeText={text => {
-          setMessage(text)
-          setError(null)
-          setState('idle')
-        }}
+        onChangeText={type}
         readOnly={isSending}
         placeholder={feedback.placeholder}
         placeholderTextColor={faint}
