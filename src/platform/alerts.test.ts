@@ -1,0 +1,43 @@
+import {Alert, AppState} from 'react-native'
+import {showAlert} from './alerts'
+
+const shown = jest.spyOn(Alert, 'alert').mockReturnValue(undefined)
+const titles = () => shown.mock.calls.map(([title]) => title)
+const press = (button: number, alert = shown.mock.lastCall) => alert![2]![button]!.onPress!()
+const dismiss = (alert = shown.mock.lastCall) => alert![3]!.onDismiss!()
+
+const {mock} = (AppState as object as {addEventListener: jest.Mock}).addEventListener
+const [, tellChange] = mock.calls[0] as [string, (state: string) => void]
+function turnTo(state: 'active' | 'background') {
+  AppState.currentState = state
+  tellChange(state)
+}
+
+beforeEach(() => shown.mockClear())
+
+test('each of several alerts is read, one after the other', () => {
+  const answers: string[] = []
+  showAlert('Refused', 'Milk')
+  showAlert('Delete?', '', [{text: 'No'}, {text: 'Yes', onPress: () => answers.push('yes')}])
+  showAlert('Leave?', '', [{text: 'Stay'}], {onDismiss: () => answers.push('dismissed')})
+  expect(titles()).toEqual(['Refused'])
+  press(0)
+  press(1)
+  dismiss()
+  expect(titles()).toEqual(['Refused', 'Delete?', 'Leave?'])
+  expect(answers).toEqual(['yes', 'dismissed'])
+})
+
+test('what came while the app was away, or just before, is told on the return', () => {
+  const answers: string[] = []
+  showAlert('Just before', '', undefined, {onDismiss: () => answers.push('before')})
+  const lost = shown.mock.lastCall
+  turnTo('background')
+  showAlert('Away')
+  turnTo('active')
+  // In case it was there after all, it goes without an answer.
+  dismiss(lost)
+  expect([titles(), answers]).toEqual([['Just before', 'Just before'], []])
+  dismiss()
+  expect([titles().at(-1), answers]).toEqual(['Away', ['before']])
+})
