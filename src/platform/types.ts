@@ -369,8 +369,11 @@ export interface SoundAnalysis {
 }
 
 export interface WebViewHandle {
-  /** Reaches the page as `window.__tandeoReceive(text)` or as a message of its parent. */
-  send(text: string): void
+  /**
+   * Reaches the page as `window.__tandeoReceive(text)` or as a message of its parent. With `takesFocus` the
+   * phone's keyboard types into the page from then on, which the page itself can't achieve.
+   */
+  send(text: string, takesFocus?: boolean): void
 }
 
 /** Shows one page of our own, which can reach neither the app nor what it keeps. It never goes elsewhere. */

@@ -15,6 +15,7 @@ function MockNativeView({ref, ...props}: NativeProps & {ref: Ref<unknown>}) {
   mockNative.draw(props)
   useImperativeHandle(ref, () => ({
     injectJavaScript: (script: string) => void mockNative.scripts.push(script),
+    requestFocus: () => void mockNative.scripts.push('(focus)'),
   }))
   return null
 }
@@ -107,3 +108,13 @@ test.each(['onTouchStart', 'onFocus'] as const)(
     expect(told).toEqual(['input 7', 'input null'])
   },
 )
+
+test('the keyboard goes along when the cursor is sent into the page', () => {
+  page.current!.send('bold')
+  page.current!.send('focus', true)
+  expect(mockNative.scripts.map(script => script.slice(0, 24))).toEqual([
+    'window.__tandeoReceive("',
+    '(focus)',
+    'window.__tandeoReceive("',
+  ])
+})

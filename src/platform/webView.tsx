@@ -17,9 +17,10 @@ export function WebView({
   const hasLoaded = useRef(false)
   const isReplaced = useRef(false)
   useImperativeHandle(ref, () => ({
-    send(text) {
+    send(text, takesFocus) {
       // What has taken the page's place gets nothing.
       if (isReplaced.current) return
+      if (takesFocus) view.current?.requestFocus()
       view.current?.injectJavaScript(`window.__tandeoReceive(${JSON.stringify(text)}); true`)
     },
   }))

@@ -72,7 +72,7 @@ function LoadedPage({view}: {view: EditorPageView}) {
       baseUrl={view.baseUrl}
       background={view.background}
       onLoadStart={view.onLoadStart}
-      onMessage={text => view.onMessage(text, command => page.current?.send(command))}
+      onMessage={text => view.onMessage(text, (...command) => page.current?.send(...command))}
       onError={view.onError}
       onInput={onInput}
     />

@@ -1,5 +1,6 @@
 import type {NoteContent} from '@/data/types'
 import {createStore} from '@/platform/createStore'
+import type {WebViewHandle} from '@/platform/types'
 import type {EditorState, NoteCopy, NoteEditorCommands, NoteEditorMessages} from './messages'
 import type {EditorHandle} from './types'
 
@@ -38,14 +39,14 @@ export function createEditorHandle() {
   let lastAnswered = 0
   let isChanged = false
   let early: string[] = []
-  let post: ((text: string) => void) | undefined
+  let post: WebViewHandle['send'] | undefined
 
   function send<Type extends keyof NoteEditorCommands>(
     type: Type,
     ...[payload]: NoteEditorCommands[Type] extends undefined ? [] : [NoteEditorCommands[Type]]
   ) {
     const text = JSON.stringify({type, payload})
-    if (post) post(text)
+    if (post) post(text, type === 'focus')
     else early.push(text)
   }
 
@@ -94,7 +95,7 @@ export function createEditorHandle() {
     /** What stands in the page, for whoever follows the typing. */
     readNote: () => read('note') as Promise<Pick<NoteCopy, 'content' | 'text'>>,
     /** The page runs: from now on `next` brings it what it is told. */
-    connect(next: (text: string) => void) {
+    connect(next: WebViewHandle['send']) {
       post = next
       for (const text of early.splice(0)) post(text)
     },

@@ -1,6 +1,6 @@
 import type {NoteContent} from '@/data/types'
 import {createStore} from '@/platform/createStore'
-import type {Clock} from '@/platform/types'
+import type {Clock, WebViewHandle} from '@/platform/types'
 import type {ConnectedEditor} from './editorHandle'
 import {
   type EditorState,
@@ -190,7 +190,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
       editor.disconnect()
       state.change({content: undefined, text: undefined})
     },
-    receive(text: string, send: (text: string) => void, handlers: PageHandlers) {
+    receive(text: string, send: WebViewHandle['send'], handlers: PageHandlers) {
       const message = readMessage(text)
       if (!message) return
       switch (message.type) {

@@ -1,4 +1,5 @@
 import type {NoteContent} from '@/data/types'
+import type {WebViewHandle} from '@/platform/types'
 import type {
   EditorSelection,
   EditorState,
@@ -98,7 +99,7 @@ export interface EditorPageView {
   baseUrl: string
   background: string
   onLoadStart: () => void
-  onMessage: (text: string, send: (text: string) => void) => void
+  onMessage: (text: string, send: WebViewHandle['send']) => void
   onError: () => void
   onGone: () => void
 }
