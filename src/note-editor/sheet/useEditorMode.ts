@@ -24,18 +24,18 @@ export function useEditorMode(
   const isJoinPending = mode === 'personal' && access.mode === 'shared'
   const canEdit = access.canEdit && mode !== 'checking' && !isJoinPending
 
-  // A check that fails leaves the shared page where it is; only who has lost the right loses it.
+  // A check that fails leaves the shared page where it is. So does a lost note: its last words are only there.
   const [isLive, setLive] = useState(false)
   const mayWrite = mode === 'shared' && canEdit
-  const hasLostRight = access.state.status === 'revoked' || access.role === 'viewer'
+  const isViewer = access.role === 'viewer'
   if (mayWrite && !isLive) setLive(true)
-  if (hasLostRight && isLive) setLive(false)
+  if (isViewer && isLive) setLive(false)
   return {
     mode,
     isJoinPending,
     canEdit,
-    isLive: mayWrite || (isLive && !hasLostRight),
-    hasLostRight,
+    isLive: mayWrite || (isLive && !isViewer),
+    hasLostRight: access.state.status === 'revoked' || isViewer,
     join: () => setMode('shared'),
   }
 }
