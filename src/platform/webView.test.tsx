@@ -42,7 +42,7 @@ beforeEach(async () => {
   )
 })
 
-type Event = 'onLoadStart' | 'onLoadEnd' | 'onMessage' | 'onTouchStart' | 'onFocus' | 'onBlur'
+type Event = 'onLoadStart' | 'onLoadEnd' | 'onMessage' | 'onLayout' | 'onTouchStart' | 'onBlur'
 const happen = (event: Event, data?: string) =>
   act(async () => mockNative.props[event]?.({nativeEvent: {data}, currentTarget: 7} as never))
 
@@ -100,21 +100,11 @@ test('a page that takes its place all the same learns nothing and says nothing',
   expect(told).toEqual(['start', 'ready', 'error'])
 })
 
-test.each(['onTouchStart', 'onFocus'] as const)(
-  '%s: the sheet learns which view types',
-  async event => {
-    await happen(event)
-    await happen('onBlur')
-    expect(told).toEqual(['input 7', 'input null'])
-  },
-)
-
-test('the keyboard goes along when the cursor is sent into the page', () => {
-  page.current!.send('bold')
+test('the sheet learns which view types, however the cursor comes into it', async () => {
+  await happen('onLayout')
+  await happen('onTouchStart')
+  await happen('onBlur')
   page.current!.send('focus', true)
-  expect(mockNative.scripts.map(script => script.slice(0, 24))).toEqual([
-    'window.__tandeoReceive("',
-    '(focus)',
-    'window.__tandeoReceive("',
-  ])
+  expect(told).toEqual(['input 7', 'input null', 'input 7'])
+  expect(mockNative.scripts).toEqual(['(focus)', 'window.__tandeoReceive("focus"); true'])
 })

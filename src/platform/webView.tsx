@@ -1,5 +1,5 @@
 import {useImperativeHandle, useRef} from 'react'
-import {findNodeHandle, type NativeSyntheticEvent} from 'react-native'
+import {findNodeHandle} from 'react-native'
 import {WebView as NativeWebView} from 'react-native-webview'
 import type {WebViewProps} from './types'
 
@@ -16,11 +16,17 @@ export function WebView({
   const view = useRef<NativeWebView<object>>(null)
   const hasLoaded = useRef(false)
   const isReplaced = useRef(false)
+  /** The package's ref is no view and has no number: only an event knows the view. */
+  const node = useRef<number | null>(null)
+  const tellInput = () => onInput?.(node.current)
   useImperativeHandle(ref, () => ({
     send(text, takesFocus) {
       // What has taken the page's place gets nothing.
       if (isReplaced.current) return
-      if (takesFocus) view.current?.requestFocus()
+      if (takesFocus) {
+        view.current?.requestFocus()
+        tellInput()
+      }
       view.current?.injectJavaScript(`window.__tandeoReceive(${JSON.stringify(text)}); true`)
     },
   }))
@@ -30,9 +36,6 @@ export function WebView({
     isReplaced.current = true
     onError()
   }
-  // The package's ref is no view and has no number: only the event knows the view.
-  const tellInput = ({currentTarget}: NativeSyntheticEvent<unknown>) =>
-    onInput?.(findNodeHandle(currentTarget) ?? null)
 
   return (
     <NativeWebView<object>
@@ -63,6 +66,7 @@ export function WebView({
       onHttpError={onError}
       onRenderProcessGone={onError}
       onContentProcessDidTerminate={onError}
+      onLayout={({currentTarget}) => void (node.current = findNodeHandle(currentTarget) ?? null)}
       onFocus={tellInput}
       onBlur={() => onInput?.(null)}
       onTouchStart={tellInput}

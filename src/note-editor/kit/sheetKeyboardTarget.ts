@@ -12,7 +12,6 @@ export function useSheetKeyboardTarget() {
 
   const register = useLatestCallback((node: number | null) => {
     const previous = registered.current
-    if (node === previous) return
     registered.current = node
     if (previous !== null) textInputNodesRef.current.delete(previous)
     if (node !== null) textInputNodesRef.current.add(node)
