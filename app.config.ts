@@ -1,7 +1,15 @@
 import {mkdirSync, writeFileSync} from 'node:fs'
 import {join} from 'node:path'
 import type {ExpoConfig} from 'expo/config'
-import {type ConfigPlugin, withAndroidManifest, withDangerousMod} from 'expo/config-plugins'
+import {
+  AndroidConfig,
+  type ConfigPlugin,
+  withAndroidColors,
+  withAndroidColorsNight,
+  withAndroidManifest,
+  withAndroidStyles,
+  withDangerousMod,
+} from 'expo/config-plugins'
 
 const isRelease = process.env.TANDEO_RELEASE === '1'
 
@@ -28,6 +36,38 @@ const withoutTransfer: ConfigPlugin = app => {
   return withAndroidManifest(withRules, changed => {
     for (const {$: attributes} of changed.modResults.manifest.application ?? [])
       Object.assign(attributes, {'android:dataExtractionRules': '@xml/data_extraction_rules'})
+    return changed
+  })
+}
+
+/** Of what the system draws: the window before the first screen, the cursor, the buttons of its dialogs. */
+const SYSTEM_COLORS = [
+  {name: 'splashscreen_background', light: '#fffefb', dark: '#221f1c'},
+  {name: 'colorAccent', light: '#c47a11', dark: '#e8bd73'},
+]
+const STYLES = [
+  ['Theme.App.SplashScreen', 'android:windowBackground', 'splashscreen_background'],
+  ['AppTheme', 'android:windowBackground', 'splashscreen_background'],
+  ['AppTheme', 'colorAccent', 'colorAccent'],
+] as const
+
+const withSystemColors: ConfigPlugin = app => {
+  const {Colors, Styles} = AndroidConfig
+  const light = withAndroidColors(app, changed => {
+    for (const {name, light: value} of SYSTEM_COLORS)
+      Colors.assignColorValue(changed.modResults, {name, value})
+    return changed
+  })
+  const dark = withAndroidColorsNight(light, changed => {
+    for (const {name, dark: value} of SYSTEM_COLORS)
+      Colors.assignColorValue(changed.modResults, {name, value})
+    return changed
+  })
+  return withAndroidStyles(dark, changed => {
+    for (const [style, name, color] of STYLES) {
+      const item = {add: true, parent: {name: style}, name, value: `@color/${color}`}
+      Styles.assignStylesValue(changed.modResults, item)
+    }
     return changed
   })
 }
@@ -93,4 +133,4 @@ const config: ExpoConfig = {
   experiments: {typedRoutes: false, reactCompiler: true, chunking: {mode: 'granular'}},
 }
 
-export default withoutTransfer(config)
+export default withSystemColors(withoutTransfer(config))
