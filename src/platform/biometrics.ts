@@ -9,7 +9,10 @@ const kinds: Record<number, BiometricKind> = {
 
 export const biometrics: Biometrics = {
   hasHardware: () => LocalAuthentication.hasHardwareAsync(),
-  isEnrolled: () => LocalAuthentication.isEnrolledAsync(),
+  // A face that a photo can deceive opens some phones, but not our prompt.
+  isEnrolled: async () =>
+    (await LocalAuthentication.getEnrolledLevelAsync()) ===
+    LocalAuthentication.SecurityLevel.BIOMETRIC_STRONG,
   supportedKinds: async () =>
     (await LocalAuthentication.supportedAuthenticationTypesAsync()).flatMap(type => {
       const kind = kinds[type]

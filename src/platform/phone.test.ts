@@ -29,7 +29,8 @@ jest.mock('expo-crypto', () => ({
 jest.mock('expo-local-authentication', () => ({
   AuthenticationType: {FINGERPRINT: 1, FACIAL_RECOGNITION: 2, IRIS: 3},
   hasHardwareAsync: async () => mockPhone.reader.kinds.length > 0,
-  isEnrolledAsync: async () => mockPhone.reader.enrolled,
+  SecurityLevel: {BIOMETRIC_STRONG: 3},
+  getEnrolledLevelAsync: async () => (mockPhone.reader.enrolled ? 3 : 2),
   supportedAuthenticationTypesAsync: async () => mockPhone.reader.kinds,
   authenticateAsync: async () =>
     mockPhone.reader.result === 'success'
