@@ -10,23 +10,31 @@ beforeAll(() => i18n.setLanguage('en'))
 
 const LABEL = 'Message for the Tandeo team'
 
-test('an unfinished message outlasts its panel, and a lost answer sends it no second time', async () => {
+test('an unfinished message outlasts its panel, and is one message however often it is sent', async () => {
   const keys: unknown[] = []
+  let answer = (_reply: object) => {}
   const apiFetch: ApiFetch = async (_path, options) => {
     keys.push(new Headers(options?.headers).get('Idempotency-Key'))
     if (keys.length === 1) throw new TypeError('Failed to fetch')
-    return {success: true}
+    return new Promise(resolve => (answer = resolve))
   }
   const open = () => render(<SupportPanel apiFetch={apiFetch} />, {wrapper: ScreenFrame})
   const send = () => act(async () => fireEvent.press(screen.getByText('Send')))
+  const succeed = () => act(async () => answer({success: true}))
 
-  const {unmount} = await open()
+  const first = await open()
   await fireEvent.changeText(screen.getByLabelText(LABEL), 'I miss a list')
-  await unmount()
-  await open()
+  await first.unmount()
+  const second = await open()
   expect(screen.getByDisplayValue('I miss a list')).toBeOnTheScreen()
   await send()
   await send()
-  expect(keys).toEqual([expect.stringContaining('feedback-'), keys[0]])
+  await second.unmount()
+  await open()
+  // The answer comes to the closed panel.
+  await succeed()
+  await send()
+  await succeed()
+  expect(keys).toEqual([expect.stringContaining('feedback-'), keys[0], keys[0]])
   expect(screen.getByLabelText(LABEL).props.value).toBe('')
 })

@@ -12,34 +12,39 @@ import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {settingsCopy} from '../copy'
 
-/**
- * What each account has typed and not sent, with the key by which the service knows it again should its
- * answer get lost.
- */
-const unsent = new WeakMap<ApiFetch, {message: string; key: string}>()
+interface Draft {
+  message: string
+  /** By it the service knows the message again, should its answer get lost. */
+  key: string
+}
+
+const noDraft: Draft = {message: '', key: ''}
+/** What each account has typed and not sent. */
+const unsent = new WeakMap<ApiFetch, Draft>()
 
 /** A message to the team. What came of it is said where it was written. */
 export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   const styles = useThemedStyles(supportStyles)
   const {faint} = useColors()
-  const [message, setMessage] = useState(unsent.get(apiFetch)?.message ?? '')
+  const [draft, setDraft] = useState(unsent.get(apiFetch) ?? noDraft)
   const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [error, setError] = useState<string | null>(null)
   const {feedback, misc} = settingsCopy
   const isSending = state === 'sending'
 
   async function submitFeedback() {
-    const text = message.trim()
-    if (!text || isSending) return
+    const message = draft.message.trim()
+    if (!message || isSending) return
     setState('sending')
     setError(null)
     try {
-      const body = JSON.stringify({message: text})
-      const headers = idempotencyHeaders(unsent.get(apiFetch)!.key)
+      const body = JSON.stringify({message})
+      const headers = idempotencyHeaders(draft.key)
       const reply = await apiFetch('/feedback', {method: 'POST', headers, body})
       if (!isRecord(reply) || reply.success !== true) throw new WordedError(feedback.error)
-      unsent.delete(apiFetch)
-      setMessage('')
+      // The panel may have been opened again, and another message begun.
+      if (unsent.get(apiFetch) === draft) unsent.delete(apiFetch)
+      setDraft(noDraft)
       setState('sent')
     } catch (failure) {
       setError(failureText(failure, feedback.error))
@@ -47,10 +52,11 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
     }
   }
 
-  function type(text: string) {
+  function type(message: string) {
     const key = createIdempotencyKey('feedback', () => deviceCrypto.randomUUID())
-    unsent.set(apiFetch, {message: text, key})
-    setMessage(text)
+    const typed = {message, key}
+    unsent.set(apiFetch, typed)
+    setDraft(typed)
     setError(null)
     setState('idle')
   }
@@ -61,7 +67,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
       <BottomSheetTextInput
         accessibilityLabel={misc.feedbackMessageLabel}
         multiline
-        value={message}
+        value={draft.message}
         onChangeText={type}
         readOnly={isSending}
         placeholder={feedback.placeholder}
@@ -81,7 +87,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
       <SettingsActionButton
         label={isSending ? feedback.sending : feedback.send}
         loading={isSending}
-        disabled={!message.trim()}
+        disabled={!draft.message.trim()}
         onPress={() => void submitFeedback()}
       />
     </SectionCard>
