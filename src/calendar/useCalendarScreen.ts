@@ -114,22 +114,22 @@ const QUICK_ANSWER_MS = 400
  */
 function useFarDays(selectedDate: Date, isStoreLoading: boolean): boolean {
   const loadEventsAround = useDataSelector(data => data.loadEventsAround)
-  const [isSlow, setIsSlow] = useState(false)
+  const [slowReads, setSlowReads] = useState(0)
   useEffect(() => {
     if (isStoreLoading) return
-    let hasSign = false
+    let isSlow = false
     const timer = setTimeout(() => {
-      hasSign = true
-      setIsSlow(true)
+      isSlow = true
+      setSlowReads(count => count + 1)
     }, QUICK_ANSWER_MS)
     const end = () => {
       clearTimeout(timer)
       // The next day may be one that is there: its read is over while the slow one goes on.
-      if (hasSign) setIsSlow(false)
+      if (isSlow) setSlowReads(count => count - 1)
     }
     loadEventsAround(selectedDate).then(end, end)
   }, [loadEventsAround, selectedDate, isStoreLoading])
-  return isSlow
+  return slowReads > 0
 }
 
 /** One list for all views. Going to another day leaves it alone, unless a filter follows that day. */
