@@ -69,7 +69,9 @@ export const Pasting = Extension.create({
             )
           return Slice.maxOpen(Fragment.from(lines))
         },
-        transformPasted: (slice, {state}) => renameCopies(slice, state.doc),
+        // What is dragged elsewhere in the note is no copy.
+        transformPasted: (slice, {state, dragging}) =>
+          dragging?.move ? slice : renameCopies(slice, state.doc),
         clipboardTextSerializer: ({content}) =>
           readText({type: 'doc', content: content.toJSON() as NoteContent['content']}),
       },
