@@ -114,3 +114,27 @@ test('who may only read can’t write any more, and who was removed is out', asy
   request('DELETE', `${access}/collaborators/${userId}`)
   await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
 })
+
+test('what was written without a connection in a note that is gone by then becomes a note of its own', async () => {
+  const access = `/note-sharing/access/${noteId}`
+  await press(friend, 'Назад')
+  const {inviteUrl} = request<{inviteUrl: string}>('POST', `${access}/invites`, {role: 'editor'})
+  await friend.goto(world.appOrigin + new URL(inviteUrl).pathname)
+  await press(friend, 'Принять приглашение')
+  await press(friend, `Открыть заметку: ${TITLE}`)
+  await writable(friend)
+  await friend.context().setOffline(true)
+  world.service.control!.dropConnections({account: olga.email})
+  await friend.getByText('Нет связи. Ждём подключения.').waitFor()
+  await goToEndOf(friend, 'Котелок')
+  await friend.keyboard.type(', фонарь')
+  const {collaborators} = request<{collaborators: {userId: string; email: string}[]}>('GET', access)
+  const {userId} = collaborators.find(({email}) => email === olga.email)!
+  request('DELETE', `${access}/collaborators/${userId}`)
+  await friend.context().setOffline(false)
+  await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
+  await friend.getByText('Локальная копия ваших изменений').waitFor()
+  await press(friend, 'Назад')
+  await press(friend, `Открыть заметку: ${TITLE} · Локальная копия ваших изменений`)
+  await text(friend).getByText('фонарь').waitFor()
+})
