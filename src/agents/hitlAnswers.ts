@@ -23,6 +23,9 @@ export const EMPTY_TASK_RUN_INPUT_DRAFT: TaskRunInputDraft = {
   skippedQuestionIds: [],
 }
 
+/** What became of an answer that was sent. "outdated": something else is asked by now. */
+export type AnswerFate = 'taken' | 'outdated' | 'refused'
+
 // Which kind of question it is
 
 const MULTIPLE_CHOICE = [

@@ -118,6 +118,11 @@ test('an unsent answer is there again when the sheet is, a sent one is not', asy
   await act(async () => second.calls[0]!.resolve(null))
   await second.close()
   expect((await second.openAgain()).draft.freeResponse).toBe('')
+
+  const third = await openSheet()
+  await third.answer()
+  await third.close()
+  expect((await third.openAgain()).draft.freeResponse).toBe('Да')
 })
 
 test('what was typed is still there to read when another device answers first', async () => {

@@ -105,11 +105,12 @@ export function useRunSheet({
   function send() {
     if (!payload || !canSend) return
     const {inputRequestId} = payload
-    const bringBack = answer.release()
+    const settle = answer.release()
     void attempt(
       async () => {
         change({error: null})
         const reply = await onSubmitInput(payload)
+        settle('taken')
         const nextId = reply?.inputRequest?.id ?? inputRequestId
         const asksAgain = nextId !== inputRequestId && isWaiting(reply!)
         return () => {
@@ -123,7 +124,7 @@ export function useRunSheet({
         // The answer may have arrived all the same, or somebody else's.
         void refresh().then(now => {
           const isGone = now !== null && now.inputRequest?.id !== inputRequestId
-          if (!isGone || isRefusal(error)) bringBack()
+          settle(isGone && !isRefusal(error) ? 'taken' : 'refused')
           // With the question goes the place that says why this answer wasn't taken.
           if (isOpen && isGone && isRefusal(error)) tell()
         })

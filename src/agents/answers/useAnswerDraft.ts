@@ -1,17 +1,22 @@
 import {use, useEffect, useState} from 'react'
 import {DataContext} from '@/data/context'
 import {useUnloadQuestion} from '@/editors/useUnsavedWork'
-import {EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from '../hitlAnswers'
+import {type AnswerFate, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from '../hitlAnswers'
 
-type Drafts = Map<string, TaskRunInputDraft>
+interface Answers {
+  /** By request. */
+  drafts: Map<string, TaskRunInputDraft>
+  /** Requests whose answer has been sent, and may have been taken. */
+  sent: Set<string>
+}
 
 /** By account, whose store they go with. */
-const draftsOfAccounts = new WeakMap<object, Drafts>()
+const answersOfAccounts = new WeakMap<object, Answers>()
 
-function draftsOf(store: object): Drafts {
-  const drafts = draftsOfAccounts.get(store) ?? new Map<string, TaskRunInputDraft>()
-  draftsOfAccounts.set(store, drafts)
-  return drafts
+function answersOf(store: object): Answers {
+  const answers = answersOfAccounts.get(store) ?? {drafts: new Map(), sent: new Set()}
+  answersOfAccounts.set(store, answers)
+  return answers
 }
 
 const typedIn = ({questionTexts, freeResponse}: TaskRunInputDraft) =>
@@ -33,7 +38,7 @@ interface AnswerState {
  * the answer again, until it is sent. Nothing changes while no run is known.
  */
 export function useAnswerDraft(runId: string | null, requestId: string | null) {
-  const drafts = draftsOf(use(DataContext)!)
+  const {drafts, sent} = answersOf(use(DataContext)!)
   const turnTo = (unsentText: string): AnswerState => ({
     runId,
     requestId,
@@ -44,7 +49,8 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
   const {draft, unsentText} = state
   if (runId !== null && state.runId !== runId) setState(turnTo(''))
   else if (runId !== null && state.requestId !== requestId) {
-    const left = state.requestId !== null && drafts.get(state.requestId)
+    const left =
+      state.requestId !== null && !sent.has(state.requestId) && drafts.get(state.requestId)
     setState(turnTo((left && typedIn(left)) || unsentText))
   }
   useEffect(() => {
@@ -63,17 +69,23 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
     /** A change for a request that is no longer asked comes too late. */
     change: (next: (draft: TaskRunInputDraft) => TaskRunInputDraft) =>
       setState(now => (now.requestId === requestId ? {...now, draft: next(now.draft)} : now)),
-    /** The draft leaves. Hands out what brings it back, or only its text when the questions have changed. */
+    /** The draft leaves, but is kept until the returned function learns that it isn't needed any more. */
     release() {
-      if (requestId !== null) drafts.delete(requestId)
+      if (requestId !== null) sent.add(requestId)
       setState(now => ({...now, unsentText: ''}))
-      return (isOutdated = false) => {
-        if (requestId !== null && !isOutdated) drafts.set(requestId, draft)
+      return (fate: AnswerFate) => {
+        if (requestId !== null) {
+          sent.delete(requestId)
+          if (fate !== 'refused') drafts.delete(requestId)
+        }
         setState(now => {
           const isAsked = now.requestId === requestId
-          if (now.runId !== runId || (isAsked && !isOutdated)) return now
-          const nextDraft = isAsked ? EMPTY_TASK_RUN_INPUT_DRAFT : now.draft
-          return {...now, draft: nextDraft, unsentText: typedIn(draft)}
+          if (now.runId !== runId || (isAsked && fate === 'refused')) return now
+          return {
+            ...now,
+            ...(isAsked && {draft: EMPTY_TASK_RUN_INPUT_DRAFT}),
+            ...(fate !== 'taken' && {unsentText: typedIn(draft)}),
+          }
         })
       }
     },

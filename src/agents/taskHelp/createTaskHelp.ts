@@ -2,6 +2,7 @@ import {failureText} from '@/auth/api/errors'
 import type {TaskRunInputPayload} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import type {Clock} from '@/platform/types'
+import type {AnswerFate} from '../hitlAnswers'
 import {
   cancelTaskHelpRun,
   isTaskHelpRevisionConflict,
@@ -14,9 +15,6 @@ import type {TaskHelpRunIndex} from './runIndex'
 import {toggleTaskHelpSubtaskSelection} from './selection'
 import {createStart} from './startOrResume'
 import {createTimeout, type TaskHelpTools} from './tools'
-
-/** "outdated": something else is asked by now. */
-type AnswerFate = 'taken' | 'outdated' | 'refused'
 
 /**
  * The help with one task after another, as one sheet shows it. The service does the work; this follows its

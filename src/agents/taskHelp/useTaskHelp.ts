@@ -7,7 +7,7 @@ import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
-import {EMPTY_TASK_RUN_INPUT_DRAFT, hasTaskRunInput, serializeTaskRunInput} from '../hitlAnswers'
+import {hasTaskRunInput, serializeTaskRunInput} from '../hitlAnswers'
 import {createTaskHelp} from './createTaskHelp'
 import {isTaskHelpPending, isTaskHelpRunActive} from './model'
 import {taskHelpRunIndex} from './runIndex'
@@ -109,10 +109,8 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     canSend,
     async send() {
       if (!payload || !canSend || help.get().isSending) return
-      const bringBack = answer.release()
-      const fate = await help.submitAnswer(payload)
-      if (fate === 'taken') change(() => EMPTY_TASK_RUN_INPUT_DRAFT)
-      else bringBack(fate === 'outdated')
+      const settle = answer.release()
+      settle(await help.submitAnswer(payload))
     },
   }
 }
