@@ -139,12 +139,9 @@ export function createSessionStorage(platform: {
 
   async function getSession(): Promise<SessionValues & {isSignedOut: boolean}> {
     const tokens = await getStoredTokens()
+    const user = await offlineAccount.read(tokens)
     const markers = [KEYS.loggedOut, KEYS.sessionInvalidated].map(key => keyValueStore.getItem(key))
-    return {
-      ...tokens,
-      user: await offlineAccount.read(tokens),
-      isSignedOut: (await Promise.all(markers)).some(Boolean),
-    }
+    return {...tokens, user, isSignedOut: (await Promise.all(markers)).some(Boolean)}
   }
 
   /** A device whose storage failed at the start signs in with one that stands nowhere yet. */

@@ -231,7 +231,8 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
         refusals = 0
         hasWarned = false
       } catch {
-        warnOfLoss()
+        // One that fails alone has mostly done so by chance.
+        if (refusals > 0) warnOfLoss()
         cancelRetry()
         cancelRetry = core.later(
           Math.min(RETRY_MS * 2 ** refusals, LONGEST_RETRY_MS),
