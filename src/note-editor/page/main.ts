@@ -94,8 +94,13 @@ function tellChange(longest = SHORT) {
   const isWhole = !shared && doc.content.size < longest
   if (isWhole) told = doc
   post('content-update', isWhole ? readNote(doc) : null)
-  // The browser waits for this before it loads another page, so even a long note's last words get out.
-  window.onbeforeunload ??= () => tellChange(Infinity)
+  window.onbeforeunload ??= tellLastWords
+}
+
+/** The browser waits for this before it loads another page, so that they get out of it. */
+function tellLastWords() {
+  if (shared) shared.keepUnsent()
+  else tellChange(Infinity)
 }
 
 function report() {
