@@ -31,7 +31,7 @@ const diagnostics = createStore<Readonly<Record<RealtimeChannel, RealtimeDiagnos
 })
 
 const replace = (channel: RealtimeChannel, next: RealtimeDiagnostic) =>
-  diagnostics.set({...diagnostics.get(), [channel]: next})
+  diagnostics.change({[channel]: next})
 
 export function updateRealtimeDiagnostic(
   channel: RealtimeChannel,

@@ -1,7 +1,8 @@
 import {ApiError, isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {createTurns} from '@/platform/createTurns'
+import {readStored} from '@/platform/readStored'
 import type {Clock, KeyValueStore, Tabs} from '@/platform/types'
-import {parseJson} from './messages'
 
 type SessionEndReason = 'failed' | 'canceled' | 'unpriced'
 
@@ -56,12 +57,11 @@ interface UsageDevice {
  * device for the next session. Nothing here fails towards a caller.
  */
 export function createUsageReports({keyValueStore, tabs, clock}: UsageDevice) {
-  let changes = Promise.resolve()
+  const inTurn = createTurns()
   let isFlushing = false
 
   async function readQueue() {
-    const text = await keyValueStore.getItem(QUEUE_KEY).catch(() => null)
-    const queue = parseJson(text ?? '')
+    const queue = await readStored(keyValueStore, QUEUE_KEY)
     return Array.isArray(queue) ? queue.filter(isEntry) : []
   }
 
@@ -72,10 +72,9 @@ export function createUsageReports({keyValueStore, tabs, clock}: UsageDevice) {
       if (queue.length > 0) await keyValueStore.setItem(QUEUE_KEY, JSON.stringify(queue))
       else await keyValueStore.removeItem(QUEUE_KEY)
     }
-    changes = changes
-      .then(() => tabs.takeTurn(QUEUE_KEY, write))
-      .catch(error => warn('Failed to persist the pending report queue.', error))
-    return changes
+    return inTurn(() => tabs.takeTurn(QUEUE_KEY, write)).catch(error =>
+      warn('Failed to persist the pending report queue.', error),
+    )
   }
 
   const post = (apiFetch: ApiFetch, report: AiUsageReport) =>
