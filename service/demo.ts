@@ -121,9 +121,7 @@ function writeDemo({
     const session = asNobody<{accessToken: string; user: {id: string}}>(
       'POST',
       '/auth/confirm/email',
-      {
-        token,
-      },
+      {token},
     )
     const request = requestWith({authorization: `Bearer ${session.accessToken}`})
     request('PATCH', '/user-settings', {lang: 'ru', timezone: timeZone})
