@@ -5,5 +5,5 @@ export const askBeforeUnload =
 
 /** Its app state says when an app may end. */
 export const subscribeToUnload =
-  (_listener: () => void): (() => void) =>
+  (_onLeave: () => void, _onEnd: () => void): (() => void) =>
   () => {}

@@ -8,13 +8,14 @@ export function askBeforeUnload(isUnsaved: () => boolean): () => void {
 }
 
 /**
- * Tells of a reload or a closed tab before the page is hidden, while frames in it can still answer, and once more
- * at its very end, when they have.
+ * Tells of a reload or a closed tab: first before the page is hidden, while frames in it can still answer, and
+ * then at its very end.
  */
-export function subscribeToUnload(listener: () => void): () => void {
-  const events = ['beforeunload', 'pagehide']
-  for (const event of events) window.addEventListener(event, listener)
+export function subscribeToUnload(onLeave: () => void, onEnd: () => void): () => void {
+  window.addEventListener('beforeunload', onLeave)
+  window.addEventListener('pagehide', onEnd)
   return () => {
-    for (const event of events) window.removeEventListener(event, listener)
+    window.removeEventListener('beforeunload', onLeave)
+    window.removeEventListener('pagehide', onEnd)
   }
 }

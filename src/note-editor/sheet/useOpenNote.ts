@@ -194,23 +194,31 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
 /** Typing is saved when the app leaves the foreground, and when something else takes the sheet away. */
 function useLastWords(writer: NoteWriter, readLastWords: EditorPage['lastWords']) {
   useEffect(() => {
+    /** The writer has these already, or newer ones. */
+    let known = readLastWords()
     const saveKnown = () => {
       const words = readLastWords()
-      if (words) writer.take({title: writer.get().title, ...words})
+      if (words && words !== known) writer.take({title: writer.get().title, ...words})
+      known = words
       return writer.flush()
     }
-    const saveAll = async () => {
-      // At once with what is known, since the app may end before the page answers.
-      const saving = saveKnown()
+    const saveLatest = async (earlier?: Promise<unknown>) => {
       await writer.readLatest()
+      known = readLastWords()
       writer.check()
-      await saving
+      await earlier
       await writer.flush()
     }
+    /** At once with what is known, since the app may end before the page answers. */
+    const saveAll = () => saveLatest(saveKnown())
     const stopState = appState.subscribe(state => {
       if (state !== 'active') void saveAll()
     })
-    const stopUnload = subscribeToUnload(() => void saveAll())
+    const stopUnload = subscribeToUnload(
+      // Alone: writing older words first would hold up the newest.
+      () => void saveLatest(),
+      () => void saveKnown(),
+    )
     return () => {
       stopState()
       stopUnload()
