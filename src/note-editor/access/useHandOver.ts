@@ -54,15 +54,16 @@ export function useHandOver(options: HandOverOptions): HandOver {
     void handOver.prepare()
     return handOver.interrupt
   }, [handOver, visible, isPending])
-  // What never reached the service can't any more, but it is still the user's.
+  /** What never reached the service can't any more, but it is still the user's. */
+  const takeUnsent = useLatestCallback(async () => {
+    await unsentEdits.giveUp(userId, noteId, handOver.keep)
+    // Unless they were refused before this page could ask.
+    await handOver.load()
+  })
   useEffect(() => {
     if (!hasLostRights) return
-    void unsentEdits
-      .giveUp(userId, noteId, handOver.keep)
-      // Unless they were refused before this page could ask.
-      .then(() => handOver.load())
-      .catch((error: unknown) => console.warn('Unsent edits could not be offered', error))
-  }, [handOver, hasLostRights, userId, noteId])
+    takeUnsent().catch((error: unknown) => console.warn('Unsent edits could not be offered', error))
+  }, [takeUnsent, hasLostRights])
 
   async function copyToClipboard() {
     if (!copy) return
@@ -81,7 +82,11 @@ export function useHandOver(options: HandOverOptions): HandOver {
     retry: () => void handOver.retry(),
     copyToClipboard: () => void copyToClipboard(),
     keep: handOver.keep,
-    moveCopyTo: handOver.moveCopyTo,
+    async moveCopyTo(createNote) {
+      // Whoever closes the note at once would leave them behind.
+      await takeUnsent()
+      await handOver.moveCopyTo(createNote)
+    },
     fail: handOver.fail,
   }
 }
