@@ -133,7 +133,7 @@ test('what was written without a connection in a note that is gone by then becom
   request('DELETE', `${access}/collaborators/${userId}`)
   await friend.context().setOffline(false)
   await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
-  await friend.getByText('Локальная копия ваших изменений').waitFor()
+  // At once, before the copy can be seen.
   await press(friend, 'Назад')
   await press(friend, `Открыть заметку: ${TITLE} · Локальная копия ваших изменений`)
   await text(friend).getByText('фонарь').waitFor()
