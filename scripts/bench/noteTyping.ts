@@ -3,11 +3,14 @@ import {buildSync} from 'esbuild'
 import type {Frame, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
+import {median} from './median'
 
 const PARAGRAPHS = 1000
-const KEYS = 100
-/** Ours and the barest editor take turns, so that a busy moment of the machine meets both. */
+/** Each time with pages that have just been loaded. */
 const ROUNDS = 3
+/** Ours and the barest editor take turns, so that a busy moment of the machine meets both. */
+const TURNS = 5
+const KEYS_A_TURN = 21
 /** Our stand-in for a phone. */
 const SLOWED = 4
 const GOAL = 1.25
@@ -41,8 +44,13 @@ function fill({service}: World) {
   ask('POST', `/note-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`, undefined, guest)
 }
 
-/** From each key to the frame that shows its letter. */
-async function typingTimes(page: Page, frame: Frame): Promise<number[]> {
+interface OpenEditor {
+  page: Page
+  frame: Frame
+}
+
+/** Takes down the time from each key to the frame that shows its letter. */
+async function watchTyping({page, frame}: OpenEditor) {
   const client = await page
     .context()
     .newCDPSession(frame)
@@ -64,27 +72,33 @@ async function typingTimes(page: Page, frame: Frame): Promise<number[]> {
       true,
     )
   })
-  for (let key = 0; key < KEYS; key++) {
+}
+
+async function type({page}: OpenEditor) {
+  // Only the page in front is painted at once.
+  await page.bringToFront()
+  await page.waitForTimeout(300)
+  for (let key = 0; key < KEYS_A_TURN; key++) {
     await page.keyboard.press('a')
     await page.waitForTimeout(60)
   }
-  const times = await frame.evaluate(() => (globalThis as unknown as {times: number[]}).times)
-  await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
-  return times
 }
 
-/** 95 of 100 are quicker. */
-const slowest = (times: number[]) =>
-  times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)]!
+/** 95 of 100 letters are quicker. */
+async function slowest({frame}: OpenEditor) {
+  const times = await frame.evaluate(() => (globalThis as unknown as {times: number[]}).times)
+  // The first of a turn shows how quickly the page comes to the front.
+  const typed = times.filter((_, key) => key % KEYS_A_TURN > 0).toSorted((a, b) => a - b)
+  return typed[Math.floor(typed.length * 0.95)]!
+}
 
-async function inBareEditor(page: Page, isShared: boolean) {
+async function openBareEditor(page: Page, isShared: boolean): Promise<OpenEditor> {
   const {outputFiles} = buildSync({
     entryPoints: [new URL('bareEditor.ts', import.meta.url).pathname],
     bundle: true,
     minify: true,
     write: false,
   })
-  await page.goto('about:blank')
   await page.setContent(
     '<style>.ProseMirror { white-space: pre-wrap; height: 90vh; overflow: auto; }</style>',
   )
@@ -97,15 +111,15 @@ async function inBareEditor(page: Page, isShared: boolean) {
       ),
     [content, isShared] as const,
   )
-  return typingTimes(page, page.mainFrame())
+  return {page, frame: page.mainFrame()}
 }
 
-async function inNote(page: Page, world: World, noteId: string) {
+async function openNote(page: Page, world: World, noteId: string): Promise<OpenEditor> {
   await page.goto(`${world.appOrigin}/notes?openNoteId=${noteId}`)
   const editor = page.frameLocator('iframe').locator('.ProseMirror[contenteditable="true"]')
   await editor.locator('p').first().waitFor()
   await world.settled()
-  return typingTimes(page, page.frames()[1]!)
+  return {page, frame: page.frames()[1]!}
 }
 
 export async function benchNoteTyping() {
@@ -115,15 +129,21 @@ export async function benchNoteTyping() {
     const page = await world.open('/')
     await signIn(page)
     for (const [name, noteId] of Object.entries(noteIds)) {
-      const ours: number[] = []
-      const bare: number[] = []
+      const rounds: {ours: number; bare: number}[] = []
       for (let round = 0; round < ROUNDS; round += 1) {
-        ours.push(...(await inNote(page, world, noteId)))
-        bare.push(...(await inBareEditor(page, name === 'shared')))
+        const ours = await openNote(page, world, noteId)
+        // A note's frame gets a process of its own each time, and so does a new page.
+        const bare = await openBareEditor(await page.context().newPage(), name === 'shared')
+        for (const editor of [ours, bare]) await watchTyping(editor)
+        for (let turn = 0; turn < TURNS; turn += 1)
+          for (const editor of [ours, bare]) await type(editor)
+        rounds.push({ours: await slowest(ours), bare: await slowest(bare)})
+        await bare.page.close()
       }
-      const time = slowest(ours)
+      const time = median(rounds.map(({ours}) => ours))
+      const ratio = median(rounds.map(({ours, bare}) => ours / bare))
       console.log(
-        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${time.toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${SLOWED} times; ${(time / slowest(bare)).toFixed(2)} times the barest editor (goal ${GOAL})`,
+        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${time.toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${SLOWED} times; ${ratio.toFixed(2)} times the barest editor (goal ${GOAL})`,
       )
     }
   } finally {

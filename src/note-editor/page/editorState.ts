@@ -1,14 +1,15 @@
 import type {Editor} from '@tiptap/core'
 import type {EditorState} from '../kit/messages'
 
-/** Whether the command can run now; an editor without it can't. */
-function can(editor: Editor, command: 'undo' | 'redo'): boolean {
+/** Whether a command can run now; an editor without it can't. */
+function createCan(editor: Editor) {
   const commands = editor.can()
-  return typeof commands[command] === 'function' && commands[command]()
+  return (name: 'undo' | 'redo') => typeof commands[name] === 'function' && commands[name]()
 }
 
 export function readState(editor: Editor): EditorState {
   const {from, to} = editor.state.selection
+  const can = createCan(editor)
   const link: unknown = editor.getAttributes('link').href
   return {
     isReady: true,
@@ -16,8 +17,8 @@ export function readState(editor: Editor): EditorState {
     isEditable: editor.isEditable,
     isEmpty: editor.isEmpty,
     selection: {from, to},
-    canUndo: can(editor, 'undo'),
-    canRedo: can(editor, 'redo'),
+    canUndo: can('undo'),
+    canRedo: can('redo'),
     headingLevel: editor.isActive('heading')
       ? Number(editor.getAttributes('heading').level)
       : undefined,

@@ -64,6 +64,8 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
       ...bridges.flatMap(name => optional[name]?.() ?? []),
       ...more,
     ],
+    // Nobody asks what was deleted, and it would be looked up after every letter.
+    enableCoreExtensions: {delete: false},
     // A shared note with something that this page doesn't know stays whole: the page only shows it.
     enableContentCheck: more.length > 0,
     onContentError: ({disableCollaboration}) => {
