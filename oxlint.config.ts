@@ -1,21 +1,32 @@
-/** Folders of src/ from the ground up. Each imports from those below it only. */
-const features = [
-  'today',
-  'tasks',
-  'calendar',
-  'notes',
-  'note-editor',
-  'workspaces',
+/** The folders of src/ from the ground up. Each imports from those before it only. */
+const floors = [
+  'platform',
+  'i18n',
+  'ui',
+  'auth',
+  'data',
+  // The features.
+  'people',
+  'voice',
+  'editors',
   'agents',
   'assistant',
-  'voice',
   'notifications',
-  'meetings',
-  'settings',
   'onboarding',
-  'editors',
+  'search',
+  'tasks',
+  'note-editor',
+  'meetings',
+  'calendar',
+  'notes',
+  'today',
+  'settings',
+  'quick-create',
+  'workspaces',
+  // What joins them.
+  'shell',
+  'routes',
 ]
-const floors = [['platform'], ['i18n'], ['ui'], ['auth'], ['data'], features, ['shell'], ['routes']]
 
 const ownTexts = {
   name: 'react-native',
@@ -23,14 +34,13 @@ const ownTexts = {
   message: 'Text and TextInput come from @/ui/Text, alerts from @/platform/alerts.',
 }
 
-function importRules(folders: string[], floor: number) {
-  const above = floors.slice(floor + 1).flat()
-  const patterns = above.map(folder => ({
-    group: [`@/${folder}/**`],
+function importRules(folder: string, floor: number) {
+  const patterns = floors.slice(floor + 1).map(above => ({
+    group: [`@/${above}/**`],
     message: 'Imports point down the house, never up.',
   }))
   return {
-    files: folders.map(folder => `src/${folder}/**`),
+    files: [`src/${folder}/**`],
     rules: {
       'no-restricted-imports': ['error', {patterns, paths: floor === 0 ? [] : [ownTexts]}],
     },
@@ -39,14 +49,14 @@ function importRules(folders: string[], floor: number) {
 
 /** Here chance only keeps names apart or picks a picture; nothing could be gained by guessing it. */
 const guessable = [
-  'src/agents/randomAvatar.ts',
+  'src/people/randomAvatar.ts',
   'src/data/DataProvider.tsx',
   'src/meetings/recording/CallRecording.tsx',
   'src/note-editor/audio/analysis.ts',
   'src/note-editor/draftNote.ts',
   'src/note-editor/sheet/imageRequests.ts',
   'src/note-editor/sheet/useNoteMedia.ts',
-  'src/notes/ai/reading.ts',
+  'src/note-editor/ai/reading.ts',
   'src/voice/realtime/sessionUpdates.ts',
 ]
 

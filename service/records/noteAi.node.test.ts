@@ -1,5 +1,5 @@
-import {buildTaskDraftsFromPayload} from '../../src/notes/ai/tasks/drafts'
-import {normalizeOrganizeResult} from '../../src/notes/ai/organize'
+import {buildTaskDraftsFromPayload} from '../../src/note-editor/ai/tasks/drafts'
+import {normalizeOrganizeResult} from '../../src/note-editor/ai/organize/organizeResult'
 import {createTestService} from '../testing'
 
 const NOON = Date.parse('2026-03-10T12:00:00.000Z')

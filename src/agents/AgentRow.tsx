@@ -2,10 +2,10 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {useEffect, useState} from 'react'
 import {Animated, Pressable, StyleSheet, View} from 'react-native'
 import type {AiAgent} from '@/data/types'
+import {AgentAvatar} from '@/people/AgentAvatar'
 import {ShortText} from '@/ui/ShortText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {AgentAvatar} from './AgentAvatar'
 import {agentsCopy} from './agentsCopy'
 
 export const getAgentDescription = ({description}: Pick<AiAgent, 'description'>): string =>

@@ -2,12 +2,12 @@ import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/
 import {useRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {AgentAssigneeAvatar} from '@/people/AgentAvatar'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {AgentAssigneeAvatar} from './AgentAvatar'
 import {UnsentAnswer} from './answers/UnsentAnswer'
 import {taskRunCopy} from './copy'
 import {

@@ -2,11 +2,16 @@ import Check from 'lucide-react-native/icons/check'
 import Shuffle from 'lucide-react-native/icons/shuffle'
 import {useCallback, useEffect, useRef} from 'react'
 import {FlatList, Pressable, StyleSheet, View} from 'react-native'
+import {
+  AGENT_AVATAR_KEYS,
+  AgentAvatar,
+  getAgentAvatarKey,
+  randomAgentAvatar,
+} from '@/people/AgentAvatar'
 import {CloseButton} from '@/ui/kit/CloseButton'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {AGENT_AVATAR_KEYS, AgentAvatar, getAgentAvatarKey, randomAgentAvatar} from './AgentAvatar'
 import {BottomWindow} from './AgentFormDialogs'
 import {agentsCopy} from './agentsCopy'
 

@@ -3,10 +3,10 @@ import {useEffect, useState} from 'react'
 import {Animated, Platform, Pressable, StyleSheet, View} from 'react-native'
 import type {Task, TaskRun} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
+import {assignmentCopy} from '@/people/assignmentCopy'
 import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {assignmentCopy} from './assignmentCopy'
 import {RunTrack} from './RunTrack'
 import {
   getTaskHelpFooterLabel,

@@ -1,6 +1,6 @@
 import {getAgentAvatarKey} from '@/data/ai/avatarKeys'
 import type {AiAgent, AiAgentInput} from '@/data/types'
-import {randomAgentAvatar} from './randomAvatar'
+import {randomAgentAvatar} from '@/people/randomAvatar'
 
 export interface AgentForm {
   name: string

@@ -1,5 +1,5 @@
 import type {TaskRun} from '@/data/types'
-import {assignmentCopy} from './assignmentCopy'
+import {assignmentCopy} from '@/people/assignmentCopy'
 
 /** How an agent's run is shown: its tone with the colours, how far it has got, and one line of text. */
 

@@ -3,7 +3,7 @@ import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
-import {useWorkspacePromptVoice} from '@/workspaces/useWorkspacePromptVoice'
+import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {agentsCopy} from './agentsCopy'
 import {useListening} from './useListening'
 

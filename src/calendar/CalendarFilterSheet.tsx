@@ -1,5 +1,6 @@
 import {useState} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {NEUTRAL_WORKSPACE} from '@/data/calendar/items'
 import type {Workspace} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
 import {FilterOption} from '@/ui/listTools/FilterOption'
@@ -16,7 +17,6 @@ import {
   ITEM_TYPE_FILTERS,
   NO_WORKSPACE,
 } from './filters'
-import {NEUTRAL_WORKSPACE} from './items'
 
 interface CalendarFilterSheetProps {
   visible: boolean

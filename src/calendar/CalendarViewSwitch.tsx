@@ -1,11 +1,11 @@
 import {type LayoutRectangle, Pressable, StyleSheet, View} from 'react-native'
 import Animated, {type SharedValue} from 'react-native-reanimated'
+import type {CalendarViewMode} from '@/data/calendar/dates'
 import {TabLabel} from '@/ui/listTools/TabLabel'
 import {useTabIndicator} from '@/ui/listTools/useTabIndicator'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from './copy'
-import type {CalendarViewMode} from './dates'
 
 const VIEWS = ['day', 'week', 'month'] as const satisfies CalendarViewMode[]
 

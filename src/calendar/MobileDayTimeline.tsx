@@ -1,5 +1,10 @@
 import {memo, type ReactNode, useState} from 'react'
 import {type LayoutRectangle, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {
+  MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
+  MOBILE_TIMELINE_START_HOUR as START_HOUR,
+} from '@/data/calendar/dates'
+import type {CalendarItem} from '@/data/calendar/items'
 import type {CalendarEvent, Task} from '@/data/types'
 import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {useTaskCardNow} from '@/i18n/minuteClock'
@@ -8,11 +13,6 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
-import {
-  MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
-  MOBILE_TIMELINE_START_HOUR as START_HOUR,
-} from './dates'
-import type {CalendarItem} from './items'
 import {getDayTimeline, MIN_CARD_HEIGHT, placeCards} from './timeline'
 import {GRID_FOOT, TimelineGrid, type TimelineGridProps} from './TimelineGrid'
 

@@ -7,6 +7,10 @@ import {
   useTapGesture,
 } from 'react-native-gesture-handler'
 import Svg, {Path} from 'react-native-svg'
+import {
+  MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
+  MOBILE_TIMELINE_START_HOUR as START_HOUR,
+} from '@/data/calendar/dates'
 import type {EventEditorDraft} from '@/editors/types'
 import {minutesToTime} from '@/i18n/clockTimes'
 import {startOfDay} from '@/i18n/dates'
@@ -15,10 +19,6 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {
-  MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
-  MOBILE_TIMELINE_START_HOUR as START_HOUR,
-} from './dates'
 import {
   getDraftTimes,
   getTappedSlot,

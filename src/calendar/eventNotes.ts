@@ -1,6 +1,6 @@
+import {isAudioKind} from '@/data/model/audioMetadata'
 import {sortByUpdatedAt} from '@/data/model/lists'
 import type {CalendarEvent, Note} from '@/data/types'
-import {isAudioKind} from '@/note-editor/audioMetadata'
 
 /** An archived note has no place in the notes tab, which would have to open it. */
 type LinkedNote = Note & {archivedAt?: string | null}

@@ -1,3 +1,4 @@
+import {buildCalendarItems} from '@/data/calendar/items'
 import type {CalendarEvent, Task} from '@/data/types'
 import {
   type CalendarFilters,
@@ -6,7 +7,6 @@ import {
   getActiveFilterCount,
   getDefaultCalendarFilters,
 } from './filters'
-import {buildCalendarItems} from './items'
 
 const event = (id: string, fields: Partial<CalendarEvent>): CalendarEvent => ({
   id,

@@ -1,6 +1,6 @@
+import type {CalendarItem} from '@/data/calendar/items'
 import {EventType} from '@/data/types'
 import {isSameDay, isSameMonth, startOfDay, startOfWeek} from '@/i18n/dates'
-import type {CalendarItem} from './items'
 
 /** What the calendar is narrowed to. */
 

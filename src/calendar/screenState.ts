@@ -1,7 +1,7 @@
+import {type CalendarViewMode} from '@/data/calendar/dates'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft} from '@/editors/types'
 import {addDays, addMonths, isSameDay, safeDate, startOfDay} from '@/i18n/dates'
-import {type CalendarViewMode} from './dates'
 import {type CalendarFilters, getDefaultCalendarFilters} from './filters'
 
 /** Everything that the calendar tab remembers while it is mounted, and nothing beyond that. */

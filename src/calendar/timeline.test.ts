@@ -1,4 +1,4 @@
-import {buildCalendarItems} from './items'
+import {buildCalendarItems} from '@/data/calendar/items'
 import {getDayTimeline, getDraftTimes, getTappedSlot, placeCards, selectTimeline} from './timeline'
 
 const day = new Date(2026, 5, 10)

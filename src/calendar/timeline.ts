@@ -1,12 +1,12 @@
-import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
-import {isSameDay} from '@/i18n/dates'
 import {
   getTimelineEndHourForItems,
   getTimelineItemPosition,
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
-} from './dates'
-import {type CalendarItem, getItemsForDay, getTimelineItemsForDay} from './items'
+} from '@/data/calendar/dates'
+import {type CalendarItem, getItemsForDay, getTimelineItemsForDay} from '@/data/calendar/items'
+import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {isSameDay} from '@/i18n/dates'
 
 /**
  * One day on the hour grid, and what a finger on its empty part means. Heights are points below the

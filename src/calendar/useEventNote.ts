@@ -2,6 +2,7 @@ import {useRouter} from 'expo-router'
 import {use, useRef} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
+import {isPlaceholderEvent} from '@/data/calendar/items'
 import {DataContext, useDataSelector} from '@/data/context'
 import {recordsIn} from '@/data/model/lists'
 import {getEventSeriesId} from '@/data/recurrence/rules'
@@ -9,7 +10,6 @@ import type {CalendarEvent, Note} from '@/data/types'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {calendarScreenCopy} from './copy'
 import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
-import {isPlaceholderEvent} from './items'
 
 /**
  * Opens the note of an event in the notes tab: the newest one, else a new one. Two presses on one event

@@ -1,13 +1,13 @@
 import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 'react'
 import {Keyboard, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
+import {AnchoredCard} from '@/ui/AnchoredCard'
 import {holdFocus} from '@/ui/holdFocus'
+import type {AnchorRect} from '@/ui/measureAnchor'
+import {PICKER_CARD_WIDTH} from '@/ui/pickerCard'
 import {useBackKey} from '@/ui/useBackKey'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
-import {AnchoredCard} from './AnchoredCard'
 import {placePicker} from './placePicker'
-import {PICKER_CARD_WIDTH} from './pickerCard'
-import type {AnchorRect} from './types'
 
 interface PickerLayerProps {
   /** Where the control that opened the picker stands; see `measureAnchor`. */

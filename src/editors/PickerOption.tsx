@@ -1,10 +1,10 @@
 import {Pressable, type PressableProps, StyleSheet} from 'react-native'
-import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
+import {LARGEST_LETTERS} from '@/ui/pickerCard'
+import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {LARGEST_LETTERS} from './pickerCard'
 
 interface PickerOptionProps extends Pick<PressableProps, 'disabled' | 'hitSlop' | 'onPress'> {
   label: string

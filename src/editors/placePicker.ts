@@ -1,4 +1,4 @@
-import type {AnchorRect} from './types'
+import type {AnchorRect} from '@/ui/measureAnchor'
 
 const SCREEN_MARGIN = 12
 

@@ -13,14 +13,6 @@ import type {
 
 export type {Reminder}
 
-/** Where a control stands in the window, in points. A popover opens beside it. */
-export interface AnchorRect {
-  x: number
-  y: number
-  width: number
-  height: number
-}
-
 /** Local days at midnight. A start without an end is a range that is still being chosen. */
 export interface DateRangeSelection {
   startDate: Date | null

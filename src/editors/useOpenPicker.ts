@@ -1,7 +1,6 @@
 import {type ComponentRef, useRef, useState} from 'react'
 import type {View} from 'react-native'
-import {measureAnchor} from './measureAnchor'
-import type {AnchorRect} from './types'
+import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
 
 interface OpenPicker<Name> {
   name: Name

@@ -16,14 +16,12 @@ export type CopyShape<Tree> = Tree extends string
  * the language in force at that moment, so read from the view where the text is drawn; a group or a
  * text that was kept stays in its language.
  *
- * The Russian tree sets the keys: one that is missing, unknown or of another kind in English or
- * Spanish doesn't compile.
+ * The Russian tree sets the keys: one that is missing, unknown or of another kind in another
+ * language doesn't compile, nor does a table that lacks a language of the app.
  */
-export function localizedCopy<Tree extends object>(table: {
-  ru: Tree
-  en: CopyShape<NoInfer<Tree>>
-  es: CopyShape<NoInfer<Tree>>
-}): CopyShape<Tree> {
+export function localizedCopy<Tree extends object>(
+  table: {ru: Tree} & Record<Exclude<AppLocale, 'ru'>, CopyShape<NoInfer<Tree>>>,
+): CopyShape<Tree> {
   const trees = table as Record<AppLocale, Record<string, unknown>>
   const view = {}
   for (const key of Object.keys(table.ru)) {

@@ -12,6 +12,8 @@ export const noteEditorCopy = localizedCopy({
     saving: 'Сохраняем',
     saveError: 'Ошибка сохранения',
     saved: 'Сохранено',
+    unpin: 'Открепить',
+    pin: 'Закрепить',
     organizing: 'Упорядочиваем заметку…',
     collab: {
       loginRequired: 'Сессия истекла. Войдите снова.',
@@ -86,6 +88,8 @@ export const noteEditorCopy = localizedCopy({
     saving: 'Saving',
     saveError: 'Save error',
     saved: 'Saved',
+    unpin: 'Unpin',
+    pin: 'Pin',
     organizing: 'Organizing the note…',
     collab: {
       loginRequired: 'Session expired. Sign in again.',
@@ -160,6 +164,8 @@ export const noteEditorCopy = localizedCopy({
     saving: 'Guardando',
     saveError: 'Error al guardar',
     saved: 'Guardado',
+    unpin: 'Desfijar',
+    pin: 'Fijar',
     organizing: 'Organizando la nota…',
     collab: {
       loginRequired: 'La sesión ha caducado. Inicia sesión de nuevo.',

@@ -1,8 +1,8 @@
 import FileText from 'lucide-react-native/icons/file-text'
-import {noteSearch} from '@/calendar/search/results'
-import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'
-import {useSmartSearch} from '@/calendar/search/useSmartSearch'
 import type {Note, Workspace} from '@/data/types'
+import {noteSearch} from '@/search/results'
+import {SmartSearchSheet} from '@/search/SmartSearchSheet'
+import {useSmartSearch} from '@/search/useSmartSearch'
 import {useReadNote} from './useReadNote'
 
 interface NotesSmartSearchSheetProps {

@@ -1,3 +1,4 @@
+import {getNoteAudioPreview, isAudioNote} from '@/data/model/audioMetadata'
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
 import type {Note, Workspace} from '@/data/types'
 import {
@@ -9,7 +10,6 @@ import {
   startOfDay,
 } from '@/i18n/dates'
 import {getDateTimeLocale} from '@/i18n/locale'
-import {getNoteAudioPreview, isAudioNote} from '@/note-editor/audioMetadata'
 import {notesScreenCopy} from './copy'
 import {
   getDisplayNoteTitle,

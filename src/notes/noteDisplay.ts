@@ -1,8 +1,8 @@
+import {getNoteAudioMetadata, isAudioNote} from '@/data/model/audioMetadata'
 import {extractTextFromNoteContent, normalizeNoteText} from '@/data/model/noteContent'
 import {rememberForRecord} from '@/data/model/rememberForRecord'
 import type {Note, Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
-import {getNoteAudioMetadata, isAudioNote} from '@/note-editor/audioMetadata'
 import {notesScreenCopy} from './copy'
 
 /** What a list shows of a note, and by what it sorts. */

@@ -1,6 +1,6 @@
 import {Image, StyleSheet, View} from 'react-native'
-import {AgentAvatar} from '@/agents/AgentAvatar'
 import type {AiAgent} from '@/data/types'
+import {AgentAvatar} from '@/people/AgentAvatar'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
 const PICTURES = {

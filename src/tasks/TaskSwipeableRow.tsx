@@ -5,9 +5,8 @@ import {type ComponentRef, type ReactNode, useRef} from 'react'
 import {type FocusEvent, StyleSheet, View} from 'react-native'
 import {SwipeDirection} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
-import {measureAnchor} from '@/editors/measureAnchor'
-import type {AnchorRect} from '@/editors/types'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
 import {SwipeableCard} from '@/ui/rows/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
@@ -18,8 +17,8 @@ import {
   SwipeActionsPane,
   SwipeReveal,
 } from '@/ui/rows/swipeActions'
-import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {useRowActions} from '@/ui/rows/useRowActions'
+import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {
   MOBILE_SWIPE_ACTIONS_THRESHOLD,
   MOBILE_SWIPE_AI_ACTION_OFFSET,

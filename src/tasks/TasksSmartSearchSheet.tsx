@@ -1,10 +1,10 @@
 import ListChecks from 'lucide-react-native/icons/list-checks'
-import {taskSearch} from '@/calendar/search/results'
-import {SmartSearchSheet} from '@/calendar/search/SmartSearchSheet'
-import {useSmartSearch} from '@/calendar/search/useSmartSearch'
 import {useDataSelector} from '@/data/context'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task, Workspace} from '@/data/types'
+import {taskSearch} from '@/search/results'
+import {SmartSearchSheet} from '@/search/SmartSearchSheet'
+import {useSmartSearch} from '@/search/useSmartSearch'
 
 interface TasksSmartSearchSheetProps {
   visible: boolean

@@ -1,4 +1,4 @@
-import type {AnchorRect} from '@/editors/types'
+import type {AnchorRect} from '@/ui/measureAnchor'
 import {POPOVER_ANCHOR_GAP as GAP, POPOVER_SCREEN_MARGIN as MARGIN} from './constants'
 
 interface PopoverPlace {

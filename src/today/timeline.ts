@@ -1,8 +1,8 @@
-import {getTaskCalendarAnchor} from '@/calendar/items'
-import {isTaskCompleted} from '@/tasks/listLogic'
+import {getTaskCalendarAnchor} from '@/data/calendar/items'
 import type {CalendarEvent, Task} from '@/data/types'
 import {addDays, addMinutes, isSameDay, safeDate, startOfDay, toDate} from '@/i18n/dates'
 import {formatDuration} from '@/i18n/durations'
+import {isTaskCompleted} from '@/tasks/listLogic'
 import {todayCopy} from './copy'
 
 /** Where the day's events and tasks stand: at their time, without one, or left over from earlier days. */

@@ -1,4 +1,4 @@
-import {buildCalendarItems, type CalendarEventItem} from '@/calendar/items'
+import {buildCalendarItems, type CalendarEventItem} from '@/data/calendar/items'
 import type {DataValues} from '@/data/context'
 import {mergeEventsWithOccurrences} from '@/data/recurrence/events'
 import {mergeTasksWithOccurrences} from '@/data/recurrence/tasks'

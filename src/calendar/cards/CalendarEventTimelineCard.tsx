@@ -3,6 +3,8 @@ import MapPin from 'lucide-react-native/icons/map-pin'
 import Users from 'lucide-react-native/icons/users'
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {formatTimeRange} from '@/data/calendar/dates'
+import {type CalendarEventItem, type CalendarItemSource, getItemColor} from '@/data/calendar/items'
 import {useDataSelector} from '@/data/context'
 import {CalendarEventProvider, type CalendarEvent} from '@/data/types'
 import {formatDate, formatRelativeDay} from '@/i18n/dates'
@@ -15,8 +17,6 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {calendarScreenCopy} from '../copy'
-import {formatTimeRange} from '../dates'
-import {type CalendarEventItem, type CalendarItemSource, getItemColor} from '../items'
 import {
   type CardDensity,
   DEFAULT_EVENT_COLOR,

@@ -6,22 +6,22 @@ import Clock from 'lucide-react-native/icons/clock'
 import Repeat from 'lucide-react-native/icons/repeat'
 import {useRef, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '@/data/calendar/items'
 import type {Task, Workspace} from '@/data/types'
+import {useTaskCardNow} from '@/i18n/minuteClock'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel} from '@/tasks/cardLabels'
 import {TASK_CARD_PRIORITY_COLORS} from '@/tasks/constants'
-import {useTaskCardNow} from '@/i18n/minuteClock'
 import {CompletionBurst} from '@/ui/CompletionBurst'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {
   shouldAnimateTaskCompletion,
   TASK_COMPLETION_COLORS as COMPLETION,
 } from '@/ui/theme/taskCompletion'
-import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '../items'
 import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
 
 interface CalendarTaskTimelineCardProps {

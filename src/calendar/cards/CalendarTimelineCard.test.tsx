@@ -1,9 +1,9 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {buildCalendarItems} from '@/data/calendar/items'
 import {DataContext, type DataContextValue} from '@/data/context'
 import type {CalendarEvent, Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
-import {buildCalendarItems} from '../items'
 import {CalendarTimelineCard, type CalendarTimelineCardProps} from './CalendarTimelineCard'
 
 const log: string[] = []

@@ -1,5 +1,5 @@
+import type {CalendarItem} from '@/data/calendar/items'
 import type {Task} from '@/data/types'
-import type {CalendarItem} from '../items'
 import {
   CalendarEventTimelineCard,
   type CalendarEventTimelineCardProps,

@@ -1,6 +1,6 @@
+import {buildCalendarItems, type CalendarEventItem} from '@/data/calendar/items'
 import type {CalendarEvent} from '@/data/types'
 import {palettes} from '@/ui/theme/palettes'
-import {buildCalendarItems, type CalendarEventItem} from '../items'
 import {getCardActions, getCardDensity, getCardSurface, mixColor} from './eventCardLook'
 
 test.each([

@@ -1,8 +1,11 @@
-import type {CalendarEvent} from '@/data/types'
-import {EventType} from '@/data/types'
+import {
+  type CalendarEventItem,
+  isImportedGoogleCalendarEvent,
+  isPlaceholderEvent,
+} from '@/data/calendar/items'
+import {type CalendarEvent, EventType} from '@/data/types'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {type CalendarEventItem, isImportedGoogleCalendarEvent, isPlaceholderEvent} from '../items'
 
 /** How an event's card looks and what it offers, from the event and its place. */
 

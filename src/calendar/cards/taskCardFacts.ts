@@ -1,9 +1,9 @@
+import {type CalendarTaskItem, getTaskCalendarAnchor} from '@/data/calendar/items'
 import type {Task} from '@/data/types'
 import {getTimeInput} from '@/i18n/clockTimes'
 import {daysBetween, formatDate, formatRelativeDay, safeDate, startOfDay} from '@/i18n/dates'
 import {formatDuration} from '@/i18n/durations'
 import {calendarScreenCopy} from '../copy'
-import {type CalendarTaskItem, getTaskCalendarAnchor} from '../items'
 
 /** Today and tomorrow by name, a day that is over by how long ago it was, others by their date. */
 function getDayLabel(date: Date | null, now: Date): string {

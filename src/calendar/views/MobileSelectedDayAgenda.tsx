@@ -1,4 +1,5 @@
 import {Pressable, StyleSheet, View} from 'react-native'
+import {type CalendarItem, getItemsForDay} from '@/data/calendar/items'
 import {capitalize} from '@/i18n/dates'
 import {AnimatedChevron} from '@/ui/kit/AnimatedChevron'
 import {EmptyStateActions} from '@/ui/kit/EmptyStateActions'
@@ -8,7 +9,6 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {CalendarTimelineCard} from '../cards/CalendarTimelineCard'
 import {calendarScreenCopy} from '../copy'
-import {type CalendarItem, getItemsForDay} from '../items'
 import type {CardHandlers} from '../MobileDayTimeline'
 import {getLongDate} from './dayFacts'
 

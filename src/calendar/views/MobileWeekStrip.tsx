@@ -1,12 +1,12 @@
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {shortWeekday} from '@/data/calendar/dates'
+import {type CalendarItem, getItemsByDay} from '@/data/calendar/items'
 import {getDateKey, getWeekDays, isSameDay} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import {chosenButton} from '@/ui/chosenButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {shortWeekday} from '../dates'
-import {type CalendarItem, getItemsByDay} from '../items'
 import {countBeyondDots, getDotColors, getLongDate} from './dayFacts'
 
 interface MobileWeekStripProps {

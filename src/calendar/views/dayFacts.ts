@@ -1,5 +1,5 @@
+import {type CalendarItem, getItemColor} from '@/data/calendar/items'
 import {formatDate} from '@/i18n/dates'
-import {type CalendarItem, getItemColor} from '../items'
 
 /** "Wednesday, June 10", as the day's button and heading name it. */
 export const getLongDate = (date: Date): string =>

@@ -3,10 +3,10 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {addMonths, monthLabels, startOfMonth, weekdayLabels} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
+import {LARGEST_LETTERS} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {LARGEST_LETTERS} from '../pickerCard'
 import {CALENDAR_GRID_GAP, CALENDAR_GRID_INSET} from './dateRange'
 
 interface MonthHeaderProps {

@@ -1,15 +1,15 @@
 import Users from 'lucide-react-native/icons/users'
 import X from 'lucide-react-native/icons/x'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
-import {getPersonName} from '@/agents/taskAssignee'
-import {TaskAssigneeAvatar} from '@/agents/TaskAssigneeAvatar'
-import {getRoleLabel, PersonRow} from '@/agents/TaskAssigneeChooser'
 import type {WorkspaceMember} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
+import {getPersonName} from '@/people/taskAssignee'
+import {TaskAssigneeAvatar} from '@/people/TaskAssigneeAvatar'
+import {getRoleLabel, PersonRow} from '@/people/TaskAssigneeChooser'
+import {pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {pickerCard} from '../pickerCard'
 
 interface AttendeesProps {
   members: readonly WorkspaceMember[]

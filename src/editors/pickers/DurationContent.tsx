@@ -1,10 +1,10 @@
 import {type ReactNode, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
-import {pickerCard} from '../pickerCard'
 import {PickerOption} from '../PickerOption'
 import {
   clampTaskDurationHours,

@@ -1,8 +1,8 @@
 import {Pressable, StyleSheet, View} from 'react-native'
+import {LARGEST_LETTERS} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {LARGEST_LETTERS} from '../pickerCard'
 
 interface PickerTab<Value extends string> {
   value: Value

@@ -1,11 +1,11 @@
 import {useState} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
-import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
+import {pickerCard} from '@/ui/pickerCard'
+import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {pickerCard} from '../pickerCard'
 import {
   clockRangeDuration,
   getClockTimes,

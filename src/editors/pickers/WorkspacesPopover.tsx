@@ -1,14 +1,14 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
+import {chosenButton} from '@/ui/chosenButton'
+import {pickerCard} from '@/ui/pickerCard'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
-import {chosenButton} from '@/ui/chosenButton'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {pickerCard} from '../pickerCard'
 
 interface WorkspacesPopoverProps {
   workspaces: readonly Workspace[]

@@ -1,11 +1,11 @@
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskPriority} from '@/data/types'
-import {Text} from '@/ui/Text'
 import {chosenButton} from '@/ui/chosenButton'
+import {pickerCard} from '@/ui/pickerCard'
+import {Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
-import {pickerCard} from '../pickerCard'
 import {EDITOR_PRIORITIES, getEditorPriority} from './priorities'
 
 interface PriorityPickerProps {

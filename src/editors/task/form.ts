@@ -1,4 +1,4 @@
-import {getListedAssigneeId} from '@/agents/taskAssignee'
+import {isSameValue} from '@/data/model/lists'
 import {
   getSimpleTaskRecurrenceFromRecurring,
   getTaskIdentity,
@@ -14,8 +14,8 @@ import {
   TaskPriority,
   type Workspace,
 } from '@/data/types'
-import {isSameValue} from '@/data/model/lists'
 import {safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {getListedAssigneeId} from '@/people/taskAssignee'
 import {
   addStoredReminders,
   asDistances,

@@ -1,4 +1,3 @@
-import {getListedAssigneeId} from '@/agents/taskAssignee'
 import {isSameValue} from '@/data/model/lists'
 import {
   getTaskRecurringValue,
@@ -7,6 +6,7 @@ import {
 } from '@/data/recurrence/rules'
 import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
+import {getListedAssigneeId} from '@/people/taskAssignee'
 import {areRemindersKnown, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
 import {isBeforeLocalCalendarDay} from '../recurrenceUi'

@@ -1,4 +1,4 @@
-import {buildCalendarItems, isPlaceholderEvent} from '@/calendar/items'
+import {buildCalendarItems, isPlaceholderEvent} from '@/data/calendar/items'
 import {type CalendarEvent, EventType} from '@/data/types'
 
 /** One call of the calendar, of a series each by itself. */

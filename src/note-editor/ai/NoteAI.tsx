@@ -1,30 +1,21 @@
 import {ActivityIndicator, StyleSheet, View} from 'react-native'
 import type {Note} from '@/data/types'
-import {NoteAIAction} from '@/notes/ai/actions'
-import {NoteAIPopover} from '@/notes/ai/NoteAIPopover'
-import {
-  createNoteAIResearchCardContent,
-  createNoteAIResearchLinkContent,
-} from '@/notes/ai/research/content'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {noteEditorCopy} from '../copy'
+import {NoteAIAction} from './actions'
+import {NoteAIPopover} from './NoteAIPopover'
+import {createNoteAIResearchCardContent, createNoteAIResearchLinkContent} from './research/content'
 import type {NoteAIModel} from './useNoteAI'
 
-const NoteAITasksSheet = whenNeeded(
-  () => import('@/notes/ai/tasks/NoteAITasksSheet'),
-  'NoteAITasksSheet',
-)
+const NoteAITasksSheet = whenNeeded(() => import('./tasks/NoteAITasksSheet'), 'NoteAITasksSheet')
 const NoteAIResearchSheet = whenNeeded(
-  () => import('@/notes/ai/research/NoteAIResearchSheet'),
+  () => import('./research/NoteAIResearchSheet'),
   'NoteAIResearchSheet',
 )
-const NoteAIChatSheet = whenNeeded(
-  () => import('@/notes/ai/chat/NoteAIChatSheet'),
-  'NoteAIChatSheet',
-)
+const NoteAIChatSheet = whenNeeded(() => import('./chat/NoteAIChatSheet'), 'NoteAIChatSheet')
 
 /** The AI menu of an open note and the sheets that it opens. */
 export function NoteAI({note, model}: {note: Note; model: NoteAIModel}) {

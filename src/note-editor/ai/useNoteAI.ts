@@ -5,15 +5,15 @@ import {useAiConsent} from '@/auth/consent/context'
 import {DataContext} from '@/data/context'
 import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {NoteNode} from '@/data/types'
-import {NoteAIAction} from '@/notes/ai/actions'
 import {showAlert} from '@/platform/alerts'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {noteEditorCopy} from '../copy'
 import type {OpenNoteModel} from '../sheet/useOpenNote'
-import {hasNoteReachedService} from './noteReached'
-import {organizeNote, sendLatest, writeDocument} from './organizing'
+import {NoteAIAction} from './actions'
+import {hasNoteReachedService} from './organize/noteReached'
+import {organizeNote, sendLatest, writeDocument} from './organize/organizing'
 
 type AISheet = Exclude<NoteAIAction, 'organize'>
 

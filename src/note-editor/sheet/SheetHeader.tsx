@@ -9,7 +9,6 @@ import {SHEET_MAX_WIDTH} from '@/ui/BottomSheet'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {notesScreenCopy} from '@/notes/copy'
 import {getNoteAgentAuthor} from '../agentAuthor'
 import {noteEditorCopy} from '../copy'
 import {NoteParticipantsButton} from '../participants/NoteParticipantsButton'
@@ -86,7 +85,7 @@ export function SheetHeader({
         )}
         {canEdit && (
           <HeaderButton
-            label={pinned ? notesScreenCopy.unpin : notesScreenCopy.pin}
+            label={pinned ? noteEditorCopy.unpin : noteEditorCopy.pin}
             fill={pinned ? colors.cream : undefined}
             onPress={onPin}
           >

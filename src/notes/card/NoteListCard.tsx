@@ -3,26 +3,26 @@ import {Pressable, StyleSheet, View, type ViewProps} from 'react-native'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {isAudioNote} from '@/data/model/audioMetadata'
 import type {Note, Workspace} from '@/data/types'
-import {measureAnchor} from '@/editors/measureAnchor'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
-import type {AnchorRect} from '@/editors/types'
 import {formatTime} from '@/i18n/dates'
 import {getNoteAgentAuthor} from '@/note-editor/agentAuthor'
-import {isAudioNote} from '@/note-editor/audioMetadata'
+import {noteEditorCopy} from '@/note-editor/copy'
 import {noteCardParticipants} from '@/note-editor/participants/participants'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
 import {CardPopover} from '@/tasks/card/CardPopover'
 import {TASK_POPOVER_SIZES} from '@/tasks/constants'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
+import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
 import {useRowFocus} from '@/ui/rows/rowFocus'
+import {useRowSwipe} from '@/ui/rows/useRowSwipe'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {useRowSwipe} from '@/ui/rows/useRowSwipe'
 import {notesScreenCopy} from '../copy'
 import {getDisplayNoteTitle, getFeedNoteDate, resolveFeedWorkspace} from '../noteDisplay'
 import {getChipColors, getParticipantsInset, getRecordingFacts} from './cardFacts'
@@ -60,7 +60,7 @@ export const NoteListCard = memo(function NoteListCard(props: NoteListCardProps)
   if (isEditable) {
     actions.push(
       {label: notesScreenCopy.workspace, run: () => picker.open(null)},
-      {label: note.pinned ? notesScreenCopy.unpin : notesScreenCopy.pin, run: pin},
+      {label: note.pinned ? noteEditorCopy.unpin : noteEditorCopy.pin, run: pin},
     )
   }
   if (isEditable || deleteOnly) actions.push({label: notesScreenCopy.delete, run: remove})

@@ -2,6 +2,7 @@ import BriefcaseBusiness from 'lucide-react-native/icons/briefcase-business'
 import type {ComponentRef, ReactNode, RefObject} from 'react'
 import {type FocusEvent, View} from 'react-native'
 import type {SharedValue} from 'react-native-reanimated'
+import {noteEditorCopy} from '@/note-editor/copy'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
 import {SwipeableCard} from '@/ui/rows/SwipeableCard'
 import {
@@ -10,8 +11,8 @@ import {
   SwipeActionsPane,
   SwipeReveal,
 } from '@/ui/rows/swipeActions'
-import {useColors} from '@/ui/theme/ThemeProvider'
 import {useRowActions} from '@/ui/rows/useRowActions'
+import {useColors} from '@/ui/theme/ThemeProvider'
 import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {
@@ -115,7 +116,7 @@ function Actions({
           <SwipeReveal {...reveal(1)}>
             <SwipeActionButton
               {...focus}
-              accessibilityLabel={pinned ? notesScreenCopy.unpin : notesScreenCopy.pin}
+              accessibilityLabel={pinned ? noteEditorCopy.unpin : noteEditorCopy.pin}
               fill={colors.cream}
               onPress={onPin}
             >

@@ -1,6 +1,6 @@
+import {formatNoteAudioDuration, getNoteAudioMetadata} from '@/data/model/audioMetadata'
 import {normalizeNoteText} from '@/data/model/noteContent'
 import type {Note, Workspace} from '@/data/types'
-import {formatNoteAudioDuration, getNoteAudioMetadata} from '@/note-editor/audioMetadata'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {notesScreenCopy} from '../copy'

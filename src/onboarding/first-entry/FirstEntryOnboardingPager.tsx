@@ -1,13 +1,13 @@
 import ChevronLeft from 'lucide-react-native/icons/chevron-left'
-import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 'react'
+import {type ComponentRef, type ReactNode, useEffect, useRef} from 'react'
 import {Platform, Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import Animated, {useAnimatedStyle} from 'react-native-reanimated'
 import {SafeAreaView} from 'react-native-safe-area-context'
-import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {signOutCopy} from '@/auth/sign-out/copy'
+import {SignOutConfirmDialog} from '@/auth/sign-out/SignOutConfirmDialog'
+import {useSignOut} from '@/auth/sign-out/useSignOut'
 import {useTranslation} from '@/i18n/i18n'
-import {settingsCopy} from '@/settings/copy'
-import {SignOutConfirmDialog} from '@/settings/SignOutConfirmDialog'
 import {takeFocus} from '@/ui/holdFocus'
 import {ModalWindow} from '@/ui/ModalWindow'
 import {Text} from '@/ui/Text'
@@ -168,40 +168,23 @@ function Progress({page}: {page: number}) {
 
 function SignOut() {
   const styles = useThemedStyles(pagerStyles)
-  const {logout} = useAuth()
   const {isAiConsentSaving} = useAiConsent()
-  const [isAsking, setAsking] = useState(false)
-  const [isSigningOut, setSigningOut] = useState(false)
-  const isRunning = useRef(false)
-  const isDisabled = isAiConsentSaving || isSigningOut
-
-  /** The ended session takes the pager away, and this dialog with it. */
-  async function confirmSignOut() {
-    if (isRunning.current) return
-    isRunning.current = true
-    setSigningOut(true)
-    await logout().catch(() => {})
-    isRunning.current = false
-    setSigningOut(false)
-  }
+  /** The ended session takes the pager away, and the dialog with it. */
+  const {ask, dialog} = useSignOut()
+  const isDisabled = isAiConsentSaving || dialog.isLoading
   return (
     <>
       <Pressable
         accessibilityRole="button"
-        accessibilityLabel={settingsCopy.rows.signOut.title}
+        accessibilityLabel={signOutCopy.leaveAccount}
         disabled={isDisabled}
         hitSlop={8}
-        onPress={() => setAsking(true)}
+        onPress={ask}
         style={[styles.signOut, isDisabled && styles.disabled]}
       >
-        <Text style={styles.signOutLabel}>{settingsCopy.dialogs.signOutConfirm}</Text>
+        <Text style={styles.signOutLabel}>{signOutCopy.confirm}</Text>
       </Pressable>
-      <SignOutConfirmDialog
-        visible={isAsking}
-        isLoading={isSigningOut}
-        onCancel={() => setAsking(false)}
-        onConfirm={() => void confirmSignOut()}
-      />
+      <SignOutConfirmDialog {...dialog} />
     </>
   )
 }

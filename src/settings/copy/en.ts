@@ -27,7 +27,6 @@ export const en: CopyShape<typeof ru> = {
     profile: {title: 'Profile', subtitle: 'Name, email, avatar'},
     language: {title: 'App language'},
     appearance: {title: 'Appearance'},
-    signOut: {title: 'Sign out'},
     signIn: {title: 'Sign-in methods', subtitle: 'Google, Apple, Telegram, email and password'},
     security: {title: 'Security', subtitle: 'Active sessions, devices, password'},
     notifications: {
@@ -174,12 +173,6 @@ export const en: CopyShape<typeof ru> = {
     deleteAllSubtitle: 'Additional confirmation required',
   },
   dialogs: {
-    signOutTitle: 'Sign out?',
-    signOutDescription:
-      'We will close the current session on this device. You can sign back in at any time.',
-    signOutCancel: 'Stay',
-    signOutConfirm: 'Sign out',
-    signOutLoading: 'Signing out...',
     deleteAccount: 'Delete your account? This action cannot be undone.',
     deleteAllData:
       'Delete all tasks, notes, events, workspaces, chats and connections? Your settings will remain.',

@@ -24,7 +24,6 @@ export const es: CopyShape<typeof ru> = {
     profile: {title: 'Perfil', subtitle: 'Nombre, correo y foto'},
     language: {title: 'Idioma de la app'},
     appearance: {title: 'Apariencia'},
-    signOut: {title: 'Cerrar sesión'},
     signIn: {
       title: 'Formas de acceso',
       subtitle: 'Google, Apple, Telegram, correo y contraseña',
@@ -175,12 +174,6 @@ export const es: CopyShape<typeof ru> = {
     deleteAllSubtitle: 'Te lo preguntaremos otra vez',
   },
   dialogs: {
-    signOutTitle: '¿Cerrar sesión?',
-    signOutDescription:
-      'Cerraremos la sesión actual en este dispositivo. Puedes volver a iniciarla cuando quieras.',
-    signOutCancel: 'Quedarse',
-    signOutConfirm: 'Cerrar sesión',
-    signOutLoading: 'Cerrando sesión…',
     deleteAccount: '¿Eliminar tu cuenta? Esta acción no se puede deshacer.',
     deleteAllData:
       '¿Eliminar todas las tareas, notas, eventos, proyectos, chats y conexiones? Los ajustes se conservarán.',

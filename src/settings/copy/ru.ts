@@ -23,7 +23,6 @@ export const ru = {
     profile: {title: 'Профиль', subtitle: 'Имя, email, аватар'},
     language: {title: 'Язык приложения'},
     appearance: {title: 'Оформление'},
-    signOut: {title: 'Выйти из аккаунта'},
     signIn: {
       title: 'Способы входа',
       subtitle: 'Google, Apple, Telegram, email и пароль',
@@ -166,12 +165,6 @@ export const ru = {
     deleteAllSubtitle: 'Мы спросим ещё раз',
   },
   dialogs: {
-    signOutTitle: 'Выйти из аккаунта?',
-    signOutDescription:
-      'Мы завершим текущую сессию на этом устройстве. Войти снова можно в любой момент.',
-    signOutCancel: 'Остаться',
-    signOutConfirm: 'Выйти',
-    signOutLoading: 'Выходим…',
     deleteAccount: 'Удалить аккаунт? Это действие нельзя отменить.',
     deleteAllData:
       'Удалить все задачи, заметки, события, проекты, чаты и подключения? Настройки останутся.',

@@ -1,7 +1,7 @@
 import {useState} from 'react'
 import {showAlert} from '@/platform/alerts'
+import {ConfirmDialog} from '@/ui/ConfirmDialog'
 import {DialogField} from '../controls/DialogField'
-import {SettingsDialog} from '../controls/SettingsDialog'
 import {settingsCopy} from '../copy'
 import type {SignInMethod} from './signInMethods'
 import type {SignInLinks} from './useSignInLinks'
@@ -61,7 +61,7 @@ export function EmailLinkDialog({
     readOnly: isSaving,
   } as const
   return (
-    <SettingsDialog
+    <ConfirmDialog
       visible={visible}
       title={providers.emailPassword}
       text={signIn.emailDescription}
@@ -93,6 +93,6 @@ export function EmailLinkDialog({
         onChangeText={setRepeated}
         placeholder={misc.passwordRepeatPlaceholder}
       />
-    </SettingsDialog>
+    </ConfirmDialog>
   )
 }

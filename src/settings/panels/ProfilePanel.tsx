@@ -4,12 +4,12 @@ import UserRound from 'lucide-react-native/icons/user-round'
 import {useState} from 'react'
 import {ActivityIndicator, Image, StyleSheet, View} from 'react-native'
 import type {ApiFetch, UserProfile} from '@/auth/types'
+import {ConfirmDialog} from '@/ui/ConfirmDialog'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {DialogField} from '../controls/DialogField'
-import {SettingsDialog} from '../controls/SettingsDialog'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
@@ -48,7 +48,7 @@ export function ProfilePanel(props: ProfilePanelProps) {
           onPress={() => void avatar.choose()}
         />
       </SettingsGroup>
-      <SettingsDialog
+      <ConfirmDialog
         visible={name.isOpen}
         title={misc.nameDialogTitle}
         locked={name.isSaving}
@@ -69,7 +69,7 @@ export function ProfilePanel(props: ProfilePanelProps) {
           returnKeyType="done"
           onSubmitEditing={() => void name.save()}
         />
-      </SettingsDialog>
+      </ConfirmDialog>
     </>
   )
 }

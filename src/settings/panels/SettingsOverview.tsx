@@ -10,6 +10,7 @@ import Moon from 'lucide-react-native/icons/moon'
 import Puzzle from 'lucide-react-native/icons/puzzle'
 import ShieldCheck from 'lucide-react-native/icons/shield-check'
 import User from 'lucide-react-native/icons/user'
+import {signOutCopy} from '@/auth/sign-out/copy'
 import type {UserProfile} from '@/auth/types'
 import type {OnboardingContextValue} from '@/onboarding/OnboardingProvider'
 import {useTheme} from '@/ui/theme/ThemeProvider'
@@ -57,7 +58,7 @@ export function SettingsOverview({
           value={misc[appearance?.labelKey ?? 'appearanceSystem']}
           onPress={() => onOpenPanel('appearance')}
         />
-        <SettingsRow icon={LogOut} title={rows.signOut.title} danger onPress={onSignOut} />
+        <SettingsRow icon={LogOut} title={signOutCopy.leaveAccount} danger onPress={onSignOut} />
       </SettingsGroup>
       <SettingsGroup title={groups.access}>
         <SettingsRow

@@ -3,12 +3,12 @@ import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {failureText} from '@/auth/api/errors'
 import {type OnboardingContextValue, useOnboarding} from '@/onboarding/OnboardingProvider'
+import {ConfirmDialog} from '@/ui/ConfirmDialog'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
-import {SettingsDialog} from '../controls/SettingsDialog'
 import {SettingsInfo} from '../controls/SettingsInfo'
 import {settingsCopy} from '../copy'
 
@@ -116,7 +116,7 @@ interface OnboardingRestartDialogProps {
 function OnboardingRestartDialog({isLoading, ...dialog}: OnboardingRestartDialogProps) {
   const {onboarding: copy} = settingsCopy
   return (
-    <SettingsDialog
+    <ConfirmDialog
       {...dialog}
       icon={GraduationCap}
       title={copy.restartTitle}

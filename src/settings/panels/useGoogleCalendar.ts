@@ -2,15 +2,15 @@ import {useEffect, useEffectEvent, useState} from 'react'
 import {ApiError, failureText, refusalWords, WordedError} from '@/auth/api/errors'
 import {parseUrl} from '@/auth/api/origin'
 import type {ApiFetch} from '@/auth/types'
-import {authBrowser} from '@/platform/authBrowser'
-import {createAppUrl} from '@/platform/links'
-import {settingsCopy} from '../copy'
 import {
   getGoogleCalendarAuthorizationUrl,
   getGoogleCalendarStatus,
   type GoogleCalendarStatus,
   syncGoogleCalendar,
-} from '../integrations/googleCalendar'
+} from '@/calendar/googleCalendar'
+import {authBrowser} from '@/platform/authBrowser'
+import {createAppUrl} from '@/platform/links'
+import {settingsCopy} from '../copy'
 import type {IntegrationActions} from './useIntegrationActions'
 
 const SUCCESS_SHOWN_MS = 4000

@@ -17,7 +17,10 @@ import {NavItem} from './NavItem'
 import {SlidingPill} from './SlidingPill'
 import {columnOf, TAB_GRID_ORDER, TAB_ITEMS} from './tabItems'
 
-const QuickCreateSheet = whenNeeded(() => import('@/voice/QuickCreateSheet'), 'QuickCreateSheet')
+const QuickCreateSheet = whenNeeded(
+  () => import('@/quick-create/QuickCreateSheet'),
+  'QuickCreateSheet',
+)
 const CreateJourneyModal = whenNeeded(
   () => import('@/workspaces/CreateJourneyModal'),
   'CreateJourneyModal',

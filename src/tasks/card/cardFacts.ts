@@ -1,7 +1,7 @@
-import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/agents/taskAssignee'
 import type {AiAgent, Task, TaskRun, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
 import {formatRelativeDay, safeDate} from '@/i18n/dates'
 import {formatDuration} from '@/i18n/durations'
+import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/people/taskAssignee'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel, getTaskSubtaskCount} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
 import {getDayText} from '../dateTexts'

@@ -1,5 +1,5 @@
 import {type ComponentType, createContext} from 'react'
-import type {AnchorRect} from '@/editors/types'
+import type {AnchorRect} from '@/ui/measureAnchor'
 import type {TaskListCardProps} from './cardProps'
 
 /** What a row's popover or sheet is drawn with. */

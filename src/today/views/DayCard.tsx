@@ -1,6 +1,6 @@
 import {StyleSheet, View} from 'react-native'
 import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
-import type {CalendarEventItem} from '@/calendar/items'
+import type {CalendarEventItem} from '@/data/calendar/items'
 import type {Workspace} from '@/data/types'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {Text} from '@/ui/Text'

@@ -1,6 +1,6 @@
 import ChevronLeft from 'lucide-react-native/icons/chevron-left'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {shortWeekday} from '@/calendar/dates'
+import {shortWeekday} from '@/data/calendar/dates'
 import {formatDate, getDateKey, isSameDay} from '@/i18n/dates'
 import {chosenButton} from '@/ui/chosenButton'
 import {Text} from '@/ui/Text'

@@ -1,7 +1,7 @@
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
-import {buildCalendarItems} from '@/calendar/items'
+import {buildCalendarItems} from '@/data/calendar/items'
 import type {CalendarEvent, Task, Workspace} from '@/data/types'
 import {TaskCardHost} from '@/tasks/card/TaskCardHost'
 import {TaskListCard} from '@/tasks/card/TaskListCard'

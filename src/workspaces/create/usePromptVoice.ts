@@ -4,7 +4,7 @@ import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
-import {useWorkspacePromptVoice} from '../useWorkspacePromptVoice'
+import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {workspacesCopy} from '../workspacesCopy'
 
 /** Dictates what the project is to be. */

@@ -1,11 +1,10 @@
 import type {LucideIcon} from 'lucide-react-native'
 import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {measureAnchor} from '@/editors/measureAnchor'
-import {PICKER_CARD_WIDTH, pickerCard} from '@/editors/pickerCard'
-import type {AnchorRect} from '@/editors/types'
 import {useTranslation} from '@/i18n/i18n'
 import {CardPopover} from '@/tasks/card/CardPopover'
+import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
+import {PICKER_CARD_WIDTH, pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 

@@ -1,4 +1,4 @@
-import {buildCalendarItems, type CalendarItem} from '@/calendar/items'
+import {buildCalendarItems, type CalendarItem} from '@/data/calendar/items'
 import type {CalendarEvent, Note, Task, Workspace} from '@/data/types'
 
 export const WORKSPACE_DETAIL_TABS = ['roadmap', 'tasks', 'calendar', 'notes'] as const

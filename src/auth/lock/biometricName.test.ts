@@ -1,0 +1,11 @@
+import {i18n} from '@/i18n/i18n'
+import {biometricName} from './biometricName'
+
+test.each([
+  ['fingerprint', 'отпечаток пальца'],
+  ['datos biométricos', 'биометрию'],
+  ['Face ID', 'Face ID'],
+])('Russian texts on a phone that says “%s”', (label, name) => {
+  i18n.setLanguage('ru')
+  expect(biometricName(label)).toBe(name)
+})

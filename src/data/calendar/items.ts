@@ -1,0 +1,278 @@
+import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
+import {addDays, addMinutes, getDateKey, safeDate, startOfDay} from '@/i18n/dates'
+import {getDeviceTimeZone} from '@/i18n/locale'
+import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '../types'
+import {DEFAULT_TIMED_MINUTES, getEventCalendarStartAt} from './dates'
+
+/**
+ * What every screen draws on a calendar: an event or a timed task, laid out for one local day.
+ */
+
+export interface CalendarItemSource {
+  /** Names the outside calendar. */
+  label: string
+  provider: string
+  externalId?: unknown
+  externalCalendarId?: unknown
+  [field: string]: unknown
+}
+
+interface CalendarItemBase {
+  id: string
+  /** The record's own id; all days of one event share it. */
+  sourceId: string
+  title: string
+  /** The day that it stands on, at midnight. */
+  date: Date
+  startAt: Date | null
+  endAt: Date | null
+  allDay: boolean
+  hasTime: boolean
+  completed: boolean
+  workspaceId: string | null
+  workspace: Workspace | null
+  description: string | null
+}
+
+export interface CalendarEventItem extends CalendarItemBase {
+  source: 'event'
+  kind: 'event'
+  location: string | null
+  externalSource: CalendarItemSource | null
+  raw: CalendarEvent
+}
+
+export interface CalendarTaskItem extends CalendarItemBase {
+  source: 'task'
+  /** "deadline" where only the deadline places it. */
+  kind: 'task' | 'deadline'
+  raw: Task
+}
+
+export type CalendarItem = CalendarEventItem | CalendarTaskItem
+
+/** Of an item without a project. */
+export const NEUTRAL_WORKSPACE = {
+  color: '#6B7280',
+  bgColor: '#F3F4F6',
+  borderColor: '#E5E7EB',
+} as const
+
+export const DEADLINE_COLOR = '#D75C5C'
+
+/** An end in the year 9999 must not make millions of items. */
+const MAX_DAYS = 366
+
+// Outside calendars
+
+export const isImportedGoogleCalendarEvent = (
+  event: Pick<CalendarEvent, 'source'> | null | undefined,
+): boolean => event?.source?.toLowerCase() === CalendarEventProvider.Google
+
+export function getEventExternalSource(event: CalendarEvent): CalendarItemSource | null {
+  if (!isImportedGoogleCalendarEvent(event)) return null
+  const own = event.externalSource ?? {}
+  return {
+    ...own,
+    provider: CalendarEventProvider.Google,
+    label: typeof own.label === 'string' && own.label !== '' ? own.label : 'Google Calendar',
+    externalId: own.externalId ?? event.externalId,
+    externalCalendarId: own.externalCalendarId ?? event.externalCalendarId,
+  }
+}
+
+/** Marked so by the service: there is no event behind it to prepare or to write a note for. */
+export const isPlaceholderEvent = (event: CalendarEvent & {isPlaceholder?: boolean}): boolean =>
+  event.isPlaceholder === true
+
+// From records to items
+
+function layOutEvent(event: CalendarEvent, workspace: Workspace | null): CalendarEventItem[] {
+  const day = safeDate(event.date) ?? safeDate(event.start)
+  if (!day) return []
+  const startAt = getEventCalendarStartAt(event, day)
+  const shared = {
+    sourceId: event.id,
+    source: 'event',
+    kind: 'event',
+    title: event.title,
+    completed: false,
+    workspaceId: event.workspaceId ?? null,
+    workspace,
+    description: event.description ?? null,
+    location: event.location ?? null,
+    externalSource: getEventExternalSource(event),
+    raw: event,
+  } as const
+  if (startAt) {
+    return [
+      {
+        ...shared,
+        id: `event-${event.id}`,
+        date: startOfDay(day),
+        startAt,
+        endAt: getEventEndAt(event, day, startAt),
+        allDay: false,
+        hasTime: true,
+      },
+    ]
+  }
+  return getCoveredDays(day, event.allDayEndDate).map(date => ({
+    ...shared,
+    id: `event-${event.id}-${getDateKey(date)}`,
+    date,
+    startAt: null,
+    endAt: null,
+    allDay: true,
+    hasTime: false,
+  }))
+}
+
+/** Only the clock times are known: an end before the start is after midnight. */
+function getEventEndAt(event: CalendarEvent, day: Date, startAt: Date): Date {
+  const minutes = timeToMinutes(event.end)
+  if (minutes === null || minutes === minuteOfDay(startAt)) {
+    return addMinutes(startAt, DEFAULT_TIMED_MINUTES)
+  }
+  const daysLater = minutes < minuteOfDay(startAt) ? 1 : 0
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysLater, 0, minutes)
+}
+
+/** The end is the day after the last one. */
+function getCoveredDays(day: Date, allDayEndDate: string | null | undefined): Date[] {
+  const first = startOfDay(day)
+  const end = safeDate(allDayEndDate)
+  const days = [first]
+  for (let next = addDays(first, 1); end && next < startOfDay(end); next = addDays(next, 1)) {
+    if (days.length === MAX_DAYS) break
+    days.push(next)
+  }
+  return days
+}
+
+/** What places a task on the calendar. A planned day decides alone, also when it has no time. */
+export function getTaskCalendarAnchor(
+  task: Task,
+): {date: Date | null; hasTime: boolean; kind: 'task' | 'deadline'} | null {
+  if (task.scheduledAt) {
+    return {date: safeDate(task.scheduledAt), hasTime: task.scheduledHasTime === true, kind: 'task'}
+  }
+  if (!task.deadline) return null
+  return {date: safeDate(task.deadline), hasTime: task.deadlineHasTime === true, kind: 'deadline'}
+}
+
+function layOutTask(task: Task, workspace: Workspace | null): CalendarTaskItem[] {
+  const anchor = getTaskCalendarAnchor(task)
+  if (!anchor?.date || !anchor.hasTime) return []
+  const minutes = task.durationMinutes ?? 0
+  const item: CalendarTaskItem = {
+    id: `task-${task.id}-${anchor.kind}`,
+    sourceId: task.id,
+    source: 'task',
+    kind: anchor.kind,
+    title: task.title,
+    date: startOfDay(anchor.date),
+    startAt: anchor.date,
+    endAt: addMinutes(anchor.date, minutes > 0 ? minutes : DEFAULT_TIMED_MINUTES),
+    allDay: false,
+    hasTime: true,
+    completed: task.status === 'completed' || Boolean(task.completedAt),
+    workspaceId: task.workspaceId ?? null,
+    workspace,
+    description: task.description ?? null,
+    raw: task,
+  }
+  return [item]
+}
+
+type Layouts = WeakMap<CalendarEvent | Task, {workspace: Workspace | null; items: CalendarItem[]}>
+let layoutZone = ''
+let layouts: Layouts = new WeakMap()
+
+/**
+ * Reading dates takes the longest by far, and a record is replaced when it changes, so its items hold
+ * until then, or until the device has travelled.
+ */
+function getLayouts(): Layouts {
+  const zone = getDeviceTimeZone()
+  if (zone !== layoutZone) {
+    layoutZone = zone
+    layouts = new WeakMap()
+  }
+  return layouts
+}
+
+export function buildCalendarItems({
+  events,
+  tasks,
+  workspaces,
+}: {
+  events: readonly CalendarEvent[]
+  tasks: readonly Task[]
+  workspaces: readonly Workspace[]
+}): CalendarItem[] {
+  const workspacesById = new Map(workspaces.map(workspace => [workspace.id, workspace]))
+  const known = getLayouts()
+  const getItems = <Item extends CalendarEvent | Task>(
+    record: Item,
+    layOut: (record: Item, workspace: Workspace | null) => CalendarItem[],
+  ) => {
+    // What came with the record may have got another name or colour since.
+    const workspaceId = record.workspace?.id ?? record.workspaceId ?? ''
+    const workspace = workspacesById.get(workspaceId) ?? record.workspace ?? null
+    let layout = known.get(record)
+    if (layout?.workspace !== workspace) {
+      layout = {workspace, items: layOut(record, workspace)}
+      known.set(record, layout)
+    }
+    return layout.items
+  }
+  return [
+    ...events.flatMap(event => getItems(event, layOutEvent)),
+    ...tasks.flatMap(task => getItems(task, layOutTask)),
+  ].sort(compareCalendarItems)
+}
+
+/** The one order of items: by day, whole days first, then by start and title. */
+export const compareCalendarItems = (a: CalendarItem, b: CalendarItem): number =>
+  rankOf(a) - rankOf(b) || (a.title ?? '').localeCompare(b.title ?? '')
+
+/** The minutes of a day, counted as milliseconds, never reach the next one. */
+const rankOf = ({date, allDay, startAt}: CalendarItem) =>
+  date.getTime() + (allDay ? 0 : 1 + (startAt ? minuteOfDay(startAt) : 24 * 60))
+
+// The items of a day
+
+const days = new WeakMap<readonly CalendarItem[], ReadonlyMap<string, CalendarItem[]>>()
+
+/** By "YYYY-MM-DD". Each list of items is gone through once, whoever asks and however often. */
+export function getItemsByDay(
+  items: readonly CalendarItem[],
+): ReadonlyMap<string, readonly CalendarItem[]> {
+  const known = days.get(items)
+  if (known) return known
+  const byDay = new Map<string, CalendarItem[]>()
+  // Neighbours in the list mostly share their day, and writing its key takes the longest.
+  let [time, day]: [number, CalendarItem[]] = [Number.NaN, []]
+  for (const item of items) {
+    if (item.date.getTime() !== time) {
+      const key = getDateKey(item.date)
+      time = item.date.getTime()
+      day = byDay.get(key) ?? []
+      byDay.set(key, day)
+    }
+    day.push(item)
+  }
+  days.set(items, byDay)
+  return byDay
+}
+
+export const getItemsForDay = (items: readonly CalendarItem[], date: Date): CalendarItem[] =>
+  (getItemsByDay(items).get(getDateKey(date)) ?? []).toSorted(compareCalendarItems)
+
+/** Those that stand at an hour. */
+export const getTimelineItemsForDay = (items: readonly CalendarItem[], date: Date) =>
+  getItemsForDay(items, date).filter(({hasTime, startAt}) => hasTime && startAt)
+
+export const getItemColor = ({kind, workspace}: CalendarItem): string =>
+  kind === 'deadline' ? DEADLINE_COLOR : workspace?.color || NEUTRAL_WORKSPACE.color

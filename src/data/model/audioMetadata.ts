@@ -1,0 +1,136 @@
+import {isRecord} from '@/auth/api/errors'
+import {twoDigits} from '@/i18n/units'
+import type {Note} from '../types'
+import {normalizeNoteText} from './noteContent'
+import {isCallKind} from './noteProtection'
+import {rememberForRecord} from './rememberForRecord'
+
+/**
+ * What a note says about its recording. Older and newer records name the same facts differently, in the
+ * note itself or in an object inside it.
+ */
+export interface NoteAudioMetadata {
+  id?: string
+  audioUrl?: string
+  localUrl?: string
+  /** In seconds. */
+  duration?: number
+  participantCount?: number
+  transcript?: string
+  transcriptText?: string
+  transcriptStatus?: string
+  status?: string
+  source?: string
+}
+
+/** Any record of the service: fields may be missing or of another type. */
+type LooseNote = Partial<Note>
+type Fields = Readonly<Record<string, unknown>>
+
+const AUDIO_KINDS = new Set([
+  'call',
+  'audio',
+  'audio_note',
+  'audio-note',
+  'call_audio',
+  'call-audio',
+  'meeting_audio',
+  'meeting-audio',
+  'recording',
+  'voice',
+  'voice_note',
+  'voice-note',
+])
+const TEXT_KINDS = new Set(['custom', 'text', 'note', 'plain', 'simple', 'text_note', 'text-note'])
+
+const textIn = (fields: Fields, keys: readonly string[]): string | undefined => {
+  const values = keys.map(key => fields[key])
+  return values.find((value): value is string => typeof value === 'string' && value.trim() !== '')
+}
+
+const numberOf = (value: unknown) =>
+  typeof value === 'string' && value.trim() !== '' ? Number(value) : value
+
+const numberIn = (fields: Fields, keys: readonly string[]): number | undefined =>
+  keys
+    .map(key => numberOf(fields[key]))
+    .find((value): value is number => typeof value === 'number' && Number.isFinite(value))
+
+/** These alone say nothing of a recording. */
+const ASIDES = new Set<keyof NoteAudioMetadata>(['source', 'participantCount'])
+
+function readMetadata(fields: Fields, idKeys: readonly string[]): NoteAudioMetadata {
+  const text = (...keys: string[]) => textIn(fields, keys)?.trim()
+  const line = (...keys: string[]) => normalizeNoteText(textIn(fields, keys)) || undefined
+  const found: NoteAudioMetadata = {
+    id: text(...idKeys),
+    audioUrl: text('audioUrl', 'fileUrl', 'url', 'recordingUrl', 'callRecordingUrl'),
+    localUrl: text('localUrl', 'localAudioUrl', 'previewUrl'),
+    duration: numberIn(fields, [
+      'duration',
+      'audioDuration',
+      'recordingDuration',
+      'durationSeconds',
+    ]),
+    participantCount: numberIn(fields, [
+      'participantCount',
+      'participantsCount',
+      'attendeeCount',
+      'attendeesCount',
+    ]),
+    transcript: line('transcript', 'transcriptText'),
+    transcriptText: line('transcriptText', 'transcript'),
+    transcriptStatus: text('transcriptStatus'),
+    status: text('status'),
+    source: text('source', 'provider'),
+  }
+  const known = Object.entries(found).filter(([, value]) => value !== undefined)
+  const saysSomething = known.some(([field]) => !ASIDES.has(field as keyof NoteAudioMetadata))
+  return saysSomething ? Object.fromEntries(known) : {}
+}
+
+export function getNoteAudioMetadata(note: LooseNote): NoteAudioMetadata | null {
+  const fields = note as Fields
+  const nested = [fields.audio, fields.recording, fields.callRecording].find(isRecord)
+  const metadata = {
+    ...(nested && readMetadata(nested, ['id', 'audioId', 'recordingId'])),
+    // The note's own id is no recording's.
+    ...readMetadata(fields, ['audioId', 'recordingId']),
+  }
+  return Object.keys(metadata).length > 0 ? metadata : null
+}
+
+const kindOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '')
+
+/** Whether a kind of note is one that a call or a recording wrote. */
+export const isAudioKind = (kind: unknown): boolean => AUDIO_KINDS.has(kindOf(kind))
+
+/** A recording, a call or what was written in a meeting, as opposed to a note that somebody typed. */
+export const isAudioNote = rememberForRecord((note: LooseNote): boolean => {
+  const fields = note as Fields
+  const kinds = [fields.kind, fields.type, fields.noteType, fields.contentType]
+  const kind = kinds.map(kindOf).find(Boolean) ?? ''
+  if (AUDIO_KINDS.has(kind)) return true
+  if (TEXT_KINDS.has(kind)) return false
+  return Boolean(note.eventId) || getNoteAudioMetadata(note) !== null
+})
+
+export const isCallRecordingNote = ({kind, type, noteType, callRecordingUrl}: LooseNote): boolean =>
+  Boolean(callRecordingUrl) || [kind, type, noteType].some(isCallKind)
+
+/** What was said, in one line. */
+export function getNoteAudioPreview(note: LooseNote): string {
+  const {transcriptText, transcript} = getNoteAudioMetadata(note) ?? {}
+  const own = typeof note.transcript === 'string' ? normalizeNoteText(note.transcript) : ''
+  return transcriptText || transcript || own
+}
+
+/** "2:05", or "1:02:05" from an hour on. */
+export function formatNoteAudioDuration(value: unknown): string {
+  if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return ''
+  const total = Math.round(value)
+  const hours = Math.floor(total / 3600)
+  const minutes = Math.floor((total % 3600) / 60)
+  const seconds = twoDigits(total % 60)
+  return hours > 0 ? `${hours}:${twoDigits(minutes)}:${seconds}` : `${minutes}:${seconds}`
+}

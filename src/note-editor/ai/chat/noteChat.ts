@@ -1,0 +1,78 @@
+import {failureText} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {createStore} from '@/platform/createStore'
+import {createRequestOnce} from '../../requestOnce'
+import {noteAiCopy} from '../copy'
+import {askAboutNote, type ChatHistory, loadNoteAIChatHistory, readChatHistory} from './messages'
+
+interface NoteChatState extends ChatHistory {
+  input: string
+  isLoading: boolean
+  isSending: boolean
+  errorText: string
+}
+
+const emptyChat: NoteChatState = {
+  messages: [],
+  sessionId: null,
+  input: '',
+  isLoading: false,
+  isSending: false,
+  errorText: '',
+}
+
+/** The conversation about one note, which the service keeps: each opening reads it anew. */
+export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
+  const {get, set, change, subscribe} = createStore(emptyChat)
+  /** Answers to an earlier opening no longer count. */
+  let opening = 0
+
+  /** Until the conversation is read anew, a question that is sent twice stands in it once. */
+  const startAsking = () => createRequestOnce(apiFetch, 'note-question')
+  let askOnce = startAsking()
+
+  return {
+    get,
+    subscribe,
+    type: (input: string) => change({input}),
+    async open() {
+      const number = ++opening
+      askOnce = startAsking()
+      set({...emptyChat, isLoading: true})
+      try {
+        const reply = await loadNoteAIChatHistory(apiFetch, noteId)
+        if (number === opening) change({...readChatHistory(reply, noteId), isLoading: false})
+      } catch (error) {
+        if (number !== opening) return
+        console.warn('The conversation about the note could not be loaded', error)
+        change({errorText: noteAiCopy.errors.historyLoad, isLoading: false})
+      }
+    },
+    close() {
+      opening += 1
+    },
+    async send() {
+      const {input, isLoading, isSending, sessionId} = get()
+      const question = input.trim()
+      if (!question || isLoading || isSending) return
+      const number = opening
+      change({isSending: true, errorText: ''})
+      try {
+        const send: ApiFetch = (path, options) =>
+          askOnce({question}, request => request(path, options))
+        const answered = await askAboutNote(send, noteId, question, sessionId)
+        if (number !== opening) return
+        change({
+          messages: [...get().messages, ...answered.messages],
+          sessionId: answered.sessionId,
+          input: '',
+          isSending: false,
+        })
+      } catch (error) {
+        if (number !== opening) return
+        console.warn('The question about the note could not be sent', error)
+        change({errorText: failureText(error, noteAiCopy.errors.sendFailed), isSending: false})
+      }
+    },
+  }
+}

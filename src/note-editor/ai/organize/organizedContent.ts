@@ -1,0 +1,46 @@
+import type {NoteContent, NoteNode} from '@/data/types'
+import {NOTE_CALL_SUMMARY_NODE} from '../../kit/setup'
+
+const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+
+/** Names a block that AI can't write itself; null for all that it may leave out, and for what is no block. */
+function getPreservedBlockKey(node: NoteNode): string | null {
+  const {type, attrs = {}} = node ?? {}
+  if (type === 'audioBlock') {
+    const address = textOf(attrs.audioUrl) || textOf(attrs.localUrl)
+    return `audio:${textOf(attrs.id).trim() || address.trim() || JSON.stringify(attrs)}`
+  }
+  if (type === 'image') return `image:${textOf(attrs.src).trim()}`
+  return type === NOTE_CALL_SUMMARY_NODE ? `call-summary:${textOf(attrs.text)}` : null
+}
+
+const withInner = (node: NoteNode): NoteNode[] => [
+  node,
+  ...(Array.isArray(node?.content) ? node.content.flatMap(withInner) : []),
+]
+
+/**
+ * The organized text in place of the current one. Recordings, images and a call's summary that it has left
+ * out come back above it, also those that stood inside a list.
+ */
+export function mergeOrganizedContentWithPreservedBlocks(
+  current: NoteContent,
+  organized: NoteContent,
+): NoteContent {
+  const seen = new Set<string>()
+  const isNew = (key: string) => {
+    const size = seen.size
+    return seen.add(key).size > size
+  }
+  const retained = organized.content.filter(node => {
+    const key = getPreservedBlockKey(node)
+    return key === null || isNew(key)
+  })
+  for (const node of retained.flatMap(withInner)) seen.add(getPreservedBlockKey(node) ?? '')
+  const preserved = (current.content ?? []).flatMap(withInner).filter(node => {
+    const key = getPreservedBlockKey(node)
+    return key !== null && isNew(key)
+  })
+  return structuredClone({type: 'doc', content: [...preserved, ...retained]})
+}

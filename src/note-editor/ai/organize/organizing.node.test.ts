@@ -1,0 +1,105 @@
+import {findRecord} from '@/data/context'
+import {textToContent} from '@/data/model/noteContent'
+import type {NoteContent, NoteNode} from '@/data/types'
+import {createStoreWorld} from '../../../../testing/dataStore'
+import type {EditorHandle} from '../../kit/types'
+import {createNoteWriter} from '../../sheet/noteWriter'
+import {organizeCopy} from './copy'
+import {hasNoteReachedService} from './noteReached'
+import {organizeNote} from './organizing'
+
+const textOf = ({content}: NoteContent) =>
+  content.map(node => node.content?.map(({text}) => text).join('') ?? node.type).join('\n')
+
+const image: NoteNode = {type: 'image', attrs: {src: '/media/1'}}
+
+/** A saved note is open; `answer` says what AI makes of it. */
+async function openNote() {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = await device.data.createNote({title: 'Boat', text: 'Two sails'})
+  await world.clock.advance(15_000)
+  const getStored = () => findRecord(device.data, 'note', id)
+  const writer = createNoteWriter(getStored()!, {
+    clock: world.clock,
+    canEdit: () => true,
+    isShared: () => false,
+    getStored,
+    updateNote: change => device.data.updateNote(change),
+    onNoteUpdated: () => {},
+    onForbidden: () => {},
+    keep: () => {},
+  })
+  let shown = writer.get().content
+  writer.connect({
+    isBehind: () => false,
+    getJSON: async () => shown,
+    getText: async () => textOf(shown),
+    setContent: (next: NoteContent) => void (shown = next),
+  } as unknown as EditorHandle)
+  const show = (content: NoteContent) => {
+    shown = content
+    writer.report(content, textOf(content))
+  }
+  // The first report only says that the page shows the note.
+  show(shown)
+  return {
+    world,
+    device,
+    show,
+    getText: () => textOf(shown),
+    getStored,
+    organize: (answer: () => unknown) =>
+      organizeNote({
+        writer,
+        apiFetch: async () => answer(),
+        canEdit: () => true,
+        rename: title => writer.rename(title),
+        hasReachedService: () => hasNoteReachedService(device.store, id, world.clock),
+      }),
+  }
+}
+
+const organized = {title: 'The boat', content: textToContent('Sails: two')}
+
+test('the organized text takes the place of the old one, which the service had', async () => {
+  const {world, show, organize, getText, getStored} = await openNote()
+  show({type: 'doc', content: [...textToContent('Two sails, one rope').content, image]})
+  let sent = ''
+  const done = organize(() => {
+    sent = getStored()!.sync!.status
+    return organized
+  })
+  await world.clock.advance(20_000)
+  await done
+  expect(sent).toBe('synced')
+  expect(getText()).toBe('image\nSails: two')
+  expect(getStored()).toMatchObject({title: 'The boat', text: 'image\nSails: two'})
+})
+
+test('what is typed while AI works stays', async () => {
+  const {world, show, organize, getText} = await openNote()
+  const done = organize(() => {
+    show(textToContent('Two sails and a mast'))
+    return organized
+  })
+  await Promise.all([
+    expect(done).rejects.toThrow(organizeCopy.changedMeanwhile),
+    world.clock.advance(20_000),
+  ])
+  expect(getText()).toBe('Two sails and a mast')
+})
+
+test('without a connection AI isn’t asked about an older text', async () => {
+  const {world, device, show, organize, getText} = await openNote()
+  device.setOnline(false)
+  show(textToContent('Three sails'))
+  const answer = jest.fn()
+  await Promise.all([
+    expect(organize(answer)).rejects.toThrow(organizeCopy.notSent),
+    world.clock.advance(20_000),
+  ])
+  expect(answer).not.toHaveBeenCalled()
+  expect(getText()).toBe('Three sails')
+})

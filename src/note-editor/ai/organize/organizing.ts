@@ -1,0 +1,64 @@
+import {WordedError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {normalizeNoteText} from '@/data/model/noteContent'
+import type {NoteContent} from '@/data/types'
+import {getPersistableNoteContent} from '../../content'
+import {noteEditorCopy} from '../../copy'
+import type {NoteWriter} from '../../sheet/noteWriter'
+import {isSameDocument} from '../../sheet/ownTexts'
+import {organizeCopy} from './copy'
+import {mergeOrganizedContentWithPreservedBlocks} from './organizedContent'
+import {normalizeOrganizeResult} from './organizeResult'
+
+interface SendNeeds {
+  writer: NoteWriter
+  /** Waits until the service has what was saved; false when that takes too long. */
+  hasReachedService: () => Promise<boolean>
+}
+
+interface OrganizeNeeds extends SendNeeds {
+  apiFetch: ApiFetch
+  canEdit: () => boolean
+  rename: (title: string) => void
+}
+
+const isSameText = (left: NoteContent, right: NoteContent) =>
+  isSameDocument(getPersistableNoteContent(left), getPersistableNoteContent(right))
+
+/** Puts a document into the page and saves it as the page shows it. */
+export async function writeDocument(writer: NoteWriter, content: NoteContent): Promise<boolean> {
+  writer.replaceContent(content)
+  return writer.save(await writer.readLatest())
+}
+
+/** AI works on what the service has, so that must be the text in the editor. Null when it won't be soon. */
+export async function sendLatest({writer, hasReachedService}: SendNeeds) {
+  const latest = await writer.readLatest()
+  return (await writer.save(latest)) && (await hasReachedService()) ? latest : null
+}
+
+/**
+ * Lets AI put the note in order. Its answer replaces only the text that it was given, not what was typed
+ * since. Fails with words for the user.
+ */
+export async function organizeNote(needs: OrganizeNeeds): Promise<void> {
+  const {writer, apiFetch, canEdit} = needs
+  const asked = await sendLatest(needs)
+  if (!asked) throw new WordedError(organizeCopy.notSent)
+  const reply = await apiFetch('/notes/organize', {
+    method: 'POST',
+    body: JSON.stringify({noteId: writer.noteId}),
+  })
+  const result = normalizeOrganizeResult(reply, writer.noteId, writer.get().title)
+  const current = await writer.readPage()
+  if (!canEdit()) return
+  if (!isSameText(current.content, asked.content) || writer.get().title !== asked.title) {
+    throw new WordedError(organizeCopy.changedMeanwhile)
+  }
+  const title = normalizeNoteText(result.title) || writer.get().title || noteEditorCopy.untitled
+  needs.rename(title)
+  await writeDocument(
+    writer,
+    mergeOrganizedContentWithPreservedBlocks(current.content, result.content),
+  )
+}

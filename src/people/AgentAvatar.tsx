@@ -1,0 +1,93 @@
+import {useState} from 'react'
+import {Image, type ImageSourcePropType, StyleSheet, View} from 'react-native'
+import {getAgentAvatarKey} from '@/data/ai/avatarKeys'
+import type {AiAgent} from '@/data/types'
+
+export {AGENT_AVATAR_KEYS, getAgentAvatarKey, isAgentAvatarKey} from '@/data/ai/avatarKeys'
+export {randomAgentAvatar} from './randomAvatar'
+
+/** The bundler finds a picture only by its written-out name. */
+export const AGENT_AVATAR_SOURCES: Readonly<Record<string, ImageSourcePropType>> = {
+  'tandeo-agent-avatar-01': require('@/ts/images/agent-avatars/tandeo-agent-avatar-01.png'),
+  'tandeo-agent-avatar-02': require('@/ts/images/agent-avatars/tandeo-agent-avatar-02.png'),
+  'tandeo-agent-avatar-03': require('@/ts/images/agent-avatars/tandeo-agent-avatar-03.png'),
+  'tandeo-agent-avatar-04': require('@/ts/images/agent-avatars/tandeo-agent-avatar-04.png'),
+  'tandeo-agent-avatar-05': require('@/ts/images/agent-avatars/tandeo-agent-avatar-05.png'),
+  'tandeo-agent-avatar-06': require('@/ts/images/agent-avatars/tandeo-agent-avatar-06.png'),
+  'tandeo-agent-avatar-07': require('@/ts/images/agent-avatars/tandeo-agent-avatar-07.png'),
+  'tandeo-agent-avatar-08': require('@/ts/images/agent-avatars/tandeo-agent-avatar-08.png'),
+  'tandeo-agent-avatar-09': require('@/ts/images/agent-avatars/tandeo-agent-avatar-09.png'),
+  'tandeo-agent-avatar-10': require('@/ts/images/agent-avatars/tandeo-agent-avatar-10.png'),
+  'tandeo-agent-avatar-11': require('@/ts/images/agent-avatars/tandeo-agent-avatar-11.png'),
+  'tandeo-agent-avatar-12': require('@/ts/images/agent-avatars/tandeo-agent-avatar-12.png'),
+  'tandeo-agent-avatar-13': require('@/ts/images/agent-avatars/tandeo-agent-avatar-13.png'),
+  'tandeo-agent-avatar-14': require('@/ts/images/agent-avatars/tandeo-agent-avatar-14.png'),
+  'tandeo-agent-avatar-15': require('@/ts/images/agent-avatars/tandeo-agent-avatar-15.png'),
+  'tandeo-agent-avatar-16': require('@/ts/images/agent-avatars/tandeo-agent-avatar-16.png'),
+  'tandeo-agent-avatar-17': require('@/ts/images/agent-avatars/tandeo-agent-avatar-17.png'),
+  'tandeo-agent-avatar-18': require('@/ts/images/agent-avatars/tandeo-agent-avatar-18.png'),
+  'tandeo-agent-avatar-19': require('@/ts/images/agent-avatars/tandeo-agent-avatar-19.png'),
+  'tandeo-agent-avatar-20': require('@/ts/images/agent-avatars/tandeo-agent-avatar-20.png'),
+  'tandeo-agent-avatar-21': require('@/ts/images/agent-avatars/tandeo-agent-avatar-21.png'),
+}
+
+/** An agent, or what a note keeps of the one that wrote it. */
+type AvatarAgent = Partial<Pick<AiAgent, 'id' | 'name' | 'avatar' | 'avatarUrl'>>
+
+interface AgentAvatarProps {
+  agent?: AvatarAgent | null
+  /** Shown instead of the agent's own. */
+  avatar?: string | null
+  name?: string
+  size?: number
+}
+
+const isImageUrl = (value: string | null) => value !== null && /^(?:https?|data):/.test(value)
+
+export function AgentAvatar({agent, avatar, name, size = 52}: AgentAvatarProps) {
+  const value = avatar ?? agent?.avatar ?? agent?.avatarUrl ?? null
+  const url = isImageUrl(value) ? value : null
+  // By its id first: the same agent has the same picture everywhere.
+  const key = getAgentAvatarKey(value, agent?.id ?? name ?? agent?.name ?? value ?? 'agent')
+
+  const [shown, setShown] = useState({url, failed: false})
+  if (shown.url !== url) setShown({url, failed: false})
+  const source =
+    url !== null && !(shown.failed && shown.url === url) ? {uri: url} : AGENT_AVATAR_SOURCES[key]
+  return (
+    <View
+      accessible
+      accessibilityRole="image"
+      accessibilityLabel={name || agent?.name || 'Agent'}
+      testID={`agent-avatar-${key}`}
+      style={[styles.circle, {width: size, height: size, borderRadius: size / 2}]}
+    >
+      <Image
+        testID={`avatar-image-${key}`}
+        source={source}
+        resizeMode="contain"
+        onError={() => setShown({url, failed: true})}
+        style={styles.picture}
+      />
+    </View>
+  )
+}
+
+/** An agent as the one who has a task. */
+export const AgentAssigneeAvatar = ({
+  agent,
+  size = 28,
+}: {
+  agent?: AvatarAgent | null
+  size?: number
+}) => (
+  <View testID="agent-assignee-avatar" style={[styles.assignee, {width: size, height: size}]}>
+    <AgentAvatar agent={agent} size={size} />
+  </View>
+)
+
+const styles = StyleSheet.create({
+  circle: {overflow: 'hidden'},
+  picture: {width: '100%', height: '100%'},
+  assignee: {alignItems: 'center', justifyContent: 'center'},
+})

@@ -1,0 +1,204 @@
+import Check from 'lucide-react-native/icons/check'
+import type {ReactNode} from 'react'
+import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import type {AiAgent, WorkspaceMember} from '@/data/types'
+import {i18n, type TranslationKey, useTranslation} from '@/i18n/i18n'
+import {chosenButton} from '@/ui/chosenButton'
+import {pickerCard} from '@/ui/pickerCard'
+import {ShortText} from '@/ui/ShortText'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {AgentAssigneeAvatar} from './AgentAvatar'
+import {assignmentCopy} from './assignmentCopy'
+import {getPersonName, getTaskAssigneePeopleMembers} from './taskAssignee'
+import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from './TaskAssigneeAvatar'
+
+interface TaskAssigneePopoverProps {
+  members: readonly WorkspaceMember[]
+  agents?: readonly AiAgent[]
+  currentUserId?: string | null
+  selectedAssigneeId?: string | null
+  selectedAgentId?: string | null
+  /** Null for nobody. */
+  onChooseAssignee: (member: WorkspaceMember | null) => void
+  onChooseAgent?: (agent: AiAgent) => void
+}
+
+/** A role that the app has no word for is named as it is. */
+export function getRoleLabel(role: WorkspaceMember['role']): string | null {
+  const key = role ? ROLE_KEYS[role] : undefined
+  return key ? i18n.t(key) : role || null
+}
+
+const ROLE_KEYS: Readonly<Record<string, TranslationKey>> = {
+  owner: 'roles.owner',
+  editor: 'roles.editor',
+  viewer: 'roles.viewer',
+}
+
+/** The card in which a task is given to nobody, an agent or a person. */
+export function TaskAssigneePopover({
+  members,
+  agents = [],
+  currentUserId,
+  selectedAssigneeId,
+  selectedAgentId,
+  onChooseAssignee,
+  onChooseAgent,
+}: TaskAssigneePopoverProps) {
+  const themed = useThemedStyles(popoverStyles)
+  const {t} = useTranslation()
+  const people = getTaskAssigneePeopleMembers(members, currentUserId)
+  return (
+    <View style={themed.card}>
+      <Text accessibilityRole="header" style={themed.title}>
+        {t('assignee.title')}
+      </Text>
+      <ScrollView
+        style={styles.list}
+        nestedScrollEnabled
+        bounces={false}
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+      >
+        <PersonRow
+          picture={
+            <View style={themed.nobody}>
+              <TaskAssigneeAddIcon
+                members={members}
+                agents={agents}
+                currentUserId={currentUserId}
+                size={15}
+                testID="task-assignee-popover-unassigned-icon"
+              />
+            </View>
+          }
+          title={t('assignee.unassigned')}
+          label={t('assignee.unassigned')}
+          selected={!selectedAssigneeId && !selectedAgentId}
+          onPress={() => onChooseAssignee(null)}
+        />
+        {agents.length > 0 && <Text style={themed.group}>{assignmentCopy.agentGroup}</Text>}
+        {agents.map(agent => (
+          <PersonRow
+            key={agent.id}
+            picture={<AgentAssigneeAvatar agent={agent} size={30} />}
+            title={agent.name}
+            line={agent.description}
+            label={assignmentCopy.assignAgent(agent.name)}
+            selected={agent.id === selectedAgentId}
+            onPress={() => onChooseAgent?.(agent)}
+          />
+        ))}
+        {people.length > 0 && <Text style={themed.group}>{assignmentCopy.peopleGroup}</Text>}
+        {people.map(member => {
+          const {userId, user, role} = member
+          const ownName = getPersonName(user, userId)
+          const name = userId === currentUserId ? t('assignee.you', {name: ownName}) : ownName
+          return (
+            <PersonRow
+              key={userId}
+              picture={<TaskAssigneeAvatar user={user} fallback={userId} size={30} />}
+              title={name}
+              line={getRoleLabel(role)}
+              label={t('assignee.assignTo', {name})}
+              selected={userId === selectedAssigneeId}
+              onPress={() => onChooseAssignee(member)}
+            />
+          )
+        })}
+      </ScrollView>
+    </View>
+  )
+}
+
+interface PersonRowProps {
+  picture: ReactNode
+  title: string
+  line?: string | null
+  label: string
+  selected: boolean
+  onPress: () => void
+}
+
+/** Somebody who can be chosen. */
+export function PersonRow({picture, title, line, label, selected, onPress}: PersonRowProps) {
+  const themed = useThemedStyles(popoverStyles)
+  const colors = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      {...chosenButton(selected)}
+      onPress={onPress}
+      style={({pressed}) => [
+        styles.row,
+        selected && {backgroundColor: colors.cream},
+        pressed && styles.pressed,
+      ]}
+    >
+      {picture}
+      <View style={styles.words}>
+        <ShortText numberOfLines={1} style={themed.name}>
+          {title}
+        </ShortText>
+        {line ? (
+          <ShortText numberOfLines={1} style={themed.line}>
+            {line}
+          </ShortText>
+        ) : null}
+      </View>
+      {selected && <Check size={16} color={colors.ink} strokeWidth={2.3} />}
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  list: {maxHeight: 268},
+  row: {
+    minHeight: 46,
+    paddingHorizontal: 8,
+    paddingVertical: 6,
+    borderRadius: 14,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 9,
+  },
+  pressed: {opacity: 0.7},
+  words: {flex: 1, minWidth: 0},
+})
+
+const popoverStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {...pickerCard(colors), maxWidth: '100%', maxHeight: 320, overflow: 'hidden'},
+    title: {
+      paddingHorizontal: 8,
+      paddingTop: 4,
+      paddingBottom: 8,
+      fontSize: 11,
+      fontWeight: '600',
+      textTransform: 'uppercase',
+      color: colors.muted,
+    },
+    group: {
+      paddingHorizontal: 8,
+      paddingTop: 10,
+      paddingBottom: 4,
+      fontSize: 10,
+      fontWeight: '600',
+      textTransform: 'uppercase',
+      color: colors.faint,
+    },
+    nobody: {
+      width: 30,
+      height: 30,
+      borderRadius: 15,
+      borderWidth: 1,
+      borderColor: colors.border,
+      alignItems: 'center',
+      justifyContent: 'center',
+    },
+    name: {fontSize: 14, fontWeight: '500', color: colors.ink},
+    line: {marginTop: 1, fontSize: 11, color: colors.muted},
+  })

@@ -1,0 +1,274 @@
+import Check from 'lucide-react-native/icons/check'
+import CircleQuestion from 'lucide-react-native/icons/circle-question-mark'
+import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useState} from 'react'
+import {ActivityIndicator, Pressable, type ScrollView, StyleSheet, View} from 'react-native'
+import {useAiConsent} from '@/auth/consent/context'
+import {useDataSelector} from '@/data/context'
+import {useUnloadQuestion} from '@/editors/useUnsavedWork'
+import {canRequestManualCallRecording} from '@/meetings/recording/manualRequests'
+import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
+import {analytics} from '@/platform/analytics/analytics'
+import {AIIcon} from '@/ui/marks/AIIcon'
+import {Sheet} from '@/ui/Sheet'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import type {DraftKind} from '@/voice/capture/drafts'
+import {quickCreateCopy} from './copy'
+import {DraftEditors, type EditedDraft} from './DraftEditors'
+import {type Detected, draftsReducer, NO_DRAFTS} from './drafts'
+import {DraftSections} from './DraftSections'
+import {ImproveSwitch} from './ImproveSwitch'
+import {ManualCreate} from './ManualCreate'
+import {ManualEditors} from './ManualEditors'
+import {NoteDraftEditor} from './NoteDraftEditor'
+import {CreateByVoiceButton, QuickCreateVoiceCapture} from './QuickCreateVoiceCapture'
+import {useApproval} from './useApproval'
+
+interface CaptureSheetProps {
+  flow: QuickCreateFlow
+  visible: boolean
+  /** The user has just agreed to be heard. */
+  listensAtOnce: boolean
+  onClose: () => void
+  onNeedsVoiceConsent: () => void
+  onCreateNote: () => void
+  onRecordMeeting: () => void
+  onDismiss: () => void
+  onSaved: (count: number) => void
+}
+
+const ignore = () => {}
+
+const draftsOf = <Draft,>(list: readonly Detected<Draft>[]) => list.map(({draft}) => draft)
+
+/** One opening of quick create. */
+export function CaptureSheet({
+  flow,
+  visible,
+  listensAtOnce,
+  onClose,
+  onNeedsVoiceConsent,
+  onCreateNote,
+  onRecordMeeting,
+  onDismiss,
+  onSaved,
+}: CaptureSheetProps) {
+  const styles = useThemedStyles(sheetStyles)
+  const colors = useColors()
+  const {hasVoiceConsent} = useAiConsent()
+  const workspaces = useDataSelector(data => data.workspaces)
+  const agents = useDataSelector(data => data.aiAgents)
+  const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
+
+  const [drafts, change] = useReducer(draftsReducer, NO_DRAFTS)
+  const {tasks, events, notes, clarification} = drafts
+  const detected = [...tasks, ...events, ...notes]
+  useUnloadQuestion(() => visible && detected.length > 0)
+  const [isListening, setListening] = useState(listensAtOnce)
+  const [improveWithAi, setImproveWithAi] = useState(true)
+  const [manualMode, setManualMode] = useState<DraftKind | null>(null)
+  const [editing, setEditing] = useState<EditedDraft | null>(null)
+  // What is said meanwhile can take the draft away.
+  const edited = visible && detected.some(({key}) => key === editing?.key) ? editing : null
+  const endEditing = () => setEditing(null)
+
+  const disconnect = useRef<(() => void) | null>(null)
+  const {isApproving, canApprove, approveAll} = useApproval({
+    drafts,
+    change,
+    onBegin: () => {
+      setListening(false)
+      disconnect.current?.()
+    },
+    onSaved,
+    onDone: onClose,
+  })
+
+  const [canRecordMeetings] = useState(canRequestManualCallRecording)
+  // The sheet starts hidden, so that it can rise.
+  const [isReady, setReady] = useState(false)
+  useEffect(() => setReady(true), [])
+  useEffect(() => {
+    // Without agents, none can be named.
+    loadAccountAiAgents().catch(ignore)
+  }, [loadAccountAiAgents])
+
+  const openManualCreate = (mode: DraftKind) => {
+    analytics.capture('quick create mode selected', {mode})
+    if (mode === 'note') onCreateNote()
+    else setManualMode(mode)
+  }
+  const followFlow = useEffectEvent((wanted: QuickCreateFlow) => {
+    if (wanted !== 'capture') openManualCreate(wanted)
+  })
+  useEffect(() => {
+    if (visible) followFlow(flow)
+  }, [visible, flow])
+
+  // The microphone's buttons stand below the drafts, and are needed now.
+  const body = useRef<ComponentRef<typeof ScrollView>>(null)
+  useEffect(() => {
+    if (detected.length > 0 || clarification !== null) body.current?.scrollToEnd()
+  }, [detected.length, clarification])
+
+  const recordMeeting = () => {
+    analytics.capture('call recording requested', {source: 'quick_create'})
+    onRecordMeeting()
+  }
+  const createByVoice = () => {
+    analytics.capture('smart capture started', {source: 'quick_create'})
+    if (hasVoiceConsent) setListening(true)
+    else onNeedsVoiceConsent()
+  }
+
+  const header = (
+    <View style={styles.header}>
+      <AIIcon size={40} />
+      <View style={styles.headerText}>
+        <Text accessibilityRole="header" style={styles.title}>
+          {quickCreateCopy.title}
+        </Text>
+        <Text style={styles.subtitle}>
+          {detected.length > 1
+            ? quickCreateCopy.foundItems(detected.length)
+            : quickCreateCopy.fromVoiceOrText}
+        </Text>
+      </View>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={quickCreateCopy.createDetected}
+        aria-busy={isApproving}
+        disabled={!canApprove}
+        onPress={approveAll}
+        style={({pressed}) => [
+          styles.approve,
+          !canApprove && !isApproving && styles.disabled,
+          pressed && styles.pressed,
+        ]}
+      >
+        {isApproving ? (
+          <ActivityIndicator size="small" color={colors.selectedInk} />
+        ) : (
+          <Check size={22} color={colors.selectedInk} />
+        )}
+      </Pressable>
+    </View>
+  )
+
+  return (
+    <>
+      <Sheet
+        visible={visible && isReady}
+        title={quickCreateCopy.title}
+        // What is being created can still fail, and would be gone with the sheet.
+        onClose={isApproving ? ignore : onClose}
+        onDismiss={onDismiss}
+        snapPoints={['82%']}
+        showHeader={false}
+        showHandle={false}
+        contentPaddingBottom="compact"
+        scrollRef={body}
+        header={header}
+        overlay={
+          <>
+            <ManualEditors mode={visible ? manualMode : null} onClose={() => setManualMode(null)} />
+            <DraftEditors
+              edited={edited}
+              workspaces={workspaces}
+              change={change}
+              onClose={endEditing}
+            />
+          </>
+        }
+      >
+        <View style={styles.body}>
+          <DraftSections
+            drafts={drafts}
+            workspaces={workspaces}
+            disabled={isApproving}
+            change={change}
+            onEdit={setEditing}
+          />
+          {visible && isListening ? (
+            <QuickCreateVoiceCapture
+              draftContext={{
+                tasks: draftsOf(tasks),
+                events: draftsOf(events),
+                notes: draftsOf(notes),
+                workspaces,
+              }}
+              improveWithAi={improveWithAi}
+              onToolCall={(name, args, {callId}) =>
+                change({type: 'call', call: {name, args, callId}, account: {workspaces, agents}})
+              }
+              onDisconnectReady={operation => void (disconnect.current = operation)}
+            />
+          ) : (
+            <CreateByVoiceButton disabled={isApproving} onPress={createByVoice} />
+          )}
+          <ImproveSwitch value={improveWithAi} disabled={isListening} onChange={setImproveWithAi} />
+          {clarification !== null && (
+            <View role="alert" style={styles.clarification}>
+              <CircleQuestion size={18} color={colors.amber} />
+              <Text style={styles.clarificationText}>{clarification}</Text>
+            </View>
+          )}
+          <Text style={styles.hint}>{quickCreateCopy.autoDetect}</Text>
+          <ManualCreate
+            disabled={isApproving}
+            onOpen={openManualCreate}
+            onRecordMeeting={canRecordMeetings ? recordMeeting : undefined}
+          />
+        </View>
+      </Sheet>
+      <NoteDraftEditor
+        edited={edited?.kind === 'note' ? edited : null}
+        change={change}
+        onClose={endEditing}
+      />
+    </>
+  )
+}
+
+const sheetStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    header: {
+      paddingHorizontal: 16,
+      paddingTop: 18,
+      paddingBottom: 12,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+    },
+    headerText: {flex: 1, minWidth: 0},
+    title: {fontSize: 18, fontWeight: '600', color: colors.ink},
+    subtitle: {marginTop: 2, fontSize: 13, color: colors.muted},
+    approve: {
+      width: 46,
+      height: 46,
+      borderRadius: 23,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.selectedFill,
+    },
+    disabled: {opacity: 0.35},
+    pressed: {opacity: 0.78},
+    body: {paddingTop: 6, gap: 14},
+    clarification: {
+      padding: 12,
+      borderRadius: 14,
+      flexDirection: 'row',
+      gap: 10,
+      backgroundColor: colors.amberSoft,
+    },
+    clarificationText: {flex: 1, minWidth: 0, fontSize: 14, lineHeight: 20, color: colors.ink},
+    hint: {
+      fontSize: 11,
+      fontWeight: '500',
+      textAlign: 'center',
+      textTransform: 'uppercase',
+      letterSpacing: 0.4,
+      color: colors.muted,
+    },
+  })

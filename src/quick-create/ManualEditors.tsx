@@ -1,0 +1,47 @@
+import {useEventEdits} from '@/calendar/useEventEdits'
+import {useDataSelector} from '@/data/context'
+import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
+import {toTaskChange} from '@/editors/task/taskChange'
+import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
+import {useToday} from '@/i18n/useToday'
+import type {DraftKind} from '@/voice/capture/drafts'
+
+interface ManualEditorsProps {
+  /** What is being filled in by hand. */
+  mode: DraftKind | null
+  onClose: () => void
+}
+
+/** The forms of a new task and a new event, over the sheet. */
+export function ManualEditors({mode, onClose}: ManualEditorsProps) {
+  const workspaces = useDataSelector(data => data.workspaces)
+  const createTask = useDataSelector(data => data.createTask)
+  const eventEdits = useEventEdits()
+  const refreshAll = useDataSelector(data => data.refreshAll)
+  const today = useToday()
+  const save = async (creation: Promise<unknown>) => {
+    await creation
+    // The record is safe on the device; the store shows by itself what it could not load.
+    refreshAll().catch(() => {})
+  }
+  return (
+    <>
+      <TaskEditorSheet
+        inline
+        visible={mode === 'task'}
+        task={null}
+        workspaces={workspaces}
+        onClose={onClose}
+        onSubmit={payload => save(createTask(toTaskChange(payload)))}
+      />
+      <EventEditorSheet
+        inline
+        visible={mode === 'event'}
+        selectedDate={today}
+        workspaces={workspaces}
+        onClose={onClose}
+        onSubmit={payload => save(eventEdits.save(null, payload))}
+      />
+    </>
+  )
+}

@@ -1,0 +1,171 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {useState} from 'react'
+import {AuthContext} from '@/auth/AuthProvider'
+import {AiConsentContext, type AiConsentContextValue} from '@/auth/consent/context'
+import type {AuthContextValue} from '@/auth/types'
+import {DataContext, type DataContextValue} from '@/data/context'
+import {setManualCallRecordingListener} from '@/meetings/recording/manualRequests'
+import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
+import * as alerts from '@/platform/alerts'
+import {Text} from '@/ui/Text'
+import type {ToolCallHandler} from '@/voice/capture/types'
+import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
+import {ScreenFrame} from '../../testing/ScreenFrame'
+import {QuickCreateSheet} from './QuickCreateSheet'
+
+jest.mock('expo-router', () => ({useRouter: () => ({push: jest.fn()})}))
+/** The editor itself is a page in a window of its own. */
+const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
+jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
+/** What the model calls when it has heard something. */
+let mockToolCall: ToolCallHandler
+jest.mock('@/voice/useSmartCaptureVoice', () => {
+  const {useSmartCaptureVoice} = jest.requireActual('@/voice/useSmartCaptureVoice')
+  return {
+    useSmartCaptureVoice: (options: SmartCaptureVoiceOptions) => {
+      mockToolCall = options.onToolCall
+      return useSmartCaptureVoice(options)
+    },
+  }
+})
+const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
+
+const auth = {apiFetch: jest.fn(), user: {id: 'me'}} as unknown as AuthContextValue
+const createTask = jest.fn(async () => {})
+const data = {
+  createTask,
+  tasks: [],
+  notes: [],
+  workspaces: [],
+  aiAgents: [],
+  aiAgentsByWorkspace: {},
+  loadAccountAiAgents: async () => [],
+  refreshAll: async () => {},
+} as unknown as DataContextValue
+const store = {get: () => data, subscribe: () => () => {}}
+const isSheetOpen = () => screen.queryByText('Tasks, events, notes') !== null
+
+function Host({flow: first}: {flow: QuickCreateFlow}) {
+  const [flow, setFlow] = useState<QuickCreateFlow | null>(first)
+  return (
+    <QuickCreateSheet
+      flow={flow ?? 'capture'}
+      visible={flow !== null}
+      onClose={() => setFlow(null)}
+      onReopen={() => setFlow('capture')}
+      onSaved={() => {}}
+    />
+  )
+}
+
+const wait = () => act(async () => jest.advanceTimersByTimeAsync(600))
+
+async function open(
+  flow: QuickCreateFlow = 'capture',
+  consent: Partial<AiConsentContextValue> = {},
+) {
+  const refused = async () => false
+  const value = {
+    hasAiConsent: false,
+    hasVoiceConsent: false,
+    requestAiConsent: refused,
+    requestVoiceConsent: refused,
+    ...consent,
+  } as AiConsentContextValue
+  await render(
+    <ScreenFrame>
+      <AuthContext value={auth}>
+        <AiConsentContext value={value}>
+          <DataContext value={store}>
+            <Host flow={flow} />
+          </DataContext>
+        </AiConsentContext>
+      </AuthContext>
+    </ScreenFrame>,
+  )
+  await wait()
+}
+
+const press = (name: string) => fireEvent.press(screen.getByRole('button', {name}))
+
+beforeEach(() => {
+  jest.useFakeTimers()
+  showAlert.mockClear()
+  jest.spyOn(console, 'warn').mockImplementation()
+})
+
+test('a new note takes the place of the sheet', async () => {
+  await open('note')
+  expect(isSheetOpen()).toBe(false)
+  screen.getByText('The note editor')
+})
+
+test('the form of a task opens over the sheet, which stays when it closes', async () => {
+  await open('task')
+  screen.getByLabelText('Task title')
+  expect(isSheetOpen()).toBe(true)
+})
+
+test.each([true, false])(
+  'the question about voice waits until the sheet has gone (agreed: %s)',
+  async agreed => {
+    const requestVoiceConsent = jest.fn(async () => agreed)
+    await open('capture', {requestVoiceConsent})
+    await press('Create by voice')
+    expect(requestVoiceConsent).not.toHaveBeenCalled()
+    await wait()
+    expect(requestVoiceConsent).toHaveBeenCalled()
+    await wait()
+    expect(isSheetOpen()).toBe(true)
+    // It listens at once, which this device can't.
+    expect(showAlert).toHaveBeenCalledTimes(agreed ? 1 : 0)
+    screen.getByRole('button', {name: 'Create by voice'})
+  },
+)
+
+test('the recording of a meeting begins when the sheet has gone', async () => {
+  const begin = jest.fn()
+  const stopListening = setManualCallRecordingListener(begin)
+  await open()
+  await press('Meeting recording')
+  expect(begin).not.toHaveBeenCalled()
+  await wait()
+  expect(begin).toHaveBeenCalledTimes(1)
+  expect(isSheetOpen()).toBe(false)
+  stopListening()
+})
+
+test('while drafts are created, no other tap closes the sheet or creates them again', async () => {
+  await open('capture', {hasVoiceConsent: true})
+  await press('Create by voice')
+  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await press('Create detected items')
+  await press('Note')
+  await wait()
+  expect(isSheetOpen()).toBe(true)
+  expect(screen.queryByText('The note editor')).toBeNull()
+
+  // It is on its way out now.
+  await act(async () => jest.advanceTimersByTimeAsync(110))
+  await press('Create detected items')
+  await wait()
+  expect(isSheetOpen()).toBe(false)
+  expect(createTask).toHaveBeenCalledTimes(1)
+})
+
+test('a note draft that is being rewritten isn’t left by a slip of the finger', async () => {
+  await open('capture', {hasVoiceConsent: true})
+  await press('Create by voice')
+  const oats = {title: 'Oats', text: 'Oats and water'}
+  await act(async () => mockToolCall('createNote', oats, {callId: 'oats'}))
+  await press('Edit draft')
+  await wait()
+  showAlert.mockClear()
+  await fireEvent.changeText(screen.getByLabelText('Text'), 'Oats and milk')
+  await fireEvent(screen.getByLabelText('Edit note'), 'requestClose')
+  await wait()
+  expect(showAlert).toHaveBeenCalledTimes(1)
+  await fireEvent.press(screen.getByText('Done'))
+  await wait()
+  screen.getByText('Oats and milk')
+})

@@ -1,0 +1,229 @@
+import Check from 'lucide-react-native/icons/check'
+import Mic from 'lucide-react-native/icons/mic'
+import X from 'lucide-react-native/icons/x'
+import {useEffect, useEffectEvent} from 'react'
+import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {useAuth} from '@/auth/AuthProvider'
+import {useTranslation} from '@/i18n/i18n'
+import type {AppLocale} from '@/i18n/locale'
+import {analytics} from '@/platform/analytics/analytics'
+import {useKeepAwake} from '@/platform/keepAwake'
+import {Text} from '@/ui/Text'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {formatRecordingTime} from '@/voice/capture/drafts'
+import type {SmartCaptureDraftContext, ToolCallHandler} from '@/voice/capture/types'
+import {buildSmartCaptureSessionUpdate} from '@/voice/realtime/sessionUpdates'
+import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
+import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
+import {quickCreateCopy} from './copy'
+
+interface QuickCreateVoiceCaptureProps {
+  /** What the model is told when a recording starts. */
+  draftContext: SmartCaptureDraftContext
+  improveWithAi: boolean
+  onToolCall: ToolCallHandler
+  /** Hands over what ends the session at once; null when there is nothing left to end. */
+  onDisconnectReady: (disconnect: (() => void) | null) => void
+}
+
+interface CreateByVoiceButtonProps {
+  disabled?: boolean
+  onPress: () => void
+}
+
+export const CreateByVoiceButton = ({disabled, onPress}: CreateByVoiceButtonProps) => {
+  const styles = useThemedStyles(captureStyles)
+  const colors = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      disabled={disabled}
+      onPress={onPress}
+      style={({pressed}) => [styles.idle, pressed && styles.pressed]}
+    >
+      <Mic size={20} color={colors.selectedInk} />
+      <Text style={styles.idleLabel}>{quickCreateCopy.createByVoice}</Text>
+    </Pressable>
+  )
+}
+
+const tellVoiceFailure = (error: unknown) =>
+  tellFailure(quickCreateCopy.voiceTitle, error, quickCreateCopy.tryAgain)
+
+/** Listens as soon as it is there; what the model makes of the words goes to its owner. */
+export function QuickCreateVoiceCapture({
+  draftContext,
+  improveWithAi,
+  onToolCall,
+  onDisconnectReady,
+}: QuickCreateVoiceCaptureProps) {
+  const styles = useThemedStyles(captureStyles)
+  const colors = useColors()
+  const {apiFetch} = useAuth()
+  const voice = useSmartCaptureVoice({
+    apiFetch,
+    onToolCall,
+    buildSessionUpdate: (language: AppLocale) =>
+      buildSmartCaptureSessionUpdate(language, draftContext, improveWithAi),
+  })
+  const {state, isRecording, startRecording, stopRecording, cancelRecording} = voice
+  useKeepAwake('tandeo-smart-capture-recording', isRecording)
+
+  const start = useEffectEvent(() => void startRecording().catch(tellVoiceFailure))
+  useEffect(() => start(), [])
+
+  const register = useEffectEvent(onDisconnectReady)
+  useEffect(() => {
+    register(() => void cancelRecording())
+    return () => register(null)
+  }, [cancelRecording])
+
+  const toggle = async () => {
+    try {
+      if (!isRecording) return await startRecording()
+      await stopRecording()
+      analytics.capture('smart capture recording stopped')
+    } catch (error) {
+      analytics.capture('smart capture recording failed')
+      tellVoiceFailure(error)
+    }
+  }
+  const cancel = () => {
+    analytics.capture('smart capture cancelled')
+    void cancelRecording()
+  }
+
+  return (
+    <View style={styles.capture}>
+      {state === 'connecting' || isRecording ? (
+        <RecordingPill
+          bars={voice.bars}
+          seconds={isRecording ? voice.recordingSeconds : null}
+          onCancel={cancel}
+          onFinish={() => void toggle()}
+        />
+      ) : voice.isBusy ? (
+        <View style={styles.busy} aria-busy accessibilityLiveRegion="polite">
+          <ActivityIndicator size="small" color={colors.amber} />
+          <Text style={styles.busyLabel}>{quickCreateCopy.parsing}</Text>
+        </View>
+      ) : (
+        <CreateByVoiceButton onPress={() => void toggle()} />
+      )}
+      {voice.error !== null && (
+        <Text role="alert" style={styles.error}>
+          {voice.error}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+interface RecordingPillProps {
+  bars: readonly number[]
+  /** Null while it connects. */
+  seconds: number | null
+  onCancel: () => void
+  onFinish: () => void
+}
+
+function RecordingPill({bars, seconds, onCancel, onFinish}: RecordingPillProps) {
+  const {t} = useTranslation()
+  const styles = useThemedStyles(captureStyles)
+  const colors = useColors()
+  const isConnecting = seconds === null
+  return (
+    <View style={styles.pill}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={t('common.cancel')}
+        onPress={onCancel}
+        style={({pressed}) => [styles.round, pressed && styles.pressed]}
+      >
+        <X size={20} color={colors.ink} />
+      </Pressable>
+      <View style={styles.middle}>
+        <SmartCaptureWaveform bars={bars} />
+      </View>
+      {!isConnecting && <Text style={styles.time}>{formatRecordingTime(seconds)}</Text>}
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={quickCreateCopy.done}
+        aria-busy={isConnecting}
+        disabled={isConnecting}
+        onPress={onFinish}
+        style={({pressed}) => [
+          styles.round,
+          styles.finish,
+          isConnecting && styles.connecting,
+          pressed && styles.pressed,
+        ]}
+      >
+        {isConnecting ? (
+          <ActivityIndicator size="small" color={colors.selectedInk} />
+        ) : (
+          <Check size={20} color={colors.selectedInk} />
+        )}
+      </Pressable>
+    </View>
+  )
+}
+
+const captureStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    capture: {gap: 8},
+    idle: {
+      minHeight: 56,
+      paddingHorizontal: 20,
+      borderRadius: 28,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 10,
+      backgroundColor: colors.selectedFill,
+    },
+    idleLabel: {flexShrink: 1, fontSize: 16, fontWeight: '600', color: colors.selectedInk},
+    pill: {
+      minHeight: 56,
+      padding: 6,
+      borderRadius: 28,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 8,
+      backgroundColor: colors.cream,
+    },
+    middle: {flex: 1, minWidth: 0},
+    round: {
+      width: 44,
+      height: 44,
+      borderRadius: 22,
+      alignItems: 'center',
+      justifyContent: 'center',
+      backgroundColor: colors.raisedFill,
+    },
+    finish: {backgroundColor: colors.selectedFill},
+    connecting: {opacity: 0.56},
+    time: {
+      minWidth: 44,
+      textAlign: 'center',
+      fontSize: 15,
+      fontWeight: '600',
+      fontVariant: ['tabular-nums'],
+      color: colors.amber,
+    },
+    busy: {
+      minHeight: 56,
+      paddingHorizontal: 20,
+      borderRadius: 28,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: 10,
+      backgroundColor: colors.cream,
+    },
+    busyLabel: {flexShrink: 1, fontSize: 15, fontWeight: '500', color: colors.ink},
+    error: {paddingHorizontal: 8, fontSize: 13, textAlign: 'center', color: colors.rose},
+    pressed: {opacity: 0.78},
+  })

@@ -1,0 +1,148 @@
+import {isRecord} from '@/auth/api/errors'
+import {extractTextFromNoteContent} from '@/data/model/noteContent'
+import {
+  type CalendarEvent,
+  EventType,
+  type Note,
+  type Task,
+  TaskPriority,
+  TaskStatus,
+  type Workspace,
+} from '@/data/types'
+import {formatDate, formatTime, safeDate} from '@/i18n/dates'
+import {searchCopy} from './copy'
+import {type SmartSearch, smartSearchEvents, smartSearchNotes, smartSearchTasks} from './requests'
+
+/** What the service found by meaning, as the rows of a list. */
+
+export interface SmartSearchResult<Item> {
+  id: string
+  /** The record as this device holds it, else what the service said of it. */
+  record: Item
+  /** Off: `record` may lack most of its fields, so it must be read before it is edited. */
+  isStored: boolean
+  title: string
+  workspaceName: string
+  snippet: string
+  dateLabel: string
+}
+
+type Fields = Readonly<Record<string, unknown>>
+
+export interface SearchKind<Item> {
+  request: SmartSearch
+  /** The record's field in a hit; its id stands in the same with "Id" behind it. */
+  field: string
+  /** What a record lacks when the service describes it only in part. */
+  complete: (found: Fields, hit: Fields) => Partial<Item>
+  /** The first that says something is shown. */
+  snippets: (hit: Fields, record: Item) => unknown[]
+  dateLabel: (record: Item) => string
+}
+
+const oneLine = (value: unknown) =>
+  typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : ''
+
+const SHORT_DATE = {day: 'numeric', month: 'short'} as const
+
+/** The record itself, or the hit around it, names these two. */
+const textAndPlace = (found: Fields, hit: Fields) => ({
+  description: (found.description ?? hit.text ?? '') as string,
+  workspaceId: (found.workspaceId ?? hit.workspaceId ?? null) as string | null,
+})
+
+export const eventSearch: SearchKind<CalendarEvent> = {
+  request: smartSearchEvents,
+  field: 'event',
+  complete: (found, hit) => ({
+    ...textAndPlace(found, hit),
+    type: (found.type as EventType | undefined) ?? EventType.Event,
+  }),
+  snippets: (hit, event) => [hit.summary, event.description, hit.text],
+  dateLabel({date, start, allDay}) {
+    // A date without a time is that day here, not midnight in Greenwich.
+    const day = safeDate(date) ?? safeDate(start)
+    const time = allDay ? null : safeDate(start)
+    return [formatDate(day, SHORT_DATE), formatTime(time)].filter(Boolean).join(', ')
+  },
+}
+
+export const taskSearch: SearchKind<Task> = {
+  request: smartSearchTasks,
+  field: 'task',
+  complete: (found, hit) => ({
+    ...textAndPlace(found, hit),
+    status: (found.status as TaskStatus | undefined) ?? TaskStatus.Inbox,
+    priority: (found.priority as TaskPriority | undefined) ?? TaskPriority.None,
+  }),
+  snippets: (hit, task) => [hit.summary, task.description, hit.text],
+  dateLabel({scheduledAt, scheduledHasTime, deadline, deadlineHasTime}) {
+    const moment = scheduledAt ?? deadline
+    const day = formatDate(moment, SHORT_DATE)
+    if (day === '') return ''
+    const time = (scheduledAt ? scheduledHasTime : deadlineHasTime) ? formatTime(moment) : ''
+    const prefix = scheduledAt ? searchCopy.scheduled : searchCopy.due
+    return `${prefix}: ${[day, time].filter(Boolean).join(', ')}`
+  },
+}
+
+export const noteSearch: SearchKind<Note> = {
+  request: smartSearchNotes,
+  field: 'note',
+  complete: (found, hit) => ({text: (found.text ?? hit.text ?? '') as string}),
+  snippets: (hit, note) => [
+    hit.summary,
+    note.summary,
+    hit.text,
+    note.text,
+    extractTextFromNoteContent(note.content),
+  ],
+  dateLabel: () => '',
+}
+
+const SNIPPET_LENGTH = 220
+
+function shorten(text: string) {
+  if (text.length <= SNIPPET_LENGTH) return text
+  // Also without the half of a character that the cut may leave.
+  return `${text.slice(0, SNIPPET_LENGTH - 3).replace(/[\s\uD800-\uDBFF]+$/, '')}…`
+}
+
+/** The rows for a reply of the search, in its order, each record once. */
+export function resolveSearchResults<Item extends CalendarEvent | Task | Note>(
+  kind: SearchKind<Item>,
+  reply: unknown,
+  findStored: (id: string) => Item | undefined,
+  workspaces: readonly Workspace[],
+): SmartSearchResult<Item>[] {
+  const hits = isRecord(reply) && Array.isArray(reply.items) ? reply.items.filter(isRecord) : []
+  const results = new Map<string, SmartSearchResult<Item>>()
+  for (const hit of hits) {
+    const embedded = hit[kind.field]
+    const found = isRecord(embedded) ? embedded : {}
+    const id = hit[`${kind.field}Id`] || found.id
+    if (typeof id !== 'string' || id === '' || results.has(id)) continue
+
+    const stored = findStored(id)
+    const record =
+      stored ??
+      ({
+        ...found,
+        ...kind.complete(found, hit),
+        id,
+        title: oneLine(found.title) || oneLine(hit.title) || searchCopy.untitled,
+      } as unknown as Item)
+    const workspaceId = record.workspace?.id ?? record.workspaceId ?? hit.workspaceId
+    const workspace = workspaces.find(one => one.id === workspaceId) ?? record.workspace
+    results.set(id, {
+      id,
+      record,
+      isStored: stored !== undefined,
+      title: record.title,
+      workspaceName: oneLine(workspace?.name) || searchCopy.noWorkspace,
+      snippet: shorten(kind.snippets(hit, record).map(oneLine).find(Boolean) ?? ''),
+      dateLabel: kind.dateLabel(record),
+    })
+  }
+  return [...results.values()]
+}

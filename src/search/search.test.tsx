@@ -1,0 +1,141 @@
+import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import Search from 'lucide-react-native/icons/search'
+import type {CalendarEvent, Task, Workspace} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
+import {ScreenFrame} from '../../testing/ScreenFrame'
+import {inTimeZone} from '../../testing/timeZone'
+import {eventSearch, resolveSearchResults, type SmartSearchResult, taskSearch} from './results'
+import {SmartSearchSheet} from './SmartSearchSheet'
+
+beforeAll(() => i18n.setLanguage('en'))
+
+const home = {id: 'home', name: ' Home\n plans '} as Workspace
+
+const tasksIn = (items: unknown, stored: Task[] = []) =>
+  resolveSearchResults(taskSearch, {items}, id => stored.find(task => task.id === id), [home])
+
+test('what the device holds counts more than what the service says of it', () => {
+  const milk: Task = {id: 'milk', title: 'Buy milk', workspaceId: 'home'}
+  const hits = [
+    {taskId: 'milk', title: 'Old title', task: {id: 'milk', workspaceId: 'work'}},
+    {task: {id: 'milk', title: 'Again'}},
+    {
+      taskId: 'tax',
+      task: {title: ''},
+      title: '  Pay \n taxes ',
+      text: 'Soon',
+      workspaceId: 'home',
+    },
+    {taskId: 'bare', title: ' '},
+    {title: 'Without an id'},
+    {taskId: 7},
+    'no hit',
+    null,
+  ]
+  expect(tasksIn(hits, [milk])).toMatchObject([
+    {id: 'milk', record: milk, isStored: true, title: 'Buy milk', workspaceName: 'Home plans'},
+    {
+      id: 'tax',
+      isStored: false,
+      title: 'Pay taxes',
+      workspaceName: 'Home plans',
+      snippet: 'Soon',
+      record: {id: 'tax', status: 'inbox', priority: 'none'},
+    },
+    {id: 'bare', title: 'Untitled', workspaceName: 'No workspace', snippet: '', dateLabel: ''},
+  ])
+})
+
+test.each([undefined, '', {}, {items: 'none'}, []])('%j holds no hits', reply => {
+  expect(resolveSearchResults(taskSearch, reply, () => undefined, [])).toEqual([])
+})
+
+test.each([
+  ['a full snippet', 'x'.repeat(220), 'x'.repeat(220)],
+  ['a long one', 'x'.repeat(221), `${'x'.repeat(217)}…`],
+  [
+    'one that is cut inside an emoji',
+    `${'x'.repeat(216)}😀${'x'.repeat(9)}`,
+    `${'x'.repeat(216)}…`,
+  ],
+])('%s', (_situation, summary, snippet) => {
+  expect(tasksIn([{taskId: 't', summary}])[0]!.snippet).toBe(snippet)
+})
+
+const at = (day: number, hour = 12) => new Date(2026, 4, day, hour).toISOString()
+
+test.each<[string, Partial<Task>, string]>([
+  ['a day', {scheduledAt: at(4)}, 'Scheduled: May 4'],
+  ['a deadline with a time', {deadline: at(5), deadlineHasTime: true}, 'Due: May 5, 12:00 PM'],
+  [
+    'both',
+    {scheduledAt: at(4), deadline: at(5), deadlineHasTime: true, scheduledHasTime: false},
+    'Scheduled: May 4',
+  ],
+])('a task with %s', (_situation, task, dateLabel) => {
+  expect(tasksIn([{taskId: 't', task}])[0]!.dateLabel.replace(/\s/g, ' ')).toBe(dateLabel)
+})
+
+const eventLabel = (event: Partial<CalendarEvent>) =>
+  resolveSearchResults(
+    eventSearch,
+    {items: [{event: {id: 'e', ...event}}]},
+    () => undefined,
+    [],
+  )[0]!.dateLabel.replace(/\s/g, ' ')
+
+test('an event stands on its own day, also west of Greenwich', () => {
+  expect(eventLabel({date: at(4), start: '09:00'})).toBe('May 4')
+  expect(eventLabel({start: at(4, 9)})).toBe('May 4, 09:00 AM')
+  const allDay = {date: '2026-05-04', allDay: true}
+  expect(inTimeZone('America/New_York', () => eventLabel(allDay))).toBe('May 4')
+})
+
+const result = (id: string, isStored: boolean): SmartSearchResult<{id: string}> => ({
+  id,
+  record: {id},
+  isStored,
+  title: id,
+  workspaceName: 'Home',
+  snippet: '',
+  dateLabel: '',
+})
+
+afterEach(() => jest.useRealTimers())
+
+test('a found record is read whole before it opens, and an answer that comes too late is dropped', async () => {
+  const opened: unknown[] = []
+  const answers: ((results: SmartSearchResult<{id: string}>[]) => void)[] = []
+  const sheet = (visible: boolean) => (
+    <ScreenFrame>
+      <SmartSearchSheet<{id: string}>
+        visible={visible}
+        initialQuery=" milk "
+        kind="tasks"
+        icon={Search}
+        height="78%"
+        bottomSpace={96}
+        onClose={() => {}}
+        search={() => new Promise(resolve => answers.push(resolve))}
+        readRecord={async id => ({id, whole: true})}
+        onOpen={(_id, record) => opened.push(record)}
+      />
+    </ScreenFrame>
+  )
+  jest.useFakeTimers()
+  const {rerender} = await render(sheet(true))
+  await act(async () => jest.advanceTimersByTime(500))
+  expect(answers).toHaveLength(0)
+  await fireEvent.press(screen.getByTestId('tasks-smart-search-submit'))
+  await act(async () => answers[0]!([result('stored', true), result('thin', false)]))
+  await fireEvent.press(screen.getByTestId('tasks-smart-search-result-thin'))
+  await fireEvent.press(screen.getByTestId('tasks-smart-search-result-stored'))
+  expect(opened).toEqual([{id: 'thin', whole: true}, {id: 'stored'}])
+
+  await fireEvent.press(screen.getByTestId('tasks-smart-search-submit'))
+  await rerender(sheet(false))
+  await rerender(sheet(true))
+  await act(async () => answers[1]!([result('late', true)]))
+  expect(screen.queryByTestId('tasks-smart-search-result-late')).toBeNull()
+  expect(screen.getByText(/Describe what you need/)).toBeOnTheScreen()
+})

@@ -1,0 +1,93 @@
+import BellRing from 'lucide-react-native/icons/bell-ring'
+import {useState} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {tellFailure} from '@/auth/api/tellFailure'
+import {LockQuestion} from '@/auth/lock/LockQuestion'
+import type {ApiFetch} from '@/auth/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import {rememberPushAnswer} from '@/notifications/push/permissionQuestion'
+import {
+  describePushRegistrationFailure,
+  registerCurrentDeviceForPush,
+} from '@/notifications/push/pushRegistration'
+import {showAlert} from '@/platform/alerts'
+import {analytics} from '@/platform/analytics/analytics'
+import {useColors} from '@/ui/theme/ThemeProvider'
+
+interface NotificationPermissionSheetProps {
+  visible: boolean
+  userId: string | undefined
+  apiFetch: ApiFetch
+  fingerprint: string
+  /** "Not now", in whatever way. */
+  onClose: () => void
+  onAnswered: () => void
+}
+
+export function NotificationPermissionSheet({
+  visible,
+  userId,
+  apiFetch,
+  fingerprint,
+  onClose,
+  onAnswered,
+}: NotificationPermissionSheetProps) {
+  const colors = useColors()
+  const [isBusy, setBusy] = useState(false)
+  const copy = systemCopy.push
+
+  /** Whatever comes of it, this user isn't asked again on this device. */
+  async function enable() {
+    if (!userId || isBusy) return
+    setBusy(true)
+    let result = 'error'
+    let tell = () => {}
+    try {
+      const answer = await registerCurrentDeviceForPush({
+        apiFetch,
+        fingerprint,
+        requestPermission: true,
+      })
+      await rememberPushAnswer(userId)
+      result = answer.status
+      const failure = describePushRegistrationFailure(answer)
+      if (failure) tell = () => showAlert(copy.enableFailedTitle, failure)
+    } catch (error) {
+      await rememberPushAnswer(userId).catch(() => {})
+      tell = () => tellFailure(copy.enableFailedTitle, error)
+    }
+    onAnswered()
+    analytics.capture('notification permission result', {result})
+    tell()
+    setBusy(false)
+  }
+
+  if (!visible) return null
+  return (
+    <LockQuestion
+      icon={
+        <View style={[styles.icon, {backgroundColor: colors.amberSoft}]}>
+          <BellRing size={28} strokeWidth={1.9} color={colors.amber} />
+        </View>
+      }
+      title={copy.gateTitle}
+      text={copy.gateBody}
+      action={copy.enable}
+      dismissal={copy.notNow}
+      busy={isBusy}
+      onPress={() => void enable()}
+      onDismiss={onClose}
+    />
+  )
+}
+
+const styles = StyleSheet.create({
+  icon: {
+    width: 64,
+    height: 64,
+    alignSelf: 'center',
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 32,
+  },
+})

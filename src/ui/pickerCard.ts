@@ -1,0 +1,21 @@
+import {Platform, type ViewStyle} from 'react-native'
+import type {ThemePalette} from './theme/palettes'
+
+export const PICKER_CARD_WIDTH = 280
+/** How far words may grow that share one line of the card. */
+export const LARGEST_LETTERS = 1.3
+
+/** The frame of every card that opens beside a control. */
+export const pickerCard = (colors: ThemePalette): ViewStyle => ({
+  width: PICKER_CARD_WIDTH,
+  padding: 10,
+  borderRadius: 22,
+  borderWidth: 1,
+  borderColor: colors.border,
+  backgroundColor: colors.surface,
+  ...Platform.select<ViewStyle>({
+    // No wider than the room that `AnchoredCard` leaves for it.
+    web: {boxShadow: '0 2px 8px rgba(17, 24, 39, 0.16)'},
+    default: {elevation: 8, shadowColor: '#111827'},
+  }),
+})

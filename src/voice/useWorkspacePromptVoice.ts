@@ -1,0 +1,26 @@
+import type {ApiFetch} from '@/auth/types'
+import {systemCopy} from '@/i18n/systemCopy'
+import type {OnDictatedText} from './realtime/dictation'
+import {buildWorkspacePromptDictationSessionUpdate} from './realtime/sessionUpdates'
+import {useDictation} from './useDictation'
+import type {SmartCaptureVoiceControls} from './useSmartCaptureVoice'
+
+interface WorkspacePromptVoiceOptions {
+  apiFetch: ApiFetch
+  onText: OnDictatedText
+}
+
+/** Dictates what a project is to be about, or what an agent is to do. */
+export const useWorkspacePromptVoice = (
+  options: WorkspacePromptVoiceOptions,
+): Omit<SmartCaptureVoiceControls, 'submitInputImageResponse'> => ({
+  ...useDictation({
+    ...options,
+    toolName: 'setWorkspacePrompt',
+    buildSessionUpdate: buildWorkspacePromptDictationSessionUpdate,
+    isTranscriptEnough: true,
+    failedText: systemCopy.voiceInputFailed,
+  }),
+  // What is typed stands in the field already.
+  parseText: async () => {},
+})
