@@ -85,7 +85,7 @@ export function TaskAssigneeAddIcon({
       {shouldUseAgentAssigneeAddIcon({agents, currentUserId, members}) ? (
         <Image
           testID={testID && `${testID}-agent-artwork`}
-          source={require('@/ts/images/agent-actions/agents-empty.png')}
+          source={require('../../assets/images/agent-actions/agents-empty.png')}
           resizeMode="contain"
           tintColor={colors.ink}
           style={styles.agents}
