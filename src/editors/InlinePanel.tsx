@@ -2,6 +2,7 @@ import {type ComponentRef, type ReactNode, useEffect, useRef} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {holdFocus} from '@/ui/holdFocus'
+import {PanelOverlay, useCover, usePanelCover} from '@/ui/PanelOverlay'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
@@ -24,6 +25,8 @@ export function InlinePanel({visible, title, children, onClose, overlay}: Inline
   const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible)
   // Else the key would close the host, and the panel with all that was typed into it.
   useBackKey(visible, onClose)
+  useCover(visible)
+  const {cover, panelProps} = usePanelCover()
   const backdrop = useRef<ComponentRef<typeof View>>(null)
   useEffect(() => {
     if (visible && backdrop.current) return holdFocus(backdrop.current)
@@ -42,6 +45,7 @@ export function InlinePanel({visible, title, children, onClose, overlay}: Inline
         onPress={onClose}
       />
       <Animated.View
+        {...panelProps}
         accessibilityViewIsModal
         style={[
           themed.panel,
@@ -59,7 +63,7 @@ export function InlinePanel({visible, title, children, onClose, overlay}: Inline
           {children}
         </ScrollView>
       </Animated.View>
-      {overlay}
+      {overlay != null && <PanelOverlay cover={cover}>{overlay}</PanelOverlay>}
     </View>
   )
 }

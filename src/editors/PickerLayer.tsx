@@ -5,6 +5,7 @@ import {AnchoredCard} from '@/ui/AnchoredCard'
 import {holdFocus} from '@/ui/holdFocus'
 import type {AnchorRect} from '@/ui/measureAnchor'
 import {PICKER_CARD_WIDTH} from '@/ui/pickerCard'
+import {useCover} from '@/ui/PanelOverlay'
 import {useBackKey} from '@/ui/useBackKey'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
 import {placePicker} from './placePicker'
@@ -30,6 +31,7 @@ export function PickerLayer({anchor, closeLabel, gap = 8, onClose, children}: Pi
   const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
   const keyboardLift = useKeyboardLift()
   useBackKey(true, onClose)
+  useCover(true)
   const backdrop = useRef<ComponentRef<typeof View>>(null)
   useEffect(() => {
     Keyboard.dismiss()

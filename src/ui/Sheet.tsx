@@ -36,6 +36,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {AppCoveredContext} from './coveredApp'
 import {IconButton} from './kit/IconButton'
 import {ModalWindow} from './ModalWindow'
+import {PanelOverlay, usePanelCover} from './PanelOverlay'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
@@ -195,6 +196,7 @@ function SheetWindow({
   const window = useBorrowedFocus()
   // The second of two quick taps on what opened it would close it again, or press what has come up there.
   const isAnswerable = useAnswerable(visible)
+  const {cover, panelProps} = usePanelCover()
 
   const compact =
     contentPaddingBottom === 'compact' ||
@@ -244,6 +246,7 @@ function SheetWindow({
       <Animated.View style={[styles.tint, tintStyle]} />
       <WindowBackdrop onPress={isAnswerable ? onClose : undefined} />
       <Animated.View
+        {...panelProps}
         testID={testID}
         style={[
           themed.panel,
@@ -279,7 +282,7 @@ function SheetWindow({
           </View>
         )}
       </Animated.View>
-      {overlay}
+      {overlay != null && <PanelOverlay cover={cover}>{overlay}</PanelOverlay>}
     </View>
   )
 }

@@ -1,10 +1,13 @@
 import type {ComponentRef} from 'react'
-import type {View} from 'react-native'
+import {AccessibilityInfo, type View} from 'react-native'
 
-/** On the phone the screen reader finds an opened sheet by itself. */
-export const holdFocus = (_inside: ComponentRef<typeof View>) => () => {}
+/** The screen reader finds an opened window by itself, but not what opens inside of one. */
+export function holdFocus(inside: ComponentRef<typeof View>) {
+  AccessibilityInfo.sendAccessibilityEvent(inside, 'focus')
+  return () => {}
+}
 
-export const takeFocus = holdFocus
+export const takeFocus = (_inside: ComponentRef<typeof View>) => () => {}
 
 export const nameDialog = (_inside: ComponentRef<typeof View>, _title?: string) => {}
 
