@@ -3,6 +3,7 @@ import {withoutAbsent} from '@/data/model/changes'
 import {addDays, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {twoDigits} from '@/i18n/units'
+import type {EventContent, EventOccurrenceContent, EventSeriesContent} from './contents'
 import {
   type CalendarWindow,
   changedText,
@@ -144,7 +145,7 @@ export function buildOrdinaryEventPayload(event: EventInput, now: Moment) {
     attendees: workspaceId ? attendeeList(event.attendees) : undefined,
     reminders: event.reminders,
     simpleRecurrence: serializeSimpleRecurrence(event.simpleRecurrence),
-  })
+  } satisfies Record<EventContent | 'simpleRecurrence', unknown>)
 }
 
 /** A queued create as it is sent: the record as it stands by then. */
@@ -176,7 +177,7 @@ export function buildOrdinaryEventPatchPayload(changes: EventInput, now: Moment)
     attendees: changes.attendees === undefined ? undefined : attendeeList(changes.attendees),
     reminders: changes.reminders,
     simpleRecurrence: serializeSimpleRecurrence(changes.simpleRecurrence),
-  })
+  } satisfies Record<EventContent | 'simpleRecurrence', unknown>)
 }
 
 // Series
@@ -198,7 +199,7 @@ export function buildEventSeriesPayload(event: EventInput, rule: RecurringRule) 
     attendees: workspaceId ? attendeeList(event.attendees) : undefined,
     reminders: seriesReminders(event.reminders),
     recurrence: recurrenceBody(rule, getEventSeriesDtstart(event, rule.dtstart)),
-  })
+  } satisfies Record<EventSeriesContent | 'recurrence', unknown>)
 }
 
 export type EventSeriesPayload = ReturnType<typeof buildEventSeriesPayload>
@@ -218,7 +219,7 @@ export function buildEventSeriesPatchPayload(changes: EventInput, rule: Recurrin
     attendees: keepsAttendees ? attendeeList(changes.attendees) : undefined,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
     recurrence: recurrenceBody(rule, getEventSeriesDtstart(changes, rule.dtstart)),
-  })
+  } satisfies Record<EventSeriesContent | 'recurrence', unknown>)
 }
 
 /** Leaves one occurrence out of its series; null when the event's rule or the instant is missing. */
@@ -239,7 +240,7 @@ export const buildOccurrencePatch = (changes: EventInput, now: Moment) =>
     url: changedText(changes.url),
     location: changedText(changes.location),
     description: changedText(changes.description),
-  })
+  } satisfies Record<EventOccurrenceContent, unknown>)
 
 // Addresses
 

@@ -8,6 +8,7 @@ import {
   TaskStatus,
 } from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
+import type {EventSeriesContent, TaskSeriesContent} from './contents'
 import type {EventSeriesPayload} from './events'
 import {expandLocalRecurrence} from './expand'
 import type {TaskSeriesPayload} from './tasks'
@@ -70,7 +71,7 @@ export function buildLocalTaskSeriesOccurrences({
     reminders: [],
     createdAt: builtAt,
     updatedAt: builtAt,
-  }
+  } satisfies Partial<Task> & Record<TaskSeriesContent, unknown>
   return expandLocalRecurrence(recurrence, reference).map(occurrenceAt => ({
     ...common,
     id: virtualId(localSeriesId, occurrenceAt),
@@ -114,7 +115,7 @@ export function buildLocalEventSeriesOccurrences({
     series: {id: localSeriesId, ...recurrence},
     createdAt: builtAt,
     updatedAt: builtAt,
-  }
+  } satisfies Partial<CalendarEvent> & Record<EventSeriesContent, unknown>
   return expandLocalRecurrence(recurrence, reference).map(occurrenceAt => ({
     ...common,
     id: virtualId(localSeriesId, occurrenceAt),

@@ -2,6 +2,7 @@ import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {without, withoutAbsent} from '@/data/model/changes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
+import type {TaskOccurrenceContent, TaskSeriesContent} from './contents'
 import {
   changedText,
   excludeOccurrence,
@@ -107,7 +108,7 @@ export const buildTaskSeriesPayload = (task: TaskInput, rule: RecurringRule) =>
     durationMinutes: task.durationMinutes ?? undefined,
     reminders: task.scheduledHasTime === true ? seriesReminders(task.reminders) : undefined,
     recurrence: recurrenceBody(rule, getTaskSeriesDtstart(task, rule.dtstart)),
-  })
+  } satisfies Record<TaskSeriesContent | 'recurrence', unknown>)
 
 export type TaskSeriesPayload = ReturnType<typeof buildTaskSeriesPayload>
 
@@ -126,7 +127,7 @@ export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringR
     durationMinutes: changes.durationMinutes,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
     recurrence: recurrenceBody(rule, getTaskSeriesDtstart(changes, rule.dtstart)),
-  })
+  } satisfies Record<TaskSeriesContent | 'recurrence', unknown>)
 
 /** Leaves one occurrence out of its series; null when the task's rule or the instant is missing. */
 export function buildTaskSeriesExclusionPatch(task: Task, occurrenceAt: unknown) {
@@ -146,7 +147,7 @@ export const buildTaskOccurrencePatch = (changes: TaskInput) =>
     deadlineHasTime: changes.deadlineHasTime,
     completedAt: changes.completedAt,
     noteId: changes.noteId,
-  })
+  } satisfies Record<TaskOccurrenceContent, unknown>)
 
 // Addresses
 

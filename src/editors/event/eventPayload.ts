@@ -1,31 +1,42 @@
+import type {EventContent} from '@/data/recurrence/contents'
 import {getEventRecurringValue} from '@/data/recurrence/rules'
 import type {CalendarEvent, Workspace} from '@/data/types'
 import {addDays, toLocalDateInput} from '@/i18n/dates'
-import {areRemindersKnown, withInstants} from '../formReminders'
+import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
 import type {EventEditorPayload, Reminder} from '../types'
 import {countBackFrom, prepareEventReminders} from './eventTimes'
 import {type EventForm, getFormStart, getListedAttendeeIds, getSavedEvent, settle} from './form'
 
-/** What the user can put in. The scope of a change is none by itself. */
-const contentOf = (form: EventForm) => ({
-  title: form.title.trim(),
-  type: form.type,
-  day: form.day.getTime(),
-  hours: form.allDay ? null : [form.start, form.end],
-  workspaceId: form.workspaceId,
-  attendeeIds: form.attendeeIds,
-  location: form.location.trim(),
-  url: form.url.trim(),
-  description: form.description.trim(),
-  reminders: form.reminders,
-  simpleRecurrence: form.simpleRecurrence,
-  // Its start is the event's own, and a single occurrence has no rule to change.
-  recurring:
-    form.isSaved && !form.isWholeSeries ? null : [form.recurring?.rrule, form.recurring?.timezone],
-})
+/** What is no part of the event: the scope of a change, and what the form knows besides. */
+type Besides = keyof Omit<FormReminders, 'reminders'> | 'isSaved' | 'isOccurrence' | 'isWholeSeries'
+/** The times go together, and the people by their ids. */
+type Times = (typeof TIMES)[number] | 'day' | 'dayCount'
+type People = 'attendees' | 'attendeeIds'
+type Content = Exclude<keyof EventForm | EventContent, Besides | Times | People>
 
 const TIMES = ['date', 'start', 'end', 'allDay', 'allDayEndDate'] as const
+
+/** What the user can put in. */
+const contentOf = (form: EventForm) =>
+  ({
+    title: form.title.trim(),
+    type: form.type,
+    day: form.day.getTime(),
+    hours: form.allDay ? null : [form.start, form.end],
+    workspaceId: form.workspaceId,
+    attendeeIds: form.attendeeIds,
+    location: form.location.trim(),
+    url: form.url.trim(),
+    description: form.description.trim(),
+    reminders: form.reminders,
+    simpleRecurrence: form.simpleRecurrence,
+    // Its start is the event's own, and a single occurrence has no rule to change.
+    recurring:
+      form.isSaved && !form.isWholeSeries
+        ? null
+        : [form.recurring?.rrule, form.recurring?.timezone],
+  }) satisfies Record<Content | 'day' | 'hours' | 'attendeeIds', unknown>
 
 /** Where the payload holds each part of the form. */
 const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEditorPayload)[]> = {
@@ -87,7 +98,7 @@ export function buildEventPayload(
     simpleRecurrence,
     recurring: hasRule ? (storedRule ?? recurring) : undefined,
     reminders: areRemindersKnown(form) ? remindersToSave(form, now) : undefined,
-  }
+  } satisfies EventEditorPayload & Record<Content | EventContent, unknown>
 }
 
 /** Those of a repeat are distances; each occurrence works out its own times. */

@@ -1,4 +1,5 @@
 import {isSameValue} from '@/data/model/lists'
+import type {TaskContent} from '@/data/recurrence/contents'
 import {
   getTaskRecurringValue,
   getTaskSeriesId,
@@ -7,28 +8,35 @@ import {
 import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {getListedAssigneeId} from '@/people/taskAssignee'
-import {areRemindersKnown, withInstants} from '../formReminders'
+import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
 import {isBeforeLocalCalendarDay} from '../recurrenceUi'
 import type {TaskEditorDraft, TaskEditorPayload} from '../types'
 import {getSavedTask, settle, startTime, type TaskForm, withStart} from './form'
 
-/** What the user can put in. The scope of a change is none by itself. */
-const contentOf = (form: TaskForm) => ({
-  title: form.title.trim(),
-  priority: form.priority,
-  scheduledAt: form.scheduledAt?.getTime(),
-  scheduledHasTime: form.scheduledHasTime,
-  deadline: form.deadline?.getTime(),
-  deadlineHasTime: form.deadlineHasTime,
-  durationMinutes: form.durationMinutes,
-  reminders: form.reminders,
-  simpleRecurrence: form.simpleRecurrence,
-  recurring: form.recurring,
-  workspaceId: form.workspaceId,
-  assigneeId: form.assigneeId,
-  assigneeAgentId: form.assigneeAgentId,
-})
+/** What is no part of the task: the scope of a change, and what the form knows besides. */
+type Besides = keyof Omit<FormReminders, 'reminders'> | 'isWholeSeries' | 'agentAtWorkId'
+/** These have places of their own. */
+type Elsewhere = 'description' | 'noteId' | 'completedAt'
+type Content = Exclude<keyof TaskForm, Besides> | Exclude<TaskContent, Elsewhere>
+
+/** What the user can put in. */
+const contentOf = (form: TaskForm) =>
+  ({
+    title: form.title.trim(),
+    priority: form.priority,
+    scheduledAt: form.scheduledAt?.getTime(),
+    scheduledHasTime: form.scheduledHasTime,
+    deadline: form.deadline?.getTime(),
+    deadlineHasTime: form.deadlineHasTime,
+    durationMinutes: form.durationMinutes,
+    reminders: form.reminders,
+    simpleRecurrence: form.simpleRecurrence,
+    recurring: form.recurring,
+    workspaceId: form.workspaceId,
+    assigneeId: form.assigneeId,
+    assigneeAgentId: form.assigneeAgentId,
+  }) satisfies Record<Content, unknown>
 
 /**
  * Whether the user would lose something with the form. Choices for a task that has had no title yet
@@ -125,5 +133,5 @@ export function buildTaskPayload(
       reminders: recurring ? form.reminders : withInstants(form.reminders, startTime(form), now),
     }),
     ...(!saved && {status: 'today'}),
-  }
+  } satisfies TaskEditorPayload & Record<Exclude<Content, 'reminders' | 'assigneeAgentId'>, unknown>
 }
