@@ -2,7 +2,7 @@
 import {createInProcessNetwork} from '../service/inProcess'
 import {createTestService, type TestDevice, type TestServiceOptions} from '../service/testing'
 import type {Service} from '../service/types'
-import {parseApiResponse} from '@/auth/api/errors'
+import {assertAnsweredByService, parseApiResponse} from '@/auth/api/errors'
 import type {DataStore} from '@/data/store/createDataStore'
 import {createDataStore} from '@/data/store/createDataStore'
 import type {SessionFacts, StoreDependencies} from '@/data/store/core'
@@ -72,6 +72,7 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
         if (own === null) return NEVER
         try {
           const reply = await network.fetch(`${ORIGIN}${path}`, {...options, headers})
+          assertAnsweredByService(reply)
           return await (own === life ? parseApiResponse(reply) : NEVER)
         } catch (error) {
           if (own === life) throw error

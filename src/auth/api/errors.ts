@@ -34,6 +34,16 @@ function readBody(text: string): unknown {
   }
 }
 
+/**
+ * A sign-in page of the network, or that of a service under repair, comes in place of our service's
+ * answer: whatever its status says, nothing was carried out. That a file is too large counts whoever
+ * says it.
+ */
+export function assertAnsweredByService({status, headers}: Pick<Response, 'status' | 'headers'>) {
+  if (status !== 413 && /^\s*text\/html\b/i.test(headers.get('content-type') ?? ''))
+    throw new TypeError('Something on the way answered in place of the service')
+}
+
 export async function parseApiResponse(
   response: Pick<Response, 'ok' | 'status' | 'text'>,
 ): Promise<unknown> {

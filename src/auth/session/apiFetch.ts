@@ -1,5 +1,5 @@
 import {applyNativeClientContextHeaders} from '../api/clientHeaders'
-import {ApiError, getServiceMessage, parseApiResponse} from '../api/errors'
+import {ApiError, assertAnsweredByService, getServiceMessage, parseApiResponse} from '../api/errors'
 import {isApiRequestUrl} from '../api/origin'
 import {
   type RequestFunction,
@@ -118,7 +118,7 @@ export function createApiFetch(
       sent = await refreshed(startUserId)
 
     const {signal, dispose} = combineAbortSignals([init.signal, core.sessionSignal()])
-    const send = () => {
+    const send = async () => {
       const headers = new Headers(init.headers)
       if (!headers.has('Accept')) headers.set('Accept', 'application/json')
       if (typeof init.body === 'string' && init.body !== '' && !headers.has('Content-Type'))
@@ -132,13 +132,15 @@ export function createApiFetch(
       }
       const authorization = getBearerAuthorization(sent.accessToken)
       if (hasSession && authorization) headers.set('Authorization', authorization)
-      return guardedFetch(url, {
+      const response = await guardedFetch(url, {
         ...init,
         headers,
         signal,
         credentials: 'omit',
         preserveSessionOnUnauthorized: true,
       })
+      if (isOurs) assertAnsweredByService(response)
+      return response
     }
 
     try {

@@ -1,4 +1,4 @@
-import {failureText, isRecord} from '../api/errors'
+import {assertAnsweredByService, failureText, isRecord} from '../api/errors'
 import type {RequestFunction} from '../api/request'
 import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
@@ -21,9 +21,9 @@ export type CallService = (path: string, call: ServiceCall) => Promise<Response>
 
 export const createCallService =
   (core: SessionCore, {guardedFetch}: {guardedFetch: RequestFunction}): CallService =>
-  (path, {method = 'GET', body, accessToken, headers, signal}) => {
+  async (path, {method = 'GET', body, accessToken, headers, signal}) => {
     const authorization = getBearerAuthorization(accessToken ?? null)
-    return guardedFetch(`${core.platform.apiUrl}${path}`, {
+    const response = await guardedFetch(`${core.platform.apiUrl}${path}`, {
       method,
       credentials: 'omit',
       signal,
@@ -38,6 +38,8 @@ export const createCallService =
       },
       body: body && JSON.stringify(body),
     })
+    assertAnsweredByService(response)
+    return response
   }
 
 const readToken = (value: unknown) => (typeof value === 'string' && value.trim()) || null

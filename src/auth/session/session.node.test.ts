@@ -161,6 +161,30 @@ describe('staying in', () => {
     expect(await session.get().apiFetch('/user-settings')).toMatchObject({lang: 'en'})
   })
 
+  test.each([200, 401, 404, 502])(
+    'a page of HTML with status %i is a lost connection, no answer',
+    async status => {
+      const {control, session, count} = await signedIn()
+      const page = '<h1>Sign in to our network</h1>'
+      control.intercept({path: '/users/me', status, page})
+      await expect(session.get().apiFetch('/users/me', {method: 'DELETE'})).rejects.toThrow(
+        TypeError,
+      )
+      expect(count(REFRESH)).toBe(0)
+      control.intercept({path: '/user-settings', status: 401})
+      control.intercept({path: REFRESH, status, page, times: 2})
+      await expect(session.get().apiFetch('/user-settings')).rejects.toThrow()
+      expect(session.get().isAuthenticated).toBe(true)
+    },
+  )
+
+  test('a file that is too large is refused, whoever on the way says so', async () => {
+    const {control, session} = await signedIn()
+    control.intercept({path: '/notes/audio', status: 413, page: '<h1>Too large</h1>'})
+    const upload = session.get().apiFetch('/notes/audio', {method: 'POST'})
+    await expect(upload).rejects.toMatchObject({status: 413})
+  })
+
   test('a start without a connection shows the stored account; the session goes on later', async () => {
     const {device, email} = await signedIn()
     device.network.setOnline(false)
