@@ -1,6 +1,7 @@
 import {createStoreWorld} from '../../testing/dataStore'
 import {settle} from '../../testing/virtualClock'
 import type {ApiFetch} from '@/auth/types'
+import {systemClock} from '@/platform/clock'
 import {createNotificationList} from './notificationList'
 import type {NotificationRecord} from './types'
 
@@ -170,6 +171,19 @@ test('a refused mark is taken back, unless the service has counted anew meanwhil
   expect([phone.unread(), phone.see().unreadCount]).toEqual([['Milk'], 7])
 })
 
+test('marks that never get an answer are given up, and the next ones go out', async () => {
+  const world = await openWorld()
+  await world.tell('Milk')
+  const phone = await world.openDevice(1)
+  const readAll = {method: 'POST', path: '/notifications/read-all'}
+  world.control.intercept({...readAll, loses: 'request', delayMs: 1e9})
+  void phone.markAllAsRead()
+  await world.clock.advance(60_000)
+  expect(phone.unread()).toEqual(['Milk'])
+  await phone.markAllAsRead()
+  expect(world.request('GET', '/notifications')).toMatchObject({unreadCount: 0})
+})
+
 // Against replies that the local service doesn't give
 
 function openList(reply: unknown) {
@@ -182,7 +196,7 @@ function openList(reply: unknown) {
     },
     socketUrl: '',
     appState: {get: () => 'active', subscribe: () => () => {}},
-    clock: {now: () => 0},
+    clock: {...systemClock, now: () => 0},
   })
   list.start()
   return {...list, push: (event: string, payload?: unknown) => handlers.get(event)!(payload)}

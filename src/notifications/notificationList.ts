@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {withTimeLimit} from '@/auth/api/timeLimit'
 import type {ApiFetch} from '@/auth/types'
 import {
   recordRealtimeDiagnosticEvent,
@@ -21,7 +22,7 @@ interface NotificationListSurroundings {
   /** Where the realtime connection leads, for whoever looks for its faults. */
   socketUrl: string
   appState: AppStateSource
-  clock: Pick<Clock, 'now'>
+  clock: Clock
 }
 
 const PAGE_SIZE = 20
@@ -65,12 +66,13 @@ const countUnread = (records: readonly NotificationRecord[]) =>
 
 /** One signed-in user's notifications, from `start` to its end. */
 export function createNotificationList({
-  apiFetch,
   subscribeRealtime,
   socketUrl,
   appState,
   clock,
+  ...surroundings
 }: NotificationListSurroundings) {
+  const apiFetch = withTimeLimit(surroundings.apiFetch, clock)
   const {get, set, subscribe} = createStore(empty)
   /** How many the service has, and the last page of them that was read. */
   let total = 0

@@ -76,6 +76,20 @@ test('what could not be saved is no longer shown over what the service has', asy
   expect(getCachedSettingsData().settings.lang).toBe('es')
 })
 
+test('a change that never gets an answer gives way to those after it', async () => {
+  jest.useFakeTimers()
+  const silent: ApiFetch = (_path, options) =>
+    new Promise((_resolve, reject) => {
+      options!.signal!.addEventListener('abort', () => reject(new Error('aborted')))
+    })
+  const lost = expect(saveSettings(silent, {lang: 'en'})).rejects.toThrow('aborted')
+  const saved = saveSettings(serviceOf(anna), {lang: 'es'})
+  await jest.advanceTimersByTimeAsync(60_000)
+  await Promise.all([lost, saved])
+  jest.useRealTimers()
+  expect(getCachedSettingsData().settings.lang).toBe('es')
+})
+
 test('an empty working week reads as Monday to Friday', () => {
   expect(normalizeSettings({workingDays: []}).workingDays).toHaveLength(5)
   expect(normalizeSettings({workingDays: ['sun']}).workingDays).toEqual(['sun'])

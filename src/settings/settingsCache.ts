@@ -1,3 +1,4 @@
+import {withTimeLimit} from '@/auth/api/timeLimit'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
@@ -57,9 +58,10 @@ export const isStaleUserResponse = (user: User) => areDifferentUsers(cache.get()
 export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
   const stepsBefore = saveSteps
+  const read = withTimeLimit(apiFetch)
   const [settings, profile] = await Promise.all([
-    apiFetch('/user-settings') as Promise<Partial<UserSettings> | undefined>,
-    apiFetch('/users/me') as Promise<UserProfile | undefined>,
+    read('/user-settings') as Promise<Partial<UserSettings> | undefined>,
+    read('/users/me') as Promise<UserProfile | undefined>,
   ])
   const replyUser = profile || user || null
   if (isStaleUserResponse(replyUser)) return cache.get()
@@ -80,7 +82,7 @@ export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>):
   const send = async () => {
     try {
       const body = JSON.stringify(change)
-      const reply = await apiFetch('/user-settings', {method: 'PATCH', body})
+      const reply = await withTimeLimit(apiFetch)('/user-settings', {method: 'PATCH', body})
       if (isStaleUserResponse(user)) return
       unconfirmed = unconfirmed.filter(other => other !== change)
       updateCachedSettingsData({

@@ -47,6 +47,20 @@ function listen() {
   }
 }
 
+test('an answer that the service never confirms can be given again', async () => {
+  const {start, control, device, setConsent} = await signedIn()
+  await setConsent(true)
+  const {operations, held} = await start()
+  control.intercept({...CHOICE, loses: 'request', delayMs: 1e9})
+  const revoked = operations.revokeAiConsent()
+  void revoked.catch(() => {})
+  await device.clock.advance(60_000)
+  await expect(revoked).rejects.toThrow()
+  expect(held()).toMatchObject({hasAiConsent: true, isAiConsentSaving: false})
+  await operations.revokeAiConsent()
+  expect(held().hasAiConsent).toBe(false)
+})
+
 test('features that ask at once share one prompt and go on when its sheet has gone', async () => {
   const {start, choices, setConsent} = await signedIn()
   await setConsent(false)

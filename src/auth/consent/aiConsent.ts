@@ -2,6 +2,7 @@ import {i18n} from '@/i18n/i18n'
 import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
 import {failureText} from '../api/errors'
+import {withTimeLimit} from '../api/timeLimit'
 import type {AuthContextValue} from '../types'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
 import {SAVE_FAILED} from './saveFailed'
@@ -100,7 +101,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   async function sendChoice(owner: string | null, isGiven: boolean): Promise<void> {
     try {
       if (!account) throw new Error()
-      const reply = (await account.apiFetch('/users/me', {
+      const reply = (await withTimeLimit(account.apiFetch, clock)('/users/me', {
         method: 'PATCH',
         body: JSON.stringify({aiProcessingEnabled: isGiven}),
       })) as {aiProcessingEnabled?: unknown} | null | undefined

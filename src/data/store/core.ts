@@ -19,6 +19,7 @@
  */
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
 import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
+import {withTimeLimit} from '@/auth/api/timeLimit'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
@@ -35,7 +36,7 @@ import {
   filterLocallyDeletedSeriesFromOverview,
   filterLocallyDeletedTaskSeries,
 } from '../recurrence/tombstones'
-import type {OpenSocket} from '../sync/socket'
+import type {OpenSocket} from '../sync/realtimeClient'
 import type {
   AiState,
   LocalSeriesTombstones,
@@ -198,12 +199,8 @@ export interface StoreCore {
   requireAiConsent: () => Promise<void>
 }
 
-/**
- * A phone that changes networks may wait for a reply that never comes, and everything queued with it.
- * Lists may be long, writes are short.
- */
+/** Lists may be long. */
 const READ_LIMIT_MS = 180_000
-const WRITE_LIMIT_MS = 60_000
 
 /** What most AI features send, in the words by which the question's texts know it. */
 export const AI_CONSENT_DATA = 'выбранного текста и контекста'
@@ -319,11 +316,8 @@ export function createCore(deps: StoreDependencies): StoreCore {
   }
 
   async function ask(path: string, options?: ApiFetchOptions): Promise<unknown> {
-    const limit = new AbortController()
-    const ms = (options?.method ?? 'GET') === 'GET' ? READ_LIMIT_MS : WRITE_LIMIT_MS
-    const stopLimit = core.later(ms, () => limit.abort())
     try {
-      return await session.apiFetch(path, {...options, signal: limit.signal})
+      return await withTimeLimit(session.apiFetch, clock, READ_LIMIT_MS)(path, options)
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
       const isPage =
@@ -331,8 +325,6 @@ export function createCore(deps: StoreDependencies): StoreCore {
       if (error instanceof ApiError && !isPage) throw error
       // What the network and the session throw is made for developers.
       throw new WordedError(dataCopy.socket.noConnection, {cause: error})
-    } finally {
-      stopLimit()
     }
   }
 

@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {withTimeLimit} from '@/auth/api/timeLimit'
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {createTurns} from '@/platform/createTurns'
@@ -65,14 +66,15 @@ let withdrawals = 0
 const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, isWanted: () => boolean) =>
   inTurn(async () => {
     if (!isWanted()) return
-    const settings = await apiFetch('/user-settings')
+    const ask = withTimeLimit(apiFetch)
+    const settings = await ask('/user-settings')
     const {pwaSettings, notificationsEnabled} = isRecord(settings) ? settings : {}
     const entries = {...noEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
     const pwaNotificationsEnabled = Object.values(entries).some(isEnabled)
     // Another client's entry doesn't switch notifications back on when a phone leaves.
     const staysOff = !entry.enabled && notificationsEnabled === false
     if (!isWanted()) return
-    await apiFetch('/user-settings', {
+    await ask('/user-settings', {
       method: 'PATCH',
       body: JSON.stringify({
         ...(pwaNotificationsEnabled && !staysOff && {notificationsEnabled: true}),
