@@ -3,7 +3,6 @@ import {createTurns} from '@/platform/createTurns'
 import {dataCopy} from '../copy'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {listNoteKeys} from '../model/noteKeys'
-import {discardLegacySharedNoteContentOutboxItems} from '../model/noteProtection'
 import {buildLocalTodayOverview} from '../model/overview'
 import {COLLECTIONS} from '../model/records'
 import {randomCharacters} from '../model/syncState'
@@ -161,9 +160,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       now,
       {createUuid: core.createUuid, random: core.deps.random},
     )
-    const outbox = releaseObsoleteOutboxConflicts(
-      discardLegacySharedNoteContentOutboxItems(migrated.notes, migrated.outbox),
-    )
+    const outbox = releaseObsoleteOutboxConflicts(migrated.outbox)
     const tasks = canonicalizeTaskHierarchy(
       filterLocallyDeletedTaskSeries(
         applyOutboxToEntities(

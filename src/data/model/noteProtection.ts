@@ -1,4 +1,4 @@
-import type {Note, NoteCollaborator, OutboxItem} from '@/data/types'
+import type {Note, NoteCollaborator} from '@/data/types'
 import {mapChanged} from './changes'
 import {extractTextFromNoteContent, normalizeNoteText, textToContent} from './noteContent'
 
@@ -113,23 +113,6 @@ export function preserveCachedSharedNotes(next: Note[], cached: readonly Note[])
   const ids = new Set(next.map(note => note.id))
   const missing = cached.filter(note => !ids.has(note.id) && isSharedNote(note))
   return missing.length > 0 ? [...next, ...missing] : next
-}
-
-const CONTENT_FIELDS = ['title', 'text', 'content', 'summary']
-
-/** The queue without edits of shared notes' content, which their editor saves by itself. */
-export function discardLegacySharedNoteContentOutboxItems(
-  notes: readonly Note[],
-  outbox: OutboxItem[],
-): OutboxItem[] {
-  const shared = new Set(notes.filter(isSharedNote).map(note => note.id))
-  return outbox.filter(
-    ({kind, operation, localId, payload}) =>
-      kind !== 'note' ||
-      operation !== 'update' ||
-      !shared.has(localId) ||
-      !CONTENT_FIELDS.some(field => Object.hasOwn(payload ?? {}, field)),
-  )
 }
 
 /** The note with the sharing of `preferred`, as far as that states it, else with its own. */

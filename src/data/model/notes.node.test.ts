@@ -1,5 +1,5 @@
 import {i18n} from '@/i18n/i18n'
-import type {Note, NoteNode, OutboxItem} from '../types'
+import type {Note, NoteNode} from '../types'
 import {
   createEmptyNoteContent,
   extractTextFromNoteContent,
@@ -10,7 +10,6 @@ import {
 } from './noteContent'
 import {
   applyNoteSharingMetadata,
-  discardLegacySharedNoteContentOutboxItems,
   isCallRecordingSyncEvent,
   isNoteOwner,
   isSharedNote,
@@ -167,23 +166,6 @@ describe('a shared note', () => {
       owner,
     ])
     expect(isNoteOwner(make(), null)).toBe(false)
-  })
-
-  test('loses queued edits of its content, but not of its pin', () => {
-    const item = (payload: Record<string, unknown>, localId = 'n1'): OutboxItem => ({
-      id: 'i',
-      kind: 'note',
-      operation: 'update',
-      localId,
-      payload,
-      createdAt: '',
-      updatedAt: '',
-      attempts: 0,
-    })
-    const kept = [item({pinned: true}), item({text: 'a'}, 'n9')]
-    expect(
-      discardLegacySharedNoteContentOutboxItems([shared], [item({text: undefined}), ...kept]),
-    ).toEqual(kept)
   })
 })
 

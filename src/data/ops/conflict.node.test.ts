@@ -60,6 +60,16 @@ test('my version replaces the one in the cloud, and what is typed meanwhile foll
   expect(core.get().conflict).toBeNull()
 })
 
+test('a text in conflict is still here after a restart, though its note is shared by now', async () => {
+  const {device, core} = await openConflict()
+  core.update(({notes}) => ({notes: notes.map(note => ({...note, isCollaboration: true}))}))
+  await device.store.modules.cache.save()
+  device.kill()
+  await device.start()
+  expect(device.outbox).toMatchObject([{conflict: true, payload: {text: 'Canoe'}}])
+  expect(device.data.notes).toMatchObject([{text: 'Canoe', sync: {status: 'conflict'}}])
+})
+
 test('a cloud version that changed once more is shown first', async () => {
   const {world, core, inCloud, choose} = await openConflict()
   await world.clock.advance(1000)
