@@ -358,6 +358,22 @@ test('the follow-ups of a snapshot bring members and sharing, and leave the note
   expect(device.data.notes).toMatchObject([{title: 'Mine', isCollaboration: false}])
 })
 
+test('an older list does not make a note that was just shared look unshared', async () => {
+  const {world, device} = await start()
+  const mine = world.request<Note>('PUT', `/notes/${uuid(3)}`, {title: 'Plan', text: 'Boat'})
+  await device.data.refreshAll()
+  world.control.intercept({method: 'GET', path: '/notes', delayMs: 5000})
+  const reading = device.store.modules.refresh.refreshNoteSharing()
+  await settle()
+  device.store.modules.snapshots.applySyncEvent({
+    entityType: 'note',
+    payload: {...mine, isCollaboration: true, updatedAt: '2025-03-10T09:00:01.000Z'},
+  })
+  await world.clock.advance(5000)
+  await reading
+  expect(device.data.notes).toMatchObject([{title: 'Plan', isCollaboration: true}])
+})
+
 test('signed out, a refresh empties the store', async () => {
   const {device, put} = await start()
   put(1, 'Milk')

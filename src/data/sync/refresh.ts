@@ -400,9 +400,12 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       const isCurrent = guardReading()
       sharingRequests += 1
       const own = sharingRequests
+      const mark = core.confirmed.mark()
       const read = await readList<Note>(core, '/notes').catch(() => null)
       if (!isCurrent() || own !== sharingRequests || !read) return
-      core.update(({notes}) => ({notes: applyNoteSharingMetadata(notes, read)}))
+      core.update(({notes}) => ({
+        notes: applyNoteSharingMetadata(notes, core.confirmed.keep('note', read, notes, mark)),
+      }))
     },
 
     requestFallbackRefresh() {
