@@ -66,7 +66,7 @@ module.exports = {
   plugins: ['typescript', 'import', 'react', 'unicorn', 'oxc'],
   categories: {correctness: 'error'},
   rules: {
-    'import/no-cycle': 'error',
+    'import/no-cycle': ['error', {ignoreTypes: false}],
     'typescript/no-floating-promises': 'error',
     'typescript/no-misused-promises': 'error',
     'typescript/require-array-sort-compare': 'error',
@@ -119,6 +119,8 @@ module.exports = {
         ],
       },
     },
+    // The store's parts name each other's types; `createDataStore` makes them in order.
+    {files: ['src/data/**'], rules: {'import/no-cycle': 'error'}},
     // The test runner waits for its tests by itself.
     {
       files: ['e2e/**/*.journey.ts', 'e2e/longDay.ts'],

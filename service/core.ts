@@ -1,10 +1,10 @@
 import {confirmSession} from './accounts'
-import {accountLocale, accountTimeZone} from './profile'
-import {createControl} from './control'
+import {createControl, type ServiceControl} from './control'
 import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
 import {families as allFamilies} from './families'
 import {createIdempotency} from './idempotency'
+import {accountLocale, accountTimeZone} from './profile'
 import {createRouter} from './router'
 import {localeOf, timeZoneOf} from './surroundings'
 import {createAccessTokens} from './tokens'
@@ -54,10 +54,15 @@ interface OpenConnection extends Connection {
   end: () => void
 }
 
+export interface LocalService extends Service {
+  /** The control path's functions, for tests in the same process; only with `control: true`. */
+  control?: ServiceControl
+}
+
 export function createService(
   options: ServiceOptions,
   families: readonly Family[] = allFamilies,
-): Service {
+): LocalService {
   const {now, randomBytes} = options
   const db = openDatabase(options.databasePath)
   const tokens = createAccessTokens(db, randomBytes, now)

@@ -3,7 +3,6 @@
  * HTTP and Socket.IO are thin layers over it, and a test calls it directly on a clock of its own.
  */
 import type {DatabaseSync} from 'node:sqlite'
-import type {ServiceControl} from './control'
 
 export interface ServiceOptions {
   /** A file, or ":memory:". */
@@ -150,8 +149,6 @@ export interface Service {
     emit: (event: string, payload: unknown) => unknown
     disconnect: () => void
   }
-  /** The control path's functions, for tests in the same process; only with `control: true`. */
-  control?: ServiceControl
   /** Lets time pass in what goes on by itself. Whoever runs the service calls it now and then. */
   tick: () => void
   close: () => void

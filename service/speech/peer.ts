@@ -14,7 +14,7 @@ import {
   useSdesMid as mediaId,
 } from 'werift'
 import * as websockets from 'ws'
-import type {Service} from '../types'
+import type {LocalService} from '../core'
 import {isObject} from '../wire'
 import {createHearing} from './hearing'
 import {createModel} from './model'
@@ -40,7 +40,7 @@ const {WebSocketServer} = websockets as unknown as {
 
 const refuse = (status: number, message: string) => Response.json({error: {message}}, {status})
 
-export function createSpeechPeer(service: Service) {
+export function createSpeechPeer(service: LocalService) {
   const sessions = new Set<() => void>()
 
   const redeem = (token: string) =>

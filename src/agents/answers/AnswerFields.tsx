@@ -1,40 +1,7 @@
 import {View} from 'react-native'
-import type {TaskRunInputRequest} from '@/data/types'
-import type {TaskRunInputDraft} from '../hitlAnswers'
+import type {AnswerFieldsProps} from './fieldProps'
 import {GeneralAnswer} from './GeneralAnswer'
 import {QuestionBlock} from './QuestionBlock'
-
-/** What the fields say; the run of an agent and the help with a task each have their own words. */
-export interface AnswerTexts {
-  skipQuestion: string
-  restoreQuestion: string
-  questionSkipped: string
-  /** Stands in for a question's own placeholder. */
-  answerPlaceholder: string
-  /** Under options. */
-  customOptionPlaceholder: string
-  /** Told after the question by a screen reader. */
-  questionComment?: string
-  selectedOption?: (label: string) => string
-  unavailableOption: (label: string) => string
-  generalAnswer: string
-  generalAnswerHint: string
-  generalAnswerPlaceholder: string
-  voiceAnswer: string
-}
-
-export interface AnswerFieldsProps {
-  request: TaskRunInputRequest
-  draft: TaskRunInputDraft
-  /** Dictated words may arrive at any time, so a change works on the draft as it is by then. */
-  onChange: (change: (draft: TaskRunInputDraft) => TaskRunInputDraft) => void
-  /** While somebody speaks, the last words are still to come. */
-  onListening: (isListening: boolean) => void
-  disabled: boolean
-  texts: AnswerTexts
-  /** Begins the name of each control for tests. */
-  testID?: string
-}
 
 /** All that can be answered to a request, for a form inside a `BottomSheet`. */
 export const AnswerFields = ({request, ...rest}: AnswerFieldsProps) => (

@@ -9,7 +9,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {appendDictatedText} from '../hitlAnswers'
 import {useHitlResponseVoice} from '../useHitlResponseVoice'
 import {useListening} from '../useListening'
-import type {AnswerFieldsProps} from './AnswerFields'
+import type {AnswerFieldsProps} from './fieldProps'
 
 interface GeneralAnswerProps extends Omit<AnswerFieldsProps, 'request'> {
   placeholder: string | null

@@ -15,7 +15,7 @@ import {
   toggleSkippedQuestion,
   typeQuestionText,
 } from '../hitlAnswers'
-import type {AnswerFieldsProps, AnswerTexts} from './AnswerFields'
+import type {AnswerFieldsProps, AnswerTexts} from './fieldProps'
 
 interface QuestionBlockProps extends Omit<AnswerFieldsProps, 'request'> {
   question: TaskRunInputQuestion

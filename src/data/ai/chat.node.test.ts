@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
-import type {RealtimeSocket} from '../sync/socket'
+import type {RealtimeClient} from '../sync/realtimeClient'
 
 type Handler = (...args: unknown[]) => void
 
@@ -12,7 +12,7 @@ async function start() {
   Object.assign(device.facts, {hasAiConsent: true, requestAiConsent: async () => true})
   const handlers = new Map<string, Handler[]>()
   const sent: unknown[][] = []
-  const socket: RealtimeSocket = {
+  const socket: RealtimeClient = {
     connected: true,
     active: true,
     connect: () => {},

@@ -2,8 +2,8 @@ import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import type {Task} from '../types'
+import type {RealtimeClient} from './realtimeClient'
 import {getRealtimeDiagnostics, updateRealtimeDiagnostic} from './realtimeDiagnostics'
-import type {RealtimeSocket} from './socket'
 import {getRealtimeSocketUrl} from './socketUrl'
 
 const PUBLIC = 'https://api.tandeo.example'
@@ -43,7 +43,7 @@ function createFakeSocket() {
       ),
     removeAllListeners: () => handlers.clear(),
     emit: (...message: unknown[]) => void sent.push(message),
-  } satisfies RealtimeSocket
+  } satisfies RealtimeClient
   const tell = (event: string, payload?: unknown) => {
     socket.connected = event === 'connect' || (socket.connected && event !== 'disconnect')
     for (const handler of handlers.get(event) ?? []) handler(payload)

@@ -1,48 +1,25 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
-import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
 import {REALTIME_URL} from '@/auth/api/settings'
 import {getRealtimeAuth} from '@/auth/session/record'
+import type {TaskRuns} from '../ai/runs'
+import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
 import {dataCopy} from '../copy'
+import type {OutboxFlush} from '../outbox/flush'
 import type {StoreCore} from '../store/core'
 import type {RealtimeAcknowledgement} from '../types'
+import type {OpenSocket, RealtimeAuth, RealtimeClient, RealtimeHandler} from './realtimeClient'
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
-import type {AppSnapshot} from './snapshots'
-import {getRealtimeSocketUrl} from './socketUrl'
-import type {OutboxFlush} from '../outbox/flush'
 import type {Refresh} from './refresh'
-import type {Snapshots} from './snapshots'
-import type {TaskRuns} from '../ai/runs'
+import type {AppSnapshot, Snapshots} from './snapshots'
+import {getRealtimeSocketUrl} from './socketUrl'
 
 const ACKNOWLEDGEMENT_MS = 12_000
 const RETRY_MS = 10_000
 /** A list that always fails must not have the whole account loaded every few seconds. */
 const LONGEST_RETRY_MS = 5 * 60_000
 
-type Handler = (...args: unknown[]) => void
-
-/** What the store needs of a Socket.IO client; a test hands in a small fake. */
-export interface RealtimeSocket {
-  readonly connected: boolean
-  /** It goes on trying by itself; not so once the service has refused it. */
-  readonly active: boolean
-  connect: () => void
-  disconnect: () => void
-  on: (event: string, handler: Handler) => void
-  off: (event: string, handler?: Handler) => void
-  removeAllListeners: () => void
-  emit: (event: string, ...args: unknown[]) => void
-}
-
-interface RealtimeAuth {
-  accessToken: string | null
-  fingerprint: string
-}
-
-/** Opens a connection that asks for its credentials anew on every attempt. */
-export type OpenSocket = (url: string, getAuth: () => Promise<RealtimeAuth>) => RealtimeSocket
-
 export interface Realtime {
-  subscribeRealtime: (event: string, handler: Handler) => () => void
+  subscribeRealtime: (event: string, handler: RealtimeHandler) => () => void
   joinWorkspace: (workspaceId?: string | null) => void
   emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
   /** The service tells anew which analyses and answers are under way. */
@@ -61,8 +38,8 @@ export function createRealtime(
   {snapshots, refresh, runs, flush}: RealtimeNeeds,
 ): Realtime {
   /** Outlives every socket. */
-  const subscribers = new Map<string, Set<Handler>>()
-  let socket: RealtimeSocket | null = null
+  const subscribers = new Map<string, Set<RealtimeHandler>>()
+  let socket: RealtimeClient | null = null
   let close = () => {}
 
   const getUrl = () => getRealtimeSocketUrl(core.session().apiUrl, [REALTIME_URL])

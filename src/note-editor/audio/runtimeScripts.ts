@@ -1,6 +1,6 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {scriptValue} from '../kit/scriptValue'
-import type {AudioPlayerTexts} from '../page/audioPlayers'
+import type {AudioPlayerTexts} from '../page/audioPlayerTexts'
 
 /** Does nothing in a page without players. */
 const callRuntime = (name: string, ...values: unknown[]) =>

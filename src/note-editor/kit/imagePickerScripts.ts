@@ -1,5 +1,4 @@
 import {systemCopy} from '@/i18n/systemCopy'
-import type {ImagePickerTexts} from '../page/imagePicker'
 import {NOTE_IMAGE_PICKER_MESSAGE} from './messages'
 import {scriptValue} from './scriptValue'
 
@@ -11,6 +10,13 @@ export interface NoteImagePickerRuntimeConfig {
   fingerprint: string | null
   accessToken: string | null
   authSessionVersion: number
+}
+
+export interface ImagePickerTexts {
+  pick: string
+  tapToPick: string
+  timeout: string
+  failed: string
 }
 
 /** Puts the picker into the page; run again, it only takes over the configuration. */

@@ -1,5 +1,5 @@
 import {barHeights, normalizeDuration, readLevels, timeLabel} from '../audio/wave'
-import type {AudioPlayerTexts} from './audioPlayers'
+import type {AudioPlayerTexts} from './audioPlayerTexts'
 import {createBar, createSpinner, drawAudioPlayer, icon} from './audioPlayerView'
 import {followSeeking} from './audioSeeking'
 import {post} from './channel'

@@ -1,4 +1,4 @@
-import type {AudioPlayerTexts} from './audioPlayers'
+import type {AudioPlayerTexts} from './audioPlayerTexts'
 
 const icons = {
   play: '<path d="M7 4.5v15l12-7.5z"/>',

@@ -1,17 +1,5 @@
 import {type AudioPlayer, createAudioPlayer} from './audioPlayer'
-
-export interface AudioPlayerTexts {
-  play: string
-  pause: string
-  seek: string
-  actions: string
-  deleteAudio: string
-  aiRail: string
-  addSummary: string
-  addContext: string
-  playFailed: string
-  computingWave: string
-}
+import type {AudioPlayerTexts} from './audioPlayerTexts'
 
 interface AudioRuntime {
   version: number

@@ -1,13 +1,6 @@
-import type {NoteImagePickerRuntimeConfig} from '../kit/imagePickerScripts'
+import type {ImagePickerTexts, NoteImagePickerRuntimeConfig} from '../kit/imagePickerScripts'
 import type {NoteImagePickerPayload} from '../kit/messages'
 import {post} from './channel'
-
-export interface ImagePickerTexts {
-  pick: string
-  tapToPick: string
-  timeout: string
-  failed: string
-}
 
 interface ImagePicker {
   version: number

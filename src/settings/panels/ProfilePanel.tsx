@@ -13,14 +13,9 @@ import {DialogField} from '../controls/DialogField'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
+import type {ProfilePanelProps} from './profileProps'
 import {useAvatar} from './useAvatar'
 import {useNameDialog} from './useNameDialog'
-
-export interface ProfilePanelProps {
-  apiFetch: ApiFetch
-  user: UserProfile | null
-  onUserUpdated: (user: UserProfile) => void
-}
 
 export function ProfilePanel(props: ProfilePanelProps) {
   const {user} = props

@@ -6,7 +6,7 @@ import {files} from '@/platform/files'
 import {pickers} from '@/platform/pickers'
 import type {PickedImage} from '@/platform/types'
 import {settingsCopy} from '../copy'
-import type {ProfilePanelProps} from './ProfilePanel'
+import type {ProfilePanelProps} from './profileProps'
 
 const AVATAR_MIME_TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const AVATAR_MAX_BYTES = 5 * 1024 * 1024

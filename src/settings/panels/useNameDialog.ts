@@ -3,7 +3,7 @@ import {tellFailure} from '@/auth/api/tellFailure'
 import type {UserProfile} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {settingsCopy} from '../copy'
-import type {ProfilePanelProps} from './ProfilePanel'
+import type {ProfilePanelProps} from './profileProps'
 
 /** Begins with the user's name each time it opens. */
 export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps) {

@@ -2,26 +2,19 @@ import ArrowUpRight from 'lucide-react-native/icons/arrow-up-right'
 import Check from 'lucide-react-native/icons/check'
 import X from 'lucide-react-native/icons/x'
 import {ActivityIndicator, StyleSheet, View} from 'react-native'
-import type {Task, Workspace} from '@/data/types'
+import type {Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {todayAiCopy} from '../aiCopy'
 import {AiSheet} from '../aiSheet/AiSheet'
 import {AiSheetCard} from '../aiSheet/AiSheetCard'
-import {todayAiCopy} from '../aiCopy'
 import {chosenWorkspace, type FinderState} from './finder'
 import {NextStepsInput} from './NextStepsInput'
 import {NextStepsResult} from './NextStepsResult'
+import type {NextStepsSheetProps} from './sheetProps'
 import {useStepFinder} from './useStepFinder'
-
-export interface NextStepsSheetProps {
-  visible: boolean
-  workspaces: readonly Workspace[]
-  onClose: () => void
-  /** The store's own operation. */
-  onCreateTask: (task: Partial<Task>) => Promise<unknown>
-}
 
 /** The AI suggests what to do next in the user's projects; the chosen steps become tasks. */
 export function NextStepsSheet(props: NextStepsSheetProps) {

@@ -3,10 +3,10 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
-import {askToSignIn} from '../aiSheet/askToSignIn'
 import {todayAiCopy} from '../aiCopy'
+import {askToSignIn} from '../aiSheet/askToSignIn'
 import {createStepFinder, type FinderOptions} from './finder'
-import type {NextStepsSheetProps} from './NextStepsSheet'
+import type {NextStepsSheetProps} from './sheetProps'
 
 /** The finder of a sheet that begins anew at each opening. */
 export function useStepFinder({visible, workspaces, onCreateTask}: NextStepsSheetProps) {

@@ -10,21 +10,10 @@ import {getAppliedPlan} from './dayPlan'
 import {PlanConfig} from './PlanConfig'
 import {PlanErrorState, PlanOutdatedState} from './PlanFailures'
 import {PlanGenerating} from './PlanGenerating'
-import {PlanPreview} from './PlanPreview'
 import {shownVariant} from './planner'
+import {PlanPreview} from './PlanPreview'
+import type {TodayPlanSheetProps} from './sheetProps'
 import {usePlanner} from './usePlanner'
-
-export interface TodayPlanSheetProps {
-  visible: boolean
-  /** The plan that is applied to the day. */
-  todayPlan: TodayPlan | null
-  tasks: readonly Task[]
-  workspaces: readonly Workspace[]
-  onClose: () => void
-  onApplied: (plan: TodayPlan) => void
-  /** Deletes the applied plan. Never fails, but says so. */
-  onReset: () => Promise<void>
-}
 
 /** The AI plans the day: the user sets it up, looks at the proposal and applies it. */
 export function TodayPlanSheet(props: TodayPlanSheetProps) {

@@ -5,10 +5,10 @@ import {useToday} from '@/i18n/useToday'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {keyValueStore} from '@/platform/keyValue'
-import {askToSignIn} from '../aiSheet/askToSignIn'
 import {todayAiCopy} from '../aiCopy'
+import {askToSignIn} from '../aiSheet/askToSignIn'
 import {createPlanner, type PlannerOptions} from './planner'
-import type {TodayPlanSheetProps} from './TodayPlanSheet'
+import type {TodayPlanSheetProps} from './sheetProps'
 
 /** The planner of a sheet that stays in place while it is closed. */
 export function usePlanner({visible, ...sheet}: TodayPlanSheetProps) {

@@ -5,7 +5,8 @@ import {AIIconMini} from '@/ui/marks/AIIconMini'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {AnswerFields, type AnswerFieldsProps} from '../../answers/AnswerFields'
+import {AnswerFields} from '../../answers/AnswerFields'
+import type {AnswerFieldsProps} from '../../answers/fieldProps'
 import {getTaskRunInputRequestMessage} from '../../hitlAnswers'
 
 interface WaitingInputProps extends Omit<AnswerFieldsProps, 'request' | 'texts' | 'testID'> {

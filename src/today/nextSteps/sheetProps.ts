@@ -1,0 +1,9 @@
+import type {Task, Workspace} from '@/data/types'
+
+export interface NextStepsSheetProps {
+  visible: boolean
+  workspaces: readonly Workspace[]
+  onClose: () => void
+  /** The store's own operation. */
+  onCreateTask: (task: Partial<Task>) => Promise<unknown>
+}
