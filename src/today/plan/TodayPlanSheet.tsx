@@ -1,5 +1,4 @@
 import {StyleSheet, View} from 'react-native'
-import type {Task, TodayPlan, Workspace} from '@/data/types'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
