@@ -3,6 +3,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {withoutAbsent} from '../model/changes'
 import {mapOverviewEvents, rebuildTodayOverview, restoreEventToOverview} from '../model/overview'
+import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {hasValidRemoteEntityId} from '../outbox/send'
 import {
@@ -23,7 +24,6 @@ import {
   buildLocalEventSeriesOccurrences,
   retagLocalEventSeriesOccurrences,
 } from '../recurrence/localOccurrences'
-import {touchesWorkspace, workspaceIdOf} from '../recurrence/payloads'
 import {promptMissingEventSeriesDelete, promptRecurringDeleteScope} from '../recurrence/prompts'
 import {
   getEventIdentity,
@@ -37,11 +37,11 @@ import {
   shouldCreateEventSeries,
 } from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
+import type {Refresh} from '../sync/refresh'
 import type {CalendarEvent, EventSeriesSummary, RecurringRule, Reminder, Workspace} from '../types'
 import type {Deletes} from './deletes'
 import {createRepeats, type RepeatNeeds} from './repeats'
 import {sendNow} from './sendNow'
-import type {Refresh} from '../sync/refresh'
 
 type EventOperations = Pick<
   DataOperations,

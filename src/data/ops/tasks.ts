@@ -1,8 +1,9 @@
 import {WordedError} from '@/auth/api/errors'
-import {dataCopy} from '../copy'
 import type {DataOperations} from '../context'
+import {dataCopy} from '../copy'
 import {without, withoutAbsent} from '../model/changes'
 import {mapOverviewTasks, rebuildTodayOverview, restoreTaskToOverview} from '../model/overview'
+import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {putRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {attachSubtaskToTaskTree, findTaskInTree} from '../model/taskTree'
@@ -11,7 +12,7 @@ import {
   buildLocalTaskSeriesOccurrences,
   retagLocalTaskSeriesOccurrences,
 } from '../recurrence/localOccurrences'
-import {statedText, touchesWorkspace, workspaceIdOf} from '../recurrence/payloads'
+import {statedText} from '../recurrence/payloads'
 import {promptMissingTaskSeriesDelete, promptRecurringDeleteScope} from '../recurrence/prompts'
 import {
   getTaskIdentity,
@@ -36,12 +37,12 @@ import {
 } from '../recurrence/tasks'
 import {readMoment} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
+import type {Refresh} from '../sync/refresh'
 import type {RecurringRule, Task, TaskSeriesSummary, Workspace} from '../types'
 import type {Deletes} from './deletes'
 import {createRepeats, type RepeatNeeds} from './repeats'
 import {sendNow} from './sendNow'
 import {movedReminders, remindersOfOccurrence, savedReminders} from './taskReminders'
-import type {Refresh} from '../sync/refresh'
 
 type TaskOperations = Pick<
   DataOperations,

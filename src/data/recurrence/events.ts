@@ -1,8 +1,9 @@
-import {type CalendarEvent, EventType, type RecurringRule, type Reminder} from '@/data/types'
 import {withoutAbsent} from '@/data/model/changes'
+import {type CalendarEvent, EventType, type RecurringRule, type Reminder} from '@/data/types'
 import {addDays, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {twoDigits} from '@/i18n/units'
+import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import type {EventContent, EventOccurrenceContent, EventSeriesContent} from './contents'
 import {
   type CalendarWindow,
@@ -13,9 +14,7 @@ import {
   seriesPath,
   seriesReminders,
   statedText,
-  touchesWorkspace,
   windowQuery,
-  workspaceIdOf,
 } from './payloads'
 import {
   getEventIdentity,

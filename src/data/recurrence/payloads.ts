@@ -1,4 +1,4 @@
-import type {RecurringRule, Reminder, Workspace} from '@/data/types'
+import type {RecurringRule, Reminder} from '@/data/types'
 import {normalizeSeriesRrule} from './rules'
 import {type Moment, localMoment, normalizeInstant} from './time'
 
@@ -12,17 +12,6 @@ export const statedText = (text: MaybeText): string | undefined => text?.trim() 
 /** For a change: a blank text clears the field, an absent one leaves it alone. */
 export const changedText = (text: MaybeText): string | null | undefined =>
   text === undefined ? undefined : text?.trim() || null
-
-interface WorkspaceFields {
-  workspaceId?: string | null
-  workspace?: Pick<Workspace, 'id'> | null
-}
-
-export const workspaceIdOf = (record: WorkspaceFields): string | null =>
-  record.workspaceId ?? record.workspace?.id ?? null
-
-export const touchesWorkspace = (change: WorkspaceFields): boolean =>
-  change.workspaceId !== undefined || change.workspace !== undefined
 
 /** The rule as it is sent, with the start that was worked out for the kind of record. */
 export const recurrenceBody = (rule: RecurringRule, dtstart: string): Required<RecurringRule> => ({

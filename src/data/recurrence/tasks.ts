@@ -1,7 +1,8 @@
-import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {without, withoutAbsent} from '@/data/model/changes'
+import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
+import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import type {TaskOccurrenceContent, TaskSeriesContent} from './contents'
 import {
   changedText,
@@ -11,9 +12,7 @@ import {
   seriesPath,
   seriesReminders,
   statedText,
-  touchesWorkspace,
   windowQuery,
-  workspaceIdOf,
 } from './payloads'
 import {getTaskIdentity, getTaskRecurringValue, serializeSimpleRecurrence} from './rules'
 import type {Moment} from './time'

@@ -17,19 +17,19 @@
  *    goes through `core.ids.resolve` again, and a series' through `flush.confirmId`;
  *  - take time, chance, timers and ids from the core only.
  */
-import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
 import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
 import {withTimeLimit} from '@/auth/api/timeLimit'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
+import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
 import {createPmDataState} from '../ai/pmState'
 import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
-import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {emptyTodayOverview} from '../model/overview'
-import {workspaceIdOf} from '../recurrence/payloads'
+import {workspaceIdOf} from '../model/projectOf'
+import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {
   EMPTY_LOCAL_SERIES_TOMBSTONES,
   filterLocallyDeletedEventSeries,
@@ -187,6 +187,8 @@ export interface StoreCore {
    * stands on the way says so, too, while the service is replaced by a newer one.
    */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
+  /** Whether the service answers anything at all now. */
+  isReachable: () => Promise<boolean>
   requireAuthenticated: () => void
   /** Throws when the user may only look at this workspace. */
   assertWorkspaceCanEdit: (workspaceId: string | null | undefined) => void
@@ -201,6 +203,8 @@ export interface StoreCore {
 
 /** Lists may be long. */
 const READ_LIMIT_MS = 180_000
+/** Who only wants to know whether there is a connection needn't wait for a slow one. */
+const REACHABLE_LIMIT_MS = 10_000
 
 /** What most AI features send, in the words by which the question's texts know it. */
 export const AI_CONSENT_DATA = 'выбранного текста и контекста'
@@ -315,9 +319,13 @@ export function createCore(deps: StoreDependencies): StoreCore {
     return true
   }
 
-  async function ask(path: string, options?: ApiFetchOptions): Promise<unknown> {
+  async function ask(
+    path: string,
+    options?: ApiFetchOptions,
+    readLimitMs = READ_LIMIT_MS,
+  ): Promise<unknown> {
     try {
-      return await withTimeLimit(session.apiFetch, clock, READ_LIMIT_MS)(path, options)
+      return await withTimeLimit(session.apiFetch, clock, readLimitMs)(path, options)
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
       const isPage =
@@ -443,6 +451,11 @@ export function createCore(deps: StoreDependencies): StoreCore {
       }
       return ask(path, options)
     },
+    isReachable: () =>
+      ask('/users/me', {}, REACHABLE_LIMIT_MS).then(
+        () => true,
+        error => error instanceof ApiError,
+      ),
     requireAuthenticated() {
       if (!session.isAuthenticated) throw new WordedError(dataCopy.auth.signInToEdit)
     },

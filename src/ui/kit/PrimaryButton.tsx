@@ -1,74 +1,30 @@
-import {ActivityIndicator, Pressable, type StyleProp, type ViewStyle} from 'react-native'
-import {Text} from '../Text'
-import {useColors, useThemedStyles} from '../theme/ThemeProvider'
-import {Ionicon, type IoniconName} from './Ionicon'
-import {kitStyles} from './kitStyles'
+import {StyleSheet} from 'react-native'
+import {Button, type ButtonProps} from './Button'
 
 export type ButtonVariant = 'dark' | 'soft' | 'outline' | 'danger'
 
-interface PrimaryButtonProps {
-  label: string
-  onPress: () => void
-  icon?: IoniconName
+interface PrimaryButtonProps extends Omit<ButtonProps, 'tone'> {
   variant?: ButtonVariant
   small?: boolean
-  disabled?: boolean
-  /** A spinner takes the icon's place and presses do nothing. */
-  loading?: boolean
-  /** Where the label alone doesn't say what happens. */
-  accessibilityLabel?: string
-  accessibilityHint?: string
-  style?: StyleProp<ViewStyle>
-  testID?: string
 }
 
-export function PrimaryButton({
-  label,
-  onPress,
-  icon,
+/** The app's standard button with words. */
+export const PrimaryButton = ({
   variant = 'dark',
   small = false,
-  disabled = false,
-  loading = false,
   style,
   ...rest
-}: PrimaryButtonProps) {
-  const styles = useThemedStyles(kitStyles)
-  const colors = useColors()
-  const iconColor = variant === 'dark' ? colors.selectedInk : colors.ink
-  return (
-    <Pressable
-      {...rest}
-      accessibilityRole="button"
-      aria-busy={loading}
-      disabled={disabled || loading}
-      onPress={onPress}
-      style={({pressed}) => [
-        styles.button,
-        pressed && {opacity: 0.78},
-        small && styles.buttonSmall,
-        variant === 'soft' && styles.buttonSoft,
-        variant === 'outline' && styles.buttonOutline,
-        variant === 'danger' && styles.buttonDanger,
-        disabled && styles.buttonDisabled,
-        style,
-      ]}
-    >
-      {loading ? (
-        <ActivityIndicator size="small" color={iconColor} />
-      ) : (
-        icon && <Ionicon name={icon} size={small ? 14 : 17} color={iconColor} />
-      )}
-      <Text
-        style={[
-          styles.buttonLabel,
-          small && styles.buttonLabelSmall,
-          variant !== 'dark' && styles.buttonLabelInk,
-          variant === 'danger' && styles.buttonLabelDanger,
-        ]}
-      >
-        {label}
-      </Text>
-    </Pressable>
-  )
-}
+}: PrimaryButtonProps) => (
+  <Button
+    {...rest}
+    tone={variant === 'dark' ? 'filled' : variant}
+    iconSize={small ? 14 : 17}
+    labelStyle={small && styles.smallLabel}
+    style={[small && styles.small, style]}
+  />
+)
+
+const styles = StyleSheet.create({
+  small: {minHeight: 34, paddingHorizontal: 12, borderRadius: 11},
+  smallLabel: {fontSize: 12},
+})

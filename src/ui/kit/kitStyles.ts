@@ -53,34 +53,6 @@ export const kitStyles = (colors: ThemePalette, shadow: CardShadow) =>
       justifyContent: 'center',
     },
 
-    button: {
-      minHeight: 46,
-      // Of a label that takes two lines.
-      paddingVertical: 6,
-      paddingHorizontal: 16,
-      borderRadius: 14,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
-      backgroundColor: colors.selectedFill,
-    },
-    buttonSmall: {minHeight: 34, paddingHorizontal: 12, borderRadius: 11},
-    buttonSoft: {backgroundColor: colors.cream, borderWidth: 1, borderColor: colors.border},
-    buttonOutline: {backgroundColor: 'transparent', borderWidth: 1, borderColor: colors.border},
-    buttonDanger: {backgroundColor: colors.roseSoft, borderWidth: 1, borderColor: '#f5bec7'},
-    buttonDisabled: {opacity: 0.55},
-    buttonLabel: {
-      flexShrink: 1,
-      fontSize: 14,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.selectedInk,
-    },
-    buttonLabelSmall: {fontSize: 12},
-    buttonLabelInk: {color: colors.ink},
-    buttonLabelDanger: {color: colors.rose},
-
     sectionHeader: {
       flexDirection: 'row',
       alignItems: 'flex-end',

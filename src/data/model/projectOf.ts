@@ -1,0 +1,25 @@
+import type {Workspace} from '../types'
+
+interface Placed {
+  workspaceId?: string | null
+  workspace?: Pick<Workspace, 'id'> | null
+}
+
+/** The id of the project that a record lies in; some records name it only in the copy they bring. */
+export const workspaceIdOf = (record: Placed): string | null =>
+  record.workspaceId ?? record.workspace?.id ?? null
+
+export const touchesWorkspace = (change: Placed): boolean =>
+  change.workspaceId !== undefined || change.workspace !== undefined
+
+/**
+ * The project of a record as it is now. The copy that came with the record may have got another name
+ * or colour since, and serves only while the project itself isn't on the device.
+ */
+export function projectOf<Project extends Pick<Workspace, 'id'>>(
+  record: {workspaceId?: string | null; workspace?: Project | null},
+  projects: readonly Project[],
+): Project | null {
+  const projectId = workspaceIdOf(record)
+  return projects.find(({id}) => id === projectId) ?? record.workspace ?? null
+}
