@@ -67,7 +67,10 @@ export function createService(
   const db = openDatabase(options.databasePath)
   const tokens = createAccessTokens(db, randomBytes, now)
   const answerOnce = createIdempotency(db)
-  for (const family of families) if (family.schema) db.exec(family.schema)
+  for (const {schema, upgrade} of families) {
+    if (schema) db.exec(schema)
+    upgrade?.(db)
+  }
 
   const findRoute = createRouter(families.flatMap(family => family.routes))
   const socketHandlers = new Map(families.flatMap(family => Object.entries(family.socket ?? {})))
@@ -232,14 +235,15 @@ export function createService(
 
     tick() {
       const nobody: Caller = {userId: '', sessionId: '', timeZone: 'UTC', locale: 'ru'}
-      for (const {tick} of families) {
-        if (!tick) continue
+      const attempt = <Result>(work: (context: Tools) => Result) => {
         try {
-          perform(nobody, context => tick(context))
+          return perform(nobody, context => work(context))
         } catch (error) {
           reportError(error, {method: 'TICK', path: ''})
+          return undefined
         }
       }
+      for (const {tick} of families) if (tick) for (const step of attempt(tick) ?? []) attempt(step)
     },
 
     close: () => db.close(),

@@ -123,14 +123,21 @@ export interface Connection {
   send: (event: string, payload: unknown) => void
 }
 
+type Step = (context: Tools) => void
+
 /** One family of paths: its tables, its routes, its socket events. */
 export interface Family {
   /** CREATE TABLE IF NOT EXISTS … */
   schema?: string
+  /** Brings a database of an earlier version up to the schema; runs at each start. */
+  upgrade?: (db: DatabaseSync) => void
   routes: Route[]
   socket?: Record<string, SocketHandler>
-  /** What goes on without anybody asking, up to the present moment. Nobody is signed in here. */
-  tick?: (context: Tools) => void
+  /**
+   * What goes on without anybody asking, up to the present moment, piece by piece: one that breaks holds
+   * up no other. Nobody is signed in here.
+   */
+  tick?: (context: Tools) => readonly Step[]
 }
 
 export interface Service {

@@ -13,6 +13,22 @@ export const contentOf = ({body, headers}: Pick<ServiceReply, 'body' | 'headers'
 export const overTheWire = (value: unknown): unknown =>
   value === undefined ? undefined : JSON.parse(JSON.stringify(value))
 
+/** Deeper than anybody writes: what reads a document part within part would break on it. */
+const MOST_LEVELS = 500
+
+export function isTooDeep(value: unknown) {
+  let level = [value]
+  for (let depth = 0; level.length > 0; depth += 1) {
+    if (depth > MOST_LEVELS) return true
+    level = level.flatMap(part =>
+      typeof part === 'object' && part !== null && !ArrayBuffer.isView(part)
+        ? Object.values(part)
+        : [],
+    )
+  }
+  return false
+}
+
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 

@@ -47,26 +47,48 @@ export const belongsTo = (
   {ownerId, workspaceId}: Place,
 ) => (workspaceId === null ? ownerId === userId : roleIn(db, workspaceId, userId) !== undefined)
 
-export const canSee = (tools: Pick<Tools, 'db' | 'userId'>, place: Place) =>
-  belongsTo(tools, place) ||
-  (place.kind === 'note' && guestRole(tools.db, place.id, tools.userId) !== undefined)
-
-export function noteRole(db: DatabaseSync, note: Place, userId: string): Role | undefined {
-  if (!belongsTo({db, userId}, note)) return guestRole(db, note.id, userId)
-  if (note.ownerId === userId) return 'owner'
-  const role = roleIn(db, note.workspaceId!, userId)
+/** Whoever may only look at a project may only look at their own notes in it, too. */
+export function roleFor(db: DatabaseSync, record: Place, userId: string): Role | undefined {
+  const {kind, id, ownerId, workspaceId} = record
+  if (!belongsTo({db, userId}, record))
+    return kind === 'note' ? guestRole(db, id, userId) : undefined
+  const role = workspaceId === null ? 'owner' : roleIn(db, workspaceId, userId)
+  if (kind !== 'note' || role === 'viewer') return role
+  if (ownerId === userId) return 'owner'
   // The project is another's, and so may be the note.
   return role === 'owner' ? 'admin' : role
+}
+
+/** "restore" is deleting and bringing back: a guest of a note can do neither. */
+export type Right = 'see' | 'edit' | 'share' | 'restore'
+
+/** What an account may do with a record now. Whatever shows, changes or tells of one asks here. */
+export function may(tools: Pick<Tools, 'db' | 'userId'>, right: Right, record: Place): boolean {
+  const role = roleFor(tools.db, record, tools.userId)
+  if (right === 'see' || role === undefined) return role !== undefined
+  if (right === 'share') return role === 'owner' || role === 'admin'
+  if (right === 'edit') return role !== 'viewer'
+  return record.kind === 'workspace'
+    ? role === 'owner'
+    : role !== 'viewer' && belongsTo(tools, record)
+}
+
+export function requireRight(tools: Tools, right: Right, record: Place) {
+  if (may(tools, right, record)) return
+  if (right !== 'share' && roleFor(tools.db, record, tools.userId) === 'viewer')
+    throw refusal(tools, 403, 'viewOnly')
+  const isOwners = right === 'share' || record.kind === 'workspace'
+  throw refusal(tools, 403, isOwners ? 'ownerOnly' : 'noAccess')
 }
 
 /** Refuses a project that the account isn't in, and one that it may only look at. */
 export function requireEditableWorkspace(tools: Tools, workspaceId: string | null) {
   if (workspaceId === null) return
-  const role = roleIn(tools.db, workspaceId, tools.userId)
-  if (!role || findRecord(tools.db, 'workspace', workspaceId)?.deletedAt !== null) {
+  const workspace = findRecord(tools.db, 'workspace', workspaceId)
+  if (!workspace || workspace.deletedAt !== null || !may(tools, 'see', workspace)) {
     throw refusal(tools, 404, 'projectNotFound')
   }
-  if (role === 'viewer') throw refusal(tools, 403, 'viewOnly')
+  if (!may(tools, 'edit', workspace)) throw refusal(tools, 403, 'viewOnly')
 }
 
 /** The project in which a write puts its record: the present one when it names none. */
@@ -82,7 +104,7 @@ export function placeOf(
 
 export function readable(tools: Tools, kind: StoredRecord['kind'], id: string) {
   const record = findRecord(tools.db, kind, id)
-  if (!record || record.deletedAt !== null || !canSee(tools, record)) {
+  if (!record || record.deletedAt !== null || !may(tools, 'see', record)) {
     throw refusal(tools, 404, kind.endsWith('Series') ? 'seriesNotFound' : 'notFound')
   }
   return record
@@ -90,7 +112,7 @@ export function readable(tools: Tools, kind: StoredRecord['kind'], id: string) {
 
 export function editable(tools: Tools, kind: StoredRecord['kind'], id: string) {
   const record = readable(tools, kind, id)
-  requireEditableWorkspace(tools, record.workspaceId)
+  requireRight(tools, 'edit', record)
   return record
 }
 

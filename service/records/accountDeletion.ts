@@ -8,7 +8,7 @@ import {bodyOf} from '../wire'
 import {catchUp} from './changes'
 import {removeMember} from './members'
 import {refusal} from './refusals'
-import {listRecords, type StoredRecord} from './table'
+import {listRecords, RECORD_KINDS} from './table'
 import {isoOf} from './time'
 
 /** Whoever has the most say in the project without this account. */
@@ -111,15 +111,6 @@ const LASTING_TABLES = [
   'sign_in_codes',
   'user_providers',
   'user_settings',
-]
-
-const RECORD_KINDS: readonly StoredRecord['kind'][] = [
-  'workspace',
-  'task',
-  'taskSeries',
-  'event',
-  'eventSeries',
-  'note',
 ]
 
 function deleteData(context: Context) {

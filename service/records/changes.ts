@@ -1,6 +1,6 @@
 /** What changed for whom, in order, so that a device that was away gets exactly what it missed. */
 import type {Tools} from '../types'
-import {audienceOf, canSee} from './access'
+import {audienceOf, may} from './access'
 import {findRecord, type StoredRecord} from './table'
 import {createViews} from './views'
 
@@ -117,7 +117,7 @@ export function changesSince(tools: Tools, cursor: unknown) {
     const record = findRecord(db, named.kind, named.id)
     if (isSeries(named.kind)) hasSeries = true
     else {
-      const isThere = record?.deletedAt === null && canSee(tools, record)
+      const isThere = record?.deletedAt === null && may(tools, 'see', record)
       changes.push({
         ...changeOf(tools, named, 'updated', isThere ? record : null),
         cursor: cursorAt(tools, row.position as number),
@@ -133,7 +133,7 @@ export function catchUp(tools: Tools, userId: string, records: readonly StoredRe
   const changes = records.flatMap(record => {
     const cursor = cursorAt(tools, logChange(tools, userId, record))
     if (isSeries(record.kind)) return []
-    const isGone = record.deletedAt !== null || !canSee(reader, record)
+    const isGone = record.deletedAt !== null || !may(reader, 'see', record)
     return [{...changeOf(reader, record, 'updated', isGone ? null : record), cursor}]
   })
   tools.push([userId], 'app:snapshot', {changes, cursor: cursorOf(tools, userId)})

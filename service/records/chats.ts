@@ -264,6 +264,6 @@ export const chats: Family = {
     },
   },
   tick(tools) {
-    for (const answer of answersWhere(tools, 'endedAt IS NULL')) goOn(tools, answer)
+    return answersWhere(tools, 'endedAt IS NULL').map(answer => later => goOn(later, answer))
   },
 }

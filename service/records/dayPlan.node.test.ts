@@ -21,7 +21,7 @@ test('a plan needs the user’s consent and something to plan', () => {
   expect(anna.generate()).toMatchObject({status: 400, body: {code: 'NO_INPUT'}})
 })
 
-test('a light day takes what is pressing and moves the rest', () => {
+test('a light day takes what is pressing and, once it is applied, moves the rest', () => {
   const anna = startAnna()
   allowAi(anna)
   const today = {scheduledAt: '2026-03-10T08:00:00.000Z'}
@@ -30,7 +30,8 @@ test('a light day takes what is pressing and moves the rest', () => {
   anna.addTask('urgent', {...today, priority: 'urgent', durationMinutes: 90})
   anna.addTask('some day', {})
   anna.addTask('ticked', {...today, completedAt: '2026-03-10T09:00:00.000Z'})
-  expect(anna.generate({mode: 'light_day'}).body).toMatchObject({
+  const draft = anna.generate({mode: 'light_day'}).body as {sourceHash: string}
+  expect(draft).toMatchObject({
     date: '2026-03-10',
     movedTasks: [{task: {id: 'b'}}, {task: {id: 'c'}}],
     plans: [
@@ -43,6 +44,15 @@ test('a light day takes what is pressing and moves the rest', () => {
       },
     ],
   })
+  const dayOf = (id: string) => anna.request('GET', `/tasks/${id}`).scheduledAt
+  expect(dayOf('b')).toBe(today.scheduledAt)
+  anna.request('PATCH', '/tasks/c', {scheduledAt: '2026-03-15T08:00:00.000Z'})
+  anna.request('POST', '/ai-plan', {date: '2026-03-10', sourceHash: draft.sourceHash})
+  expect(['a', 'b', 'c'].map(dayOf)).toEqual([
+    today.scheduledAt,
+    '2026-03-11T08:00:00.000Z',
+    '2026-03-15T08:00:00.000Z',
+  ])
 })
 
 test('next steps come of what a project holds, fit the time and are not repeated', () => {
@@ -58,9 +68,9 @@ test('next steps come of what a project holds, fit the time and are not repeated
 
   const {steps} = ask('generate', {contextType: 'all_workspaces'})
   expect(steps.map(({title}) => title)).toEqual([
-    'Решить, что делать с «Смета»',
-    'Выбрать три дела для этапа «Стены»',
-    'Записать, что уже сделано для цели',
+    'Пример: решить, что делать с «Смета»',
+    'Пример: выбрать три дела для этапа «Стены»',
+    'Пример: записать, что уже сделано для цели',
   ])
   expect(ask('generate', {userContext: 'Есть 15 минут'}).steps).toHaveLength(2)
   expect(ask('regenerate', {workspaceId: id, previousSteps: steps}).steps).toEqual([])

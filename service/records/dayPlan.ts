@@ -1,13 +1,13 @@
 /** The plan of a day: proposed by plain rules, as there is no AI here, then kept as the user applies it. */
 import type {Context, Family, ServiceLocale, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
-import {requireAiConsent} from './access'
+import {may, requireAiConsent} from './access'
 import {cursorOf} from './changes'
 import {dayFrom, todayOverview} from './overview'
 import {refusal} from './refusals'
-import type {Fields} from './table'
-import {listTasks} from './tasks'
-import {isLocalDay, isoOf, MINUTE} from './time'
+import {type Fields, findRecord} from './table'
+import {changeTask, listTasks} from './tasks'
+import {DAY, instantOf, isLocalDay, isoOf, localDay, MINUTE, wallTimeOf} from './time'
 
 const USUAL_MINUTES = 30
 const UNDATED_TASKS = 2
@@ -98,7 +98,7 @@ function tasksOfDay({overdue, dueToday}: Record<string, Fields[]>, mode: string,
 }
 
 function proposePlan(context: Context) {
-  const {locale, now, timeZone} = context
+  const {db, locale, now, timeZone, userId} = context
   const body = bodyOf(context.request.body)
   const day = textOf(body.date)
   if (!isLocalDay(day)) throw refusal(context, 400, 'invalid', 'date')
@@ -138,17 +138,25 @@ function proposePlan(context: Context) {
     0,
   )
   const load = minutes + meetingMinutes
+  const moved = due.slice(all).flatMap(({task, reason}) => {
+    const isForToday = reason === 'today' && task.scheduledAt
+    const record = isForToday ? findRecord(db, 'task', textOf(task.id)) : undefined
+    return record && may(context, 'edit', record) ? [record] : []
+  })
+  const sourceHash = cursorOf(context, userId)
+  db.prepare('INSERT OR REPLACE INTO proposed_moves VALUES (?, ?, ?)').run(
+    userId,
+    sourceHash,
+    JSON.stringify(moved.map(({id}) => id)),
+  )
   const entries = (candidates: readonly Candidate[]) =>
     candidates.map(({task, reason}) => ({id: task.id, title: task.title, reason: texts[reason]}))
   return {
     date: day,
     timezone: timeZone,
     createdAt: isoOf(now()),
-    sourceHash: cursorOf(context, context.userId),
-    movedTasks: due
-      .slice(all)
-      .filter(({reason}) => reason === 'today')
-      .map(({task: {id, title}}) => ({task: {id, title}})),
+    sourceHash,
+    movedTasks: moved.map(({id, fields: {title}}) => ({task: {id, title}})),
     plans: [
       {
         strategy: textOf(body.strategy) || 'realistic',
@@ -177,6 +185,22 @@ export function todayPlan({db, userId}: Pick<Tools, 'db' | 'userId'>, day: strin
   return row ? {...(JSON.parse(row.plan as string) as Fields), id: row.id} : null
 }
 
+/** What the applied plan has put off goes to the same hour of the next day, unless somebody has moved it since. */
+function moveTasks(context: Context, {date, sourceHash}: Fields) {
+  const {db, timeZone, userId} = context
+  const proposed = db
+    .prepare('DELETE FROM proposed_moves WHERE userId = ? AND sourceHash = ? RETURNING taskIds')
+    .get(userId, textOf(sourceHash))
+  for (const id of JSON.parse(textOf(proposed?.taskIds) || '[]') as string[]) {
+    const task = findRecord(db, 'task', id)
+    if (!task || task.deletedAt !== null || !may(context, 'edit', task)) continue
+    const at = Date.parse(textOf(task.fields.scheduledAt))
+    if (task.fields.completedAt || Number.isNaN(at) || localDay(timeZone, at) !== date) continue
+    const scheduledAt = isoOf(instantOf(timeZone, wallTimeOf(timeZone, at) + DAY))
+    changeTask(context, task, {scheduledAt})
+  }
+}
+
 /** The app names tasks by their ids. Of one that is deleted during the day, the plan still has to say what it was. */
 function withTitles(context: Context, groups: unknown) {
   const titles = new Map(listTasks(context).map(({id, title}) => [id, title]))
@@ -196,6 +220,10 @@ export const dayPlan: Family = {
       id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
       day TEXT NOT NULL, plan TEXT NOT NULL,
       UNIQUE (userId, day)
+    );
+    CREATE TABLE IF NOT EXISTS proposed_moves (
+      userId TEXT PRIMARY KEY REFERENCES users (id) ON DELETE CASCADE,
+      sourceHash TEXT NOT NULL, taskIds TEXT NOT NULL
     );
   `,
   routes: [
@@ -221,6 +249,7 @@ export const dayPlan: Family = {
         if (typeof plan.date !== 'string' || !isLocalDay(plan.date)) {
           throw refusal(context, 400, 'invalid', 'date')
         }
+        moveTasks(context, plan)
         const tasks = withTitles(context, plan.tasks)
         db.prepare(
           'INSERT OR REPLACE INTO day_plans (id, userId, day, plan) VALUES (?, ?, ?, ?)',

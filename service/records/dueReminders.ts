@@ -2,10 +2,11 @@
 import {settingsOf} from '../profile'
 import {notify} from '../notifications'
 import type {Family, Tools} from '../types'
+import {may} from './access'
 import {onBehalfOf} from './onBehalfOf'
 import {planReminders, reminderPlanSchema} from './reminderPlan'
 import {type Fields, findOccurrence, findRecord, type StoredRecord} from './table'
-import {clockTime, MINUTE} from './time'
+import {beginningIn, clockTime, MINUTE} from './time'
 import {occurrenceTimes} from './views'
 
 /** After a longer sleep of the service a reminder would only confuse. */
@@ -26,7 +27,7 @@ function whatAndWhen({locale, timeZone}: Tools, type: 'task' | 'event', fields: 
       : fields.allDay === true
   const begins =
     scheduledAt ?? deadline ?? (isWholeDay || clockTime(start) !== undefined ? date : start)
-  const time = Date.parse(String(begins))
+  const time = typeof begins === 'string' ? beginningIn(timeZone, begins) : NaN
   if (Number.isNaN(time)) return texts[locale][type]
   const when = new Intl.DateTimeFormat(locale, {
     day: 'numeric',
@@ -37,10 +38,13 @@ function whatAndWhen({locale, timeZone}: Tools, type: 'task' | 'event', fields: 
   return `${texts[locale][type]}: ${when.format(time)}`
 }
 
-/** Whoever has to do it or takes part. */
-function peopleOf({ownerId, fields}: StoredRecord): string[] {
-  if (typeof fields.assigneeId === 'string') return [fields.assigneeId]
-  return [...new Set([ownerId, ...((fields.attendees ?? []) as string[])])]
+/** Whoever has to do it or takes part, as long as they see it. */
+function peopleOf({db}: Tools, record: StoredRecord): string[] {
+  const {ownerId, fields} = record
+  const isThere = (userId: unknown): userId is string =>
+    typeof userId === 'string' && may({db, userId}, 'see', record)
+  if (isThere(fields.assigneeId)) return [fields.assigneeId]
+  return [...new Set([ownerId, ...((fields.attendees ?? []) as unknown[])])].filter(isThere)
 }
 
 function remind(tools: Tools, record: StoredRecord, occurrence: string | null) {
@@ -51,7 +55,7 @@ function remind(tools: Tools, record: StoredRecord, occurrence: string | null) {
       : type === 'task'
         ? {scheduledAt: occurrence}
         : occurrenceTimes(record, occurrence)
-  for (const userId of peopleOf(record)) {
+  for (const userId of peopleOf(tools, record)) {
     const settings = settingsOf(tools.db, userId)
     const isWanted =
       settings.notificationsEnabled !== false &&
@@ -69,25 +73,28 @@ function remind(tools: Tools, record: StoredRecord, occurrence: string | null) {
   }
 }
 
-function tellDue(tools: Tools) {
+function tell(tools: Tools, {kind, recordId, dueAt, occurrence}: Record<string, unknown>) {
   const {db, now} = tools
-  const due = db
-    .prepare('SELECT * FROM planned_reminders WHERE dueAt <= ? ORDER BY dueAt')
-    .all(now())
-  for (const {kind, recordId, dueAt, occurrence} of due) {
-    db.prepare('DELETE FROM planned_reminders WHERE kind = ? AND recordId = ? AND dueAt = ?').run(
-      kind!,
-      recordId!,
-      dueAt!,
-    )
-    const record = findRecord(db, kind as StoredRecord['kind'], recordId as string)
-    if (!record || record.deletedAt !== null || record.fields.completedAt) continue
-    const turn = occurrence as string | null
-    // A changed occurrence reminds by itself.
-    const isApart = turn !== null && findOccurrence(db, record.id, turn) !== undefined
-    if (now() - Number(dueAt) <= LATE_AT_MOST_MS && !isApart) remind(tools, record, turn)
-    if (turn !== null) planReminders(tools, record)
-  }
+  db.prepare('DELETE FROM planned_reminders WHERE kind = ? AND recordId = ? AND dueAt = ?').run(
+    kind as string,
+    recordId as string,
+    dueAt as number,
+  )
+  const record = findRecord(db, kind as StoredRecord['kind'], recordId as string)
+  if (!record || record.deletedAt !== null || record.fields.completedAt) return
+  const turn = occurrence as string | null
+  // A changed occurrence reminds by itself.
+  const isApart = turn !== null && findOccurrence(db, record.id, turn) !== undefined
+  if (now() - Number(dueAt) <= LATE_AT_MOST_MS && !isApart) remind(tools, record, turn)
+  if (turn !== null) planReminders(tools, record)
 }
 
-export const dueReminders: Family = {schema: reminderPlanSchema, routes: [], tick: tellDue}
+export const dueReminders: Family = {
+  schema: reminderPlanSchema,
+  routes: [],
+  tick: ({db, now}) =>
+    db
+      .prepare('SELECT * FROM planned_reminders WHERE dueAt <= ? ORDER BY dueAt')
+      .all(now())
+      .map(due => tools => tell(tools, due)),
+}

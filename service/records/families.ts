@@ -29,10 +29,11 @@ import {taskRuns} from './taskRuns'
 import {tasks} from './tasks'
 import {trash} from './trash'
 import {workspaces} from './workspaces'
+import {strandedSchema} from './write'
 
 /** What an account keeps, and how its devices learn of changes. */
 export const recordFamilies: readonly Family[] = [
-  {schema: recordsSchema + changesSchema, routes: []},
+  {schema: recordsSchema + changesSchema + strandedSchema, routes: []},
   tasks,
   events,
   series,

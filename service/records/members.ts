@@ -1,9 +1,11 @@
 /** Who belongs to a project. */
 import type {Family, Tools} from '../types'
-import {memberIds, type Role, roleIn} from './access'
+import {memberIds, type Role} from './access'
 import {catchUp} from './changes'
 import {createSharing, type SharedResource} from './sharing'
 import {findRecord, recordsInWorkspace} from './table'
+import {stopHelpWithoutRight} from './taskHelp'
+import {stopRunsWithoutRight} from './taskRuns'
 import {isoOf} from './time'
 import {updateRecord} from './write'
 
@@ -44,8 +46,14 @@ export function removeMember(tools: Tools, workspaceId: string, userId: string) 
   tools.db
     .prepare('DELETE FROM workspace_members WHERE workspaceId = ? AND userId = ?')
     .run(workspaceId, userId)
+  stopWorkWithoutRight(tools, userId)
   touchWorkspace(tools, workspaceId)
   catchUp(tools, userId, recordsInWorkspace(tools.db, workspaceId))
+}
+
+function stopWorkWithoutRight(tools: Tools, userId: string) {
+  stopRunsWithoutRight(tools, userId)
+  stopHelpWithoutRight(tools, userId)
 }
 
 /** The owner stays what they are. */
@@ -56,6 +64,7 @@ export function changeRole(tools: Tools, workspaceId: string, memberId: string, 
         WHERE workspaceId = ? AND userId = ? AND role <> 'owner'`,
     )
     .run(role, workspaceId, memberId)
+  stopWorkWithoutRight(tools, memberId)
   touchWorkspace(tools, workspaceId)
 }
 
@@ -72,12 +81,21 @@ export const members: Family = {
       removedAt TEXT NOT NULL, PRIMARY KEY (workspaceId, userId)
     );
   `,
+  upgrade(db) {
+    const columns = db.prepare("SELECT name FROM pragma_table_info('workspace_invites')").all()
+    if (columns.some(({name}) => name === 'kind')) return
+    db.exec(`
+      ALTER TABLE workspace_invites ADD COLUMN kind TEXT;
+      UPDATE workspace_invites SET kind = CASE
+        WHEN workspaceId IN (SELECT id FROM records WHERE kind = 'note') THEN 'note'
+        ELSE 'workspace' END;
+    `)
+  },
   ...createSharing({
     kind: 'workspace',
     base: '/workspace-sharing',
     people: 'members',
     notFound: 'projectNotFound',
-    roleOf: ({db}, {id}, userId) => roleIn(db, id, userId),
     list: ({db}, {id}) => memberIds(db, id),
     add: (tools, {id}, userId, role) => addMember(tools, id, userId, role),
     remove: (tools, {id}, userId) => removeMember(tools, id, userId),

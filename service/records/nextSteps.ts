@@ -11,7 +11,7 @@ const STEPS_SHOWN = 3
 
 const copy = {
   ru: {
-    sample: 'Пример, составлен без ИИ.',
+    sample: 'Пример',
     goal: ['Записать, что уже сделано для цели', 'Легче решить, что дальше.'],
     phase: (title: string) => [
       `Выбрать три дела для этапа «${title}»`,
@@ -32,7 +32,7 @@ const copy = {
     ],
   },
   en: {
-    sample: 'A sample, made without AI.',
+    sample: 'Sample',
     goal: ['Write down how far you are with the goal', 'It makes the next choice easier.'],
     phase: (title: string) => [
       `Choose three things to do for “${title}”`,
@@ -53,7 +53,7 @@ const copy = {
     ],
   },
   es: {
-    sample: 'Un ejemplo, hecho sin IA.',
+    sample: 'Ejemplo',
     goal: ['Anotar lo que ya se ha hecho para el objetivo', 'Así es más fácil decidir qué sigue.'],
     phase: (title: string) => [
       `Elegir tres cosas que hacer en «${title}»`,
@@ -118,8 +118,9 @@ function stepsFor({locale, now, timeZone}: Context, workspace: Fields, tasks: re
     return {
       id: `${textOf(workspace.id)}:${kind}`,
       workspaceId: workspace.id,
-      title,
-      description: `${reason} ${copy[locale].sample}`,
+      // A row shows nothing but the title.
+      title: `${copy[locale].sample}: ${title!.charAt(0).toLowerCase()}${title!.slice(1)}`,
+      description: reason,
       reason,
       durationMinutes: minutesFor[kind],
       category: kind,

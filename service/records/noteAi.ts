@@ -2,7 +2,7 @@
 import type {NoteContent} from '../../src/data/types'
 import type {Context, Family} from '../types'
 import {bodyOf, textOf} from '../wire'
-import {noteRole, readable, requireAiConsent} from './access'
+import {readable, requireAiConsent, requireRight} from './access'
 import {answerFrom, findSources, findTasks, isDocument, organize} from './noteAiSample'
 import {bringNoteUpToDate} from './noteCollaboration'
 import {refusal} from './refusals'
@@ -22,9 +22,7 @@ const askedNote = (context: Context) =>
 
 function organizeNote(context: Context) {
   const {note, title, document} = askedNote(context)
-  if (noteRole(context.db, note, context.userId) === 'viewer') {
-    throw refusal(context, 403, 'viewOnly')
-  }
+  requireRight(context, 'edit', note)
   return {noteId: note.id, title, summary: null, content: organize(document, context.locale)}
 }
 

@@ -9,8 +9,8 @@ import {readText} from '../../src/note-editor/page/documentText'
 import type {NoteContent} from '../../src/data/types'
 import {ServiceFailure} from '../failure'
 import type {Connection, Family, Tools} from '../types'
-import {isObject, textOf} from '../wire'
-import {audienceOf, noteRole, readable} from './access'
+import {isObject, isTooDeep, textOf} from '../wire'
+import {audienceOf, may, readable, requireRight} from './access'
 import {announce} from './changes'
 import {refusal} from './refusals'
 import {findRecord, type StoredRecord} from './table'
@@ -73,15 +73,34 @@ function takeOverRecord(tools: Tools, note: StoredRecord, open: OpenDocument) {
   keepDocument(tools, note.id, open, false)
 }
 
-function writeBack(tools: Tools, note: StoredRecord, open: OpenDocument) {
-  const content = contentOf(open.document)
-  const fields = {
-    ...note.fields,
-    title: titleOf(open.document) ?? '',
-    content,
-    text: readText(content),
+/** What it says; nothing where the note would have no title or text that a device can show. */
+function readDocument(document: Y.Doc) {
+  try {
+    const title: unknown = titleOf(document) ?? ''
+    const content = contentOf(document)
+    return typeof title === 'string' && !isTooDeep(content) ? {title, content} : undefined
+  } catch {
+    return undefined
   }
-  const isNew = JSON.stringify([fields.title, content]) !== fingerprintOf(note)
+}
+
+/** Whoever sends what can't be read must not spoil the note for the others. */
+function acceptUpdate(tools: Tools, document: Y.Doc, update: string) {
+  try {
+    Y.applyUpdate(document, fromBase64(update))
+  } catch {
+    throw refusal(tools, 400, 'invalid', 'update')
+  }
+  if (!readDocument(document)) throw refusal(tools, 400, 'invalid', 'update')
+}
+
+function writeBack(tools: Tools, note: StoredRecord, open: OpenDocument) {
+  const read = readDocument(open.document)
+  // Only from before such updates were refused. The record stays as it is.
+  if (!read) return keepDocument(tools, note.id, open, false)
+  const {title, content} = read
+  const fields = {...note.fields, title, content, text: readText(content)}
+  const isNew = JSON.stringify([title, content]) !== fingerprintOf(note)
   const written = isNew ? updateRecord(tools, note, {fields}) : note
   open.agreed = fingerprintOf(written)
   open.writtenAt = tools.now()
@@ -94,12 +113,13 @@ export function bringNoteUpToDate(tools: Tools, noteId: string) {
     .prepare('SELECT isAhead FROM note_documents WHERE noteId = ? AND isAhead = 1')
     .get(noteId)
   const note = row && findRecord(tools.db, 'note', noteId)
-  if (note) writeBack(tools, note, openDocument(tools, noteId)!)
+  // Those who wrote needn't be who asks.
+  if (note) writeBack({...tools, userId: ''}, note, openDocument(tools, noteId)!)
 }
 
 function requireEditor(tools: Tools, noteId: string) {
   const note = readable(tools, 'note', noteId)
-  if (noteRole(tools.db, note, tools.userId) === 'viewer') throw refusal(tools, 403, 'viewOnly')
+  requireRight(tools, 'edit', note)
   return note
 }
 
@@ -118,7 +138,7 @@ const handlers: Handlers = {
     const open = openDocument(tools, noteId)
     if (open) takeOverRecord(tools, note, open)
     return {
-      canEdit: noteRole(tools.db, note, tools.userId) !== 'viewer',
+      canEdit: may(tools, 'edit', note),
       isEmpty: !open,
       state: toBase64(Y.encodeStateAsUpdate(open?.document ?? new Y.Doc())),
     }
@@ -129,7 +149,7 @@ const handlers: Handlers = {
     const standing = openDocument(tools, noteId)
     if (standing) return {state: toBase64(Y.encodeStateAsUpdate(standing.document))}
     const document = new Y.Doc()
-    Y.applyUpdate(document, fromBase64(update))
+    acceptUpdate(tools, document, update)
     writeBack(tools, note, {document, agreed: fingerprintOf(note), writtenAt: 0})
     // It counts as shared from now on. Whoever has it open alone has to learn that before typing on.
     announce(tools, findRecord(tools.db, 'note', noteId)!, 'updated')
@@ -141,7 +161,7 @@ const handlers: Handlers = {
     const open = openDocument(tools, noteId)
     if (!open) throw refusal(tools, 404, 'notFound')
     takeOverRecord(tools, note, open)
-    Y.applyUpdate(open.document, fromBase64(update))
+    acceptUpdate(tools, open.document, update)
     if (tools.now() - open.writtenAt < WRITE_BACK_MS) keepDocument(tools, noteId, open, true)
     else writeBack(tools, note, open)
     tell(tools, note, 'note:updated', {noteId, update}, tools.connection)
@@ -182,6 +202,10 @@ export const noteCollaboration: Family = {
     const rows = tools.db
       .prepare('SELECT noteId FROM note_documents WHERE isAhead = 1 AND writtenAt <= ?')
       .all(tools.now() - WRITE_BACK_MS)
-    for (const {noteId} of rows) bringNoteUpToDate(tools, noteId as string)
+    return rows.map(
+      ({noteId}) =>
+        later =>
+          bringNoteUpToDate(later, noteId as string),
+    )
   },
 }

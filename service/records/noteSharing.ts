@@ -1,6 +1,6 @@
 /** Notes that are shared one by one, with people who needn't be in any project. */
 import type {Family, Tools} from '../types'
-import {audienceOf, type Role, noteRole, roleIn} from './access'
+import {audienceOf, type Role, roleIn} from './access'
 import {catchUp} from './changes'
 import {refusal} from './refusals'
 import {createSharing} from './sharing'
@@ -20,6 +20,7 @@ function addGuest(tools: Tools, note: StoredRecord, userId: string, role: Role) 
     .run(note.id, userId, role, isoOf(tools.now()))
   // The note shows who takes part.
   catchUp(tools, userId, [updateRecord(tools, note, {})])
+  tellAccess(tools, note, userId)
 }
 
 /** Members of its project see the note in any case, in the role that they have there. */
@@ -49,7 +50,6 @@ export const noteSharing: Family = createSharing({
   base: '/note-sharing',
   people: 'collaborators',
   notFound: 'notFound',
-  roleOf: ({db}, note, userId) => noteRole(db, note, userId),
   list: ({db}, note) => [
     note.ownerId,
     ...audienceOf(db, note).filter(userId => userId !== note.ownerId),

@@ -1,6 +1,6 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
-import {belongsTo, canSee, noteRole, placeOf, readable} from './access'
+import {belongsTo, may, placeOf, readable, requireRight} from './access'
 import {flag, id, instant, list, object, readFields, type Reader, text} from './input'
 import {bringNoteUpToDate} from './noteCollaboration'
 import {refusal} from './refusals'
@@ -80,8 +80,7 @@ function isOverwritten(
 
 /** With whom a note is shared may pin it; its text they write in the shared document. */
 function putAsGuest(context: Context, stored: StoredRecord, body: Fields): StoredRecord {
-  if (noteRole(context.db, stored, context.userId) === 'viewer')
-    throw refusal(context, 403, 'viewOnly')
+  requireRight(context, 'edit', stored)
   const {pinned = stored.fields.pinned} = readFields(context, body, noteReaders, reservedNoteFields)
   return updateRecord(context, stored, {fields: {...stored.fields, pinned}})
 }
@@ -91,7 +90,7 @@ function putNote(context: Context): StoredRecord {
   const body = bodyOf(context.request.body)
   bringNoteUpToDate(context, id)
   const shared = findRecord(context.db, 'note', id)
-  if (shared?.deletedAt === null && canSee(context, shared) && !belongsTo(context, shared))
+  if (shared?.deletedAt === null && may(context, 'see', shared) && !belongsTo(context, shared))
     return putAsGuest(context, shared, body)
   const isDeleted = typeof shared?.deletedAt === 'string'
   const stored = takeUp(context, 'note', id)

@@ -2,7 +2,7 @@
 import {isDeepStrictEqual} from 'node:util'
 import type {Context, Family, Tools} from '../types'
 import {bodyOf} from '../wire'
-import {canSee, editable, placeOf, requireEditableWorkspace} from './access'
+import {editable, may, placeOf, requireRight} from './access'
 import {attendeesIn, changeEvent, eventReaders, reservedEventFields, windowOf} from './events'
 import {type Reader, readFields, readRule, requireTitle} from './input'
 import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
@@ -19,7 +19,7 @@ import {
 import {changeTask, reservedTaskFields, seenBy, taskReaders} from './tasks'
 import {DAY, isoOf, wallTimeOf} from './time'
 import {createViews, occurrenceTimes, ruleOf, type Views} from './views'
-import {createRecord, deleteRecord, restoreRecord, updateRecord} from './write'
+import {bringBack, createRecord, deleteRecord, updateRecord} from './write'
 
 /** An open question for years of occurrences gets this much at once. */
 const LONGEST_WINDOW = 3 * 366 * DAY
@@ -143,7 +143,7 @@ export function listOccurrences(
       const at = record.occurrenceAt!
       if (
         record.deletedAt === null &&
-        canSee(tools, record) &&
+        may(tools, 'see', record) &&
         at >= isoOf(start) &&
         at <= isoOf(end)
       ) {
@@ -236,9 +236,10 @@ function occurrenceRecord(context: Context, kind: SeriesTraits) {
   const stored = findOccurrence(context.db, series.id, occurrenceAt)
   if (stored) {
     // It may have been moved to where this user sees nothing.
-    if (!canSee(context, stored)) throw refusal(context, 404, 'occurrenceNotFound')
-    requireEditableWorkspace(context, stored.workspaceId)
-    return stored.deletedAt === null ? stored : restoreRecord(context, stored)
+    if (!may(context, 'see', stored)) throw refusal(context, 404, 'occurrenceNotFound')
+    if (stored.deletedAt !== null) return bringBack(context, stored)
+    requireRight(context, 'edit', stored)
+    return stored
   }
   if (!isOccurrence(ruleOf(series), occurrenceAt)) throw refusal(context, 404, 'occurrenceNotFound')
   return createRecord(context, {
@@ -256,7 +257,7 @@ function deleteSeries(context: Context, kind: SeriesTraits) {
   const series = editable(context, kind.seriesKind, context.params.seriesId!)
   deleteRecord(context, series)
   for (const record of occurrencesOf(context.db, series.id))
-    if (canSee(context, record)) deleteRecord(context, record, series.id)
+    if (may(context, 'restore', record)) deleteRecord(context, record, series.id)
 }
 
 const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {

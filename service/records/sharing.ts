@@ -2,7 +2,7 @@
 import {randomToken, tokenDigest} from '../tokens'
 import type {Context, Family, ServiceLocale, Tools} from '../types'
 import {bodyOf, textOf} from '../wire'
-import type {Role} from './access'
+import {may, requireRight, type Role, roleFor} from './access'
 import {refusal} from './refusals'
 import {findRecord, type StoredRecord} from './table'
 import {DAY, isoOf} from './time'
@@ -18,7 +18,6 @@ export interface SharedResource {
   /** What the people are called in addresses and replies. */
   people: 'members' | 'collaborators'
   notFound: 'projectNotFound' | 'notFound'
-  roleOf: (tools: Pick<Tools, 'db'>, record: StoredRecord, userId: string) => Role | undefined
   list: (tools: Pick<Tools, 'db'>, record: StoredRecord) => readonly string[]
   add: (tools: Tools, record: StoredRecord, userId: string, role: Role) => void
   remove: (tools: Tools, record: StoredRecord, userId: string) => void
@@ -27,8 +26,6 @@ export interface SharedResource {
 }
 
 const nameOf = ({fields}: StoredRecord) => textOf(fields.name ?? fields.title)
-
-const managers: readonly (Role | undefined)[] = ['owner', 'admin']
 
 const invitedRole = (value: unknown) => (value === 'editor' ? 'editor' : 'viewer')
 
@@ -45,30 +42,29 @@ const inviteOf = (row: Record<string, unknown>, now: number) => ({
 export function createSharing(resource: SharedResource): Family {
   function requireMember(context: Context) {
     const record = findRecord(context.db, resource.kind, context.params.resourceId!)
-    const role = record && resource.roleOf(context, record, context.userId)
-    if (!record || !role || record.deletedAt !== null) {
+    if (!record || !may(context, 'see', record) || record.deletedAt !== null) {
       throw refusal(context, 404, resource.notFound)
     }
-    return {record, role}
+    return record
   }
 
   function requireManager(context: Context) {
-    const {record, role} = requireMember(context)
-    if (!managers.includes(role)) throw refusal(context, 403, 'ownerOnly')
+    const record = requireMember(context)
+    requireRight(context, 'share', record)
     return record
   }
 
   function accessOf(context: Context) {
     const {db, now} = context
-    const {record, role} = requireMember(context)
-    const canEdit = role !== 'viewer'
+    const record = requireMember(context)
+    const canEdit = may(context, 'edit', record)
     return {
       [resource.people]: resource.list(context, record).map(userId => {
         const user = personOf(db, userId)
         return {
           id: userId,
           userId,
-          role: resource.roleOf(context, record, userId),
+          role: roleFor(db, record, userId),
           name: user?.name,
           email: user?.email,
           avatarUrl: user?.avatarUrl,
@@ -81,9 +77,9 @@ export function createSharing(resource: SharedResource): Family {
         .prepare('SELECT * FROM workspace_invites WHERE workspaceId = ? ORDER BY expiresAt, id')
         .all(record.id)
         .map(row => inviteOf(row, now())),
-      role,
+      role: roleFor(db, record, context.userId),
       capabilities: {
-        canManageMembers: managers.includes(role),
+        canManageMembers: may(context, 'share', record),
         canCreateTask: canEdit,
         canEditTasks: canEdit,
         canDeleteTasks: canEdit,
@@ -108,9 +104,19 @@ export function createSharing(resource: SharedResource): Family {
       expiresAt: isoOf(now() + INVITE_LIFETIME_MS),
     }
     db.prepare(
-      `INSERT INTO workspace_invites (id, workspaceId, digest, email, role, status, expiresAt)
-        VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    ).run(row.id, record.id, tokenDigest(token), row.email, row.role, row.status, row.expiresAt)
+      `INSERT INTO workspace_invites
+        (id, kind, workspaceId, digest, email, role, status, expiresAt)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(
+      row.id,
+      resource.kind,
+      record.id,
+      tokenDigest(token),
+      row.email,
+      row.role,
+      row.status,
+      row.expiresAt,
+    )
     const inviteUrl = `${options.webOrigin ?? options.origin}/invite/${token}`
     if (email) {
       const {subject, text} = resource.mails[context.locale](nameOf(record))
@@ -122,8 +128,8 @@ export function createSharing(resource: SharedResource): Family {
   function findInvite(context: Context) {
     const {db, params, now} = context
     const row = db
-      .prepare('SELECT * FROM workspace_invites WHERE digest = ?')
-      .get(tokenDigest(params.token!))
+      .prepare('SELECT * FROM workspace_invites WHERE digest = ? AND kind = ?')
+      .get(tokenDigest(params.token!), resource.kind)
     const record = row && findRecord(db, resource.kind, row.workspaceId as string)
     if (!row || !record || record.deletedAt !== null) {
       throw refusal(context, 404, 'inviteNotFound')
@@ -149,7 +155,7 @@ export function createSharing(resource: SharedResource): Family {
   function acceptInvite(context: Context) {
     const {db, userId} = context
     const {record, reply} = findInvite(context)
-    if (resource.roleOf(context, record, userId)) throw refusal(context, 409, 'alreadyMember')
+    if (may(context, 'see', record)) throw refusal(context, 409, 'alreadyMember')
     if (reply.status !== 'pending' || wasRemovedSince(context, record.id, reply.expiresAt)) {
       throw refusal(context, 410, 'inviteNotFound')
     }
@@ -196,7 +202,7 @@ export function createSharing(resource: SharedResource): Family {
         handle(context) {
           const record = requireManager(context)
           const memberId = context.params.memberId!
-          const role = resource.roleOf(context, record, memberId)
+          const role = roleFor(context.db, record, memberId)
           if (role === 'owner') throw refusal(context, 403, 'ownerOnly')
           if (!role) return
           resource.remove(context, record, memberId)

@@ -4,6 +4,15 @@ import type {DatabaseSync} from 'node:sqlite'
 export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
 export type SeriesKind = 'taskSeries' | 'eventSeries'
 
+export const RECORD_KINDS: readonly (RecordKind | SeriesKind)[] = [
+  'workspace',
+  'task',
+  'taskSeries',
+  'event',
+  'eventSeries',
+  'note',
+]
+
 export type Fields = Record<string, unknown>
 
 export interface StoredRecord {
@@ -83,8 +92,19 @@ export const recordsInWorkspace = (db: DatabaseSync, workspaceId: string) =>
     .all(workspaceId)
     .map(fromRow)
 
-export const deletedAlongWith = (db: DatabaseSync, id: string) =>
-  db.prepare('SELECT * FROM records WHERE deletedWith = ?').all(id).map(fromRow)
+/** What hangs on a record knows it by its id alone, so no two kinds may have the same. */
+export const isIdOfOtherKind = (db: DatabaseSync, kind: StoredRecord['kind'], id: string) =>
+  RECORD_KINDS.some(other => other !== kind && findRecord(db, other, id) !== undefined)
+
+/** Nothing goes along with a note or an event; with a task, its subtasks. */
+export function deletedAlongWith(db: DatabaseSync, {kind, id}: Pick<StoredRecord, 'kind' | 'id'>) {
+  const found = db.prepare('SELECT * FROM records WHERE deletedWith = ?').all(id).map(fromRow)
+  return found.filter(companion =>
+    kind === 'task'
+      ? companion.kind === 'task'
+      : kind === 'workspace' || (kind.endsWith('Series') && companion.seriesId === id),
+  )
+}
 
 /** What an account sees: its own records outside of projects, all those of its projects, and notes shared with it. */
 const visible = `

@@ -7,7 +7,7 @@ import {notify} from '../notifications'
 import {localeOf} from '../surroundings'
 import type {Context, Family, ServiceLocale, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
-import {audienceOf, editable, readable, requireAiConsent} from './access'
+import {audienceOf, editable, may, readable, requireAiConsent} from './access'
 import {onBehalfOf} from './onBehalfOf'
 import {refusal} from './refusals'
 import {type Fields, findRecord, type StoredRecord} from './table'
@@ -140,14 +140,43 @@ function advance(tools: Tools, due: HelpRun) {
       tools.db.prepare('DELETE FROM task_help_runs WHERE id = ?').run(run.id)
       return
     }
+    // Whoever asked for it may have lost the task to others meanwhile.
+    if (!may({db: tools.db, userId: run.userId}, 'edit', task)) {
+      saveRun(tools, cancelled(run), task)
+      return
+    }
     run = saveRun(tools, nextState(tools, run, task), task)
     tellOwner(tools, run, task)
   }
 }
 
+const cancelled = (run: HelpRun): HelpRun => ({
+  ...run,
+  status: 'cancelled',
+  dueAt: null,
+  details: {},
+})
+
+export function stopHelpWithoutRight(tools: Tools, userId: string) {
+  const {db} = tools
+  const rows = db
+    .prepare('SELECT * FROM task_help_runs WHERE userId = ? AND dueAt IS NOT NULL')
+    .all(userId)
+  for (const row of rows) {
+    const task = findRecord(db, 'task', row.taskId as string)
+    if (task?.deletedAt === null && !may({db, userId}, 'edit', task))
+      saveRun({...tools, userId: ''}, cancelled(runOf(row)!), task)
+  }
+}
+
+const stepsDue = ({db, now}: Tools) =>
+  db
+    .prepare('SELECT * FROM task_help_runs WHERE dueAt <= ?')
+    .all(now())
+    .map(row => (tools: Tools) => advance(onBehalfOf(tools, row.userId as string), runOf(row)!))
+
 function advanceAll(tools: Tools) {
-  const rows = tools.db.prepare('SELECT * FROM task_help_runs WHERE dueAt <= ?').all(tools.now())
-  for (const row of rows) advance(onBehalfOf(tools, row.userId as string), runOf(row)!)
+  for (const step of stepsDue(tools)) step(tools)
 }
 
 /** Puts a run into any state, where it stays: for tests. */
@@ -185,7 +214,7 @@ const accepted = ({id, revision, status}: HelpRun) => ({
 })
 
 export const taskHelp: Family = {
-  tick: advanceAll,
+  tick: stepsDue,
   schema: `
     CREATE TABLE IF NOT EXISTS task_help_runs (
       id TEXT PRIMARY KEY, taskId TEXT NOT NULL,
@@ -256,9 +285,7 @@ export const taskHelp: Family = {
       handle(context) {
         const {run, task} = runFor(context, editable)
         if (!isGoingOn(run)) throw refusal(context, 409, 'inputExpired')
-        return accepted(
-          saveRun(context, {...run, status: 'cancelled', dueAt: null, details: {}}, task),
-        )
+        return accepted(saveRun(context, cancelled(run), task))
       },
     },
   ],

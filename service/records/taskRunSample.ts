@@ -110,10 +110,10 @@ export function sampleResult(locale: ServiceLocale, {title, agentName, answers}:
   return {
     title: copy.noteTitle(title),
     summary: null,
-    text: [done, ...answers, copy.sample].join('\n'),
+    text: [copy.sample, done, ...answers].join('\n'),
     content: {
       type: 'doc',
-      content: [paragraph(done), ...(answers.length > 0 ? given : []), paragraph(copy.sample)],
+      content: [paragraph(copy.sample), paragraph(done), ...(answers.length > 0 ? given : [])],
     },
     pinned: false,
     kind: 'agent',

@@ -4,7 +4,7 @@
  * when somebody reads, and with each tick.
  */
 import type {Family, Tools} from '../types'
-import {audienceOf, editable, readable, requireAiConsent, roleIn} from './access'
+import {audienceOf, editable, may, readable, requireAiConsent, roleIn} from './access'
 import {notify} from '../notifications'
 import {bodyOf, isObject, textOf} from '../wire'
 import {onBehalfOf} from './onBehalfOf'
@@ -71,17 +71,21 @@ function saveRun(tools: Tools, run: Run, task: StoredRecord) {
   return saved
 }
 
-const agentNameOf = ({db}: Tools, {agentId}: Run) =>
-  db.prepare('SELECT name FROM ai_agents WHERE id = ?').get(agentId)?.name as string | undefined
+const agentOf = ({db}: Tools, {agentId}: Run) =>
+  db.prepare('SELECT id, name, avatar FROM ai_agents WHERE id = ?').get(agentId)
 
 function writeResult(tools: Tools, run: Run, task: StoredRecord) {
   const answers = run.answer === null ? [] : (JSON.parse(run.answer) as string[])
-  const agentName = agentNameOf(tools, run) ?? 'Tandeo'
+  const agent = agentOf(tools, run)
+  const agentName = textOf(agent?.name) || 'Tandeo'
   return createRecord(tools, {
     kind: 'note',
     id: tools.newId(),
     workspaceId: task.workspaceId,
-    fields: sampleResult(tools.locale, {title: String(task.fields.title), agentName, answers}),
+    fields: {
+      ...sampleResult(tools.locale, {title: String(task.fields.title), agentName, answers}),
+      agent: agent ? {...agent} : null,
+    },
   })
 }
 
@@ -98,7 +102,7 @@ function enter(tools: Tools, run: Run, task: StoredRecord, status: string, dueAt
 }
 
 function nextState(tools: Tools, run: Run, task: StoredRecord): Run {
-  if (agentNameOf(tools, run) === undefined) return enter(tools, run, task, 'FAILED', null)
+  if (!agentOf(tools, run)) return enter(tools, run, task, 'FAILED', null)
   const isAsking =
     run.status === 'PREPARING' && run.answer === null && !textOf(task.fields.description).trim()
   const status = isAsking ? 'NEEDS_INPUT' : stages[run.status]!.next
@@ -135,7 +139,32 @@ function advance(tools: Tools, due: Run) {
       tools.db.prepare('DELETE FROM task_runs WHERE id = ?').run(run.id)
       return
     }
+    // An agent may do no more than whoever has set it to work.
+    if (!may({db: tools.db, userId: run.userId}, 'edit', task)) {
+      stopRun(tools, run, task)
+      return
+    }
     run = moveOn(tools, nextState(tools, run, task), task)
+  }
+}
+
+function stopRun(tools: Tools, run: Run, task: StoredRecord) {
+  saveRun(tools, cancelled(run, 'USER_CANCELLED'), task)
+  if (task.fields.currentTaskRunId !== run.id) return
+  const fields = {...task.fields, currentTaskRunId: null}
+  updateRecord({...tools, userId: ''}, task, {fields})
+}
+
+/** For when an account has lost rights in a project: its agents stop where it may no longer work itself. */
+export function stopRunsWithoutRight(tools: Tools, userId: string) {
+  const {db} = tools
+  const rows = db
+    .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt IS NOT NULL')
+    .all(userId)
+  for (const row of rows) {
+    const run = {...row} as unknown as Run
+    const task = findRecord(db, 'task', run.taskId)
+    if (task?.deletedAt === null && !may({db, userId}, 'edit', task)) stopRun(tools, run, task)
   }
 }
 
@@ -171,11 +200,22 @@ export function advanceRuns(tools: Tools) {
   for (const row of due) advance(tools, {...row} as unknown as Run)
 }
 
-function advanceEverybodysRuns(tools: Tools) {
-  const {db, now} = tools
+function advanceEverybodysRuns({db, now}: Tools) {
   const owners = db.prepare('SELECT DISTINCT userId FROM task_runs WHERE dueAt <= ?').all(now())
-  for (const owner of owners) advanceRuns(onBehalfOf(tools, owner.userId as string))
+  return owners.map(
+    ({userId}) =>
+      (tools: Tools) =>
+        advanceRuns(onBehalfOf(tools, userId as string)),
+  )
 }
+
+const cancelled = (run: Run, cancelReason: string): Run => ({
+  ...run,
+  status: 'CANCELLED',
+  dueAt: null,
+  inputRequest: null,
+  cancelReason,
+})
 
 const currentRunOf = (tools: Tools, {fields}: StoredRecord) => {
   const run =
@@ -187,8 +227,7 @@ const currentRunOf = (tools: Tools, {fields}: StoredRecord) => {
 
 export function endRunOf(tools: Tools, task: StoredRecord, cancelReason: string) {
   const run = currentRunOf(tools, task)
-  if (!run) return
-  saveRun(tools, {...run, status: 'CANCELLED', dueAt: null, inputRequest: null, cancelReason}, task)
+  if (run) saveRun(tools, cancelled(run, cancelReason), task)
 }
 
 /** An agent works for whoever made it, and in the projects that it was attached to. */

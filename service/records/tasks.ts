@@ -1,6 +1,6 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf} from '../wire'
-import {canSee, editable, readable, placeOf, roleIn} from './access'
+import {editable, may, placeOf, readable, roleIn} from './access'
 import {
   flag,
   id,
@@ -89,7 +89,7 @@ export function seenBy(tools: Tools, assigneeId: unknown, workspaceId: string | 
 function parentFor(tools: Tools, taskId: string, parentId: unknown) {
   if (typeof parentId !== 'string' || parentId === '') return null
   const parent = findRecord(tools.db, 'task', parentId)
-  if (!parent || !canSee(tools, parent)) throw refusal(tools, 404, 'notFound')
+  if (!parent || !may(tools, 'see', parent)) throw refusal(tools, 404, 'notFound')
   for (let above: StoredRecord | undefined = parent; above;) {
     if (above.id === taskId) throw refusal(tools, 400, 'invalid', 'parentId')
     above = above.parentId === null ? undefined : findRecord(tools.db, 'task', above.parentId)
@@ -179,7 +179,8 @@ export function changeTask(tools: Tools, stored: StoredRecord, body: Fields): St
   const write = readTask(tools, stored.id, body, stored)
   if (body.assigneeId !== undefined) {
     Object.assign(write.fields, {assigneeAgentId: null, currentTaskRunId: null})
-    endRunOf(tools, stored, 'TASK_ASSIGNMENT_CHANGED')
+    // No other agent takes over.
+    endRunOf(tools, stored, 'USER_CANCELLED')
   }
   const isDoneNow = Boolean(write.fields.completedAt) && !stored.fields.completedAt
   const changed = updateRecord(tools, stored, write)

@@ -1,9 +1,9 @@
 /** Deleted records, and the way back for each kind. */
 import type {Context, Family} from '../types'
-import {belongsTo, roleIn} from './access'
+import {belongsTo} from './access'
 import {refusal} from './refusals'
 import {findRecord, listDeleted, type RecordKind, type StoredRecord} from './table'
-import {restoreRecord} from './write'
+import {bringBack} from './write'
 
 /** A deleted series is one entry among the records of its kind. */
 const kindsIn: Record<string, readonly [RecordKind, ...StoredRecord['kind'][]]> = {
@@ -30,16 +30,12 @@ function listTrash(context: Context, kinds: readonly StoredRecord['kind'][]) {
 }
 
 function restore(context: Context, kinds: readonly StoredRecord['kind'][]) {
-  const {db, userId, params} = context
+  const {db, params} = context
   const record = kinds
     .map(kind => findRecord(db, kind, params.id!))
     .find(found => found !== undefined)
   if (!record || !belongsTo(context, record)) throw refusal(context, 404, 'notFound')
-  if (record.deletedAt === null) return
-  const role = record.workspaceId === null ? 'owner' : roleIn(db, record.workspaceId, userId)
-  if (role === 'viewer') throw refusal(context, 403, 'viewOnly')
-  if (record.kind === 'workspace' && role !== 'owner') throw refusal(context, 403, 'ownerOnly')
-  restoreRecord(context, record)
+  if (record.deletedAt !== null) bringBack(context, record)
 }
 
 export const trash: Family = {

@@ -1,7 +1,7 @@
 /** Records as the app gets them. One set of views serves one request, so that what many records share is read once. */
 import type {DatabaseSync} from 'node:sqlite'
 import type {Tools} from '../types'
-import {audienceOf, guestIds, memberIds, noteRole} from './access'
+import {audienceOf, guestIds, memberIds, roleFor} from './access'
 import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {addDays, clockTime, DAY, isoOf, localDay, MINUTE, startOfDay} from './time'
@@ -173,7 +173,7 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
       collaborators: [...people].map(userId => ({
         id: userId,
         userId,
-        role: noteRole(db, note, userId) ?? 'viewer',
+        role: roleFor(db, note, userId) ?? 'viewer',
         isActive: true,
         removedAt: null,
         user: person(userId),

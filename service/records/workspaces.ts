@@ -1,6 +1,6 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf} from '../wire'
-import {editable, readable, roleIn} from './access'
+import {editable, may, readable, requireRight} from './access'
 import {flag, list, object, oneOf, readFields, type Reader, text} from './input'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, recordsInWorkspace} from './table'
@@ -80,11 +80,10 @@ export function addWorkspace(context: Tools, body: Fields) {
 function deleteWorkspace(context: Context) {
   const {db, userId} = context
   const id = context.params.id!
-  const role = roleIn(db, id, userId)
   const workspace = findRecord(db, 'workspace', id)
-  if (!role || !workspace || workspace.deletedAt !== null) return
-  if (role === 'viewer') throw refusal(context, 403, 'viewOnly')
-  if (role !== 'owner') {
+  if (!workspace || workspace.deletedAt !== null || !may(context, 'see', workspace)) return
+  requireRight(context, 'edit', workspace)
+  if (!may(context, 'restore', workspace)) {
     removeMember(context, id, userId)
     return
   }

@@ -1,12 +1,21 @@
 /** Every confirmed write goes through here: it's stored, logged and told to all devices. */
 import {logRecordActivity} from '../activity'
 import type {Context, Tools} from '../types'
-import {belongsTo, canSee, requireEditableWorkspace, roleIn} from './access'
+import {may, requireRight, roleIn} from './access'
 import {announce, type ChangeVerb} from './changes'
 import {refusal} from './refusals'
 import {planReminders} from './reminderPlan'
-import {childrenOf, deletedAlongWith, findRecord, putRecord, type StoredRecord} from './table'
+import {
+  childrenOf,
+  deletedAlongWith,
+  findRecord,
+  isIdOfOtherKind,
+  putRecord,
+  type StoredRecord,
+} from './table'
 import {isoOf} from './time'
+
+const LONGEST_ID = 200
 
 /** Later than the version before, even within one millisecond: the app tells versions apart by it. */
 const timeAfter = ({now}: Pick<Tools, 'now'>, previous?: string) =>
@@ -73,26 +82,44 @@ export function deleteRecord(
   }
 }
 
+/** Records that came back before their deleted project did. */
+export const strandedSchema = `
+  CREATE TABLE IF NOT EXISTS stranded_records (
+    kind TEXT NOT NULL, id TEXT NOT NULL, workspaceId TEXT NOT NULL, PRIMARY KEY (kind, id)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS stranded_records_by_workspace ON stranded_records (workspaceId);
+`
+
+/** Those that nobody has found another place for go back into their project. */
+function takeBackStranded(tools: Tools, workspaceId: string) {
+  const {db} = tools
+  const rows = db
+    .prepare('DELETE FROM stranded_records WHERE workspaceId = ? RETURNING kind, id')
+    .all(workspaceId)
+  for (const {kind, id} of rows) {
+    const record = findRecord(db, kind as StoredRecord['kind'], id as string)
+    if (record?.workspaceId === null && roleIn(db, workspaceId, record.ownerId))
+      updateRecord({...tools, userId: ''}, record, {workspaceId})
+  }
+}
+
 export function restoreRecord(tools: Tools, record: StoredRecord) {
   const {db} = tools
   const workspace = record.workspaceId && findRecord(db, 'workspace', record.workspaceId)
   const parent = record.parentId && findRecord(db, 'task', record.parentId)
   const isProjectGone = workspace && workspace.id !== record.id && workspace.deletedAt !== null
-  const place = {
-    workspaceId: isProjectGone ? null : record.workspaceId,
-    parentId: parent && parent.deletedAt === null ? parent.id : null,
-  }
-  const restored = updateRecord(
-    tools,
-    record,
-    {...place, deletedAt: null, deletedWith: null},
-    'restored',
-  )
-  for (const companion of deletedAlongWith(db, record.id)) {
-    updateRecord(
+  const restore = (each: StoredRecord, changes: Partial<StoredRecord> = {}) => {
+    if (isProjectGone)
+      db.prepare('INSERT OR REPLACE INTO stranded_records VALUES (?, ?, ?)').run(
+        each.kind,
+        each.id,
+        workspace.id,
+      )
+    return updateRecord(
       tools,
-      companion,
+      each,
       {
+        ...changes,
         deletedAt: null,
         deletedWith: null,
         ...(isProjectGone && {workspaceId: null}),
@@ -100,6 +127,17 @@ export function restoreRecord(tools: Tools, record: StoredRecord) {
       'restored',
     )
   }
+  const restored = restore(record, {parentId: parent && !parent.deletedAt ? parent.id : null})
+  for (const companion of deletedAlongWith(db, record)) restore(companion)
+  if (record.kind === 'workspace') takeBackStranded(tools, record.id)
+  return restored
+}
+
+/** For whoever asks for a deleted record. Out of a deleted project it comes back to its owner alone. */
+export function bringBack(tools: Tools, record: StoredRecord) {
+  requireRight(tools, 'restore', record)
+  const restored = restoreRecord(tools, record)
+  requireRight(tools, 'edit', restored)
   return restored
 }
 
@@ -109,26 +147,21 @@ export function restoreRecord(tools: Tools, record: StoredRecord) {
  */
 export function takeUp(tools: Tools, kind: 'task' | 'note', id: string) {
   const stored = findRecord(tools.db, kind, id)
-  if (!stored) return undefined
-  if (!canSee(tools, stored)) throw refusal(tools, 403, 'noAccess')
-  if (stored.deletedAt === null) {
-    requireEditableWorkspace(tools, stored.workspaceId)
-    return stored
+  if (!stored) {
+    if (id.length > LONGEST_ID || isIdOfOtherKind(tools.db, kind, id))
+      throw refusal(tools, 400, 'invalid', 'id')
+    return undefined
   }
-  // Of a deleted project, too, only those bring something back who could change it there.
-  if (
-    stored.workspaceId !== null &&
-    roleIn(tools.db, stored.workspaceId, tools.userId) === 'viewer'
-  )
-    throw refusal(tools, 403, 'viewOnly')
-  return restoreRecord(tools, stored)
+  if (!may(tools, 'see', stored)) throw refusal(tools, 403, 'noAccess')
+  if (stored.deletedAt !== null) return bringBack(tools, stored)
+  requireRight(tools, 'edit', stored)
+  return stored
 }
 
 /** What is gone already counts as deleted: the app repeats a delete until it succeeds. */
 export function removeRecord(context: Context, kind: 'task' | 'note' | 'event') {
   const stored = findRecord(context.db, kind, context.params.id!)
-  if (!stored || stored.deletedAt !== null || !canSee(context, stored)) return
-  if (!belongsTo(context, stored)) throw refusal(context, 403, 'noAccess')
-  requireEditableWorkspace(context, stored.workspaceId)
+  if (!stored || stored.deletedAt !== null || !may(context, 'see', stored)) return
+  requireRight(context, 'restore', stored)
   deleteRecord(context, stored)
 }

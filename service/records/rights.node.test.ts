@@ -1,0 +1,118 @@
+import {createTestService, type TestDevice} from '../testing'
+
+type Fields = Record<string, unknown>
+
+/** A project of Anna's with another person in it. */
+function startShared(role: 'editor' | 'viewer' = 'viewer') {
+  let now = Date.parse('2026-03-10T08:00:00.000Z')
+  const anna = createTestService({now: () => now})
+  const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
+  const invite = (base: string, record: string, body: object = {role: 'editor'}) =>
+    anna
+      .request<{inviteUrl: string}>('POST', `/${base}/access/${record}/invites`, body)
+      .inviteUrl.split('/')
+      .at(-1)!
+  const accept = (who: TestDevice, base: string, token: string) =>
+    who.call('POST', `/${base}/invites/${token}/accept`).status
+  const boris = anna.signIn('boris@example.com')
+  accept(boris, 'workspace-sharing', invite('workspace-sharing', id, {role}))
+  const setRole = (to: 'editor' | 'viewer') =>
+    anna.request('PATCH', `/workspace-sharing/access/${id}/members/${boris.userId}`, {role: to})
+  const remove = () =>
+    anna.request('DELETE', `/workspace-sharing/access/${id}/members/${boris.userId}`)
+  const passTime = (ms: number) => {
+    now += ms
+    anna.service.tick()
+  }
+  return {anna, boris, workspaceId: id, invite, accept, setRole, remove, passTime}
+}
+
+const note = {title: 'Замеры', text: '2 × 3', updatedAt: null}
+
+test('an invitation to a note opens no project, and no note takes a project’s or a task’s id', () => {
+  const {anna, boris, workspaceId, invite, accept} = startShared()
+  anna.request('PUT', '/tasks/t1', {title: 'Плитка', workspaceId, updatedAt: null})
+  expect(boris.call('PUT', `/notes/${workspaceId}`, note).status).toBe(400)
+  expect(boris.call('PUT', '/notes/t1', note).status).toBe(400)
+  anna.request('PUT', '/notes/n1', note)
+  const token = invite('note-sharing', 'n1')
+  const stranger = anna.signIn('stranger@example.com')
+  expect(accept(stranger, 'workspace-sharing', token)).toBe(404)
+  expect(accept(stranger, 'note-sharing', token)).toBe(200)
+})
+
+test.each(['viewer', 'editor'])('a guest (%s) of a deleted note does not bring it back', role => {
+  const {anna, invite, accept} = startShared()
+  anna.request('PUT', '/notes/n1', note)
+  const guest = anna.signIn('guest@example.com')
+  accept(guest, 'note-sharing', invite('note-sharing', 'n1', {role}))
+  anna.request('DELETE', '/notes/n1')
+  expect(guest.call('PUT', '/notes/n1', {...note, title: 'Моё'}).status).toBe(403)
+  expect(guest.call('POST', '/notes/n1/restore').status).toBe(404)
+  expect(anna.call('GET', '/notes/n1').status).toBe(404)
+})
+
+test('whoever may only look at a project may only look at their own notes in it', () => {
+  const {anna, boris, workspaceId, setRole} = startShared('editor')
+  boris.request('PUT', '/notes/n1', {...note, workspaceId})
+  setRole('viewer')
+  const {emit} = anna.service.connect(boris, () => {})
+  expect([
+    boris.call('PUT', '/notes/n1', {...note, title: 'Новое'}).status,
+    boris.call('DELETE', '/notes/n1').status,
+    boris.call('POST', '/note-sharing/access/n1/invites', {role: 'editor'}).status,
+    emit('note:seed', {noteId: 'n1', update: ''}),
+    emit('note:join', {noteId: 'n1'}),
+    boris.request('GET', '/note-sharing/access/n1').role,
+  ]).toEqual([403, 403, 403, {error: 403}, expect.objectContaining({canEdit: false}), 'viewer'])
+  setRole('editor')
+  expect(boris.call('PUT', '/notes/n1', {...note, title: 'Новое'}).status).toBe(200)
+})
+
+test('whoever leaves a project hears no more of it, and their agents stop', () => {
+  const {anna, boris, workspaceId, remove, passTime} = startShared('editor')
+  const reminders = [{kind: 'absolute', remindAt: '2026-03-10T08:02:00.000Z'}]
+  const task = {workspaceId, description: 'Белая', updatedAt: null}
+  boris.request('PATCH', '/users/me', {aiProcessingEnabled: true})
+  const agent = boris.request('POST', '/ai-agents', {name: 'Аналитик', instructions: ''})
+  for (const id of ['t1', 't2', 't3'])
+    boris.request('PUT', `/tasks/${id}`, {...task, title: 'Плитка', reminders})
+  boris.request('PATCH', '/tasks/t1', {assigneeType: 'AGENT', assigneeId: agent.id})
+  boris.request('POST', '/tasks/t2/help-execute', {})
+  anna.request('PATCH', '/tasks/t3', {assigneeId: boris.userId})
+  remove()
+  for (const id of ['t1', 't2', 't3']) anna.request('PATCH', `/tasks/${id}`, {title: 'Тайна'})
+  for (let minute = 0; minute < 3; minute += 1) passTime(60_000)
+  expect(JSON.stringify(boris.request('GET', '/notifications'))).not.toContain('Тайна')
+  expect(anna.request('GET', '/tasks/t1')).toMatchObject({
+    agentRun: {status: 'CANCELLED'},
+    currentTaskRunId: null,
+  })
+  expect(anna.request('GET', '/tasks/t2')).toMatchObject({helpRun: {status: 'cancelled'}})
+  expect(anna.request<unknown[]>('GET', '/notes')).toEqual([])
+})
+
+test('whoever is invited to a note again can write at once', () => {
+  const {anna, invite, accept} = startShared()
+  anna.request('PUT', '/notes/n1', note)
+  const guest = anna.signIn('guest@example.com')
+  const heard: string[] = []
+  anna.service.connect(guest, event => heard.push(event))
+  accept(guest, 'note-sharing', invite('note-sharing', 'n1'))
+  expect(heard).toContain('note:access-changed')
+})
+
+test('what came back before its deleted project goes back into it, unless it has found another place', () => {
+  const {anna, workspaceId} = startShared()
+  const other = anna.request<{id: string}>('POST', '/workspaces', {name: 'Дача'}).id
+  const placeOf = (id: string) => anna.request<Fields>('GET', `/tasks/${id}`).workspaceId
+  for (const id of ['t1', 't2'])
+    anna.request('PUT', `/tasks/${id}`, {title: 'Плитка', workspaceId, updatedAt: null})
+  anna.request('PUT', '/tasks/t1a', {title: 'Цвет', workspaceId, parentId: 't1', updatedAt: null})
+  anna.request('DELETE', `/workspaces/${workspaceId}`)
+  for (const id of ['t1', 't1a', 't2']) anna.request('POST', `/tasks/${id}/restore`)
+  expect(['t1', 't1a', 't2'].map(placeOf)).toEqual([null, null, null])
+  anna.request('PATCH', '/tasks/t2', {workspaceId: other})
+  anna.request('POST', `/workspaces/${workspaceId}/restore`)
+  expect(['t1', 't1a', 't2'].map(placeOf)).toEqual([workspaceId, workspaceId, other])
+})
