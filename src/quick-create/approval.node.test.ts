@@ -5,7 +5,7 @@ import {createStoreWorld} from '../../testing/dataStore'
 import {travelTo} from '../../testing/timeZone'
 import {createBatch} from './approval'
 import type {Detected} from './drafts'
-import {toEventDraft, toEventFields} from './records'
+import {toEventDraft, toEventFields, toTaskFields} from './records'
 
 let goBack = () => {}
 afterEach(() => goBack())
@@ -80,6 +80,20 @@ test('each draft tells how it went, and the errors come in the order of the draf
   expect(statuses.slice(0, 3)).toEqual(['Fine creating', 'Refused creating', 'Log creating'])
   expect(statuses.slice(3).toSorted()).toEqual(['Fine created', 'Log error', 'Refused error'])
 })
+
+test.each([
+  ['at an hour', '2025-03-12T07:00:00.000', {scheduledHasTime: true}],
+  ['for the whole day', '2025-03-12T00:00:00.000', {scheduledHasTime: false}],
+])(
+  'a repeat that was said without another date begins where its rule does, %s',
+  (_, dtstart, has) => {
+    const recurring = {rrule: 'FREQ=DAILY', dtstart, timezone: 'UTC'}
+    expect(toTaskFields({title: 'Swim', recurring})).toMatchObject({
+      scheduledAt: new Date(dtstart).toISOString(),
+      ...has,
+    })
+  },
+)
 
 test.each([
   ['a start alone', {start: '23:30'}, {start: '23:30', end: '23:59', allDay: false}],

@@ -9,7 +9,7 @@ import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
-import {toInstant, toInstantReminders} from '@/voice/capture/drafts'
+import {hasNoTime, toInstant, toInstantReminders} from '@/voice/capture/drafts'
 import type {
   SmartCaptureEventDraft,
   SmartCaptureNoteDraft,
@@ -32,13 +32,20 @@ const toReminders = ({
 const onDeviceClock = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
 
+/** "Every morning at nine" says when only in the repeat. */
+function getStart({scheduledAt, scheduledHasTime, recurring}: SmartCaptureTaskDraft) {
+  if (scheduledAt || !recurring) return {scheduledAt, scheduledHasTime}
+  return {scheduledAt: recurring.dtstart, scheduledHasTime: !hasNoTime(recurring.dtstart)}
+}
+
 export function toTaskFields({id: _id, ...draft}: SmartCaptureTaskDraft): Partial<Task> {
-  const scheduledAt = toInstant(draft.scheduledAt)
+  const start = getStart(draft)
+  const scheduledAt = toInstant(start.scheduledAt)
   const deadline = toInstant(draft.deadline)
   return {
     ...draft,
     scheduledAt,
-    scheduledHasTime: Boolean(scheduledAt && draft.scheduledHasTime),
+    scheduledHasTime: Boolean(scheduledAt && start.scheduledHasTime),
     deadline,
     deadlineHasTime: Boolean(deadline && draft.deadlineHasTime),
     reminders: toReminders(draft),

@@ -8,6 +8,8 @@ import type {SmartCaptureNoteDraft, ToolArguments} from './types'
 const DATE = /^\d{4}-\d\d-\d\d$/
 const MIDNIGHT = /T00:00(?::00(?:\.000)?)?$/
 
+export const hasNoTime = (date: string): boolean => DATE.test(date) || MIDNIGHT.test(date)
+
 function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: string) {
   if (!(dateKey in fields) && !(hasTimeKey in fields)) return {}
   const date = fields[dateKey]
