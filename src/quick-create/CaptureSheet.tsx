@@ -4,7 +4,9 @@ import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useSta
 import {ActivityIndicator, Pressable, type ScrollView, StyleSheet, View} from 'react-native'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
-import {useUnloadQuestion} from '@/editors/useUnsavedWork'
+import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
+import {askToDiscard} from '@/editors/askToDiscard'
+import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {canRequestManualCallRecording} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {analytics} from '@/platform/analytics/analytics'
@@ -24,6 +26,7 @@ import {ManualEditors} from './ManualEditors'
 import {NoteDraftEditor} from './NoteDraftEditor'
 import {CreateByVoiceButton, QuickCreateVoiceCapture} from './QuickCreateVoiceCapture'
 import {useApproval} from './useApproval'
+import {useScreenOpened} from './useScreenOpened'
 
 interface CaptureSheetProps {
   flow: QuickCreateFlow
@@ -64,7 +67,10 @@ export function CaptureSheet({
   const [drafts, change] = useReducer(draftsReducer, NO_DRAFTS)
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
-  useUnloadQuestion(() => visible && detected.length > 0)
+  const hasDrafts = visible && detected.length > 0
+  useUnsavedWork(() => hasDrafts)
+  /** Every way out takes the drafts along. */
+  const leave = (go: () => void) => (hasDrafts ? askToDiscard(go) : go())
   const [isListening, setListening] = useState(listensAtOnce)
   const [improveWithAi, setImproveWithAi] = useState(true)
   const [manualMode, setManualMode] = useState<DraftKind | null>(null)
@@ -85,6 +91,11 @@ export function CaptureSheet({
     onDone: onClose,
   })
 
+  // It would open behind this window.
+  useScreenOpened(() => {
+    if (visible && !isApproving) afterUnsavedWork(true, onClose)
+  })
+
   const [canRecordMeetings] = useState(canRequestManualCallRecording)
   // The sheet starts hidden, so that it can rise.
   const [isReady, setReady] = useState(false)
@@ -96,7 +107,7 @@ export function CaptureSheet({
 
   const openManualCreate = (mode: DraftKind) => {
     analytics.capture('quick create mode selected', {mode})
-    if (mode === 'note') onCreateNote()
+    if (mode === 'note') leave(onCreateNote)
     else setManualMode(mode)
   }
   const followFlow = useEffectEvent((wanted: QuickCreateFlow) => {
@@ -114,12 +125,12 @@ export function CaptureSheet({
 
   const recordMeeting = () => {
     analytics.capture('call recording requested', {source: 'quick_create'})
-    onRecordMeeting()
+    leave(onRecordMeeting)
   }
   const createByVoice = () => {
     analytics.capture('smart capture started', {source: 'quick_create'})
     if (hasVoiceConsent) setListening(true)
-    else onNeedsVoiceConsent()
+    else leave(onNeedsVoiceConsent)
   }
 
   const header = (
@@ -162,7 +173,7 @@ export function CaptureSheet({
         visible={visible && isReady}
         title={quickCreateCopy.title}
         // What is being created can still fail, and would be gone with the sheet.
-        onClose={isApproving ? ignore : onClose}
+        onClose={isApproving ? ignore : () => leave(onClose)}
         onDismiss={onDismiss}
         snapPoints={['82%']}
         showHeader={false}

@@ -9,6 +9,7 @@ import type {
   SmartCaptureNoteDraft,
   SmartCaptureTaskDraft,
 } from '@/voice/capture/types'
+import {quickCreateCopy} from './copy'
 import type {DraftsAction} from './drafts'
 import {toEventDraft, toEventFields, toSmartCaptureTaskListCardTask, toTaskDraft} from './records'
 
@@ -39,6 +40,7 @@ export function DraftEditors({edited, workspaces, change, onClose}: DraftEditors
         // Without an id it is a new task.
         task={task && {...toSmartCaptureTaskListCardTask(task.draft, 0), id: ''}}
         workspaces={workspaces}
+        saveLabel={quickCreateCopy.done}
         onClose={onClose}
         onSubmit={async payload => {
           if (task) change({type: 'editTask', key: task.key, values: toTaskDraft(payload)})
@@ -50,6 +52,7 @@ export function DraftEditors({edited, workspaces, change, onClose}: DraftEditors
         draft={event && {...toEventFields(event.draft), id: ''}}
         selectedDate={safeDate(event?.draft.date) ?? today}
         workspaces={workspaces}
+        saveLabel={quickCreateCopy.done}
         onClose={onClose}
         onSubmit={async payload => {
           if (event) change({type: 'editEvent', key: event.key, values: toEventDraft(payload)})

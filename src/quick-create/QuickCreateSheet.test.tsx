@@ -7,13 +7,20 @@ import {DataContext, type DataContextValue} from '@/data/context'
 import {setManualCallRecordingListener} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import * as alerts from '@/platform/alerts'
+import {createStore} from '@/platform/createStore'
 import {Text} from '@/ui/Text'
 import type {ToolCallHandler} from '@/voice/capture/types'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {QuickCreateSheet} from './QuickCreateSheet'
 
-jest.mock('expo-router', () => ({useRouter: () => ({push: jest.fn()})}))
+const mockPath = createStore('/tasks')
+jest.mock('expo-router', () => ({
+  useRouter: () => ({push: jest.fn()}),
+  usePathname: () =>
+    jest.requireActual('react').useSyncExternalStore(mockPath.subscribe, mockPath.get),
+  useGlobalSearchParams: () => ({}),
+}))
 /** The editor itself is a page in a window of its own. */
 const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
 jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
@@ -43,7 +50,8 @@ const data = {
   refreshAll: async () => {},
 } as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}
-const isSheetOpen = () => screen.queryByText('Tasks, events, notes') !== null
+const isSheetOpen = () =>
+  screen.queryByText('Tasks, events, notes', {includeHiddenElements: true}) !== null
 
 function Host({flow: first}: {flow: QuickCreateFlow}) {
   const [flow, setFlow] = useState<QuickCreateFlow | null>(first)
@@ -151,6 +159,28 @@ test('while drafts are created, no other tap closes the sheet or creates them ag
   await wait()
   expect(isSheetOpen()).toBe(false)
   expect(createTask).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  ['the back key', () => fireEvent(screen.getByLabelText('Tasks, events, notes'), 'requestClose')],
+  ['a note by hand', () => press('Note')],
+  ['the recording of a meeting', () => press('Meeting recording')],
+  ['a tapped notification', () => act(async () => mockPath.set('/notes'))],
+])('%s takes spoken drafts away only after a question', async (_way, go) => {
+  const stopListening = setManualCallRecordingListener(() => {})
+  await open('capture', {hasVoiceConsent: true})
+  await press('Create by voice')
+  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  showAlert.mockClear()
+  await go()
+  await wait()
+  expect(isSheetOpen()).toBe(true)
+  expect(showAlert).toHaveBeenCalledTimes(1)
+  const discard = showAlert.mock.calls[0]![2]!.find(({style}) => style === 'destructive')
+  await act(async () => discard!.onPress!())
+  await wait()
+  expect(isSheetOpen()).toBe(false)
+  stopListening()
 })
 
 test('a note draft that is being rewritten isn’t left by a slip of the finger', async () => {

@@ -45,6 +45,7 @@ function EventEditorSheetContent(props: EventEditorSheetProps) {
       <EventFields
         editor={editor}
         voice={voice}
+        saveLabel={props.saveLabel}
         panel={panel}
         onClosePanel={closePanel}
         onTogglePanel={name => {

@@ -14,6 +14,7 @@ import type {EventEditor} from './useEventEditor'
 
 interface EventFieldsProps extends EventChipsProps {
   voice: Omit<ComponentProps<typeof EventVoiceButton>, 'label'>
+  saveLabel?: string
   /** The text that is open. */
   panel: TextPanelName | null
   onClosePanel: () => void
@@ -23,7 +24,14 @@ export const getEditorTitle = ({isNew}: EventEditor): string =>
   isNew ? eventEditorCopy.newEvent : eventEditorCopy.editEvent
 
 /** What stands on the editor's panel, in both of its presentations. */
-export function EventFields({editor, voice, panel, onClosePanel, ...chips}: EventFieldsProps) {
+export function EventFields({
+  editor,
+  voice,
+  saveLabel,
+  panel,
+  onClosePanel,
+  ...chips
+}: EventFieldsProps) {
   const {form, change, saved, isOccurrence} = editor
   const {amber} = useColors()
   const copy = eventEditorCopy
@@ -34,7 +42,7 @@ export function EventFields({editor, voice, panel, onClosePanel, ...chips}: Even
         editor={editor}
         title={getEditorTitle(editor)}
         deleteLabel={copy.deleteEvent}
-        saveLabel={editor.isNew ? copy.add : copy.save}
+        saveLabel={saveLabel ?? (editor.isNew ? copy.add : copy.save)}
       />
       <View style={styles.title}>
         <TitleField

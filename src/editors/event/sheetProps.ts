@@ -17,6 +17,8 @@ export interface EventEditorSheetProps {
   onSubmitSeries?: (payload: EventEditorPayload) => Promise<unknown>
   /** Without it there is no delete button. */
   onDelete?: (event: CalendarEvent) => unknown
+  /** For a host that doesn't store what it gets yet. */
+  saveLabel?: string
   /** Draws over the host's view, where a modal sheet can't stand. */
   inline?: boolean
 }

@@ -38,6 +38,7 @@ function TaskEditorSheetContent(props: TaskEditorSheetProps) {
       <TaskFields
         editor={editor}
         voice={voice}
+        saveLabel={props.saveLabel}
         onOpenPicker={(name, control) => void open(name, control)}
       />
     </EditorFrame>

@@ -18,6 +18,7 @@ import type {TaskEditor} from './useTaskEditor'
 
 interface TaskFieldsProps extends ComponentProps<typeof TaskChips> {
   voice: Omit<ComponentProps<typeof EventVoiceButton>, 'label'>
+  saveLabel?: string
 }
 
 export function getEditorTitle({isNew, isSubtask}: TaskEditor): string {
@@ -27,7 +28,7 @@ export function getEditorTitle({isNew, isSubtask}: TaskEditor): string {
 }
 
 /** What stands on the editor's panel, in both of its presentations. */
-export function TaskFields({editor, voice, onOpenPicker}: TaskFieldsProps) {
+export function TaskFields({editor, voice, saveLabel, onOpenPicker}: TaskFieldsProps) {
   const {form, change, saved, isOccurrence} = editor
   const {header, series} = taskEditorCopy
   return (
@@ -36,7 +37,7 @@ export function TaskFields({editor, voice, onOpenPicker}: TaskFieldsProps) {
         editor={editor}
         title={getEditorTitle(editor)}
         deleteLabel={header.deleteTask}
-        saveLabel={editor.isNew ? header.create : header.save}
+        saveLabel={saveLabel ?? (editor.isNew ? header.create : header.save)}
       />
       <View style={styles.titleRow}>
         {saved && <CompletionCircle editor={editor} task={saved} />}

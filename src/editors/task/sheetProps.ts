@@ -19,6 +19,8 @@ export interface TaskEditorSheetProps {
   onDelete?: (task: Task) => unknown
   /** Without it the completion circle does nothing. */
   onComplete?: (task: Task) => unknown
+  /** For a host that doesn't store what it gets yet. */
+  saveLabel?: string
   /** Draws over the host's view, where a modal sheet can't stand. */
   inline?: boolean
 }

@@ -1,0 +1,27 @@
+import {useGlobalSearchParams, usePathname} from 'expo-router'
+import {useEffect, useEffectEvent, useRef} from 'react'
+
+/** Path and parameters change one after the other. */
+const SETTLING_MS = 100
+
+type Address = Record<string, unknown>
+
+/** A parameter that has only gone was taken: what it named is open. */
+const leadsOn = (before: Address, now: Address) =>
+  Object.keys(now).some(name => String(now[name]) !== String(before[name]))
+
+/** Tells when the app goes elsewhere by itself, as after a tapped notification. */
+export function useScreenOpened(onOpened: () => void): void {
+  const path = usePathname()
+  const address = JSON.stringify({...useGlobalSearchParams(), path})
+  const last = useRef(address)
+  const tell = useEffectEvent(onOpened)
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      const isElsewhere = leadsOn(JSON.parse(last.current), JSON.parse(address))
+      last.current = address
+      if (isElsewhere) tell()
+    }, SETTLING_MS)
+    return () => clearTimeout(timer)
+  }, [address])
+}
