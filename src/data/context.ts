@@ -110,6 +110,8 @@ export interface DataOperations {
     seriesId: string,
     change: Partial<Task>,
     recurring: RecurringRule,
+    /** Where the editor showed the opened occurrence before it was moved. */
+    shownAt?: Date | null,
   ) => Promise<unknown>
   createSubtask: (parentId: string, task: Partial<Task>) => Promise<Task>
   updateTask: (change: Partial<Task> & {id: string}) => Promise<Task>
@@ -129,6 +131,8 @@ export interface DataOperations {
     seriesId: string,
     change: Partial<CalendarEvent>,
     recurring: RecurringRule,
+    /** Where the editor showed the opened occurrence before it was moved. */
+    shownAt?: Date | null,
   ) => Promise<unknown>
   /** An occurrence's `seriesId` and `occurrenceAt` alone give it a record of its own. */
   updateEvent: (change: Partial<CalendarEvent> & {id: string}) => Promise<CalendarEvent>
@@ -196,31 +200,46 @@ interface RecordOfKind {
   workspace: Workspace
 }
 
-const indexes = new WeakMap<object, Map<string, unknown>>()
+type Nested = {id: string; subtasks?: Nested[]}
 
-function indexOf<Item extends {id: string; subtasks?: Item[]}>(items: readonly Item[]) {
-  const known = indexes.get(items)
-  if (known) return known as Map<string, Item>
-  const index = new Map<string, Item>()
-  const add = (list: readonly Item[]) => {
-    for (const item of list) {
-      if (!index.has(item.id)) index.set(item.id, item)
-      if (item.subtasks) add(item.subtasks)
-    }
+function findWithin(item: Nested | undefined, id: string): Nested | undefined {
+  if (!item || item.id === id) return item
+  for (const subtask of item.subtasks ?? []) {
+    const found = findWithin(subtask, id)
+    if (found) return found
   }
-  add(items)
-  indexes.set(items, index)
-  return index
+  return undefined
 }
 
-/** The record of that kind and id, tasks at any depth; each list is searched once for all readers. */
+/** Where each record stands in the list, a subtask with its root. */
+function listPlaces(items: readonly Nested[]) {
+  const places = new Map<string, number>()
+  const add = (item: Nested, place: number) => {
+    if (!places.has(item.id)) places.set(item.id, place)
+    for (const subtask of item.subtasks ?? []) add(subtask, place)
+  }
+  items.forEach(add)
+  return places
+}
+
+/** The list of each kind that was looked through last: an edit leaves nearly all others in their places. */
+const known: Partial<Record<RecordKind, {items: readonly Nested[]; places: Map<string, number>}>> =
+  {}
+
+/** The record of that kind and id, tasks at any depth. Cheap enough for every row of a long list. */
 export function findRecord<Kind extends RecordKind>(
   data: Pick<DataValues, (typeof COLLECTIONS)[Kind]>,
   kind: Kind,
   id: string,
 ): RecordOfKind[Kind] | undefined {
-  const items = data[COLLECTIONS[kind]] as {id: string}[]
-  return indexOf(items).get(id) as RecordOfKind[Kind] | undefined
+  const items = data[COLLECTIONS[kind]] as readonly Nested[]
+  const find = (places?: Map<string, number>) => findWithin(items[places?.get(id) ?? -1], id)
+  let found = find(known[kind]?.places)
+  if (!found && known[kind]?.items !== items) {
+    known[kind] = {items, places: listPlaces(items)}
+    found = find(known[kind].places)
+  }
+  return found as RecordOfKind[Kind] | undefined
 }
 
 /** One record, for the row of a long list: it redraws when this record changes and no other. */

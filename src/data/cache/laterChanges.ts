@@ -22,17 +22,19 @@ function textOf(record: object): string {
   return text
 }
 
-/** Finds a record that has moved. Most edits leave all others where they are and never ask. */
-function createFinder(before: readonly object[]) {
-  let places: Map<object, number> | null = null
-  return (record: object): number | undefined => {
-    places ??= new Map(before.map((held, at) => [held, at]))
-    return places.get(record)
+const placesIn = new WeakMap<readonly object[], Map<object, number>>()
+
+/** Finds a record that has moved. One document serves many edits, and most never ask. */
+function findPlace(before: readonly object[], record: object): number | undefined {
+  let places = placesIn.get(before)
+  if (!places) {
+    places = new Map(before.map((held, at) => [held, at]))
+    placesIn.set(before, places)
   }
+  return places.get(record)
 }
 
 function describeList(before: readonly object[], after: readonly object[]): Piece[] {
-  const find = createFinder(before)
   const pieces: Piece[] = []
   let run: Run | null = null
   /** Where the next record would stand if nothing had changed. */
@@ -42,12 +44,13 @@ function describeList(before: readonly object[], after: readonly object[]): Piec
     else pieces.push((run = [at, 1]))
     next = at + 1
   }
-  for (const [at, record] of after.entries()) {
+  for (let at = 0; at < after.length; at += 1) {
+    const record = after[at]!
     if (record === before[next]) addHeld(next)
     else if (record === before[next + 1]) addHeld(next + 1)
     else {
       const isReplaced = after[at + 1] !== undefined && after[at + 1] === before[next + 1]
-      const place = isReplaced ? undefined : find(record)
+      const place = isReplaced ? undefined : findPlace(before, record)
       if (place === undefined) {
         pieces.push(record)
         run = null

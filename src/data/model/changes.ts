@@ -10,6 +10,13 @@ export function withoutAbsent<Fields extends object>(fields: Fields): Fields {
 export const without = (fields: object, names: readonly string[]): Record<string, unknown> =>
   Object.fromEntries(Object.entries(fields).filter(([name]) => !names.includes(name)))
 
+/** A copy of the list with something else at that place. */
+export function withItemAt<Item>(items: readonly Item[], place: number, item: Item): Item[] {
+  const copy = [...items]
+  copy[place] = item
+  return copy
+}
+
 /** The same list unless `change` gives something else for one of its members. */
 export function mapChanged<Item>(items: Item[], change: (item: Item) => Item): Item[] {
   let changed: Item[] | null = null

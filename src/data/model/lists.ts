@@ -48,8 +48,7 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
 ): Item[] {
   if (previous.length === 0 || next === previous) return next
   let byId: Map<string, Item> | undefined
-  const kept = next.map((item, at) => {
-    if (item === previous[at]) return item
+  const keep = (item: Item, at: number) => {
     let old = previous[at]
     if (old?.id !== item.id) {
       byId ??= new Map(previous.map(one => [one.id, one]))
@@ -59,8 +58,16 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
     const subtasks = item.subtasks && keepUnchanged(old.subtasks ?? [], item.subtasks)
     const current = subtasks === item.subtasks ? item : {...item, subtasks}
     return isSameValue(old, current) ? old : current
-  })
-  return kept.some((item, at) => item !== next[at]) ? kept : next
+  }
+  let kept = next
+  for (let at = 0; at < next.length; at += 1) {
+    const item = next[at]!
+    const own = item === previous[at] ? item : keep(item, at)
+    if (own === item) continue
+    if (kept === next) kept = [...next]
+    kept[at] = own
+  }
+  return kept
 }
 
 /** More records than this that came or went are a new list rather than an edit of the old one. */
@@ -77,7 +84,14 @@ export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
   settle: (item: Item) => Item,
   identityOf: (item: Item) => string,
 ): Item[] | null {
-  const settled = [...next]
+  let settled = next as Item[]
+  /** A long list isn't worth copying for nothing. */
+  const settleAt = (place: number) => {
+    const item = settle(next[place]!)
+    if (item === next[place]) return
+    if (settled === next) settled = [...next]
+    settled[place] = item
+  }
   const added = new Set<string>()
   let at = 0
   let strange = 0
@@ -98,12 +112,12 @@ export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
       at = found + 1
       if (old === item) continue
       if (old.isVirtual !== item.isVirtual || identityOf(old) !== identityOf(item)) return null
-      settled[place] = settle(item)
+      settleAt(place)
     } else {
       const isOrdinary = identityOf(item).endsWith(`:${item.id}`) && !item.isVirtual
       if (!isOrdinary || added.has(item.id) || current.some(({id}) => id === item.id)) return null
       added.add(item.id)
-      settled[place] = settle(item)
+      settleAt(place)
     }
   }
   return settled

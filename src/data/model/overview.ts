@@ -8,6 +8,7 @@ import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
+import {withItemAt} from './changes'
 import {uniqueById} from './lists'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
@@ -144,10 +145,10 @@ export function rebuildTodayOverview(
   )
 }
 
-const putInPlace = <Item extends {id: string}>(items: Item[], item: Item): Item[] =>
-  items.some(({id}) => id === item.id)
-    ? items.map(other => (other.id === item.id ? item : other))
-    : [...items, item]
+function putInPlace<Item extends {id: string}>(items: Item[], item: Item): Item[] {
+  const place = items.findIndex(({id}) => id === item.id)
+  return place < 0 ? [...items, item] : withItemAt(items, place, item)
+}
 
 const without = <Item extends {id: string}>(items: Item[], id: string): Item[] =>
   items.some(item => item.id === id) ? items.filter(item => item.id !== id) : items

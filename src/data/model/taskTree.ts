@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {Task} from '@/data/types'
-import {mapChanged} from './changes'
+import {mapChanged, withItemAt} from './changes'
 
 /**
  * Tasks arrive flat, nested, several times over, before their parents and now and then in circles.
@@ -173,9 +173,12 @@ export function canonicalizeTaskHierarchy(tasks: unknown, previous?: readonly Ta
   const isInForm =
     (previous && forests.has(previous) && followsFrom(list, previous)) || isForest(list)
   // A copy, because the caller may go on filling the list that it handed in.
-  const forest = isInForm ? [...list] : buildForest(list)
-  forests.add(forest)
-  return forest
+  return asForest(isInForm ? [...list] : buildForest(list))
+}
+
+function asForest(tasks: Task[]): Task[] {
+  forests.add(tasks)
+  return tasks
 }
 
 /** `id` has no blanks around it, so only a longer one can be the same with blanks: most need no trim. */
@@ -214,14 +217,21 @@ export function findTaskInTree(
 export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Task): Task[] {
   const wanted = trimmedText(id)
   if (!findTaskInTree(tasks, wanted)) return [...tasks]
+  const put = (task: Task): Task => ({
+    ...replacement,
+    id: wanted,
+    parentId: replacement.parentId ?? task.parentId,
+    subtasks: subtasksOf(replacement),
+  })
+  const place = forests.has(tasks) ? tasks.findIndex(({id}) => id === wanted) : -1
+  if (place >= 0) {
+    const next = withItemAt(tasks, place, put(tasks[place]!))
+    return followsFrom([next[place]!], [tasks[place]!])
+      ? asForest(next)
+      : canonicalizeTaskHierarchy(next)
+  }
   const replace = (task: Task): Task => {
-    if (hasId(task, wanted))
-      return {
-        ...replacement,
-        id: wanted,
-        parentId: replacement.parentId ?? task.parentId,
-        subtasks: subtasksOf(replacement),
-      }
+    if (hasId(task, wanted)) return put(task)
     if (!isTask(task) || subtasksOf(task).length === 0) return task
     const subtasks = mapChanged(subtasksOf(task), replace)
     return subtasks === task.subtasks ? task : {...task, subtasks}

@@ -353,6 +353,37 @@ test('what was added below a deleted task does not come back while the queue is 
   expect(device.data.tasks).toMatchObject([{title: 'Milk', subtasks: []}])
 })
 
+test('without a connection one change in line tries it for all, and everything goes once it is back', async () => {
+  const {world, device} = await startDevice()
+  const {apiFetch} = device.facts
+  const asked: string[] = []
+  device.store.core.setSession({
+    ...device.facts,
+    apiFetch: (path, options) => {
+      asked.push(`${options?.method ?? 'GET'} ${path.split('/')[1]}`)
+      return apiFetch(path, options)
+    },
+  })
+  device.setOnline(false)
+  for (const title of ['Milk', 'Bread', 'Salt']) await device.data.createTask({title})
+  // The account is read once more when no connection brings it.
+  await world.clock.advance(10_000)
+  asked.length = 0
+  await world.clock.advance(60_000)
+  expect(asked).toEqual(Array.from({length: 4}, () => ['PUT tasks', 'GET users']).flat())
+  device.setOnline(true)
+  await world.clock.advance(15_000)
+  expect(device.outbox).toEqual([])
+})
+
+test('one request that gets lost keeps nothing else back', async () => {
+  const {world, device} = await startDevice()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', loses: 'request', delayMs: 1000})
+  for (const title of ['Milk', 'Bread']) await device.data.createTask({title})
+  await world.clock.advance(2000)
+  expect(device.outbox).toMatchObject([{payload: {title: 'Milk'}}])
+})
+
 test('the wait after refusals doubles up to ten minutes', () => {
   expect([1, 2, 3, 6, 9].map(getConflictRetryDelayMs)).toEqual([
     30_000, 60_000, 120_000, 600_000, 600_000,

@@ -1,4 +1,4 @@
-import {failureText, WordedError} from '@/auth/api/errors'
+import {ApiError, failureText, WordedError} from '@/auth/api/errors'
 import type {AccountCache} from '../cache/persist'
 import {dataCopy} from '../copy'
 import {findIn} from '../model/records'
@@ -63,6 +63,8 @@ export function createOutboxFlush(
   {outbox, sender, confirmChange, cache, refreshAll, showRecord}: FlushNeeds,
 ): OutboxFlush {
   let running: Promise<void> | null = null
+  /** Nothing answered when it was last tried: until that can be otherwise, each try only costs time. */
+  let isCutOff = false
   const refusals = createRefusals(core, {outbox, sender, showRecord})
 
   const canSend = () => core.session().isAuthenticated && core.get().isHydrated
@@ -224,7 +226,9 @@ export function createOutboxFlush(
         reason = unreadable
       }
     }
-    if (isCurrent()) recordFailure(item, reason)
+    if (!isCurrent()) return true
+    recordFailure(item, reason)
+    if (!(reason instanceof ApiError)) isCutOff = !(await core.isReachable())
     return true
   }
 
@@ -233,7 +237,7 @@ export function createOutboxFlush(
     const tried = new Set<string>()
     const failed = new Set<string>()
     const hasNew = () => core.get().outbox.some(({id}) => !tried.has(id))
-    while (hasNew() && canSend()) {
+    while (hasNew() && canSend() && !isCutOff) {
       for (const {id} of core.get().outbox) tried.add(id)
       await run(failed)
     }
@@ -277,6 +281,7 @@ export function createOutboxFlush(
           failed.add(id)
           blockers.push(item)
         }
+        if (isCutOff) return
       } finally {
         release()
       }
@@ -286,6 +291,7 @@ export function createOutboxFlush(
   const flush: OutboxFlush = {
     async flushOutbox() {
       if (running || core.get().outbox.length === 0 || !canSend()) return
+      isCutOff = false
       running = runUntilSent().finally(() => {
         running = null
         refusals.tellRefused()
@@ -310,7 +316,8 @@ export function createOutboxFlush(
   core.watch(
     () => [canSend(), core.get().outbox.length],
     () => {
-      void flush.flushOutbox()
+      if (!canSend()) isCutOff = false
+      else if (!isCutOff) void flush.flushOutbox()
     },
   )
   core.watch(

@@ -325,12 +325,13 @@ export function createOutbox(core: StoreCore): Outbox {
         const task = findTaskInTree(tasks, id)
         const shown = findTaskInOverview(todayOverview, id)
         change({
-          ...(task && {tasks: replaceTaskInTaskTree(tasks, id, mark(task))}),
-          ...(shown && {
-            todayOverview: mapOverviewTasks(todayOverview, list =>
-              findTaskInTree(list, id) ? replaceTaskInTaskTree(list, id, mark(shown)) : list,
-            ),
-          }),
+          ...(task && mark(task) !== task && {tasks: replaceTaskInTaskTree(tasks, id, mark(task))}),
+          ...(shown &&
+            mark(shown) !== shown && {
+              todayOverview: mapOverviewTasks(todayOverview, list =>
+                findTaskInTree(list, id) ? replaceTaskInTaskTree(list, id, mark(shown)) : list,
+              ),
+            }),
         })
       } else if (kind === 'note') {
         change({notes: canonicalizeNoteCollection(markIn(notes))})

@@ -1,7 +1,7 @@
 import {findRecord} from '../context'
 import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
 import {isRecord} from '@/auth/api/errors'
-import {recordsIn} from '../model/lists'
+import {isSameValue, recordsIn} from '../model/lists'
 import {
   getCanonicalSnapshotNotes,
   isCallRecordingSyncEvent,
@@ -236,6 +236,8 @@ export function createSnapshots(
       outbox.filter(item => isSameRecord(item, {kind, localId: id})),
       core.nowIso(),
     )
+    // Mostly the echo of this device's own change, which would cost as much as the change itself.
+    if (held && isSameValue(held, current)) return lists
     return {
       ...lists,
       ...(current
