@@ -157,7 +157,12 @@ test('a cut keeps the drafts and closes the microphone', async () => {
   await see('Голосовой Smart Capture не сработал')
   await see('Полить цветы')
   await expectNobodyListens()
-  await closeCapture()
+  await page.keyboard.press('Escape')
+  await press('Вернуться')
+  await see('Полить цветы')
+  await page.keyboard.press('Escape')
+  await press('Не сохранять')
+  await dialog().waitFor({state: 'detached'})
 })
 
 test('leaving ends it while it still connects', async () => {
