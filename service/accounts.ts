@@ -1,8 +1,9 @@
 /** Accounts, the ways into them, and their sessions on devices. */
 import type {DatabaseSync} from 'node:sqlite'
 import {failure, refusalReply} from './failure'
-import {hashPassword, isPassword, nobodysHash} from './passwords'
-import {profileOf} from './profile'
+import {countUse} from './limits'
+import {LONGEST_NAME, profileOf} from './profile'
+import {refusal} from './records/refusals'
 import {fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
@@ -157,49 +158,57 @@ function sendConfirmation(context: Context, userId: string, email: string): stri
  * been followed.
  */
 function linkEmail(context: Context) {
-  const {db, options, randomBytes, userId} = context
+  const {db, passwords, userId} = context
   const fields = fieldsOf(context)
   const email = addressOf(fields.email)
   const password = textOf(fields.password)
-  requireSignInFields(email, password)
-  requireFreeAddress(db, email, userId)
+  requireSignInFields(context, email, password)
+  requireFreeAddress(context, email, userId)
+  countUse(context, 'mail', email)
   db.prepare('INSERT INTO email_links VALUES (?, ?, ?)').run(
     sendConfirmation(context, userId, email),
     email,
-    hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
+    passwords.hash(password),
   )
 }
 
-function requireSignInFields(email: string, password: string) {
-  if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw failure(400, 'The e-mail address is not valid')
-  if (password.length < 8) throw failure(400, 'The password needs at least 8 characters')
+const LONGEST_ADDRESS = 254
+
+export function requirePassword(context: Context, password: string) {
+  if (password.length < 8 || password.length > 200) throw refusal(context, 400, 'passwordLength')
 }
 
-function requireFreeAddress(db: DatabaseSync, email: string, userId: string) {
-  const taken = db
+function requireSignInFields(context: Context, email: string, password: string) {
+  if (email.length > LONGEST_ADDRESS || !/^[^\s@]+@[^\s@]+$/.test(email))
+    throw refusal(context, 400, 'addressInvalid')
+  requirePassword(context, password)
+}
+
+function requireFreeAddress(context: Context, email: string, userId = '') {
+  const taken = context.db
     .prepare('SELECT 1 FROM users WHERE email = ? AND id <> ? AND confirmedAt IS NOT NULL')
     .get(email, userId)
-  if (taken) throw failure(409, 'There is an account with this e-mail address')
+  if (taken) throw refusal(context, 409, 'addressTaken')
 }
 
 function register(context: Context) {
-  const {db, newId, randomBytes, options} = context
+  const {db, newId, passwords} = context
   const fields = fieldsOf(context)
   const email = addressOf(fields.email)
   const password = textOf(fields.password)
-  requireSignInFields(email, password)
-  const known = db.prepare('SELECT id, confirmedAt FROM users WHERE email = ?').get(email)
-  if (known?.confirmedAt) throw failure(409, 'There is an account with this e-mail address')
+  requireSignInFields(context, email, password)
+  requireFreeAddress(context, email)
+  countUse(context, 'mail', email)
   // Whoever registered the address before never showed that it is theirs.
-  if (known) db.prepare('DELETE FROM users WHERE id = ?').run(known.id as string)
+  db.prepare('DELETE FROM users WHERE email = ?').run(email)
   const userId = newId()
   db.prepare(
     'INSERT INTO users (id, email, name, passwordHash, createdAt) VALUES (?, ?, ?, ?, ?)',
   ).run(
     userId,
     email,
-    textOf(fields.name).trim(),
-    hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
+    textOf(fields.name).trim().slice(0, LONGEST_NAME),
+    passwords.hash(password),
     isoNow(context),
   )
   sendConfirmation(context, userId, email)
@@ -208,6 +217,7 @@ function register(context: Context) {
 
 function resendConfirmation(context: Context) {
   const email = addressOf(fieldsOf(context).email)
+  countUse(context, 'mail', email)
   const user = context.db
     .prepare('SELECT id FROM users WHERE email = ? AND confirmedAt IS NULL')
     .get(email)
@@ -229,7 +239,7 @@ function confirmEmail(context: Context) {
   const linked = db.prepare('DELETE FROM email_links WHERE digest = ? RETURNING *').get(digest)
   if (linked) {
     const {email, passwordHash} = linked as {email: string; passwordHash: string}
-    requireFreeAddress(db, email, userId)
+    requireFreeAddress(context, email, userId)
     // Whoever registered the address meanwhile never showed that it is theirs.
     db.prepare('DELETE FROM users WHERE email = ? AND id <> ?').run(email, userId)
     db.prepare("DELETE FROM user_providers WHERE provider = 'email' AND userId = ?").run(userId)
@@ -255,7 +265,7 @@ const MOST_TRIES = 30
 const TRIES_FORGOTTEN_AFTER_MS = 15 * 60_000
 
 function logIn(context: Context) {
-  const {db, now, options} = context
+  const {db, now, passwords} = context
   const fields = fieldsOf(context)
   const email = addressOf(fields.email)
   // Kept as a digest: the address may be nobody's here.
@@ -269,8 +279,8 @@ function logIn(context: Context) {
   const user = db
     .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
     .get(email)
-  const hash = (user?.passwordHash as string | null) ?? nobodysHash(options.hasCheapPasswordHashes)
-  const isRight = isPassword(textOf(fields.password), hash)
+  const hash = (user?.passwordHash as string | null | undefined) ?? null
+  const isRight = passwords.fits(textOf(fields.password), hash)
   if (!user || !isRight) {
     db.prepare('INSERT INTO wrong_passwords VALUES (?, ?)').run(address, now())
     // Thrown, it would take the count back.

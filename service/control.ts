@@ -183,6 +183,22 @@ export function createControl(inside: Inside) {
     mails: ({to}: {to?: string} = {}) => sentMails.filter(mail => !to || mail.to === to),
   }
 
+  /** POST /control/{name of a lever} */
+  function pullLever(request: ServiceRequest): ServiceReply {
+    const name = request.path.slice('/control/'.length)
+    const lever = Object.hasOwn(levers, name) ? levers[name as keyof typeof levers] : undefined
+    if (request.method !== 'POST' || !lever) {
+      return {status: 404, body: {message: `The levers are: ${Object.keys(levers).join(', ')}`}}
+    }
+    try {
+      const result = (lever as (argument: unknown) => unknown)(request.body ?? {})
+      return {status: 200, body: result ?? null}
+    } catch (error) {
+      if (!(error instanceof ServiceFailure)) throw error
+      return refusalReply(error)
+    }
+  }
+
   return {
     ...levers,
     get accessTokenLifetimeMs() {
@@ -198,8 +214,9 @@ export function createControl(inside: Inside) {
     withholds: (event: string) =>
       takeFrom(withheldEvents, rule => rule.event === event) !== undefined,
     takeEmitRule: (event: string) => takeFrom(emitInterceptions, rule => rule.event === event),
-    /** Answers a request as the rules want it. */
-    handle(request: ServiceRequest, answer: () => ServiceReply): ServiceReply {
+    /** Answers a request as the rules want it, or says what is to become of the service's own reply. */
+    steer(request: ServiceRequest): ServiceReply | ((reply: ServiceReply) => ServiceReply) {
+      if (request.path.startsWith('/control/')) return pullLever(request)
       received.push({
         method: request.method,
         path: request.path,
@@ -212,7 +229,7 @@ export function createControl(inside: Inside) {
         interceptions,
         ({method, path}) => (!method || method === request.method) && matches(path, request.path),
       )
-      if (!rule) return answer()
+      if (!rule) return reply => reply
       if (rule.loses === 'request') throw new ConnectionLost(rule.delayMs)
       if (rule.status !== undefined && rule.page !== undefined) {
         const headers = {'content-type': 'text/html'}
@@ -224,23 +241,9 @@ export function createControl(inside: Inside) {
           (rule.status >= 400 ? {message: 'Refused by a test', code: 'TEST'} : undefined)
         return {status: rule.status, body, delayMs: rule.delayMs}
       }
-      const reply = answer()
-      if (rule.loses === 'reply') throw new ConnectionLost(rule.delayMs)
-      return altered(reply, rule)
-    },
-    /** POST /control/{name of a lever} */
-    handleLever(request: ServiceRequest): ServiceReply {
-      const name = request.path.slice('/control/'.length)
-      const lever = Object.hasOwn(levers, name) ? levers[name as keyof typeof levers] : undefined
-      if (request.method !== 'POST' || !lever) {
-        return {status: 404, body: {message: `The levers are: ${Object.keys(levers).join(', ')}`}}
-      }
-      try {
-        const result = (lever as (argument: unknown) => unknown)(request.body ?? {})
-        return {status: 200, body: result ?? null}
-      } catch (error) {
-        if (!(error instanceof ServiceFailure)) throw error
-        return refusalReply(error)
+      return reply => {
+        if (rule.loses === 'reply') throw new ConnectionLost(rule.delayMs)
+        return altered(reply, rule)
       }
     },
   }

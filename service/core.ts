@@ -4,6 +4,7 @@ import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
 import {families as allFamilies} from './families'
 import {createIdempotency} from './idempotency'
+import {createInstantPasswords, createPasswordQueue, KeyMissing} from './passwords'
 import {accountLocale, accountTimeZone} from './profile'
 import {createRouter} from './router'
 import {localeOf, timeZoneOf} from './surroundings'
@@ -12,6 +13,7 @@ import type {
   Connection,
   Family,
   Mail,
+  Passwords,
   Service,
   ServiceLocale,
   ServiceOptions,
@@ -19,9 +21,17 @@ import type {
   ServiceRequest,
   Tools,
 } from './types'
-import {overTheWire} from './wire'
+import {isTooDeep, overTheWire} from './wire'
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * 60_000
+
+const KILOBYTE = 1024
+/** A stranger fills in a form; a long note takes some megabytes, a film of a meeting hundreds. */
+const largestBodies = {
+  public: 64 * KILOBYTE,
+  record: 16 * KILOBYTE ** 2,
+  file: 512 * KILOBYTE ** 2,
+}
 
 function uuid(randomBytes: ServiceOptions['randomBytes']) {
   const bytes = Buffer.from(randomBytes(16))
@@ -39,6 +49,9 @@ function isReply(value: unknown): value is ServiceReply {
   )
 }
 
+const tokenIn = (headers: ServiceRequest['headers']) =>
+  headers.authorization?.replace(/^Bearer /, '') ?? ''
+
 const asReply = (result: unknown): ServiceReply =>
   isReply(result) ? result : result === undefined ? {status: 204} : {status: 200, body: result}
 
@@ -47,6 +60,7 @@ interface Caller {
   sessionId: string
   timeZone: string
   locale: ServiceLocale
+  passwords?: Passwords
 }
 
 interface OpenConnection extends Connection {
@@ -75,12 +89,14 @@ export function createService(
   const findRoute = createRouter(families.flatMap(family => family.routes))
   const socketHandlers = new Map(families.flatMap(family => Object.entries(family.socket ?? {})))
   const connections = new Map<string, OpenConnection>()
+  const instantPasswords = createInstantPasswords(options)
+  const passwordsInTurn = createPasswordQueue(options)
   const newId = () => uuid(randomBytes)
   const control = options.control
     ? createControl({
         db,
         workAs: (userId, work) => perform(callerWithoutRequest(userId, ''), work),
-        requestAs: (userId, request) => answer(request, userId),
+        requestAs: (userId, request) => answer(request, {knownUserId: userId}),
         endConnections: userId =>
           endConnections(connection => !userId || connection.userId === userId),
       })
@@ -119,6 +135,7 @@ export function createService(
     const steps: (() => void)[] = []
     const afterwards = (step: () => void) => void steps.push(step)
     const context: Tools = {
+      passwords: instantPasswords,
       ...caller,
       db,
       now,
@@ -164,8 +181,12 @@ export function createService(
     locale: localeOf(accountLocale(db, userId)),
   })
 
-  function answer(request: ServiceRequest, knownUserId?: string): ServiceReply {
+  function answer(
+    request: ServiceRequest,
+    {knownUserId, passwords}: {knownUserId?: string; passwords?: Passwords} = {},
+  ): ServiceReply {
     try {
+      if (isTooDeep(request.body)) throw failure(400, 'The request can’t be read')
       const match = findRoute(request.method, request.path)
       if (!match) throw failure(404, 'There is nothing at this address', 'NO_SUCH_ADDRESS')
       const {route, params} = match
@@ -174,19 +195,61 @@ export function createService(
           ? {userId: knownUserId, sessionId: ''}
           : route.isPublic
             ? {userId: '', sessionId: ''}
-            : sessionOf(request.headers.authorization?.replace(/^Bearer /, '') ?? '')
+            : sessionOf(tokenIn(request.headers))
       const caller = {
         ...session,
         timeZone: timeZoneOf(request.headers['x-timezone']),
         locale: localeOf(request.headers['x-locale']),
+        ...(passwords && {passwords}),
       }
       return perform(caller, context =>
         answerOnce(caller, request, () => asReply(route.handle({...context, request, params}))),
       )
     } catch (error) {
+      if (error instanceof KeyMissing) throw error
       if (error instanceof ServiceFailure) return refusalReply(error)
       reportError(error, request)
       return {status: 500, body: {message: 'The service failed'}}
+    }
+  }
+
+  async function answerBesideOthers(request: ServiceRequest): Promise<ServiceReply> {
+    const passwords = passwordsInTurn()
+    for (;;) {
+      try {
+        return answer(request, {passwords})
+      } catch (error) {
+        if (!(error instanceof KeyMissing)) throw error
+        try {
+          await error.derive()
+        } catch (reason) {
+          if (reason instanceof ServiceFailure) return refusalReply(reason)
+          throw reason
+        }
+      }
+    }
+  }
+
+  /** What a test wants done with the request: a reply in place of ours, or a change of ours. */
+  const steer = (request: ServiceRequest): ServiceReply | ((reply: ServiceReply) => ServiceReply) =>
+    control ? control.steer(request) : reply => reply
+
+  function admit({method, path, headers}: Pick<ServiceRequest, 'method' | 'path' | 'headers'>) {
+    const refuse = (userId: string, largestBody: number, refused: ServiceFailure) => ({
+      userId,
+      largestBody,
+      tooLarge: refusalReply(refused),
+    })
+    const tooLarge = failure(413, 'The request is too large')
+    if (control && path.startsWith('/control/')) return refuse('', largestBodies.record, tooLarge)
+    try {
+      const route = findRoute(method, path)?.route
+      if (!route || route.isPublic) return refuse('', largestBodies.public, tooLarge)
+      const {userId} = sessionOf(tokenIn(headers))
+      return refuse(userId, largestBodies[route.takesFile ? 'file' : 'record'], tooLarge)
+    } catch (error) {
+      if (!(error instanceof ServiceFailure)) throw error
+      return refuse('', largestBodies.public, error)
     }
   }
 
@@ -210,10 +273,16 @@ export function createService(
 
   return {
     handle(request) {
-      if (!control) return answer(request)
-      if (request.path.startsWith('/control/')) return control.handleLever(request)
-      return control.handle(request, () => answer(request))
+      const steered = steer(request)
+      return typeof steered === 'function' ? steered(answer(request)) : steered
     },
+
+    async handleBesideOthers(request) {
+      const steered = steer(request)
+      return typeof steered === 'function' ? steered(await answerBesideOthers(request)) : steered
+    },
+
+    admit,
 
     connect({accessToken, fingerprint}, send, end = () => {}) {
       if (control?.refusesHandshake()) throw failure(503, 'The handshake was refused')

@@ -6,7 +6,6 @@ import {type DemoUser, liveThrough, type Request} from './demoLife/live'
 import {families} from './families'
 import {connectCalendar} from './records/googleCalendar'
 import {type NewNotification, notify} from './notifications'
-import {hashPassword, isPassword} from './passwords'
 import {addChat, type NewChat} from './records/chats'
 import {DAY} from './records/time'
 import {randomToken} from './tokens'
@@ -45,12 +44,12 @@ const behindTheScenes: Family = {
       method: 'POST',
       path: '/demo/password',
       isPublic: true,
-      handle({db, randomBytes, request}) {
+      handle({db, passwords, request}) {
         const {email, password} = request.body as {email: string; password: string}
         const user = db.prepare('SELECT passwordHash FROM users WHERE email = ?').get(email)
-        if (isPassword(password, String(user?.passwordHash))) return
+        if (passwords.fits(password, user?.passwordHash as string)) return
         db.prepare('UPDATE users SET passwordHash = ? WHERE email = ?').run(
-          hashPassword(password, randomBytes),
+          passwords.hash(password),
           email,
         )
       },

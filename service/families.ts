@@ -2,6 +2,7 @@ import {accounts} from './accounts'
 import {activity} from './activity'
 import {media} from './media'
 import {feedback} from './feedback'
+import {limits} from './limits'
 import {linking} from './linking'
 import {notifications} from './notifications'
 import {onboarding} from './onboarding'
@@ -15,6 +16,7 @@ import type {Family} from './types'
 /** Every family of paths that the service speaks. */
 export const families: readonly Family[] = [
   accounts,
+  limits,
   profile,
   security,
   providerSignIn,

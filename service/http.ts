@@ -1,43 +1,22 @@
 /** The service over HTTP: takes requests apart for the core and sends what it answers. */
 import {randomUUID} from 'node:crypto'
 import type {Socket} from 'node:net'
-import {hostname, networkInterfaces} from 'node:os'
 import {Hono, type HonoRequest} from 'hono'
 import {bodyLimit} from 'hono/body-limit'
 import {cors} from 'hono/cors'
 import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
 import {ConnectionLost, failure, refusalReply} from './failure'
-import {isThisMachine} from './surroundings'
+import {isNameOfThisMachine} from './surroundings'
 import type {Service, ServiceReply, UploadedFile} from './types'
 import {contentOf} from './wire'
 
-const hostOf = (url: string) => URL.parse(url)?.hostname
-
-/** Pages of this machine, under whichever of its names and addresses. */
-function isOwnPage(origin: string) {
-  const host = hostOf(origin)
-  if (host === undefined) return false
-  const addresses = Object.values(networkInterfaces()).flatMap(list => list ?? [])
-  return (
-    isThisMachine(host) ||
-    host === hostname() ||
-    addresses.some(({address}) => host === address || host === `[${address}]`)
-  )
-}
+const isOwnPage = (origin: string) => isNameOfThisMachine(URL.parse(origin)?.hostname ?? '')
 
 const NOTE_PAGE_PATH = /^\/(notes\/image|media\/[^/]+)$/
 
-const MEGABYTE = 1024 * 1024
-
-const atMost = (maxSize: number) =>
-  bodyLimit({
-    maxSize,
-    onError: () => responseOf(refusalReply(failure(413, 'The request is too large'))),
-  })
-
-/** A long note takes some megabytes, a film of a meeting hundreds. */
-const [limitFields, limitFiles] = [atMost(16 * MEGABYTE), atMost(512 * MEGABYTE)]
+/** From this size on, what an account sends waits for what it has sent before. */
+const LARGE_BODY = 16 * 1024 * 1024
 
 const isJson = (request: HonoRequest) =>
   request.header('content-type')?.startsWith('application/json') === true
@@ -74,6 +53,19 @@ function responseOf(reply: ServiceReply) {
 
 export function createHttpApp(service: Service) {
   const app = new Hono<{Bindings: HttpBindings}>()
+  const largeBodies = new Map<string, Promise<unknown>>()
+
+  /** Several films at a time would take all memory. */
+  async function afterOthersOf<Result>(userId: string, work: () => Promise<Result>) {
+    const mine = (largeBodies.get(userId) ?? Promise.resolve()).then(work, work)
+    largeBodies.set(userId, mine)
+    try {
+      return await mine
+    } finally {
+      if (largeBodies.get(userId) === mine) largeBodies.delete(userId)
+    }
+  }
+
   app.use(
     cors({
       // The page that a note is written in has no origin. It sends its image with a token, and no cookies.
@@ -85,7 +77,17 @@ export function createHttpApp(service: Service) {
       maxAge: 600,
     }),
   )
-  app.use((context, next) => (isJson(context.req) ? limitFields : limitFiles)(context, next))
+  app.use(async (context, next) => {
+    const {method} = context.req
+    if (method === 'GET') return next()
+    const path = new URL(context.req.url).pathname
+    const headers = Object.fromEntries(context.req.raw.headers)
+    const {userId, largestBody, tooLarge} = service.admit({method, path, headers})
+    const read = () =>
+      bodyLimit({maxSize: largestBody, onError: () => responseOf(tooLarge)})(context, next)
+    const size = headers['transfer-encoding'] ? largestBody : Number(headers['content-length'] ?? 0)
+    return size > LARGE_BODY ? afterOthersOf(userId, read) : read()
+  })
   app.all('*', async context => {
     const request = context.req.raw
     const url = new URL(request.url)
@@ -96,7 +98,7 @@ export function createHttpApp(service: Service) {
       return responseOf(refusalReply(failure(400, 'The request can’t be read')))
     }
     try {
-      const reply = service.handle({
+      const reply = await service.handleBesideOthers({
         method: request.method,
         path: url.pathname,
         query: url.searchParams,

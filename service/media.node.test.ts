@@ -17,11 +17,14 @@ function setUp() {
 
 test('a file is handed out whole or in pieces to whoever knows its address', async () => {
   const {ask, upload} = setUp()
-  const {audioUrl} = (await (await upload('/notes/audio', 'audio/mpeg')).json()) as {
+  const {audioUrl} = (await (await upload('/notes/audio', 'audio/mpeg;codecs=mp3')).json()) as {
     audioUrl: string
   }
   const get = (range?: string) => ask(audioUrl, {headers: range ? {range} : {}})
-  expect((await get()).headers.get('content-type')).toBe('audio/mpeg')
+  expect(Object.fromEntries((await get()).headers)).toMatchObject({
+    'content-type': 'audio/mpeg',
+    'content-security-policy': 'sandbox',
+  })
   const pieces = [undefined, 'bytes=2-4', 'bytes=-3', 'bytes=8-'].map(async range =>
     (await get(range)).text(),
   )
@@ -38,6 +41,9 @@ test('the page that a note is written in may send an image, and do nothing else'
   expect(allowed(await ask('/notes', {headers: {origin}}))).toBeNull()
 })
 
-test.each(['text/html', 'image/svg+xml', 'audio/mpeg'])('"%s" is no image', async type => {
-  expect((await setUp().upload('/notes/image', type)).status).toBe(415)
-})
+test.each(['text/html', 'image/svg+xml', 'audio/mpeg', 'image/x, text/html'])(
+  '"%s" is no image',
+  async type => {
+    expect((await setUp().upload('/notes/image', type)).status).toBe(415)
+  },
+)

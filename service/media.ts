@@ -24,19 +24,27 @@ const copy = {
 const isFile = (value: unknown): value is UploadedFile =>
   isObject(value) && value.bytes instanceof Uint8Array
 
-/** A drawing in SVG can hold scripts, which would run as the service's own. */
-const isSafe = (type: string, kind: string) => type.startsWith(`${kind}/`) && !type.includes('svg')
+/**
+ * The bare type, without what follows it, or nothing where it's another than was asked for. A drawing in
+ * SVG can hold scripts, which would run as the service's own.
+ */
+function mediaType(type: string, kind: string) {
+  const [bare = ''] = type.toLowerCase().split(';')
+  const isOfKind = /^\w+\/[\w.+-]+$/.test(bare.trim()) && bare.startsWith(`${kind}/`)
+  return isOfKind && !bare.includes('svg') && !bare.includes('xml') ? bare.trim() : undefined
+}
 
 /** Under an address that nobody can guess: a player sends no token along. */
 export function keepMedia({db, randomBytes, userId, request, locale, now}: Context, kind: string) {
   const {file} = bodyOf(request.body)
-  if (!isFile(file) || file.bytes.length === 0 || !isSafe(file.type, kind))
+  const type = isFile(file) ? mediaType(file.type, kind) : undefined
+  if (!isFile(file) || file.bytes.length === 0 || !type)
     throw failure(415, copy[locale].wrongType, 'WRONG_FILE_TYPE')
   const id = Buffer.from(randomBytes(24)).toString('base64url')
   db.prepare('INSERT INTO media (id, ownerId, type, bytes, createdAt) VALUES (?, ?, ?, ?, ?)').run(
     id,
     userId,
-    file.type,
+    type,
     file.bytes,
     now(),
   )
@@ -78,6 +86,7 @@ export const media: Family = {
     {
       method: 'POST',
       path: '/notes/image',
+      takesFile: true,
       handle(context) {
         const {id, url} = keepMedia(context, 'image')
         return {id, imageUrl: url}
@@ -86,6 +95,7 @@ export const media: Family = {
     {
       method: 'POST',
       path: '/notes/audio',
+      takesFile: true,
       handle(context) {
         const {id, url, duration} = keepMedia(context, 'audio')
         return {id, audioUrl: url, duration, transcriptText: copy[context.locale].sample}
@@ -94,6 +104,7 @@ export const media: Family = {
     {
       method: 'POST',
       path: '/video',
+      takesFile: true,
       handle(context) {
         const {id, url, duration} = keepMedia(context, 'video')
         return {id, videoUrl: url, duration}
@@ -125,6 +136,8 @@ export const media: Family = {
             'accept-ranges': 'bytes',
             'cache-control': 'private, max-age=31536000, immutable',
             'content-type': stored.type as string,
+            // Opened by itself it's a page of ours, and must not act as one.
+            'content-security-policy': 'sandbox',
             'x-content-type-options': 'nosniff',
           },
         }

@@ -3,6 +3,9 @@ import type {DatabaseSync} from 'node:sqlite'
 import {failure} from './failure'
 import {keepMedia} from './media'
 import {firstEntryOf, tutorialOf} from './onboarding'
+import {flag, list, object, readFields, type Reader, text} from './records/input'
+import {refusal} from './records/refusals'
+import {clockTime} from './records/time'
 import {fingerprintOf, originFor} from './surroundings'
 import type {Context, Family, UploadedFile} from './types'
 import {bodyOf, fieldsOf} from './wire'
@@ -59,7 +62,7 @@ export function settingsOf(db: DatabaseSync, userId: string): Record<string, unk
   const row = db.prepare('SELECT settings FROM user_settings WHERE userId = ?').get(userId)
   const settings = {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
   // The app shows the usual week in place of one without days, so bookings have to keep to it, too.
-  return settings.workingDays?.length
+  return Array.isArray(settings.workingDays) && settings.workingDays.length > 0
     ? settings
     : {...settings, workingDays: defaultSettings.workingDays}
 }
@@ -68,10 +71,13 @@ export const accountTimeZone = (db: DatabaseSync, userId: string) => settingsOf(
 
 export const accountLocale = (db: DatabaseSync, userId: string) => settingsOf(db, userId).lang
 
+export const LONGEST_NAME = 200
+
 function changeProfile(context: Context) {
   const {db, userId} = context
   const {name, aiProcessingEnabled} = fieldsOf(context)
   if (typeof name === 'string' && name.trim()) {
+    if (name.length > LONGEST_NAME) throw refusal(context, 400, 'invalid', 'name')
     db.prepare('UPDATE users SET name = ? WHERE id = ?').run(name.trim(), userId)
   }
   if (typeof aiProcessingEnabled === 'boolean') {
@@ -106,6 +112,34 @@ export function saveSettings({db}: Pick<Context, 'db'>, userId: string, change: 
   return settings
 }
 
+const clock: Reader = value => (clockTime(value) === undefined ? undefined : value)
+
+/** Push registrations of some devices are the largest part. */
+const LARGEST_SETTINGS = 500_000
+
+const settingsReaders: Readonly<Record<string, Reader>> = {
+  ...Object.fromEntries(
+    Object.entries(defaultSettings).map(([name, value]) => [
+      name,
+      typeof value === 'boolean' ? flag : text(100),
+    ]),
+  ),
+  notificationsEnabled: flag,
+  workingDays: list(7, text(10)),
+  workTimeStart: clock,
+  workTimeEnd: clock,
+  breakTimeStart: clock,
+  breakTimeEnd: clock,
+  pwaSettings: object,
+}
+
+function readSettings(context: Context) {
+  const change = readFields(context, fieldsOf(context), settingsReaders)
+  const settings = {...settingsOf(context.db, context.userId), ...change}
+  if (JSON.stringify(settings).length > LARGEST_SETTINGS) throw refusal(context, 413, 'tooLarge')
+  return change
+}
+
 export const profile: Family = {
   schema: `
     CREATE TABLE IF NOT EXISTS user_settings (
@@ -124,7 +158,7 @@ export const profile: Family = {
     {
       method: 'PATCH',
       path: '/user-settings',
-      handle: context => saveSettings(context, context.userId, fieldsOf(context)),
+      handle: context => saveSettings(context, context.userId, readSettings(context)),
     },
   ],
 }

@@ -58,6 +58,23 @@ test.each([
   expect(codeOf(address)).toBeNull()
 })
 
+test('a page that was opened by another than the app hands nothing to it', () => {
+  const device = createTestService({
+    origin: 'http://localhost:4010',
+    webOrigin: 'http://localhost:4011',
+  })
+  const url = googleAddress(device.fingerprint)
+  const {headers} = device.call('POST', '/provider-sign-in', {
+    url,
+    choice: 'allow',
+    account: 'vera@gmail.test',
+  })
+  const hosts = {host: 'evil.example:4010'}
+  const page = String(device.call('GET', headers!.location!, undefined, hosts).body)
+  const target = /postMessage\(.*, (.*)\)/.exec(page)?.[1]
+  expect(target).toBe('"http://localhost:4011"')
+})
+
 test('no code goes to a foreign address', () => {
   const device = createTestService()
   const url = googleAddress(device.fingerprint, 'https://evil.example/')

@@ -10,7 +10,7 @@ import type {DatabaseSync} from 'node:sqlite'
 import {issueSignInCode} from './accounts'
 import {failure} from './failure'
 import {escapeHtml, page} from './page'
-import {fingerprintOf, isThisMachine, localeOf, localeOfBrowser} from './surroundings'
+import {fingerprintOf, isThisMachine, localeOf, localeOfBrowser, webOriginFor} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale, ServiceOptions} from './types'
 import {bodyOf, textOf} from './wire'
@@ -102,19 +102,20 @@ export function withParameter(address: string, name: string, value: string) {
 const inScript = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c')
 
 /**
- * Leaves for the app. A page that the browser version opened hands the address to its opener, whoever
- * that is: the code in it is of use only to the device that began the sign-in. It goes on doing so until
- * it is closed, since the app may just be loading anew; where no app is left, it becomes the app itself.
+ * Leaves for the app. A page that the browser version opened hands the address to its opener, as long as
+ * that is the app: any page could have opened it, with a sign-in begun on its own device. It goes on doing
+ * so until it is closed, since the app may just be loading anew; where no app is left, it becomes the app.
  */
-export function returnToApp(address: string, locale: ServiceLocale, options: ServiceOptions) {
+export function returnToApp(context: Context, address: string, locale: ServiceLocale) {
   const {back} = copy[locale]
-  const inBrowser = address.replace(/^tandeomobile:\/\//, `${options.webOrigin ?? options.origin}/`)
+  const webOrigin = webOriginFor(context)
+  const inBrowser = address.replace(/^tandeomobile:\/\//, `${webOrigin}/`)
   const script = `
     const url = ${inScript(address)}
     const isInBrowser = name === 'tandeo-auth'
     const way = isInBrowser ? ${inScript(inBrowser)} : url
     document.querySelector('a').href = way
-    const tell = () => opener?.postMessage({type: 'tandeo-auth-redirect', url}, '*')
+    const tell = () => opener?.postMessage({type: 'tandeo-auth-redirect', url}, ${inScript(webOrigin)})
     if (!isInBrowser || !opener) location.replace(way)
     tell()
     setInterval(tell, 300)`
@@ -169,6 +170,7 @@ export function keepStart(context: Context, redirectUri: string) {
   const {db, now, locale, options, randomBytes, request, userId} = context
   if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
   const state = randomToken(randomBytes)
+  db.prepare('DELETE FROM provider_starts WHERE expiresAt < ?').run(now())
   db.prepare('INSERT INTO provider_starts VALUES (?, ?, ?, ?, ?, ?)').run(
     tokenDigest(state),
     fingerprintOf(request),
@@ -247,6 +249,7 @@ function answerAsProvider({db, now, options, randomBytes, request}: Context) {
   const answer = new URLSearchParams({state})
   if (fields.choice === 'allow' && account) {
     const code = randomToken(randomBytes)
+    db.prepare('DELETE FROM provider_answers WHERE expiresAt < ?').run(now())
     db.prepare('INSERT INTO provider_answers VALUES (?, ?, ?, ?, ?)').run(
       tokenDigest(code),
       provider,
@@ -276,7 +279,7 @@ function finish(context: Context, provider: Provider, start: Start) {
   if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
   const texts = copy[locale]
   const back = (name: 'code' | 'error', value: string) =>
-    returnToApp(withParameter(redirectUri, name, value), locale, options)
+    returnToApp(context, withParameter(redirectUri, name, value), locale)
 
   const answer = db
     .prepare(
@@ -290,7 +293,7 @@ function finish(context: Context, provider: Provider, start: Start) {
   if (linkTo !== undefined) {
     if (known !== undefined && known !== linkTo) return back('error', texts.linked)
     if (known === undefined) link(db, provider, account, linkTo)
-    return returnToApp(redirectUri, locale, options)
+    return returnToApp(context, redirectUri, locale)
   }
   if (known !== undefined) return back('code', issueSignInCode(context, known, fingerprint))
 

@@ -76,15 +76,22 @@ test('the time of a refusal doesn’t tell who has an account', () => {
 })
 
 test.each([
-  ['fields', 'application/json', 1, 404],
-  ['more than any note', 'application/json', 20, 413],
-  ['a recording', 'audio/webm', 20, 404],
-  ['a recording without end', 'audio/webm', 5000, 413],
-])('how large a request may be: %s', async (_content, type, megabytes, status) => {
-  const {service} = createTestService()
-  const request = new Request('http://service.test/users/me', {
+  ['a note', '/notes/organize', 1, true, 403],
+  ['more than any note', '/notes/organize', 20, true, 413],
+  ['a recording', '/notes/audio', 20, true, 415],
+  ['a recording without end', '/notes/audio', 5000, true, 413],
+  ['a recording of nobody’s', '/notes/audio', 20, false, 401],
+  ['a stranger’s form', '/auth/login/email', 0.01, false, 401],
+  ['more than any form', '/auth/login/email', 1, false, 413],
+])('how large a request may be: %s', async (_content, path, megabytes, isSignedIn, status) => {
+  const {service, accessToken} = createTestService()
+  const request = new Request(`http://service.test${path}`, {
     method: 'POST',
-    headers: {'content-type': type, 'content-length': String(megabytes * 1024 * 1024)},
+    headers: {
+      'content-type': 'application/json',
+      'content-length': String(megabytes * 1024 * 1024),
+      ...(isSignedIn && {authorization: `Bearer ${accessToken}`}),
+    },
     body: '{}',
   })
   expect((await createHttpApp(service).fetch(request)).status).toBe(status)

@@ -1,7 +1,8 @@
 /** Where an account is signed in, and a new password for it. */
 import {failure} from './failure'
+import {requirePassword} from './accounts'
+import {countUse} from './limits'
 import {escapeHtml, page} from './page'
-import {hashPassword} from './passwords'
 import {localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
@@ -64,6 +65,7 @@ function endSession({db, userId, params, endConnections}: Context) {
 function sendResetLink(context: Context) {
   const {db, locale, now, options, randomBytes} = context
   const email = fieldOf(context, 'email').trim().toLowerCase()
+  countUse(context, 'mail', email)
   const user = db
     .prepare(
       'SELECT id FROM users WHERE email = ? AND passwordHash IS NOT NULL AND confirmedAt IS NOT NULL',
@@ -100,15 +102,15 @@ function askForPassword(context: Context) {
 }
 
 function changePassword(context: Context) {
-  const {db, now, options, randomBytes} = context
+  const {db, now, passwords} = context
   const password = fieldOf(context, 'password')
-  if (password.length < 8) throw failure(400, 'The password needs at least 8 characters')
+  requirePassword(context, password)
   const reset = db
     .prepare('DELETE FROM password_resets WHERE digest = ? AND expiresAt > ? RETURNING userId')
     .get(tokenDigest(fieldOf(context, 'token')), now())
   if (!reset) throw failure(400, 'The link has expired')
   db.prepare('UPDATE users SET passwordHash = ? WHERE id = ?').run(
-    hashPassword(password, randomBytes, options.hasCheapPasswordHashes),
+    passwords.hash(password),
     reset.userId as string,
   )
   // Whoever had to set a new password may have lost the old one to somebody.

@@ -23,6 +23,8 @@ export function attachSockets(service: Service, server: HttpServer) {
     serveClient: false,
     maxHttpBufferSize: LARGEST_MESSAGE,
   })
+  // Socket.IO listens to a stream only once it has taken it; one cut off before would end the process.
+  server.on('upgrade', (_request, stream) => stream.on('error', () => stream.destroy()))
   for (const [name, carries] of Object.entries(namespaces)) attach(io, name, carries, service)
   return io
 }

@@ -1,4 +1,5 @@
 /** Where a caller is, and what they speak. */
+import {hostname, networkInterfaces} from 'node:os'
 import {isTimeZone} from './records/time'
 import type {Context, ServiceLocale, ServiceRequest} from './types'
 
@@ -14,10 +15,35 @@ export const localeOfBrowser = ({headers}: ServiceRequest) =>
 
 export const fingerprintOf = ({headers}: ServiceRequest) => headers['x-fingerprint'] ?? ''
 
-/** The service's address as the caller reaches it, for pages that are opened in the caller's browser. */
-export const originFor = ({options, request}: Pick<Context, 'options' | 'request'>) =>
-  request.headers.host ? `http://${request.headers.host}` : options.origin
-
 /** The names under which this machine reaches itself. */
-export const isThisMachine = (hostname: string) =>
-  ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+export const isThisMachine = (name: string) => ['localhost', '127.0.0.1', '[::1]'].includes(name)
+
+/** Under whichever of its names and addresses others reach it. The last is an emulated phone's. */
+export function isNameOfThisMachine(name: string) {
+  const addresses = Object.values(networkInterfaces()).flatMap(list => list ?? [])
+  return (
+    isThisMachine(name) ||
+    [hostname(), `${hostname()}.local`, '10.0.2.2'].includes(name) ||
+    addresses.some(({address}) => name === address || name === `[${address}]`)
+  )
+}
+
+type Reached = Pick<Context, 'options' | 'request'>
+
+/**
+ * The service's address as the caller reaches it, for pages that are opened in the caller's browser. The
+ * caller may name any host, and others may be shown the address: only this machine's own count.
+ */
+export function originFor({options, request}: Reached) {
+  const reached = URL.parse(`http://${request.headers.host}`)
+  const isOurs =
+    reached?.port === new URL(options.origin).port && isNameOfThisMachine(reached.hostname)
+  return isOurs ? reached.origin : options.origin
+}
+
+/** The same for the app's pages. */
+export function webOriginFor({options, request}: Reached) {
+  const url = new URL(options.webOrigin ?? options.origin)
+  if (isThisMachine(url.hostname)) url.hostname = new URL(originFor({options, request})).hostname
+  return url.origin
+}

@@ -61,6 +61,14 @@ export interface ServiceReply {
 
 export type ServiceLocale = 'ru' | 'en' | 'es'
 
+/** A password is compared and hashed within a transaction, but the slow part of it goes on beside others. */
+export interface Passwords {
+  /** "N$r$p$salt$key": a hash made at another cost stays readable. */
+  hash: (password: string) => string
+  /** Without a hash it takes as long, so that the time of a refusal doesn't tell who has an account. */
+  fits: (password: string, hash: string | null) => boolean
+}
+
 /** What a route's handler works with. Throw `failure(status, message, code?)` to refuse. */
 export interface Context {
   db: DatabaseSync
@@ -93,6 +101,7 @@ export interface Context {
   /** Ends the realtime connections of a device session, after the write has been kept. */
   endConnections: (sessionId: string) => void
   issueAccessToken: (session: {userId: string; sessionId: string; generation: number}) => string
+  passwords: Passwords
   options: ServiceOptions
 }
 
@@ -105,6 +114,8 @@ export interface Route {
   path: string
   /** Reached without signing in. */
   isPublic?: boolean
+  /** A form with a sound or a film, which may be very large. */
+  takesFile?: boolean
   /**
    * Runs in one transaction: what it throws undoes its writes. Returns the reply's body (nothing
    * gives an empty reply), or a `ServiceReply` for another status than 200 or own headers.
@@ -140,9 +151,21 @@ export interface Family {
   tick?: (context: Tools) => readonly Step[]
 }
 
+interface Admission {
+  /** The signed-in account; "" for strangers. */
+  userId: string
+  /** In bytes. */
+  largestBody: number
+  tooLarge: ServiceReply
+}
+
 export interface Service {
   /** Throws `ConnectionLost` when the control path has cut the reply off. */
   handle: (request: ServiceRequest) => ServiceReply
+  /** The same, without holding up others while a password is derived. */
+  handleBesideOthers: (request: ServiceRequest) => Promise<ServiceReply>
+  /** How much of a request is worth reading, by its head alone, and what to answer when it is larger. */
+  admit: (head: Pick<ServiceRequest, 'method' | 'path' | 'headers'>) => Admission
   /**
    * Signs a realtime client in, or throws. `deliver` gets every event meant for it; `onEnd` is called
    * when the service ends the connection.

@@ -1,5 +1,6 @@
 /** Links under which somebody without an account books a free time of their owner. */
 import type {DatabaseSync} from 'node:sqlite'
+import {countUse} from '../limits'
 import {settingsOf} from '../profile'
 import {page} from '../page'
 import {localeOfBrowser, originFor} from '../surroundings'
@@ -10,7 +11,7 @@ import {onBehalfOf} from './onBehalfOf'
 import {refusal} from './refusals'
 import {listOccurrences} from './series'
 import {type Fields, findRecord} from './table'
-import {addDays, clockTime, DAY, instantOf, isoOf, localDay, MINUTE} from './time'
+import {addDays, clockTime, DAY, instantOf, isoOf, isPlannable, localDay, MINUTE} from './time'
 
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const LONGEST_STEP = 30 * MINUTE
@@ -177,7 +178,7 @@ function book(context: Context) {
   if (!link) throw refusal(context, 404, 'linkGone')
   const {name, email, comment} = readGuest(context)
   const begins = Date.parse(textOf(bodyOf(request.body).startsAt))
-  if (Number.isNaN(begins)) throw refusal(context, 400, 'invalid', 'startsAt')
+  if (!isPlannable(begins)) throw refusal(context, 400, 'invalid', 'startsAt')
   const startsAt = isoOf(begins)
 
   const known = findBooking(context, link, startsAt, email)
@@ -188,6 +189,8 @@ function book(context: Context) {
     throw refusal(context, 409, 'slotTaken')
   }
 
+  countUse(context, 'bookingOfLink', link.id)
+  countUse(context, 'bookingOfGuest', email.toLowerCase())
   const event = addEvent(owner, {
     title: `${link.title}: ${name}`,
     type: link.type,

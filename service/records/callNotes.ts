@@ -62,5 +62,5 @@ function createCallNote(context: Context) {
 }
 
 export const callNotes: Family = {
-  routes: [{method: 'POST', path: '/notes/call-note', handle: createCallNote}],
+  routes: [{method: 'POST', path: '/notes/call-note', takesFile: true, handle: createCallNote}],
 }

@@ -102,8 +102,9 @@ function proposePlan(context: Context) {
   const body = bodyOf(context.request.body)
   const day = textOf(body.date)
   if (!isLocalDay(day)) throw refusal(context, 400, 'invalid', 'date')
-  const mode =
-    textOf(body.mode) in modes ? (body.mode as keyof typeof copy.ru.headline) : 'balanced'
+  const mode = Object.hasOwn(modes, textOf(body.mode))
+    ? (body.mode as keyof typeof copy.ru.headline)
+    : 'balanced'
   const {first, all} = modes[mode]!
   const texts = copy[locale]
 

@@ -7,11 +7,11 @@ const before = (offsetMinutes: number) => ({kind: 'before', offsetMinutes})
 const TASK = '/tasks/11111111-1111-4111-8111-111111111111'
 
 /** Begins on Monday, 10 March 2025, at 10:00 in Berlin. */
-function openAccount() {
+function openAccount(timeZone = 'Europe/Berlin') {
   const clock = createVirtualClock()
   const account = createTestService({now: () => clock.now(), accessTokenLifetimeMs: WEEK})
-  const headers = {'x-timezone': 'Europe/Berlin'}
-  account.request('PATCH', '/user-settings', {timezone: 'Europe/Berlin', lang: 'en'})
+  const headers = {'x-timezone': timeZone}
+  account.request('PATCH', '/user-settings', {timezone: timeZone, lang: 'en'})
   const told = () => {
     account.service.tick()
     const {notifications} = account.request<{notifications: {title: string; message: string}[]}>(
@@ -45,6 +45,15 @@ test('a reminder is told when it falls due, and once', async () => {
   expect(told()).toEqual(['Milk. Task: Mar 10, 11:00'])
   await clock.advance(MINUTE)
   expect(told()).toHaveLength(1)
+})
+
+test.each(['America/New_York', 'Asia/Tokyo'])('a whole day has its date in %s, too', async zone => {
+  const {clock, request, told} = openAccount(zone)
+  const reminder = {kind: 'absolute', remindAt: '2025-03-10T09:30:00.000Z'}
+  const event = {title: 'Birthday', date: '2025-03-11', start: '--:--', reminders: [reminder]}
+  request('POST', '/events', event)
+  await clock.advance(30 * MINUTE)
+  expect(told()).toEqual(['Birthday. Event: Mar 11'])
 })
 
 test('"in half an hour" doesn’t wait for the task', async () => {

@@ -9,6 +9,7 @@ import {
   instant,
   list,
   localDate,
+  object,
   oneOf,
   readFields,
   type Reader,
@@ -19,7 +20,7 @@ import {
 import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
 import {reminders, withReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
-import {beginningIn, clockTime, dayIn, localDay} from './time'
+import {beginningIn, clockTime, dayIn, isPlannable, localDay} from './time'
 import {createViews} from './views'
 import {createRecord, removeRecord, updateRecord} from './write'
 
@@ -42,6 +43,10 @@ export const eventReaders: Readonly<Record<string, Reader>> = {
   attendees: list(500, entityId),
   reminders,
   simpleRecurrence,
+  source: text(100),
+  externalId: text(1000),
+  externalCalendarId: text(1000),
+  externalSource: object,
 }
 
 export const reservedEventFields = [
@@ -134,11 +139,11 @@ export function listEvents(tools: Tools, from = -Infinity, to = Infinity) {
     .map(createViews(tools).event)
 }
 
-/** The bounds that a request names, in this order; one that is missing or unreadable is open. */
+/** The bounds that a request names, in this order; one that is missing, unreadable or far away is open. */
 export function windowOf({request}: Context, [from, to] = ['from', 'to']) {
   const bound = (name: string, open: number) => {
     const time = Date.parse(request.query.get(name) ?? '')
-    return Number.isNaN(time) ? open : time
+    return isPlannable(time) ? time : open
   }
   return {from: bound(from!, -Infinity), to: bound(to!, Infinity)}
 }

@@ -132,9 +132,9 @@ function takeAnswer(context: Context) {
   const isAllowed = choice === 'allow' && googleEmail !== ''
   if (isAllowed) connectCalendar(context, linkTo, googleEmail)
   return returnToApp(
+    context,
     isAllowed ? redirectUri : withParameter(redirectUri, 'error', copy[locale].denied),
     locale,
-    context.options,
   )
 }
 

@@ -4,7 +4,7 @@ import {bodyOf, isObject} from '../wire'
 import {isReadableRule, type RecurringRule, seriesStart} from './recurrence'
 import {refusal} from './refusals'
 import type {Fields} from './table'
-import {instantOf, isLocalDay, isoOf, isTimeZone} from './time'
+import {instantOf, isLocalDay, isoOf, isPlannable, isTimeZone} from './time'
 
 const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
 
@@ -26,12 +26,14 @@ export const oneOf =
 export const wholeNumber: Reader = value =>
   Number.isSafeInteger(value) && (value as number) >= 0 ? value : undefined
 
+export const number: Reader = value => (Number.isFinite(value) ? value : undefined)
+
 /** A time without a zone is that of the sender's clock. */
 export const instant: Reader = (value, {timeZone}) => {
   if (typeof value !== 'string' || value.length > 40) return undefined
   const isWallTime = /^\d{4}-\d\d-\d\dT[\d:.]+$/.test(value)
   const time = Date.parse(isWallTime ? `${value}Z` : value)
-  if (Number.isNaN(time)) return undefined
+  if (!isPlannable(time)) return undefined
   return isoOf(isWallTime ? instantOf(timeZone, time) : time)
 }
 
@@ -65,7 +67,17 @@ export const simpleRecurrence: Reader = (value, tools) => {
 }
 
 /** Of any record: the service works these out itself, and never takes them from a client. */
-const ownFields = ['id', 'userId', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync', 'workspace']
+const ownFields = [
+  'id',
+  'userId',
+  'createdAt',
+  'updatedAt',
+  'serverUpdatedAt',
+  'sync',
+  'workspace',
+  // Would bring in fields that nobody has read.
+  '__proto__',
+]
 
 /** The fields to keep out of a body. `null` clears a field; `reserved` names more of the service's own. */
 export function readFields(

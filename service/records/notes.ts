@@ -1,7 +1,7 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
 import {belongsTo, may, placeOf, readable, requireRight} from './access'
-import {flag, id, instant, list, object, readFields, type Reader, text} from './input'
+import {flag, id, instant, list, number, object, readFields, type Reader, text} from './input'
 import {bringNoteUpToDate} from './noteCollaboration'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
@@ -28,9 +28,14 @@ const noteReaders: Readonly<Record<string, Reader>> = {
   kind: text(100),
   type: text(100),
   noteType: text(100),
+  audioUrl: text(4000),
+  audioDuration: number,
+  recordingDuration: number,
+  callRecordingUrl: text(4000),
+  archivedAt: instant,
 }
 
-const reservedNoteFields = ['collaborators', 'isCollaboration']
+const reservedNoteFields = ['agent', 'collaborators', 'isCollaboration']
 
 const newNoteFields: Fields = {
   title: '',

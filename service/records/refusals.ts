@@ -94,6 +94,26 @@ const refusals = {
     en: 'This time has been taken',
     es: 'Esta hora ya está ocupada',
   },
+  tooOften: {
+    ru: 'Слишком много раз подряд. Попробуйте через час.',
+    en: 'That was too often. Try again in an hour.',
+    es: 'Demasiadas veces seguidas. Inténtalo dentro de una hora.',
+  },
+  addressTaken: {
+    ru: 'С этой почтой уже есть аккаунт',
+    en: 'There is an account with this email already',
+    es: 'Ya hay una cuenta con este correo',
+  },
+  addressInvalid: {
+    ru: 'Проверьте адрес почты',
+    en: 'Check the email address',
+    es: 'Revisa la dirección de correo',
+  },
+  passwordLength: {
+    ru: 'В пароле должно быть от 8 до 200 символов',
+    en: 'The password needs 8 to 200 characters',
+    es: 'La contraseña debe tener entre 8 y 200 caracteres',
+  },
   aiConsentRequired: {
     ru: 'Для функций ИИ нужно разрешить передачу данных в OpenAI.',
     en: 'AI features require allowing data transfer to OpenAI.',

@@ -15,8 +15,10 @@ interface StoredReminder extends Fields {
 
 const kind = oneOf('before', 'after', 'absolute')
 
+const LONGEST_OFFSET = 10 * 366 * 24 * 60
+
 const offset: Reader = value =>
-  typeof value === 'number' && Number.isFinite(value) ? value : undefined
+  typeof value === 'number' && Math.abs(value) <= LONGEST_OFFSET ? value : undefined
 
 const reminder: Reader = (value, tools) => {
   if (!isObject(value) || kind(value.kind, tools) === undefined) return undefined

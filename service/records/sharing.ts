@@ -1,4 +1,7 @@
 /** Who may use a project or a shared note: its people, their roles, and invitations by link or mail. */
+import {countUse} from '../limits'
+import {accountLocale} from '../profile'
+import {localeOf} from '../surroundings'
 import {randomToken, tokenDigest} from '../tokens'
 import type {Context, Family, ServiceLocale, Tools} from '../types'
 import {bodyOf, textOf} from '../wire'
@@ -119,7 +122,10 @@ export function createSharing(resource: SharedResource): Family {
     )
     const inviteUrl = `${options.webOrigin ?? options.origin}/invite/${token}`
     if (email) {
-      const {subject, text} = resource.mails[context.locale](nameOf(record))
+      countUse(context, 'mail', email)
+      const invited = db.prepare('SELECT id FROM users WHERE email = ?').get(email)
+      const locale = invited ? localeOf(accountLocale(db, invited.id as string)) : context.locale
+      const {subject, text} = resource.mails[locale](nameOf(record))
       context.mail({to: email, subject, text: `${text}\n${inviteUrl}`, link: inviteUrl})
     }
     return {status: 201, body: {invite: inviteOf(row, now()), inviteUrl}}

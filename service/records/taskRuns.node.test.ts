@@ -44,3 +44,12 @@ test('a test can stop a run without a question and let it go on', () => {
     cancelReason: 'INPUT_TIMED_OUT',
   })
 })
+
+test('a task that is taken from its agent and given to nobody doesn’t say that another agent has it', () => {
+  const {request, run} = atWork()
+  request('PATCH', '/tasks/t1', {assigneeId: null})
+  expect(request('GET', `/task-runs/${run.id}`)).toMatchObject({
+    status: 'CANCELLED',
+    cancelReason: 'USER_CANCELLED',
+  })
+})

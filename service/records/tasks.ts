@@ -38,6 +38,7 @@ export const taskReaders: Readonly<Record<string, Reader>> = {
   noteId: id,
   reminders,
   simpleRecurrence,
+  onboardingStepKey: text(100),
 }
 
 /** Worked out here, or kept beside the open fields. */

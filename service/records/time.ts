@@ -79,9 +79,15 @@ export const startOfDay = (timeZone: string, day: string) => instantOf(timeZone,
 /** The calendar day that many days later. */
 export const addDays = (day: string, count: number) => dayOf(Date.parse(day) + count * DAY)
 
+/** Nobody plans outside of these years, and to count through all the days up to there would take for ever. */
+const [EARLIEST, LATEST] = ['1900-01-01', '2200-01-01'].map(Date.parse) as [number, number]
+
+/** Also not where an instant can't be read. */
+export const isPlannable = (instant: number) => instant >= EARLIEST && instant < LATEST
+
 export const isLocalDay = (value: string) =>
   /^\d{4}-\d{2}-\d{2}$/.test(value) &&
-  !Number.isNaN(Date.parse(value)) &&
+  isPlannable(Date.parse(value)) &&
   dayOf(Date.parse(value)) === value
 
 /** The day of an instant where the zone's clocks are read. A day stays that day everywhere. */

@@ -1,7 +1,7 @@
 import type {Context, Family, Tools} from '../types'
-import {bodyOf} from '../wire'
+import {bodyOf, isObject} from '../wire'
 import {editable, may, readable, requireRight} from './access'
-import {flag, list, object, oneOf, readFields, type Reader, text} from './input'
+import {flag, id, list, number, oneOf, readFields, type Reader, text} from './input'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, recordsInWorkspace} from './table'
 import {removeMember} from './members'
@@ -12,6 +12,37 @@ import {createRecord, deleteRecord, updateRecord} from './write'
 
 const color = text(50)
 
+const phaseReaders: Readonly<Record<string, Reader>> = {
+  id,
+  title: text(2000),
+  result: text(20_000),
+  status: text(20),
+  dateType: text(20),
+  datePhase: number,
+  ...Object.fromEntries(
+    [
+      'plannedStart',
+      'plannedEnd',
+      'startDate',
+      'dueDate',
+      'enteredAt',
+      'completedAt',
+      'closedAt',
+    ].map(name => [name, text(40)]),
+  ),
+}
+
+/** An object whose known fields have their types; null clears one. */
+const fieldsWith =
+  (readers: Readonly<Record<string, Reader>>): Reader =>
+  (value, tools) =>
+    isObject(value) &&
+    Object.entries(readers).every(
+      ([name, read]) => value[name] == null || read(value[name], tools) !== undefined,
+    )
+      ? value
+      : undefined
+
 const workspaceReaders: Readonly<Record<string, Reader>> = {
   name: text(2000),
   goal: text(20_000),
@@ -21,12 +52,16 @@ const workspaceReaders: Readonly<Record<string, Reader>> = {
   color,
   bgColor: color,
   borderColor: color,
-  phases: list(200, object),
-  productivityStrategy: object,
+  phases: list(200, fieldsWith(phaseReaders)),
+  productivityStrategy: fieldsWith({
+    name: text(1000),
+    reason: text(20_000),
+    rules: list(100, text(20_000)),
+  }),
   autoMode: flag,
 }
 
-const reservedWorkspaceFields = ['members']
+const reservedWorkspaceFields = ['members', 'capabilities']
 
 const newWorkspaceFields: Fields = {
   goal: '',

@@ -5,6 +5,7 @@
 import {randomUUID} from 'node:crypto'
 import type {Server} from 'node:http'
 import {Hono} from 'hono'
+import {bodyLimit} from 'hono/body-limit'
 import {cors} from 'hono/cors'
 import {
   type RTCDataChannel,
@@ -33,10 +34,13 @@ interface Socket {
 }
 /** The package's types are of an older version, which has another name for it. */
 const {WebSocketServer} = websockets as unknown as {
-  WebSocketServer: new (options: {noServer: true}) => {
+  WebSocketServer: new (options: {noServer: true; maxPayload: number}) => {
     handleUpgrade(...upgrade: [...unknown[], (socket: Socket) => void]): void
   }
 }
+
+/** The longest is the app's description of what the model may do. */
+const LARGEST_MESSAGE = 1024 * 1024
 
 const refuse = (status: number, message: string) => Response.json({error: {message}}, {status})
 
@@ -111,6 +115,9 @@ export function createSpeechPeer(service: LocalService) {
 
   const app = new Hono()
   app.use(cors())
+  app.use(
+    bodyLimit({maxSize: LARGEST_MESSAGE, onError: () => refuse(413, 'The offer is too large')}),
+  )
   app.post('/v1/realtime/calls', async context => {
     const {req} = context
     if (!redeem(req.header('authorization')?.replace(/^Bearer /, '') ?? '')) {
@@ -132,8 +139,10 @@ export function createSpeechPeer(service: LocalService) {
     fetch: app.fetch,
     /** Adds the websocket, which only a whole server can have. */
     attach(server: Server) {
-      const sockets = new WebSocketServer({noServer: true})
+      const sockets = new WebSocketServer({noServer: true, maxPayload: LARGEST_MESSAGE})
       server.on('upgrade', (request, stream, head) => {
+        // Node leaves the stream to us from here on, and one that is cut off would end the process.
+        stream.on('error', () => stream.destroy())
         const protocols = request.headers['sec-websocket-protocol']?.split(/, */) ?? []
         const token = protocols.find(name => name.startsWith(TOKEN_PROTOCOL)) ?? ''
         const isOurs = request.url?.startsWith('/v1/realtime?')

@@ -1,0 +1,173 @@
+import {io} from 'socket.io-client'
+import type {Server} from 'node:http'
+import {type AddressInfo, connect} from 'node:net'
+import {createAdaptorServer} from '@hono/node-server'
+import {toBase64} from '../src/note-editor/page/base64'
+import {seedOf, Y} from '../src/note-editor/page/sharedDocument'
+import {createHttpApp} from './http'
+import {createSpeechPeer} from './speech/peer'
+import {attachSockets} from './sockets'
+import {createTestService} from './testing'
+
+/** A Tuesday. */
+const NOW = Date.parse('2026-03-10T09:00:00.000Z')
+
+function startAnna() {
+  const anna = createTestService({now: () => NOW})
+  const {slug} = anna.request<{slug: string}>('POST', '/booking-links', {
+    mode: 'reusable',
+    type: 'call',
+    durationMinutes: 15,
+    title: 'Знакомство',
+  })
+  const asStranger = (
+    method: string,
+    path: string,
+    body?: unknown,
+    headers?: Record<string, string>,
+  ) => anna.call(method, path, body, {authorization: '', ...headers})
+  return {...anna, slug, asStranger}
+}
+
+test.each(['+010000-01-03T00:00:00Z', '9999-12-31', '-000001-01-01', '+275760-09-13'])(
+  'whoever asks for free times of %s holds nobody up',
+  from => {
+    const {slug, asStranger} = startAnna()
+    const query = new URLSearchParams({from, to: from})
+    const path = `/booking-links/${slug}`
+    expect(asStranger('GET', `${path}/availability?${query}`).status).toBe(200)
+    const guest = {name: 'Иван', email: 'ivan@example.com'}
+    expect(asStranger('POST', `${path}/bookings`, {startsAt: from, guest}).status).toBe(400)
+  },
+)
+
+test('a stranger neither fills a calendar nor leads its owner to a foreign page', () => {
+  const {slug, asStranger} = startAnna()
+  const book = (quarter: number, email: string) => {
+    const startsAt = new Date(NOW + (24 * 4 + quarter) * 15 * 60_000).toISOString()
+    const body = {startsAt, guest: {name: 'Иван', email}}
+    return asStranger('POST', `/booking-links/${slug}/bookings`, body, {host: 'evil.example'})
+  }
+  const first = book(0, 'ivan@example.com').body as {event: {joinUrl: string}}
+  expect(first.event.joinUrl).toMatch('http://service.test/')
+  const statuses = Array.from({length: 35}, (_, index) => book(index, 'ivan@example.com').status)
+  expect(statuses.filter(status => status === 201)).toHaveLength(4)
+  expect(statuses.at(-1)).toBe(429)
+})
+
+test('a mailbox is not flooded, whether or not anybody has an account with it', () => {
+  const {asStranger, control, email} = startAnna()
+  const ask = (address: string) =>
+    asStranger('POST', '/auth/password-reset/request', {email: address}).status
+  for (const address of [email, 'nobody@example.com']) {
+    expect(ask(address)).toBe(204)
+    for (let left = 20; left > 0; left -= 1) ask(address)
+    expect(ask(address)).toBe(429)
+  }
+  expect(control.mails({to: email}).length).toBeLessThan(10)
+})
+
+const repeating = {simpleRecurrence: {frequency: 'yearly', timezone: 'UTC'}}
+test.each([
+  ['PUT', '/tasks/t1', {title: 'x', reminders: [{kind: 'before', offsetMinutes: 1e300}]}],
+  ['PUT', '/tasks/t1', {title: 'x', scheduledAt: '+275760-09-12T00:00:00Z', ...repeating}],
+  ['POST', '/events', {title: 'x', source: 7}],
+  ['POST', '/workspaces', {name: 'x', phases: [{title: {}}]}],
+  ['PATCH', '/user-settings', {workingDays: {length: 1}}],
+  ['PATCH', '/users/me', {name: 'x'.repeat(1000)}],
+  ['PUT', '/notes/n1', {title: 'x', content: nested(700)}],
+  ['PUT', `/notes/${'x'.repeat(300)}`, {title: 'x'}],
+])('what no device can show is refused: case %#', (method, path, body) => {
+  expect(startAnna().call(method, path, body).status).toBe(400)
+})
+
+function nested(levels: number) {
+  let node: object = {type: 'paragraph'}
+  for (let level = 0; level < levels; level += 1) node = {type: 'blockquote', content: [node]}
+  return {type: 'doc' as const, content: [node as {type: string}]}
+}
+
+test('a shared note takes in nothing that would spoil it for the others', () => {
+  const {request, service, ...anna} = startAnna()
+  const note = {title: 'Замеры', text: '2 × 3', updatedAt: null}
+  request('PUT', '/notes/n1', note)
+  const {emit} = service.connect(anna, () => {})
+  const seed = seedOf({title: 'Замеры', content: nested(1)})
+  const send = (event: string, change: (document: Y.Doc) => void) => {
+    const document = new Y.Doc()
+    Y.applyUpdate(document, seed)
+    change(document)
+    return emit(event, {noteId: 'n1', update: toBase64(Y.encodeStateAsUpdate(document))})
+  }
+  const giveOddTitle = (document: Y.Doc) => document.getMap('meta').set('title', {text: 'x'})
+  const nest = (document: Y.Doc) => {
+    let parent = new Y.XmlElement('blockquote')
+    document.getXmlFragment('default').insert(0, [parent])
+    for (let level = 0; level < 2500; level += 1) {
+      const child = new Y.XmlElement('blockquote')
+      parent.insert(0, [child])
+      parent = child
+    }
+  }
+  expect(send('note:seed', giveOddTitle)).toEqual({error: 400})
+  expect(send('note:seed', nest)).toEqual({error: 400})
+  expect(send('note:seed', () => {})).toMatchObject({state: expect.any(String)})
+  expect(send('note:update', nest)).toEqual({error: 400})
+  expect(emit('note:update', {noteId: 'n1', update: '/w=='})).toEqual({error: 400})
+  expect(request('GET', '/notes/n1')).toMatchObject({title: 'Замеры', content: nested(1)})
+})
+
+test('passwords are derived beside what others do, and few at once', async () => {
+  const {service, email, password, call} = createTestService({hasCheapPasswordHashes: false})
+  let answered = 0
+  const logIn = async (given: string) => {
+    const reply = await service.handleBesideOthers({
+      method: 'POST',
+      path: '/auth/login/email',
+      query: new URLSearchParams(),
+      headers: {},
+      body: {email, password: given},
+    })
+    answered += 1
+    return reply.status
+  }
+  const tries = [...Array.from({length: 4}, () => 'wrong'), password].map(logIn)
+  await new Promise(resolve => setTimeout(resolve, 1))
+  expect(call('GET', '/users/me').status).toBe(200)
+  expect(answered).toBe(0)
+  expect(await Promise.all(tries)).toEqual([401, 401, 401, 401, 200])
+})
+
+test('a connection that is cut off while it is upgraded ends nothing', async () => {
+  const {service, accessToken} = startAnna()
+  const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
+  const sockets = attachSockets(service, server)
+  const speech = createSpeechPeer(service)
+  const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
+  speech.attach(speechServer)
+  const portOf = (each: Server) =>
+    new Promise<number>(resolve =>
+      each.listen(0, '127.0.0.1', () => resolve((each.address() as AddressInfo).port)),
+    )
+  const ports = [await portOf(server), await portOf(speechServer)]
+  for (const port of ports)
+    for (const path of ['/', '/socket.io/?EIO=4&transport=websocket', '/v1/realtime?model=x'])
+      await new Promise<void>(resolve => {
+        const socket = connect(port, '127.0.0.1', () => {
+          const upgrade = 'Connection: Upgrade\r\nUpgrade: websocket\r\n'
+          socket.write(`GET ${path} HTTP/1.1\r\nHost: x\r\n${upgrade}\r\n`, () =>
+            socket.resetAndDestroy(),
+          )
+        })
+        socket.on('error', () => {})
+        socket.on('close', () => resolve())
+      })
+  const client = io(`http://127.0.0.1:${ports[0]}/ws`, {
+    transports: ['websocket'],
+    auth: {accessToken, fingerprint: 'x'},
+  })
+  await new Promise<void>(resolve => client.on('connect', resolve))
+  client.close()
+  await sockets.close()
+  speechServer.close()
+})
