@@ -5,6 +5,9 @@ import type {SoundRecorder} from './types'
 const PIECE_MS = 1000
 const LEVEL_EVERY_MS = 70
 
+/** The others of a meeting in this browser come from its loudspeaker, which is an echo to it. */
+const MEETING = {echoCancellation: false, noiseSuppression: true, autoGainControl: true}
+
 interface Running {
   uri: string
   recorder: MediaRecorder
@@ -34,7 +37,7 @@ function followLevel(stream: MediaStream, onLevel: (decibels: number) => void) {
 
 export const soundRecorder: SoundRecorder = {
   async start(onLevel) {
-    const stream = await navigator.mediaDevices.getUserMedia({audio: true})
+    const stream = await navigator.mediaDevices.getUserMedia({audio: MEETING})
     const stopTracks = () => stream.getTracks().forEach(track => track.stop())
     try {
       const recorder = new MediaRecorder(stream)
@@ -82,7 +85,6 @@ export const soundRecorder: SoundRecorder = {
     running = null
     await own?.end()
   },
-  canRecover: true,
   isStillRecorded: async uri => ((await claim(uri)) && running?.uri !== uri ? false : null),
   claim,
   stopLeftover: async () => true,

@@ -469,8 +469,6 @@ export interface SoundRecorder {
   start(onLevel: (decibels: number | undefined) => void): Promise<string | null>
   isRecording(): boolean
   stop(): Promise<void>
-  /** Whether a recording survives the end of the app halfway. */
-  canRecover: boolean
   /** Whether something else still records into the file; null when that can't be told. */
   isStillRecorded(uri: string): Promise<boolean | null>
   /** Ends what still records without the app. False when it went on. */

@@ -18,6 +18,8 @@ import {setManualCallRecordingListener} from './manualRequests'
 import {useCallStartNotifications, useHandledOccurrences} from './useCallStartNotifications'
 
 const AWAKE = new Set(['recording', 'finishPrompt', 'audioSavePrompt', 'discarding', 'processing'])
+/** To the next call: a question that nobody has answered, and how the last recording ended. */
+const GIVES_WAY = new Set(['idle', 'startPrompt', 'success', 'error'])
 /** The app that a notification opens needs a moment until it may use the microphone. */
 const START_DELAY_MS = 250
 const NO_EVENTS: never[] = []
@@ -69,10 +71,10 @@ export function CallRecording() {
     isAuthenticated ? events : NO_EVENTS,
     occurrences,
     (call, isToStart) => {
-      // Only a question that nobody has answered gives way to the next call.
       const current = recording.get().phase
-      if (current !== 'idle' && current !== 'startPrompt')
-        return markOccurrenceHandled(call.occurrenceKey)
+      if (!GIVES_WAY.has(current)) return markOccurrenceHandled(call.occurrenceKey)
+      // What couldn't be sent is offered again at the next start.
+      if (current === 'success' || current === 'error') recording.reset()
       if (!isToStart) return recording.ask({kind: 'event', call})
       pending.current = call
       startPending()
@@ -97,7 +99,8 @@ export function CallRecording() {
   function openNote() {
     const {noteId} = recording.get()
     recording.reset()
-    router.navigate({pathname: '/notes', params: noteId ? {openNoteId: noteId} : {}})
+    // Anything else would put a second frame of tabs above the first.
+    router.dismissTo({pathname: '/notes', params: noteId ? {openNoteId: noteId} : {}})
   }
   return (
     <>

@@ -40,7 +40,6 @@ function createPhone(storage = createMemoryStore(), userId: string | null = 'ann
     },
     isRecording: () => isRecording,
     stop: async () => void (isRecording = false),
-    canRecover: true,
     isStillRecorded: async () => phone.isLeftRunning,
     stopLeftover: async () => {
       phone.isLeftRunning = false
@@ -90,11 +89,15 @@ test('nothing is sent before the answer about the sound, and a stored note leave
 })
 
 test.each([
-  ['without a connection', new TypeError('offline'), 'retryable'],
-  ['for its size', new ApiError(413, 'Too large'), 'tooLarge'],
+  [
+    'may have arrived is sent again without another question',
+    new TypeError('offline'),
+    'retryable',
+  ],
+  ['was refused for its size is asked about again', new ApiError(413, 'Too large'), 'tooLarge'],
 ])(
-  'a recording that could not be sent %s is offered again, under its old id and to its owner alone',
-  async (_why, failure, errorKind) => {
+  'at the next start a recording that %s, under its old id and to its owner alone',
+  async (_what, failure, errorKind) => {
     const {phone, recording, storage, removed} = createPhone()
     phone.answer = () => Promise.reject(failure)
     await recording.begin({kind: 'manual'})
@@ -112,9 +115,14 @@ test.each([
     expect(other.recording.get().phase).toBe('idle')
     const later = createPhone(storage)
     await later.recording.restore()
-    expect(later.recording.get().phase).toBe('audioSavePrompt')
-    await later.recording.finish(true)
-    expect(later.sent.map(({key}) => key)).toEqual(['session'])
+    if (errorKind === 'tooLarge') {
+      expect(later.recording.get().phase).toBe('audioSavePrompt')
+      await later.recording.finish(true)
+    }
+    await new Promise(setImmediate)
+    const asSent = later.sent.map(({key, form}) => [key, form.get('saveAudio')])
+    expect(asSent).toEqual([['session', 'true']])
+    expect(later.recording.get().phase).toBe('success')
   },
 )
 

@@ -40,6 +40,8 @@ export interface CallRecordingState {
   recording: KeptRecording | null
   /** Whether the sound is complete and can be sent. */
   isRecorded: boolean
+  /** It ended by itself. */
+  wasCutOff: boolean
   /** The user's own answer; without one nothing is ever sent. */
   saveAudio: boolean | null
   noteId: string | null
@@ -53,6 +55,7 @@ const idle: CallRecordingState = {
   target: null,
   recording: null,
   isRecorded: false,
+  wasCutOff: false,
   saveAudio: null,
   noteId: null,
   workspaceId: null,
@@ -82,6 +85,19 @@ interface CallRecordingDevice {
   markOccurrenceHandled: (occurrenceKey: string) => void
   capture: (event: string, properties: AnalyticsProperties) => void
   log: (text: string, error?: unknown) => void
+}
+
+/** What the next start needs to send the very same. */
+function withAnswers(
+  recording: KeptRecording,
+  {target, workspaceId, saveAudio}: CallRecordingState,
+): KeptRecording {
+  const own = target ? toRecoveredTarget(target) : recording.target
+  return {
+    ...recording,
+    target: workspaceId && !own.workspaceId ? {...own, workspaceId} : own,
+    saveAudio: saveAudio ?? undefined,
+  }
 }
 
 /** Records one call at a time and makes a note of it. */
@@ -144,7 +160,7 @@ export function createCallRecording(device: CallRecordingDevice) {
         await recorder.stop()
         return await recorder.remove(recording.uri)
       }
-      if (recorder.canRecover && uri)
+      if (uri)
         quietly(kept.active.set(recording), 'Unable to persist call recording recovery state')
       device.capture('call recording started', {source: getRecordingTargetSource(target)})
       store.change({phase: 'recording', recording})
@@ -166,8 +182,7 @@ export function createCallRecording(device: CallRecordingDevice) {
 
   /** Ends the sound and enters it among those that wait, before anything else can go wrong. */
   async function endRecording(recording: KeptRecording) {
-    const isLeftover =
-      recorder.canRecover && !recorder.isRecording() && store.get().target?.kind === 'recovered'
+    const isLeftover = !recorder.isRecording() && store.get().target?.kind === 'recovered'
     // Also one that the system has ended, which would still hold the microphone.
     await recorder.stop()
     if (
@@ -177,6 +192,10 @@ export function createCallRecording(device: CallRecordingDevice) {
     )
       throw new WordedError(callRecordingCopy.finishFailed)
     if (!recording.uri) throw new WordedError(callRecordingCopy.fileMissing)
+    await keep(recording)
+  }
+
+  async function keep(recording: KeptRecording) {
     try {
       await kept.waiting.add(recording)
       await kept.active.remove(recording.sessionId)
@@ -193,7 +212,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     const own = session
     const ask = (isRecorded: boolean) => {
       isBusy = false
-      if (own === session) store.change({phase: 'audioSavePrompt', isRecorded})
+      if (own === session) store.change({phase: 'audioSavePrompt', isRecorded, wasCutOff: true})
     }
     endRecording(recording).then(
       () => ask(true),
@@ -252,11 +271,14 @@ export function createCallRecording(device: CallRecordingDevice) {
       device.storage.setItem(LAST_ERROR_KEY, JSON.stringify(lastError)).catch(() => {})
       log('[call-note] creation failed', error)
       device.capture('call note creation failed', {reason})
+      const isRefused = lastError.status >= 400 && lastError.status < 500
+      // There is no note by this answer, so the next start may ask anew.
+      if (isRefused) await keep({...recording, saveAudio: undefined})
       if (own !== session) return
       store.change({phase: 'error', errorKind: kind, errorText: text})
-      const isRefused = lastError.status === 403 || lastError.status === 404
+      const isClosed = lastError.status === 403 || lastError.status === 404
       // The project may be gone by now, or closed to this user: the next try makes a note outside it.
-      if (workspaceId && isRefused && !isAiConsentRequiredError(error)) leaveWorkspace(target)
+      if (workspaceId && isClosed && !isAiConsentRequiredError(error)) leaveWorkspace(target)
     } finally {
       isBusy = false
     }
@@ -269,8 +291,9 @@ export function createCallRecording(device: CallRecordingDevice) {
     const own = session
     isBusy = true
     store.change({phase: 'processing', saveAudio})
+    const answered = withAnswers(recording, store.get())
     try {
-      if (!isRecorded) await endRecording(recording)
+      await (isRecorded ? keep(answered) : endRecording(answered))
       if (own === session) store.change({isRecorded: true})
     } catch (error) {
       log('Unable to finish the call recording', error)
@@ -334,10 +357,12 @@ export function createCallRecording(device: CallRecordingDevice) {
       if (!isCurrent || isStarting || store.get().phase !== 'idle') return
       const isRecorded = phase === 'audioSavePrompt'
       store.change({phase, recording, isRecorded, target: recording.target})
+      // Sent already, perhaps with success: the service knows it by its id.
+      if (isRecorded && recording.saveAudio !== undefined) void finish(recording.saveAudio)
     }
     await ending
     try {
-      const active = recorder.canRecover ? await kept.active.get() : null
+      const active = await kept.active.get()
       const isRunning = active && (await recorder.isStillRecorded(active.uri))
       if (active && isRunning && active.userId === userId) return takeOver(active, 'recording')
       if (active && isRunning !== null) {

@@ -17,6 +17,11 @@ export interface KeptRecording {
   target: RecoveredTarget
   /** Nobody else is offered it. */
   userId: string
+  /**
+   * The answer about the sound, once it was sent. There may be a note by it already, which a second
+   * answer wouldn't change.
+   */
+  saveAudio?: boolean
 }
 
 const ACTIVE_KEY = 'tandeo.call-recording.active.v2'
@@ -37,7 +42,7 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 
 function readRecording(value: unknown): KeptRecording | null {
   if (!isRecord(value) || !isRecord(value.target)) return null
-  const {uri, startedAt, sessionId, userId} = value
+  const {uri, startedAt, sessionId, userId, saveAudio} = value
   const {source, title, workspaceId} = value.target
   if (!isText(uri) || !isText(sessionId) || !isText(userId)) return null
   if (typeof startedAt !== 'number' || !Number.isFinite(startedAt)) return null
@@ -45,7 +50,8 @@ function readRecording(value: unknown): KeptRecording | null {
   if (workspaceId !== undefined && typeof workspaceId !== 'string') return null
   const target: RecoveredTarget = {kind: 'recovered', source, title}
   if (workspaceId !== undefined) target.workspaceId = workspaceId
-  return {uri, startedAt, sessionId, userId, target}
+  const recording = {uri, startedAt, sessionId, userId, target}
+  return typeof saveAudio === 'boolean' ? {...recording, saveAudio} : recording
 }
 
 function parse(text: string | null): unknown {

@@ -13,7 +13,7 @@ interface SheetContent {
 
 function describeError(
   {errorKind, errorText, isRecorded, target}: CallRecordingState,
-  {reset, retry, recordAgain}: CallRecording,
+  {reset, retry, recordAgain, discard}: CallRecording,
 ): SheetContent {
   const copy = callRecordingCopy
   const titles = {
@@ -28,6 +28,9 @@ function describeError(
     buttons.unshift({label: copy.recordAgain, kind: 'primary', onPress: () => void recordAgain()})
   if (errorKind === 'retryable' && (isRecorded || target?.kind === 'recovered'))
     buttons.unshift({label: copy.retry, kind: 'primary', onPress: () => void retry()})
+  // It is sent again at each start, where nobody is asked about it before.
+  if (errorKind === 'retryable' && target?.kind === 'recovered')
+    buttons.push({label: copy.discardRecording, kind: 'destructive', onPress: () => void discard()})
   return {
     icon: 'failure',
     title: titles[errorKind],
@@ -45,7 +48,7 @@ export function describePhase(
   onOpenNote: () => void,
 ): SheetContent {
   const copy = callRecordingCopy
-  const {target, phase, isRecorded} = state
+  const {target, phase, isRecorded, wasCutOff} = state
   const {goTo, dismissStartPrompt, reset} = recording
   const discard = {
     label: copy.discardRecording,
@@ -96,7 +99,7 @@ export function describePhase(
       return {
         icon: 'microphone',
         title: copy.saveAudioTitle,
-        text: copy.saveAudioWithSummary + copy.saveAudioSuffix,
+        text: `${wasCutOff ? copy.cutOff : ''}${copy.saveAudioWithSummary}${copy.saveAudioSuffix}`,
         buttons: [
           {label: copy.saveAudio, kind: 'primary', onPress: () => void recording.finish(true)},
           {
