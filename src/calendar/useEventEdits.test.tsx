@@ -21,7 +21,6 @@ async function renderEdits(fields: Partial<DataContextValue>) {
     todayOverview: {events: {eventToday: []}},
     createEvent: async (event: object) => void calls.push(['created', event]),
     updateEvent: async (event: object) => void calls.push(['updated', event]),
-    updateEventSeries: async (id: string) => void calls.push(['series', id]),
     ...fields,
   } as unknown as DataContextValue
   const store = {get: () => data, subscribe: () => () => {}}
@@ -54,15 +53,4 @@ test.each<[string, Partial<DataContextValue>, [string, object]]>([
   const {edits, calls} = await renderEdits(fields)
   await edits.save(lunch, payload)
   expect(calls).toEqual([expected])
-})
-
-test.each([
-  ['follows its series by itself', true, []],
-  ['was changed alone before, and is told as well', false, ['updated']],
-])('the occurrence that a whole series was renamed from %s', async (_how, isVirtual, then) => {
-  const {edits, calls} = await renderEdits({events: []})
-  const recurring = {rrule: 'FREQ=DAILY', dtstart: '2026-03-01T13:00:00', timezone: 'Europe/Berlin'}
-  const series = {seriesId: 'lunches', isVirtual, recurring}
-  await edits.saveSeries({...lunch, ...series}, {...payload, ...series})
-  expect(calls.map(call => (call as string[])[0])).toEqual(['series', ...then])
 })

@@ -1,6 +1,7 @@
 import {use} from 'react'
 import {WordedError} from '@/auth/api/errors'
 import {DataContext, useDataSelector} from '@/data/context'
+import {isNotFoundError} from '@/data/outbox/send'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent} from '@/data/types'
 import {attempt} from '@/editors/attempt'
@@ -22,25 +23,30 @@ export function useEventEdits() {
   return {
     deleteEvent,
     /** For the editor: a new event, or a change of `event`. */
-    save: (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
+    save: async (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
       const id = payload.id ?? event?.id
-      if (store && isGone(store.get(), 'event', payload)) {
+      const createAnew = () => {
         // Whoever saves it wants it to be there, with what was typed.
-        const {id: _id, changes: _changes, ...whole} = payload
+        const {id: _id, changes: _changes, recurring: _rule, ...whole} = payload
         return createEvent(whole)
       }
+      if (store && isGone(store.get(), 'event', payload)) return createAnew()
       const change = toEventChange(payload)
-      return id ? updateEvent({...change, id}) : createEvent(change)
+      if (!id) return createEvent(change)
+      try {
+        return await updateEvent({...change, id})
+      } catch (error) {
+        // Only the service can tell that an occurrence went with its series.
+        if (!getEventSeriesId(payload) || !isNotFoundError(error)) throw error
+        return createAnew()
+      }
     },
     /** For the editor: all occurrences of the series that `event` belongs to. */
     saveSeries: async (event: CalendarEvent | null, payload: EventEditorPayload) => {
       const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
       if (!seriesId || !payload.recurring) throw new WordedError(calendarScreenCopy.seriesMissing)
       const change = toEventChange(payload)
-      await updateEventSeries(seriesId, change, payload.recurring)
-      // Once changed by itself, the opened one no longer follows its series, but it was meant as well.
-      const {id, isVirtual, date} = change
-      if (id && isVirtual === false && date === undefined) await updateEvent({...change, id})
+      await updateEventSeries(seriesId, change, payload.recurring, payload.shownAt)
     },
     /** Asks for the scope at an occurrence, and can be undone for a while. */
     remove: ({id}: CalendarEvent) => void attempt(() => deleteEvent(id), 'deleteFailed'),

@@ -122,11 +122,20 @@ export interface LocalSeriesTombstoneBucket {
   entityIds: string[]
 }
 
+/** A delete that can't be undone any more and that the service hasn't answered yet. */
+export interface UnansweredDelete {
+  kind: 'task' | 'event'
+  seriesId: string
+  /** Without it the whole series goes. */
+  occurrenceAt?: string
+}
+
 /** Series that were deleted on this device, so that no late answer brings them back. */
 export interface LocalSeriesTombstones {
   version: 1
   task: LocalSeriesTombstoneBucket
   event: LocalSeriesTombstoneBucket
+  unanswered?: UnansweredDelete[]
 }
 
 // Tasks

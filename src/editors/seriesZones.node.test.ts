@@ -2,7 +2,7 @@ import {createStoreWorld} from '../../testing/dataStore'
 import {travelTo} from '../../testing/timeZone'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
-import {addDays, toLocalDateInput} from '@/i18n/dates'
+import {addDays, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {buildRecurringRule} from './pickers/repeatRules'
 import {toEventChange} from './event/eventChange'
 import {buildEventPayload} from './event/eventPayload'
@@ -42,8 +42,8 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
   const open = (at: string) =>
     (device.data[kind] as Record[]).find(({occurrenceAt}) => occurrenceAt === at)!
 
-  const update = (event: Partial<CalendarEvent>, rule: RecurringRule) =>
-    device.data.updateEventSeries(id, event, rule)
+  const update = (event: Partial<CalendarEvent>, rule: RecurringRule, shownAt?: Date | null) =>
+    device.data.updateEventSeries(id, event, rule, shownAt)
 
   /** What the editor of that kind hands out for "Whole series". */
   async function save(occurrence: Record, change: {start?: Date; rule?: RecurringRule} = {}) {
@@ -60,7 +60,12 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
       )
       const context = {task: occurrence, workspace: null, assignee: null, assigneeAgent: null}
       const payload = buildTaskPayload(form, context, now, filled)
-      return device.data.updateTaskSeries(id, toTaskChange(payload), payload.recurring!)
+      return device.data.updateTaskSeries(
+        id,
+        toTaskChange(payload),
+        payload.recurring!,
+        payload.shownAt,
+      )
     }
     const actions: EventFormAction[] = [
       {type: 'change', fields: {title: 'Row', isWholeSeries: true}},
@@ -77,7 +82,7 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
       filled,
     )
     const payload = buildEventPayload(form, {event: occurrence, workspace: null}, now, filled)
-    return update(toEventChange(payload), payload.recurring!)
+    return update(toEventChange(payload), payload.recurring!, payload.shownAt)
   }
   return {instants, coming, list, open, save, update}
 }
@@ -122,11 +127,9 @@ test.each(table)('%s moved in %s to another hour lose none to come, in %s', asyn
     start.setHours(hour, 30)
     await series.save(occurrence, {start})
     const weekly = [0, 7, 14].map(days => new Date(start.getTime() + days * 86_400_000))
-    // What is over doesn't come back as still to be done.
-    expect(series.instants()).toEqual(series.coming())
-    expect(series.instants().slice(place, place + 3)).toEqual(
-      weekly.map(date => date.toISOString()),
-    )
+    // What is over doesn't come back as still to be done, but it stays in the calendar.
+    expect(series.instants().length - series.coming().length).toBe(kind === 'tasks' ? 0 : 3)
+    expect(series.coming().slice(place, place + 3)).toEqual(weekly.map(date => date.toISOString()))
     expect(series.list()[0]!.recurring!.timezone).toBe(timezone)
     goBack()
   }
@@ -167,8 +170,8 @@ test.each(['America/Los_Angeles', 'Asia/Tokyo'])(
     }
     await save(date!)
     expect(days()).toEqual(before)
-    await save('2025-04-16')
-    expect(days()).toEqual(before.slice(5))
+    await save('2025-04-17')
+    expect(days()).toEqual(before.map(day => toLocalDateInput(addDays(safeDate(day)!, 1))))
   },
 )
 
@@ -179,6 +182,11 @@ test.each(kinds)('%s with a new rule follow the clock of the device', async kind
   const start = new Date(occurrence.occurrenceAt!)
   await series.save(occurrence, {rule: buildRecurringRule('weekly', start, [2])})
   const shown = series.list().map(({occurrenceAt}) => new Date(occurrenceAt!))
-  expect(shown.slice(0, 2).map(toLocalDateInput)).toEqual(['2025-03-12', '2025-03-19'])
+  const past = kind === 'events' ? ['2025-03-05'] : []
+  expect(shown.slice(0, past.length + 2).map(toLocalDateInput)).toEqual([
+    ...past,
+    '2025-03-12',
+    '2025-03-19',
+  ])
   expect(new Set(shown.map(date => date.getHours()))).toEqual(new Set([9]))
 })

@@ -33,6 +33,8 @@ export interface TaskEditorPayload {
   changes?: readonly (keyof TaskEditorPayload)[]
   /** Only of a saved task. */
   id?: string
+  /** Only of a whole series: when the editor showed the opened occurrence before it was moved. */
+  shownAt?: Date | null
   /** Only of a new subtask. */
   parentId?: string
   /** These three only of an occurrence of a series. */
@@ -78,6 +80,8 @@ export interface EventEditorPayload extends Partial<
 > {
   /** Of a saved event, as with a task. */
   changes?: readonly (keyof EventEditorPayload)[]
+  /** Only of a whole series, as with a task. */
+  shownAt?: Date
   title: string
   type: 'event' | 'call'
   /** "YYYY-MM-DD". */

@@ -1,6 +1,8 @@
 import {use} from 'react'
 import {WordedError} from '@/auth/api/errors'
 import {DataContext, findRecord, useDataSelector} from '@/data/context'
+import {remindersOfOccurrence} from '@/data/ops/taskReminders'
+import {isNotFoundError} from '@/data/outbox/send'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
 import {attempt} from '@/editors/attempt'
@@ -27,33 +29,39 @@ export function useTaskEdits() {
     toggleTaskDone,
     deleteTask,
 
-    save: (task: Task | null, payload: TaskEditorPayload): Promise<unknown> => {
+    save: async (task: Task | null, payload: TaskEditorPayload): Promise<unknown> => {
       if (!task) return createTask(toTaskChange(payload))
       const data = store?.get()
-      if (!data || !isGone(data, 'task', task)) {
-        return updateTask({...toTaskChange(payload), id: task.id})
+      const createAnew = () => {
+        // Whoever saves it wants it to be there, with what was typed. An agent begins only where the form
+        // hands the task to one.
+        const {id: _id, changes: _changes, assigneeAgentId: _agent, ...whole} = payload
+        const {description, parentId} = task
+        const {recurring, ...change} = toTaskChange(whole)
+        return createTask({
+          ...change,
+          status: 'today',
+          description,
+          ...(recurring && {
+            reminders: remindersOfOccurrence(payload.reminders, change.scheduledAt),
+          }),
+          ...(parentId && data && findRecord(data, 'task', parentId) && {parentId}),
+        })
       }
-      // Whoever saves it wants it to be there, with what was typed. An agent begins only where the form
-      // hands the task to one.
-      const {id: _id, changes: _changes, assigneeAgentId: _agent, ...whole} = payload
-      const {description, parentId} = task
-      return createTask({
-        ...toTaskChange(whole),
-        status: 'today',
-        description,
-        ...(parentId && findRecord(data, 'task', parentId) && {parentId}),
-      })
+      if (data && isGone(data, 'task', task)) return createAnew()
+      try {
+        return await updateTask({...toTaskChange(payload), id: task.id})
+      } catch (error) {
+        // Only the service can tell that an occurrence went with its series.
+        if (!getTaskSeriesId(task) || !isNotFoundError(error)) throw error
+        return createAnew()
+      }
     },
     saveSeries: async (task: Task | null, payload: TaskEditorPayload) => {
       const change = toTaskChange(payload)
       const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
       if (!seriesId || !payload.recurring) throw new WordedError(tasksScreenCopy.seriesMissing)
-      await updateTaskSeries(seriesId, change, payload.recurring)
-      // Once changed by itself, the opened one no longer follows its series, but it was meant as well.
-      const {id, isVirtual, scheduledAt, recurring} = change
-      if (id && isVirtual === false && scheduledAt === undefined && !recurring) {
-        await updateTask({...change, id})
-      }
+      await updateTaskSeries(seriesId, change, payload.recurring, payload.shownAt)
     },
 
     /** For a task's card. */

@@ -2,47 +2,21 @@ import {WordedError} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {without, withoutAbsent} from '../model/changes'
-import {mapOverviewTasks, rebuildTodayOverview, restoreTaskToOverview} from '../model/overview'
+import {mapOverviewTasks} from '../model/overview'
 import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {putRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {attachSubtaskToTaskTree, findTaskInTree} from '../model/taskTree'
-import {hasValidRemoteEntityId} from '../outbox/send'
-import {
-  buildLocalTaskSeriesOccurrences,
-  retagLocalTaskSeriesOccurrences,
-} from '../recurrence/localOccurrences'
+import {attachSubtaskToTaskTree} from '../model/taskTree'
 import {statedText} from '../recurrence/payloads'
-import {promptMissingTaskSeriesDelete, promptRecurringDeleteScope} from '../recurrence/prompts'
-import {
-  getTaskIdentity,
-  getTaskRecurringValue,
-  getTaskSeriesId,
-  getTaskSimpleRecurrenceValue,
-  isTaskSeriesOccurrence,
-  isValidRecurring,
-  normalizeTaskOccurrenceAt,
-  normalizeTaskRecurrenceMetadata,
-} from '../recurrence/rules'
-import {
-  buildTaskOccurrencePatch,
-  buildTaskSeriesExclusionPatch,
-  buildTaskSeriesPatchPayload,
-  buildTaskSeriesPayload,
-  getTaskOccurrencePatchPath,
-  getTaskSeriesPatchPath,
-  mergeTasksWithOccurrences,
-  sanitizeOrdinaryTaskPayload,
-  type TaskInput,
-} from '../recurrence/tasks'
+import {isValidRecurring, normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {readMoment} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
 import type {Refresh} from '../sync/refresh'
-import type {RecurringRule, Task, TaskSeriesSummary, Workspace} from '../types'
+import type {Task, TaskSeriesSummary, Workspace} from '../types'
 import type {Deletes} from './deletes'
+import {assigneeIdOf, repeatingTasks, touchesAssignee} from './repeatingKinds'
 import {createRepeats, type RepeatNeeds} from './repeats'
-import {sendNow} from './sendNow'
-import {movedReminders, remindersOfOccurrence, savedReminders} from './taskReminders'
+import {movedReminders, savedReminders} from './taskReminders'
 
 type TaskOperations = Pick<
   DataOperations,
@@ -98,21 +72,7 @@ function readInput<Fields extends Partial<Task>>(input: Fields): Fields {
   return fields
 }
 
-/** A rule starts at a time of the device's clock, so an instant has to become one. */
-const onDeviceClock = (value: string | null | undefined) =>
-  value && /T.*(?:Z|[+-]\d\d:?\d\d)$/i.test(value) ? readMoment(value) : value
-
-const asSeriesInput = <Fields extends Partial<Task>>(task: Fields): TaskInput => ({
-  ...task,
-  ...('scheduledAt' in task && {scheduledAt: onDeviceClock(task.scheduledAt)}),
-  ...('deadline' in task && {deadline: onDeviceClock(task.deadline)}),
-})
-
-const touchesAssignee = ({assigneeId, assignee}: Partial<Task>) =>
-  assigneeId !== undefined || assignee !== undefined
-const assigneeIdOf = ({assigneeId, assignee}: Partial<Task>) => assigneeId ?? assignee?.id ?? null
-
-interface TaskNeeds extends Omit<RepeatNeeds, keyof Refresh> {
+interface TaskNeeds extends Omit<RepeatNeeds, keyof Refresh | 'refreshItems'> {
   deletes: Deletes
   refresh: Refresh
 }
@@ -127,54 +87,11 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     return [...aiAgents, ...Object.values(aiAgentsByWorkspace).flat()].find(one => one.id === id)
   }
 
-  const repeats = createRepeats<Task>(
+  const repeats = createRepeats(
     core,
-    {...needs, ...refresh},
-    {
-      kind: 'task',
-      collection: 'tasks',
-      findIn: findTaskInTree,
-      getSeriesId: getTaskSeriesId,
-      getRule: getTaskRecurringValue,
-      getIdentity: getTaskIdentity,
-      getStart: task => readMoment(task.scheduledAt ?? task.deadline),
-      retag: retagLocalTaskSeriesOccurrences,
-      buildExclusionPatch: buildTaskSeriesExclusionPatch,
-      mapOverview: mapOverviewTasks,
-      restoreToOverview: restoreTaskToOverview,
-      promptMissingSeries: () => promptMissingTaskSeriesDelete(core.deps.showAlert),
-      refresh: () => refresh.refreshTasks(),
-      settingsMissing: () => dataCopy.toasts.repeatSettingsMissingTasks,
-      seriesNotDeleted: details => dataCopy.toasts.occurrencesNotDeletedTask(details),
-    },
+    {...needs, ...refresh, refreshItems: refresh.refreshTasks},
+    repeatingTasks,
   )
-
-  function createSeries(task: Partial<Task>, rule: RecurringRule): TaskSeriesSummary {
-    const id = core.createLocalId('taskSeries')
-    const seriesPayload = buildTaskSeriesPayload(asSeriesInput(task), rule)
-    const workspace = task.workspace ?? findWorkspace(seriesPayload.workspaceId)
-    const localOccurrences = buildLocalTaskSeriesOccurrences({
-      localSeriesId: id,
-      seriesPayload,
-      sourceTask: {...task, workspace},
-      now: core.now(),
-    }).map(occurrence => core.withLocalSync(occurrence, 'local'))
-    core.update(state => {
-      const tasks = mergeTasksWithOccurrences(state.tasks, localOccurrences)
-      return {tasks, todayOverview: rebuildTodayOverview(state, {tasks}, today())}
-    })
-    outbox.enqueueChange('taskSeries', 'create', id, {
-      payload: {seriesPayload, localOccurrences},
-    })
-    core.deps.capture('task created', {
-      is_recurring: true,
-      has_workspace: Boolean(seriesPayload.workspaceId),
-      has_reminder: Boolean(seriesPayload.reminders?.length),
-      is_subtask: false,
-    })
-    const {recurrence, ...fields} = seriesPayload
-    return {...fields, ...recurrence, id, assignee: task.assignee ?? null}
-  }
 
   function announceTask(task: Partial<Task>, isSubtask: boolean) {
     core.deps.capture('task created', {
@@ -254,62 +171,6 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     return task
   }
 
-  async function patchTask(path: string, body: object): Promise<Task> {
-    const reply = await sendNow(core, 'PATCH', path, body)
-    if (!hasValidRemoteEntityId(reply)) throw new WordedError(dataCopy.errors.wrongObject)
-    return normalizeTaskRecurrenceMetadata(reply as Task)
-  }
-
-  /** The service gives the occurrence a record of its own, so this can't wait in the queue. */
-  async function updateOccurrence(
-    given: Partial<Task>,
-    stored: Task | undefined,
-    localSeriesId: string,
-    occurrenceAt: string,
-  ): Promise<Task> {
-    core.assertCanEdit(stored, given)
-    const isCurrent = core.guard()
-    const seriesId = await repeats.confirmSeries(localSeriesId, given)
-    const change = core.ids.resolveIn(given)
-    const merged = {...core.ids.resolveIn(stored), ...change}
-    const occurrence = await patchTask(
-      getTaskOccurrencePatchPath(seriesId, occurrenceAt),
-      // Only the change: what this device holds besides may be older than what the service has.
-      buildTaskOccurrencePatch(change),
-    )
-
-    const place = touchesWorkspace(change) && {workspaceId: workspaceIdOf(change)}
-    const person = touchesAssignee(change) && {assigneeId: assigneeIdOf(change)}
-    const ordinary = {
-      ...(change.completedAt !== undefined && {completedAt: change.completedAt}),
-      ...place,
-      ...person,
-      ...(change.reminders !== undefined && {
-        reminders: remindersOfOccurrence(change.reminders, merged.scheduledAt),
-      }),
-    }
-    const latest =
-      Object.keys(ordinary).length > 0
-        ? await patchTask(
-            `/tasks/${encodeURIComponent(occurrence.id)}`,
-            sanitizeOrdinaryTaskPayload(ordinary),
-          )
-        : occurrence
-
-    const task = core.withSynced<Task>({
-      ...occurrence,
-      ...latest,
-      seriesId: getTaskSeriesId(latest) ?? getTaskSeriesId(occurrence) ?? seriesId,
-      occurrenceAt: latest.occurrenceAt ?? occurrence.occurrenceAt ?? occurrenceAt,
-      isVirtual: false,
-      ...(place && {...place, workspace: change.workspace ?? null}),
-      ...(person && {...person, assignee: change.assignee ?? null}),
-      reminders: latest.reminders ?? occurrence.reminders,
-    })
-    if (isCurrent()) repeats.putOccurrence(task, seriesId, occurrenceAt)
-    return task
-  }
-
   const operations: TaskOperations = {
     async createTask(input) {
       core.requireAuthenticated()
@@ -327,7 +188,10 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       }
       const workspaceId = workspaceIdOf(task)
       core.assertWorkspaceCanEdit(workspaceId)
-      if (recurring) return createSeries(task, recurring)
+      if (recurring) {
+        const series = repeats.createSeries(task, recurring, {is_subtask: false})
+        return {...series, assignee: task.assignee ?? null} as unknown as TaskSeriesSummary
+      }
 
       const payload = withoutAbsent({
         ...without(task, NOT_TAKEN_OVER_ON_CREATE),
@@ -414,23 +278,10 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       core.requireAuthenticated()
       const change = readInput(input)
       const stored = repeats.find(change.id)
-      const merged: Partial<Task> = {...stored, ...change}
-      const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(stored)
-      const occurrenceAt = normalizeTaskOccurrenceAt(stored?.occurrenceAt ?? change.occurrenceAt)
-      const isRepeating =
-        !getTaskSimpleRecurrenceValue(merged) &&
-        Boolean(seriesId || change.occurrenceAt || change.isVirtual || stored?.isVirtual)
-      if (!isRepeating) return updateOrdinaryTask(change, stored)
-      if (
-        !seriesId ||
-        !occurrenceAt ||
-        !isTaskSeriesOccurrence({...merged, seriesId, occurrenceAt})
-      ) {
-        throw new WordedError(dataCopy.errors.taskOccurrenceMissing)
-      }
-      return repeats.inTurn(seriesId, () =>
-        updateOccurrence(change, stored, seriesId, occurrenceAt),
-      )
+      const occurrence = repeats.readOccurrence(change, stored)
+      return occurrence
+        ? repeats.updateOccurrence(change, stored, occurrence)
+        : updateOrdinaryTask(change, stored)
     },
 
     async toggleTaskDone(task) {
@@ -443,44 +294,16 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       core.deps.capture('task completion toggled', {is_completed: !isDone})
     },
 
-    async updateTaskSeries(givenSeriesId, input, recurring) {
-      core.requireAuthenticated()
-      if (!givenSeriesId) throw new WordedError(dataCopy.errors.taskSeriesMissing)
-      if (!isValidRecurring(recurring)) throw new WordedError(dataCopy.errors.taskRecurringInvalid)
-      core.assertWorkspaceCanEdit(workspaceIdOf(input))
-      const reply = await repeats.inTurn(givenSeriesId, async () => {
-        const seriesId = await repeats.confirmSeries(givenSeriesId, input)
-        const change = core.ids.resolveIn(readInput(input))
-        const rule = repeats.getLatestRule(seriesId, change, recurring)
-        const body = buildTaskSeriesPatchPayload(asSeriesInput(change), rule)
-        const sent = repeats.inSeriesZone(change, body)
-        return sendNow(core, 'PATCH', getTaskSeriesPatchPath(seriesId), sent)
-      })
-      await refresh.refreshTasks()
-      return reply
-    },
+    updateTaskSeries: async (seriesId, change, recurring, shownAt) =>
+      repeats.updateSeries(seriesId, readInput(change), recurring, shownAt),
 
     async deleteTask(id, options) {
       core.requireAuthenticated()
       const task = repeats.find(id)
       if (!task) return
       core.assertCanEdit(task)
-      if (!isTaskSeriesOccurrence(task)) {
-        return deletes.deleteRecord('task', task, dataCopy.toasts.taskDeleted)
-      }
-
-      const isCurrent = core.guard()
-      const scope =
-        options?.scope ?? (await promptRecurringDeleteScope('task', core.deps.showAlert))
-      if (!scope || !isCurrent()) return
-      // The lists may have been read anew while the question was open.
-      const current = repeats.find(task.id) ?? core.ids.resolveIn(task)
-      const seriesId = getTaskSeriesId(current)!
-      if (scope === 'series') repeats.deleteSeries(current, seriesId)
-      else {
-        const occurrenceAt = normalizeTaskOccurrenceAt(current.occurrenceAt)!
-        repeats.deleteOccurrence(current, seriesId, occurrenceAt)
-      }
+      if (await repeats.deleteItem(task, options)) return
+      deletes.deleteRecord('task', task, dataCopy.toasts.taskDeleted)
     },
   }
   return operations

@@ -28,21 +28,21 @@ interface CalendarDay {
 }
 
 /** The number of a day; fields out of range roll over. */
-function dayNumber(year: number, month: number, day: number): number {
+export function dayNumber(year: number, month: number, day: number): number {
   if (year >= 100) return Date.UTC(year, month, day) / DAY_MS
   return new Date(0).setUTCFullYear(year, month, day) / DAY_MS
 }
 
-function calendarDay(number: number): CalendarDay {
+export function calendarDay(number: number): CalendarDay {
   const date = new Date(number * DAY_MS)
   return {year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate()}
 }
 
-const localDayNumber = (date: Date) =>
+export const localDayNumber = (date: Date) =>
   dayNumber(date.getFullYear(), date.getMonth(), date.getDate())
 
 /** Monday is 0. 1 January 1970 was a Thursday. */
-const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
+export const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
 
 // Reading the rule
 
@@ -96,7 +96,7 @@ interface ParsedRule {
   months: number[]
 }
 
-function parseRule(rrule: string): ParsedRule {
+export function parseRule(rrule: string): ParsedRule {
   const parts = new Map<string, string>()
   for (const part of rrule.replace(/^\s*RRULE:/i, '').split(';')) {
     const [key, ...value] = part.trim().toUpperCase().split('=')
@@ -124,7 +124,7 @@ function parseRule(rrule: string): ParsedRule {
  * The rule's days from `start` to `end` in order. Periods that lie wholly before `from` are skipped,
  * so a rule that counts its occurrences has to begin at its start.
  */
-function* matchingDays(
+export function* matchingDays(
   rule: ParsedRule,
   start: number,
   from: number,

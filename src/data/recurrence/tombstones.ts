@@ -6,8 +6,10 @@ import type {
   RecordKind,
   Task,
   TodayOverview,
+  UnansweredDelete,
 } from '@/data/types'
 import {getEventSeriesId, getTaskSeriesId, hasText} from './rules'
+import {normalizeInstant} from './time'
 
 /**
  * The series that the user deleted on this device. Copies of them keep arriving, from the cache, a
@@ -34,13 +36,21 @@ function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTo
   }
 }
 
+const isUnanswered = (value: unknown): value is UnansweredDelete =>
+  isRecord(value) &&
+  (value.kind === 'task' || value.kind === 'event') &&
+  hasText(value.seriesId) &&
+  (value.occurrenceAt === undefined || normalizeInstant(value.occurrenceAt) !== null)
+
 /** Reads a stored value, whatever its shape; older ones keep the series ids at the top. */
 export function normalizeLocalSeriesTombstones(value: unknown): LocalSeriesTombstones {
   const stored = isRecord(value) ? value : {}
+  const unanswered = Array.isArray(stored.unanswered) ? stored.unanswered.filter(isUnanswered) : []
   return {
     version: 1,
     task: normalizeBucket(stored.task, stored.taskSeriesIds),
     event: normalizeBucket(stored.event, stored.eventSeriesIds),
+    ...(unanswered.length > 0 && {unanswered}),
   }
 }
 
@@ -60,6 +70,61 @@ export function addLocalSeriesTombstone(
   }
 }
 
+/** Without what is known of that series, which the service has deleted: somebody may restore it there. */
+export function dropLocalSeriesTombstone(
+  tombstones: LocalSeriesTombstones,
+  kind: SeriesKind,
+  seriesIds: readonly string[],
+  entityIds: readonly string[],
+): LocalSeriesTombstones {
+  const known = normalizeLocalSeriesTombstones(tombstones)
+  return {
+    ...known,
+    [kind]: {
+      seriesIds: known[kind].seriesIds.filter(id => !seriesIds.includes(id)),
+      entityIds: known[kind].entityIds.filter(id => !entityIds.includes(id)),
+    },
+  }
+}
+
+// Deletes that the service hasn't answered
+
+const isSameDelete = (one: UnansweredDelete, other: UnansweredDelete) =>
+  one.kind === other.kind &&
+  one.seriesId === other.seriesId &&
+  one.occurrenceAt === other.occurrenceAt
+
+export const dropUnansweredDelete = (
+  {unanswered = [], ...known}: LocalSeriesTombstones,
+  gone: UnansweredDelete,
+): LocalSeriesTombstones => {
+  const left = unanswered.filter(one => !isSameDelete(one, gone))
+  return {...known, ...(left.length > 0 && {unanswered: left})}
+}
+
+export const addUnansweredDelete = (
+  tombstones: LocalSeriesTombstones,
+  added: UnansweredDelete,
+): LocalSeriesTombstones => ({
+  ...tombstones,
+  unanswered: [...(dropUnansweredDelete(tombstones, added).unanswered ?? []), added],
+})
+
+/** The service has given the series an id of its own. */
+export const renameUnansweredDeletes = (
+  tombstones: LocalSeriesTombstones,
+  seriesId: string,
+  newId: string,
+): LocalSeriesTombstones =>
+  tombstones.unanswered?.some(one => one.seriesId === seriesId)
+    ? {
+        ...tombstones,
+        unanswered: tombstones.unanswered.map(one =>
+          one.seriesId === seriesId ? {...one, seriesId: newId} : one,
+        ),
+      }
+    : tombstones
+
 // Filters
 
 // Every list that arrives is checked against the same few id lists, so each is indexed only once.
@@ -75,40 +140,48 @@ function isListed(ids: readonly string[], id: string): boolean {
   return index.has(id)
 }
 
-function isDeleted(bucket: LocalSeriesTombstoneBucket, id: string, seriesId: string | null) {
-  return (
-    isListed(bucket.entityIds, id) || (seriesId !== null && isListed(bucket.seriesIds, seriesId))
-  )
+function isDeleted(
+  tombstones: LocalSeriesTombstones,
+  kind: SeriesKind,
+  record: {id: string; occurrenceAt?: string | null},
+): boolean {
+  const {seriesIds, entityIds} = tombstones[kind]
+  if (isListed(entityIds, record.id)) return true
+  const seriesId = getTaskSeriesId(record)
+  if (seriesId === null) return false
+  const isMeant = (one: UnansweredDelete) =>
+    one.kind === kind &&
+    one.seriesId === seriesId &&
+    (!one.occurrenceAt || one.occurrenceAt === normalizeInstant(record.occurrenceAt))
+  return isListed(seriesIds, seriesId) || Boolean(tombstones.unanswered?.some(isMeant))
 }
 
-const isEmpty = (bucket: LocalSeriesTombstoneBucket) =>
-  bucket.seriesIds.length === 0 && bucket.entityIds.length === 0
+const isEmpty = ({unanswered, ...buckets}: LocalSeriesTombstones, kind: SeriesKind) =>
+  !unanswered && buckets[kind].seriesIds.length === 0 && buckets[kind].entityIds.length === 0
 
 export const isLocallyDeletedTaskSeries = (
   task: Task,
   tombstones: LocalSeriesTombstones,
-): boolean => isDeleted(tombstones.task, task.id, getTaskSeriesId(task))
+): boolean => isDeleted(tombstones, 'task', task)
 
 export const isLocallyDeletedEventSeries = (
   event: CalendarEvent,
   tombstones: LocalSeriesTombstones,
-): boolean => isDeleted(tombstones.event, event.id, getEventSeriesId(event))
+): boolean => isDeleted(tombstones, 'event', event)
 
 /** The same for a record of any kind. */
 export const isLocallyDeletedSeries = (
   kind: RecordKind,
   record: Task | CalendarEvent | {id: string},
   tombstones: LocalSeriesTombstones,
-): boolean =>
-  (kind === 'task' || kind === 'event') &&
-  isDeleted(tombstones[kind], record.id, getTaskSeriesId(record))
+): boolean => (kind === 'task' || kind === 'event') && isDeleted(tombstones, kind, record)
 
 /** The tasks without deleted ones at any depth. A list that loses nothing comes back as it is. */
 export function filterLocallyDeletedTaskSeries(
   tasks: Task[],
   tombstones: LocalSeriesTombstones,
 ): Task[] {
-  if (isEmpty(tombstones.task)) return tasks
+  if (isEmpty(tombstones, 'task')) return tasks
   let isSame = true
   const kept: Task[] = []
   for (const task of tasks) {
@@ -133,7 +206,7 @@ export function filterLocallyDeletedEventSeries(
   events: CalendarEvent[],
   tombstones: LocalSeriesTombstones,
 ): CalendarEvent[] {
-  if (isEmpty(tombstones.event)) return events
+  if (isEmpty(tombstones, 'event')) return events
   const kept = events.filter(event => !isLocallyDeletedEventSeries(event, tombstones))
   return kept.length === events.length ? events : kept
 }

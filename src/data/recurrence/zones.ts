@@ -47,27 +47,77 @@ export function getTimeZoneOffset(moment: Date, timezone: string): number | null
   )
 }
 
-const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)
+/** The moment at which clocks in the zone show that "YYYY-MM-DDTHH:MM:SS". */
+export function momentIn(timezone: string, wallTime: string): Date {
+  const shown = Date.parse(`${wallTime}Z`)
+  const offsetAt = (time: number) => getTimeZoneOffset(new Date(time), timezone) ?? 0
+  return new Date(shown - offsetAt(shown - offsetAt(shown)))
+}
 
-/** The weekdays or the date of a rule that falls on `from`, moved so that it falls on `to`. */
-function moveDays(rrule: string, from: string, to: string): string {
-  if (from === to) return rrule
-  if (/FREQ=WEEKLY/i.test(rrule)) {
-    const days = (Date.parse(to) - Date.parse(from)) / DAY_MS
-    const move = (code: string) => {
-      const weekday = WEEKDAYS.indexOf(code.trim().toUpperCase())
-      return weekday === -1 ? code : WEEKDAYS[(weekday + days + 7) % 7]!
-    }
-    return rrule.replace(
-      /(BYDAY=)([^;\r\n]+)/i,
-      (_part, name: string, codes: string) => name + codes.split(',').map(move).join(','),
-    )
-  }
+export const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)
+
+/** The rule with another list in one of its parts. */
+const changePart = (rrule: string, name: string, change: (values: string[]) => string[]) =>
+  rrule.replace(
+    new RegExp(`(\\b${name}=)([^;\\r\\n]*)`, 'i'),
+    (_part, head: string, values: string) =>
+      head + change(values.split(',').map(value => value.trim())).join(','),
+  )
+
+const isWeekly = (rrule: string) => /FREQ=WEEKLY/i.test(rrule)
+
+/** A list with one value in place of another; one that has it already keeps both. */
+const replaceIn = (values: string[], old: string, value: string) =>
+  values.includes(value) ? values : values.map(one => (one === old ? value : one))
+
+/** The date of a monthly or yearly rule that falls on `from`, moved to `to`. */
+function moveDate(rrule: string, from: string, to: string): string {
   const [, fromMonth, fromDay] = from.split('-').map(Number)
   const [, toMonth, toDay] = to.split('-').map(Number)
-  return rrule
-    .replace(new RegExp(`BYMONTHDAY=${fromDay}(?=;|$)`, 'i'), `BYMONTHDAY=${toDay}`)
-    .replace(new RegExp(`BYMONTH=${fromMonth}(?=;|$)`, 'i'), `BYMONTH=${toMonth}`)
+  const has = (name: string, value: number | undefined) => {
+    const values = new RegExp(`\\b${name}=([^;\\r\\n]*)`, 'i').exec(rrule)?.[1]
+    return values === undefined || values.split(',').some(one => Number(one) === value)
+  }
+  // Of a rule for other days nothing falls there.
+  if (!has('BYMONTHDAY', fromDay) || !has('BYMONTH', fromMonth)) return rrule
+  const moved = changePart(rrule, 'BYMONTHDAY', days =>
+    replaceIn(days, String(fromDay), String(toDay)),
+  )
+  return changePart(moved, 'BYMONTH', months =>
+    replaceIn(months, String(fromMonth), String(toMonth)),
+  )
+}
+
+const weekdayOf = (day: string) => (new Date(day).getUTCDay() + 6) % 7
+
+/** All weekdays, or the date, of a rule that falls on `from`, as another zone has them: there it is `to`. */
+export function turnDays(rrule: string, from: string, to: string): string {
+  if (from === to) return rrule
+  if (!isWeekly(rrule)) return moveDate(rrule, from, to)
+  const days = (Date.parse(to) - Date.parse(from)) / DAY_MS
+  return changePart(rrule, 'BYDAY', codes =>
+    codes.map(code => {
+      const weekday = WEEKDAYS.indexOf(code.toUpperCase())
+      return weekday === -1 ? code : WEEKDAYS[(weekday + days + 7) % 7]!
+    }),
+  )
+}
+
+/**
+ * The rule when the occurrence on `from` goes to `to`, and all that share its weekday or date with it. The
+ * other days of the rule stay.
+ */
+export function moveDay(rrule: string, from: string, to: string): string {
+  if (from === to) return rrule
+  if (!isWeekly(rrule)) return moveDate(rrule, from, to)
+  const [old, day] = [from, to].map(one => WEEKDAYS[weekdayOf(one)]!)
+  return changePart(rrule, 'BYDAY', codes =>
+    replaceIn(
+      codes.map(code => code.toUpperCase()),
+      old!,
+      day!,
+    ).sort((one, other) => WEEKDAYS.indexOf(one) - WEEKDAYS.indexOf(other)),
+  )
 }
 
 /** A whole day is the same date everywhere; only a time may be one of another day elsewhere. */
@@ -80,7 +130,7 @@ export function toDeviceDays<Rule extends RecurringRule>(
 ): Rule {
   const there = occurrence && hasTime(rule) && wallTimeIn(rule.timezone, occurrence)
   if (!there) return rule
-  const rrule = moveDays(rule.rrule, dayOf(there), toLocalDateInput(occurrence))
+  const rrule = turnDays(rule.rrule, dayOf(there), toLocalDateInput(occurrence))
   return rrule === rule.rrule ? rule : {...rule, rrule}
 }
 
@@ -90,27 +140,7 @@ export function fromDeviceDays<Rule extends RecurringRule>(rule: Rule, start: Da
   if (!there || there === toLocalDateTimeSeconds(start)) return rule
   return {
     ...rule,
-    rrule: moveDays(rule.rrule, toLocalDateInput(start), dayOf(there)),
+    rrule: turnDays(rule.rrule, toLocalDateInput(start), dayOf(there)),
     dtstart: there,
-  }
-}
-
-interface SeriesMove {
-  /** One of its occurrences, as it was and as it shall be: all go as far. */
-  before: Date
-  after: Date
-  /** The first that goes. */
-  first: Date
-}
-
-export function moveRule(rule: RecurringRule, {before, after, first}: SeriesMove): RecurringRule {
-  const [from, to, start] = [before, after, first].map(moment => wallTimeIn(rule.timezone, moment))
-  if (!from || !to || !start) return rule
-  const days = Date.parse(dayOf(to)) - Date.parse(dayOf(from))
-  const firstDay = dayOf(new Date(Date.parse(dayOf(start)) + days).toISOString())
-  return {
-    ...rule,
-    rrule: moveDays(rule.rrule, dayOf(from), dayOf(to)),
-    dtstart: firstDay + to.slice(firstDay.length),
   }
 }

@@ -9,7 +9,12 @@ import {countBackFrom, prepareEventReminders} from './eventTimes'
 import {type EventForm, getFormStart, getListedAttendeeIds, getSavedEvent, settle} from './form'
 
 /** What is no part of the event: the scope of a change, and what the form knows besides. */
-type Besides = keyof Omit<FormReminders, 'reminders'> | 'isSaved' | 'isOccurrence' | 'isWholeSeries'
+type Besides =
+  | keyof Omit<FormReminders, 'reminders'>
+  | 'isRuleChosen'
+  | 'isSaved'
+  | 'isOccurrence'
+  | 'isWholeSeries'
 /** The times go together, and the people by their ids. */
 type Times = (typeof TIMES)[number] | 'day' | 'dayCount'
 type People = 'attendees' | 'attendeeIds'
@@ -31,11 +36,8 @@ const contentOf = (form: EventForm) =>
     description: form.description.trim(),
     reminders: form.reminders,
     simpleRecurrence: form.simpleRecurrence,
-    // Its start is the event's own, and a single occurrence has no rule to change.
-    recurring:
-      form.isSaved && !form.isWholeSeries
-        ? null
-        : [form.recurring?.rrule, form.recurring?.timezone],
+    // Its start is the event's own, and that of a series goes where the event goes.
+    recurring: form.isRuleChosen ? [form.recurring?.rrule, form.recurring?.timezone] : null,
   }) satisfies Record<Content | 'day' | 'hours' | 'attendeeIds', unknown>
 
 /** Where the payload holds each part of the form. */
@@ -52,13 +54,19 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEd
   description: ['description'],
   reminders: ['reminders'],
   simpleRecurrence: ['simpleRecurrence'],
-  recurring: ['recurring', ...TIMES],
+  recurring: ['recurring'],
 }
 
 /** What the user has changed since the form was filled; another scope by itself moves a past day in both. */
+const asFilled = ({isWholeSeries}: EventForm, filled: EventForm, now: Date) =>
+  settle({...filled, isWholeSeries}, now)
+
 function listChanges(form: EventForm, filled: EventForm, now: Date) {
-  const before = settle({...filled, isWholeSeries: form.isWholeSeries}, now)
-  return listChangedFields(contentOf(before), contentOf(settle(form, now)), FIELDS)
+  return listChangedFields(
+    contentOf(asFilled(form, filled, now)),
+    contentOf(settle(form, now)),
+    FIELDS,
+  )
 }
 
 /** Whether the user would lose something with the form. Choices for an event without a title are nothing yet. */
@@ -78,10 +86,12 @@ export function buildEventPayload(
   const changes = saved && listChanges(given, filled, now)
   const hasRule = recurring !== null && (!saved || (form.isOccurrence && form.isWholeSeries))
   // The rule as it is stored has the first day of its series, this form's has the opened one.
-  const storedRule = changes?.includes('date') === false ? getEventRecurringValue(saved) : null
+  const isMoved = changes?.some(name => name === 'date' || name === 'recurring') ?? true
+  const storedRule = isMoved ? null : getEventRecurringValue(saved)
   return {
     ...saved,
     ...(changes && {changes}),
+    ...(saved && form.isWholeSeries && {shownAt: getFormStart(asFilled(form, filled, now))}),
     title: form.title.trim(),
     type: form.type,
     date: toLocalDateInput(form.day),

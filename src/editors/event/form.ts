@@ -31,6 +31,7 @@ import {
   chooseSimpleRecurrence,
   fitSimpleRecurrence,
   followDate,
+  isOtherRule,
   onDeviceClock,
   type SimpleRangeChoice,
 } from '../pickers/repeatRules'
@@ -63,6 +64,8 @@ export interface EventForm extends FormReminders {
   /** At most one of these two is set. */
   simpleRecurrence: SimpleRecurrence | null
   recurring: RecurringRule | null
+  /** Somebody has chosen the rule; that of a series only goes along when its date is moved. */
+  isRuleChosen: boolean
   /** These two stay as they are. */
   isSaved: boolean
   isOccurrence: boolean
@@ -193,6 +196,7 @@ export function fillEventForm({event, draft, selectedDate}: EventFormSource, now
       simpleRecurrence: getEventSimpleRecurrenceValue(fields as Partial<CalendarEvent>),
       recurring:
         rule && (saved ? toDeviceDays(rule, safeDate(fields.occurrenceAt)) : onDeviceClock(rule)),
+      isRuleChosen: saved === null,
       isSaved: saved !== null,
       isOccurrence,
       isWholeSeries: false,
@@ -283,7 +287,13 @@ function change(form: EventForm, action: EventFormAction, now: Date): EventForm 
     case 'storedReminders':
       return addStoredReminders(form, action.reminders)
     case 'rule':
-      return {...form, recurring: action.rule, simpleRecurrence: null, isWholeSeries: true}
+      return {
+        ...form,
+        recurring: action.rule,
+        simpleRecurrence: null,
+        isRuleChosen: isOtherRule(form, action.rule),
+        isWholeSeries: true,
+      }
     case 'simpleRule':
       return {
         ...form,
@@ -314,6 +324,7 @@ function change(form: EventForm, action: EventFormAction, now: Date): EventForm 
         chosenReminderKinds: REMINDER_KINDS,
         simpleRecurrence: null,
         recurring: null,
+        isRuleChosen: true,
         isWholeSeries: true,
       }
     }
@@ -352,6 +363,7 @@ function dictate(form: EventForm, fields: DictatedEventFields): EventForm {
     const rule = isValidRecurring(fields.recurring) ? onDeviceClock(fields.recurring) : null
     next.simpleRecurrence = form.simpleRecurrence && getSimpleTaskRecurrenceFromRecurring(rule)
     next.recurring = form.simpleRecurrence ? null : rule
+    next.isRuleChosen = true
     next.isWholeSeries = true
   }
   return next

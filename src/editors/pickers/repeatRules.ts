@@ -3,9 +3,16 @@ import {
   getSimpleTaskRecurrenceFromRecurring,
   simpleRecurrenceUntilToDate,
 } from '@/data/recurrence/rules'
-import {WEEKDAYS} from '@/data/recurrence/zones'
+import {moveDay, WEEKDAYS} from '@/data/recurrence/zones'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
-import {formatDate, getDateKey, safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {
+  formatDate,
+  getDateKey,
+  safeDate,
+  startOfDay,
+  toLocalDateInput,
+  toLocalDateTimeSeconds,
+} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {taskEditorCopy} from '../copy'
 import {normalizeDateRangeSelection} from '../datePicker/dateRange'
@@ -59,8 +66,6 @@ export const onDeviceClock = (rule: RecurringRule): RecurringRule => ({
   timezone: getDeviceTimeZone(),
 })
 
-const weekdayOf = (date: Date) => (date.getDay() + 6) % 7
-
 /**
  * A rule for the item's own day goes along when the user moves that date: otherwise it would leave out the
  * very day that was chosen.
@@ -71,14 +76,17 @@ export function followDate(
 ): RecurringRule | null {
   const before = safeDate(rule?.dtstart)
   if (!rule || !date || !before) return rule
-  const mode = getRecurrenceMode(rule)
-  const weekdays = getRuleWeekdays(rule)
-  if (buildRecurringRule(mode, before, weekdays).rrule !== rule.rrule) return rule
-  const [from, to] = [weekdayOf(before), weekdayOf(date)]
-  const moved = weekdays.includes(to) ? weekdays : weekdays.map(day => (day === from ? to : day))
-  moved.sort((one, other) => one - other)
-  return {...rule, rrule: buildRecurringRule(mode, date, moved).rrule}
+  return {...rule, rrule: moveDay(rule.rrule, toLocalDateInput(before), toLocalDateInput(date))}
 }
+
+interface RuleChoice {
+  recurring: RecurringRule | null
+  isRuleChosen: boolean
+}
+
+/** Whoever presses the repeat that is there already has chosen nothing. */
+export const isOtherRule = (form: RuleChoice, rule: RecurringRule | null): boolean =>
+  form.isRuleChosen || rule?.rrule !== form.recurring?.rrule
 
 // What the editors' chips say
 

@@ -30,6 +30,7 @@ import {
   chooseSimpleRecurrence,
   fitSimpleRecurrence,
   followDate,
+  isOtherRule,
   onDeviceClock,
   type SimpleRangeChoice,
 } from '../pickers/repeatRules'
@@ -50,6 +51,8 @@ export interface TaskForm extends FormReminders {
   /** At most one of these two is set. */
   simpleRecurrence: SimpleRecurrence | null
   recurring: RecurringRule | null
+  /** Somebody has chosen the rule; that of a series only goes along when its date is moved. */
+  isRuleChosen: boolean
   /** Of an occurrence: the changes are for all of its series. */
   isWholeSeries: boolean
   workspaceId: string | null
@@ -167,6 +170,7 @@ export function fillTaskForm(
       simpleRecurrence: getTaskSimpleRecurrenceValue(fields),
       recurring:
         rule && (isNew ? onDeviceClock(rule) : toDeviceDays(rule, safeDate(fields.occurrenceAt))),
+      isRuleChosen: isNew,
       isWholeSeries: false,
       workspaceId:
         fields.workspaceId ??
@@ -280,7 +284,12 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
     case 'storedReminders':
       return addStoredReminders(form, action.reminders)
     case 'rule':
-      return {...form, recurring: withStart(action.rule, form, now), isWholeSeries: true}
+      return {
+        ...form,
+        recurring: withStart(action.rule, form, now),
+        isRuleChosen: isOtherRule(form, action.rule),
+        isWholeSeries: true,
+      }
     case 'simpleRule':
       return {
         ...form,
@@ -314,6 +323,7 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
         chosenReminderKinds: REMINDER_KINDS,
         simpleRecurrence: null,
         recurring: null,
+        isRuleChosen: true,
         isWholeSeries: true,
       }
   }
@@ -361,6 +371,7 @@ function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskFor
       next.simpleRecurrence = getSimpleTaskRecurrenceFromRecurring(rule)
       next.recurring = null
     } else next.recurring = withStart(rule, next, now)
+    next.isRuleChosen = true
     next.isWholeSeries = true
   } else next.recurring = followDate(next.recurring, startOf(next))
   return next

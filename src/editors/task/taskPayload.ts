@@ -15,7 +15,11 @@ import type {TaskEditorDraft, TaskEditorPayload} from '../types'
 import {getSavedTask, settle, startTime, type TaskForm, withStart} from './form'
 
 /** What is no part of the task: the scope of a change, and what the form knows besides. */
-type Besides = keyof Omit<FormReminders, 'reminders'> | 'isWholeSeries' | 'agentAtWorkId'
+type Besides =
+  | keyof Omit<FormReminders, 'reminders'>
+  | 'isRuleChosen'
+  | 'isWholeSeries'
+  | 'agentAtWorkId'
 /** These have places of their own. */
 type Elsewhere = 'description' | 'noteId' | 'completedAt'
 type Content = Exclude<keyof TaskForm, Besides> | Exclude<TaskContent, Elsewhere>
@@ -32,7 +36,8 @@ const contentOf = (form: TaskForm) =>
     durationMinutes: form.durationMinutes,
     reminders: form.reminders,
     simpleRecurrence: form.simpleRecurrence,
-    recurring: form.recurring,
+    // Else it is that of the series, which goes where the dates go.
+    recurring: form.isRuleChosen ? form.recurring : null,
     workspaceId: form.workspaceId,
     assigneeId: form.assigneeId,
     assigneeAgentId: form.assigneeAgentId,
@@ -100,13 +105,14 @@ export function buildTaskPayload(
   const recurring = simpleRecurrence ? null : form.recurring
   const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
   const changes = saved && listChanges(given, filled, now)
-  const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
   // The rule as it is stored has the first day of its series, this form's has the opened one.
-  const storedRule = isMoved ? null : getTaskRecurringValue(saved!)
+  const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
+  const storedRule = isMoved ? null : getTaskRecurringValue(saved)
   return {
     ...(saved && {
       id: saved.id,
       changes: [...new Set([...changes!, ...listMovedDates(form, saved, now)])],
+      ...(form.isWholeSeries && {shownAt: startTime(settle(filled, now)).date}),
     }),
     ...(parentTask?.id && {parentId: parentTask.id}),
     ...(saved &&

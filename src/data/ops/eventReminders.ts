@@ -1,0 +1,32 @@
+import {buildEventReminderPayload, planEventReminderSync} from '../recurrence/events'
+import type {StoreCore} from '../store/core'
+import type {Reminder} from '../types'
+import {sendNow} from './sendNow'
+
+/** Brings the reminders of an occurrence's own record in line, one request after another. */
+export async function saveEventReminders(
+  core: StoreCore,
+  eventId: string,
+  wanted: readonly Reminder[],
+): Promise<Reminder[]> {
+  const path = (id: string) => `/events-reminders/${encodeURIComponent(id)}`
+  const reply = await sendNow(core, 'GET', `/events-reminders/event/${encodeURIComponent(eventId)}`)
+  const existing = Array.isArray(reply) ? (reply as Reminder[]) : []
+  const {deleteIds, upserts} = planEventReminderSync(existing, wanted)
+  for (const id of deleteIds) await sendNow(core, 'DELETE', path(id))
+  const kept: Reminder[] = []
+  for (const {reminder, existingId} of upserts) {
+    const saved = (
+      existingId
+        ? await sendNow(core, 'PATCH', path(existingId), buildEventReminderPayload(reminder))
+        : await sendNow(
+            core,
+            'POST',
+            '/events-reminders',
+            buildEventReminderPayload(reminder, eventId),
+          )
+    ) as Reminder | undefined
+    kept.push({...reminder, ...saved, id: saved?.id ?? existingId})
+  }
+  return kept
+}

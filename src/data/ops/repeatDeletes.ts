@@ -1,0 +1,314 @@
+/**
+ * Deletes of an occurrence and of a whole series. They can be undone for a moment; from then on they stand
+ * in the account's document until the service has answered, so that the end of the app takes none along.
+ */
+import {ApiError, WordedError} from '@/auth/api/errors'
+import {dataCopy} from '../copy'
+import {insertAt} from '../model/records'
+import {isLocalId} from '../model/syncState'
+import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
+import {seriesPath} from '../recurrence/payloads'
+import {promptMissingEventSeriesDelete, promptMissingTaskSeriesDelete} from '../recurrence/prompts'
+import {getTaskRecurringValue} from '../recurrence/rules'
+import {
+  addLocalSeriesTombstone,
+  addUnansweredDelete,
+  commitTaskSeriesDelete,
+  dropUnansweredDelete,
+} from '../recurrence/tombstones'
+import type {StoreCore} from '../store/core'
+import type {CalendarEvent, Task, TodayOverview, UnansweredDelete} from '../types'
+import type {RepeatNeeds} from './repeats'
+import type {RepeatingKind} from './repeatingKinds'
+import {sendNow} from './sendNow'
+import type {SeriesAccess} from './seriesAccess'
+
+const RETRY_MS = 15_000
+
+export function createRepeatDeletes<Item extends Task | CalendarEvent>(
+  core: StoreCore,
+  {outbox, undo, refreshItems, refreshRecurringOccurrences}: RepeatNeeds,
+  kind: RepeatingKind<Item>,
+  access: SeriesAccess<Item>,
+) {
+  const {collection} = kind
+  const {isOccurrence, isOfSeries, shownIn, withItems} = access
+  const itemsOf = () => kind.itemsOf(core.get())
+
+  const remove = (isGone: (item: Item) => boolean) => {
+    const keep = (items: readonly Item[]) => items.filter(item => !isGone(item))
+    core.update(state => ({
+      ...withItems(keep(kind.itemsOf(state))),
+      todayOverview: kind.mapOverview(state.todayOverview, keep),
+    }))
+  }
+
+  /** The series may have been confirmed since these occurrences were taken out of the lists. */
+  function underCurrentSeries(items: Item[], seriesId: string): Item[] {
+    const currentId = core.ids.resolve(seriesId)
+    const rule = items[0] && getTaskRecurringValue(items[0] as Task)
+    return currentId === seriesId || !rule ? items : kind.retag(items, seriesId, currentId, rule)
+  }
+
+  const putBackInOverview = (overview: TodayOverview, items: readonly Item[]) => {
+    const now = new Date(core.now())
+    return items.reduce((shown, item) => kind.restoreToOverview(shown, item, now), overview)
+  }
+
+  // On the service
+
+  async function deleteStored(id: string) {
+    const mark = core.confirmed.mark()
+    try {
+      await sendNow(core, 'DELETE', `/${collection}/${encodeURIComponent(id)}`)
+    } catch (error) {
+      // Already gone is what was asked for; the connection may have said so where the answer got lost.
+      if (!isNotFoundError(error) && !core.confirmed.isGoneSince(kind.kind, id, mark)) throw error
+    }
+  }
+
+  let exclusionsUnderWay = 0
+  function exclude(givenSeriesId: string, occurrenceAt: string, item?: Item) {
+    exclusionsUnderWay += 1
+    return access
+      .inTurn(givenSeriesId, async () => {
+        const seriesId = await access.confirm(givenSeriesId)
+        const {rule, occurrences} = await access.read(seriesId, occurrenceAt)
+        const recurring = rule ?? (item ? getTaskRecurringValue(item as Task) : null)
+        const patch = kind.buildExclusionPatch({...item, recurring} as Item, occurrenceAt)
+        const stored = occurrences.filter(
+          one => one.isVirtual === false && isOccurrence(one, seriesId, occurrenceAt),
+        )
+        try {
+          if (patch) await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch)
+          for (const {id} of stored) await deleteStored(id)
+        } catch (error) {
+          // The whole series was deleted elsewhere, and the occurrence with it.
+          if (!isNotFoundError(error)) throw error
+        }
+      })
+      .finally(() => {
+        exclusionsUnderWay -= 1
+      })
+  }
+
+  // Until the service has answered
+
+  const note = (one: UnansweredDelete) =>
+    core.setTombstones(addUnansweredDelete(core.get().localSeriesTombstones, one))
+  const settle = (one: UnansweredDelete) =>
+    core.setTombstones(
+      dropUnansweredDelete(core.get().localSeriesTombstones, {
+        ...one,
+        seriesId: core.ids.resolve(one.seriesId),
+      }),
+    )
+  const listUnanswered = () =>
+    (core.get().localSeriesTombstones.unanswered ?? []).filter(one => one.kind === kind.kind)
+
+  /** What the app's end has left: nobody can undo it any more, and nobody is asked. */
+  async function sendLeft(one: UnansweredDelete) {
+    const isCurrent = core.guard()
+    const {seriesId, occurrenceAt} = one
+    try {
+      if (occurrenceAt) await exclude(seriesId, occurrenceAt)
+      else {
+        const id = await access.confirm(seriesId)
+        await access.inTurn(id, () => sendNow(core, 'DELETE', seriesPath(collection, id)))
+      }
+    } catch (error) {
+      if (!isCurrent()) return
+      if (!(error instanceof ApiError)) {
+        core.later(RETRY_MS, () => void sendLeft(one))
+        return
+      }
+      if (!isNotFoundError(error)) {
+        const details = getDeleteFailureDetails(error)
+        core.deps.showAlert(
+          dataCopy.errors.deleteFailed,
+          occurrenceAt
+            ? dataCopy.toasts.repeatNotDeleted(details)
+            : kind.copy().seriesNotDeleted(details),
+        )
+      }
+    }
+    if (!isCurrent()) return
+    settle(one)
+    await refreshItems()
+  }
+
+  core.watch(
+    () => [core.isReady() && core.session().isAuthenticated, core.generation()],
+    () => {
+      if (!core.isReady() || !core.session().isAuthenticated) return
+      for (const one of listUnanswered()) void sendLeft(one)
+    },
+  )
+
+  /** Perhaps only the answer got lost, and what is back on the screen is gone on the service. */
+  function checkAfter(failure: unknown) {
+    if (failure instanceof ApiError) return
+    core.later(0, () => void refreshRecurringOccurrences())
+  }
+
+  /** Deletes that can still be undone, with the record that a late answer gave their occurrence. */
+  const removed = new Set<{seriesId: string; occurrenceAt: string; stored?: Item}>()
+  core.onReset(() => removed.clear())
+
+  return {
+    /** Puts the service's record in the place of every copy of that occurrence. */
+    putOccurrence(item: Item, seriesId: string, occurrenceAt: string) {
+      // Another device's later change has arrived before this answer.
+      if (core.confirmed.isOutdated(kind.kind, item.id, item.updatedAt)) return
+      core.confirmed.confirmWrite(kind.kind, item.id, item.updatedAt)
+      for (const gone of removed) {
+        if (isOccurrence(item, gone.seriesId, gone.occurrenceAt)) gone.stored = item
+      }
+      const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
+      const {todayOverview} = core.get()
+      // It was deleted while the service was still answering.
+      if (![...itemsOf(), ...shownIn(todayOverview)].some(isThis)) return
+      core.update(state => {
+        let current = item
+        const items = kind.itemsOf(state).map(other => {
+          if (!isThis(other)) return other
+          current = {...other, ...item}
+          // The reply says nothing of subtasks.
+          if ('subtasks' in other) Object.assign(current, {subtasks: other.subtasks})
+          return current
+        })
+        const overview = kind.mapOverview(state.todayOverview, shown =>
+          shown.filter(other => !isThis(other)),
+        )
+        return {...withItems(items), todayOverview: putBackInOverview(overview, [current])}
+      })
+    },
+
+    deleteOccurrence(item: Item, seriesId: string, occurrenceAt: string) {
+      if (!kind.buildExclusionPatch(item, occurrenceAt)) {
+        core.deps.showAlert(dataCopy.toasts.repeatDeleteFailed, kind.copy().settingsMissing)
+        return
+      }
+      const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
+      const position = itemsOf().findIndex(isThis)
+      const mark = core.confirmed.mark()
+      remove(isThis)
+      const gone: {seriesId: string; occurrenceAt: string; stored?: Item} = {seriesId, occurrenceAt}
+      removed.add(gone)
+
+      undo.scheduleUndoDelete({
+        kind: kind.kind,
+        entityId: item.id,
+        isGone: record => isThis(record as Item),
+        message: dataCopy.toasts.repeatDeleted,
+        async commit() {
+          const isCurrent = core.guard()
+          const own = {kind: kind.kind, seriesId: core.ids.resolve(seriesId), occurrenceAt}
+          note(own)
+          try {
+            await exclude(seriesId, occurrenceAt, item)
+          } catch (error) {
+            if (isCurrent()) settle(own)
+            // The whole series was deleted here before the service knew it.
+            if (core.get().localSeriesTombstones[kind.kind].seriesIds.includes(seriesId)) return
+            checkAfter(error)
+            throw new WordedError(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
+          }
+          if (!isCurrent()) return
+          removed.delete(gone)
+          core.confirmed.confirmDelete(kind.kind, item.id)
+          settle(own)
+          // The service still lists the occurrences whose turn comes next.
+          if (exclusionsUnderWay === 0) await refreshItems().catch(() => {})
+        },
+        restore() {
+          removed.delete(gone)
+          const current = gone.stored ?? underCurrentSeries([item], seriesId)[0] ?? item
+          // It was deleted elsewhere too.
+          if (core.confirmed.isGoneSince(kind.kind, current.id, mark)) return
+          core.update(state => {
+            const items = kind.itemsOf(state)
+            return {
+              ...(!items.some(isThis) && withItems(insertAt(items, position, current))),
+              todayOverview: putBackInOverview(state.todayOverview, [
+                items.find(isThis) ?? current,
+              ]),
+            }
+          })
+        },
+      })
+    },
+
+    deleteSeries(item: Item, seriesId: string) {
+      const isGone = (other: Item) => isOfSeries(other, seriesId)
+      const state = core.get()
+      const listed = itemsOf().filter(isGone)
+      const shown = shownIn(state.todayOverview).filter(isGone)
+      const ids = [...new Set([item, ...listed, ...shown].map(({id}) => id))]
+      const mark = core.confirmed.mark()
+      remove(isGone)
+
+      undo.scheduleUndoDelete({
+        kind: kind.kind,
+        entityId: item.id,
+        isGone: record => isGone(record as Item),
+        message: dataCopy.toasts.allOccurrencesDeleted,
+        async commit() {
+          const id = core.ids.resolve(seriesId)
+          if (isLocalId(id)) {
+            const {localSeriesTombstones} = core.get()
+            core.setTombstones(addLocalSeriesTombstone(localSeriesTombstones, kind.kind, id, ids))
+            outbox.removeSeriesOutboxItems(kind.kind, id, ids)
+            return undefined
+          }
+          const isCurrent = core.guard()
+          const own = {kind: kind.kind, seriesId: id}
+          note(own)
+          try {
+            const outcome = await commitTaskSeriesDelete({
+              async deleteRemote() {
+                await access.inTurn(id, () => sendNow(core, 'DELETE', seriesPath(collection, id)))
+                if (isCurrent()) for (const one of ids) core.confirmed.confirmDelete(kind.kind, one)
+              },
+              isNotFound: isNotFoundError,
+              promptMissingLocalCopy: () =>
+                (kind.kind === 'task'
+                  ? promptMissingTaskSeriesDelete
+                  : promptMissingEventSeriesDelete)(core.deps.showAlert),
+              refresh: refreshItems,
+              logFailure: () => {},
+              createFailure(error) {
+                checkAfter(error)
+                return new WordedError(kind.copy().seriesNotDeleted(getDeleteFailureDetails(error)))
+              },
+            })
+            // The service has none of it, so nothing can come back but what somebody restores there.
+            if (outcome === 'deletedLocally' && isCurrent())
+              outbox.removeSeriesOutboxItems(kind.kind, id, ids)
+            return outcome
+          } finally {
+            if (isCurrent()) settle(own)
+          }
+        },
+        restore() {
+          // The service may have told that some are gone, and only its answer got lost.
+          const isThere = ({id}: Item) => !core.confirmed.isGoneSince(kind.kind, id, mark)
+          const back = underCurrentSeries(listed, seriesId).filter(isThere)
+          const known = new Set(itemsOf().map(kind.getIdentity))
+          const missing = back.filter(one => !known.has(kind.getIdentity(one)))
+          core.update(current => {
+            const items = [...kind.itemsOf(current), ...missing]
+            const also = underCurrentSeries(shown, seriesId).filter(isThere)
+            return {
+              ...withItems(items),
+              todayOverview: putBackInOverview(current.todayOverview, [
+                ...also,
+                ...items.filter(isGone),
+              ]),
+            }
+          })
+        },
+      })
+    },
+  }
+}

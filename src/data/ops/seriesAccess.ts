@@ -1,0 +1,125 @@
+/** Finds the occurrences of a series, here and on the service, and lets its changes go in turn. */
+import {WordedError} from '@/auth/api/errors'
+import {isSameDay} from '@/i18n/dates'
+import {dataCopy} from '../copy'
+import {workspaceIdOf} from '../model/projectOf'
+import type {OutboxFlush} from '../outbox/flush'
+import {readVirtualId} from '../recurrence/localOccurrences'
+import {getTaskRecurringValue, getTaskSeriesId} from '../recurrence/rules'
+import {normalizeInstant} from '../recurrence/time'
+import type {StoreCore, StoreState} from '../store/core'
+import {readList} from '../sync/listed'
+import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
+import type {RepeatingKind} from './repeatingKinds'
+
+/** A series as the service has it now. */
+export interface SeriesNow<Item> {
+  /** Null when it has none from half a year ago to half a year ahead. */
+  rule: RecurringRule | null
+  occurrences: Item[]
+}
+
+export type SeriesAccess<Item extends Task | CalendarEvent> = ReturnType<
+  typeof createSeriesAccess<Item>
+>
+
+export function createSeriesAccess<Item extends Task | CalendarEvent>(
+  core: StoreCore,
+  flush: OutboxFlush,
+  kind: RepeatingKind<Item>,
+) {
+  const underWay = new Set<{seriesId: string; end: Promise<unknown>}>()
+
+  function shownIn(overview: TodayOverview): Item[] {
+    const shown: Item[] = []
+    kind.mapOverview(overview, items => {
+      shown.push(...items)
+      return items
+    })
+    return shown
+  }
+  const withItems = (items: Item[]): Partial<StoreState> => ({[kind.collection]: items})
+
+  const isOfSeries = (item: Item, seriesId: string | null) =>
+    core.ids.resolve(getTaskSeriesId(item as Task)) === core.ids.resolve(seriesId)
+  const isOccurrence = (item: Item, seriesId: string, occurrenceAt: string) =>
+    isOfSeries(item, seriesId) && normalizeInstant(item.occurrenceAt) === occurrenceAt
+
+  return {
+    shownIn,
+    withItems,
+    isOfSeries,
+    isOccurrence,
+
+    /** The record with that id; also by the one that an occurrence had before it got another. */
+    find(id: string): Item | undefined {
+      const state = core.get()
+      const items = kind.itemsOf(state)
+      const found = kind.findIn(items, id) ?? kind.findIn(shownIn(state.todayOverview), id)
+      const named = found ? null : readVirtualId(id)
+      if (!named) return found
+      const {seriesId, occurrenceAt} = named
+      const ofSeries = [...items, ...shownIn(state.todayOverview)].filter(item =>
+        isOfSeries(item, seriesId),
+      )
+      // Another device may have moved the whole series to another hour while this one was open.
+      const isThatDay = (item: Item) =>
+        isSameDay(new Date(item.occurrenceAt ?? ''), new Date(occurrenceAt))
+      return (
+        ofSeries.find(item => isOccurrence(item, seriesId, occurrenceAt)) ??
+        ofSeries.find(isThatDay)
+      )
+    },
+
+    /**
+     * Every change of a series sends its whole rule. What another device has done to it stays only if the
+     * change builds on what the service has, so where that can't be read, the change fails.
+     */
+    async read(seriesId: string, occurrenceAt?: string | null): Promise<SeriesNow<Item>> {
+      const moments = [core.now(), ...(occurrenceAt ? [Date.parse(occurrenceAt)] : [])]
+      for (const moment of moments) {
+        const items = await readList<Item>(core, kind.getOccurrencesPath(moment))
+        const occurrences = items.filter(item => isOfSeries(item, seriesId))
+        const rules = occurrences.map(item => getTaskRecurringValue(item as Task))
+        const rule = rules.find(one => one !== null)
+        if (rule) return {rule, occurrences}
+      }
+      return {rule: null, occurrences: []}
+    },
+
+    /**
+     * The service's id of the series, once it has one and so has the project that the change names; fails
+     * without a connection to give them one.
+     */
+    async confirm(seriesId: string, change: Partial<Task | CalendarEvent> = {}) {
+      const isCurrent = core.guard()
+      const workspaceId = workspaceIdOf(change)
+      if (workspaceId) await flush.confirmId(workspaceId)
+      const id = await flush.confirmId(seriesId)
+      // Whoever is signed in by now must not change this account's series.
+      if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
+      return id
+    },
+
+    /**
+     * What this device sends of one series goes one after the other: an answer that got lost is asked for
+     * again, and would put an older change over a newer one. A delete needs the record that a change
+     * before it may have given its occurrence.
+     */
+    inTurn<Result>(seriesId: string, send: () => Promise<Result>): Promise<Result> {
+      const isCurrent = core.guard()
+      const earlier = [...underWay].filter(
+        one => core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId),
+      )
+      const result = Promise.allSettled(earlier.map(({end}) => end)).then(() => {
+        if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
+        return send()
+      })
+      const own = {seriesId, end: result}
+      underWay.add(own)
+      const leave = () => void underWay.delete(own)
+      result.then(leave, leave)
+      return result
+    },
+  }
+}

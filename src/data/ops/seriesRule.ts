@@ -1,0 +1,93 @@
+/** The rule that a whole series gets by what its editor did to one of its occurrences. */
+import {isSameDay, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {firstDay, moveSeries, type Place} from '../recurrence/moves'
+import {normalizeInstant, readMoment} from '../recurrence/time'
+import {dayOf, fromDeviceDays, momentIn, wallTimeIn} from '../recurrence/zones'
+import type {CalendarEvent, RecurringRule, Task} from '../types'
+import type {RepeatingKind} from './repeatingKinds'
+import type {SeriesNow} from './seriesAccess'
+
+export interface SeriesEdit<Item> {
+  change: Partial<Item>
+  /** As this device held it when the change was made. */
+  opened: Item | undefined
+  /** Where the editor showed it before it was moved: one that is overdue stands on today there. */
+  shownAt: Date | null | undefined
+}
+
+const clockOf = (start: string) => start.slice('YYYY-MM-DD'.length)
+const localClock = (moment: Date) => clockOf(toLocalDateTimeSeconds(moment))
+
+/** That clock time on another day. */
+function onDay(day: string, clock: Date): Date {
+  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+  return new Date(year, month - 1, date, clock.getHours(), clock.getMinutes(), clock.getSeconds())
+}
+
+/** `rule` is the one that the service has now. */
+export function changeRule<Item extends Task | CalendarEvent>(
+  kind: RepeatingKind<Item>,
+  rule: RecurringRule,
+  {occurrences}: SeriesNow<Item>,
+  {change, opened, shownAt}: SeriesEdit<Item>,
+  now: Date,
+): RecurringRule {
+  const {wholeDayClock, keepsPast} = kind
+  const {timezone, dtstart} = rule
+  const chosen = change.recurring
+  const start = kind.getStart(change, now)
+  if (!start && !chosen) return rule
+
+  const known = occurrences[0] ?? opened
+  const isWhole = clockOf(dtstart) === wholeDayClock && (!known || kind.isWholeDay(known))
+  const willBeWhole = start
+    ? kind.isWholeDay({...opened, ...change}) && localClock(start) === 'T00:00:00'
+    : isWhole
+
+  const wallTime = (moment: Date) => wallTimeIn(timezone, moment) ?? toLocalDateTimeSeconds(moment)
+  /** Whole days are days of the series' own calendar, wherever the device is. */
+  const placeOf = (moment: Date): Place => ({
+    shown: isWhole ? dayOf(wallTime(moment)) : toLocalDateInput(moment),
+    start: wallTime(moment),
+  })
+  const placeFor = (moment: Date): Place => {
+    const shown = toLocalDateInput(moment)
+    return {shown, start: willBeWhole ? shown + wholeDayClock : wallTime(moment)}
+  }
+
+  const today = toLocalDateInput(now)
+  const isComing = (moment: Date) =>
+    isWhole ? placeOf(moment).shown >= today : moment >= startOfDay(now)
+  /** From today on, without what is done. */
+  const coming = occurrences
+    .filter(item => !('completedAt' in item && item.completedAt))
+    .flatMap(({occurrenceAt}) => readMoment(normalizeInstant(occurrenceAt)) ?? [])
+    .filter(isComing)
+    .sort((one, other) => one.getTime() - other.getTime())
+  const openedAt = readMoment(normalizeInstant(change.occurrenceAt ?? opened?.occurrenceAt))
+  const next = coming[0] ?? openedAt ?? start ?? now
+
+  if (chosen) {
+    // "Ten times" means from here on.
+    const isFromStart = keepsPast && !/COUNT=/i.test(chosen.rrule)
+    const first = isFromStart
+      ? momentIn(timezone, dayOf(dtstart) + (clockOf(dtstart) || 'T00:00:00'))
+      : next
+    const days = [placeOf(first).shown, ...(start ? [toLocalDateInput(start)] : [])].sort()
+    const clock = willBeWhole ? wholeDayClock : localClock(start ?? next)
+    const begin = firstDay(chosen.rrule, days[0]!) + clock
+    const local = {...chosen, dtstart: begin, exDates: rule.exDates}
+    return willBeWhole ? local : fromDeviceDays(local, new Date(begin))
+  }
+
+  const from = placeOf(
+    openedAt ?? coming.find(one => placeOf(one).shown === toLocalDateInput(start!)) ?? next,
+  )
+  const before = shownAt ?? (opened && kind.getStart(opened, now))
+  const isOnlyHour = before && isSameDay(before, start!)
+  return moveSeries(rule, {
+    from,
+    to: placeFor(isOnlyHour ? onDay(from.shown, start!) : start!),
+    ...(!keepsPast && {since: placeOf(next).start, earliest: today}),
+  })
+}
