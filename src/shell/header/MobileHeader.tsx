@@ -18,6 +18,7 @@ import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
 import {Text} from '@/ui/Text'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {whenNeeded} from '@/ui/whenNeeded'
+import {calmColumn} from '../calmColumn'
 import {countBadge} from '../countBadge'
 import {BellIcon} from './BellIcon'
 import {bellBadgePlace, type HeaderLayout, headerLayout} from './headerLayout'
@@ -43,7 +44,8 @@ export function MobileHeader() {
   const {colors} = useTheme()
   const {width} = useWindowDimensions()
   const router = useRouter()
-  const layout = headerLayout(usePathname(), width)
+  const path = usePathname()
+  const layout = headerLayout(path, width)
   const {openSettings} = useSettingsSheet()
   const {list, shown, surfaces, canOpenNotification, activateNotification} =
     useHeaderNotifications()
@@ -59,6 +61,7 @@ export function MobileHeader() {
       <View
         style={[
           styles.row,
+          calmColumn(path.slice(path.lastIndexOf('/') + 1)),
           {
             height: layout.height,
             paddingHorizontal: layout.sides,

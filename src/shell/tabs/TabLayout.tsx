@@ -5,6 +5,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {useUnsentEdits} from '@/note-editor/kit/useUnsentEdits'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {calmColumn} from '../calmColumn'
 import {MobileHeader} from '../header/MobileHeader'
 import {useLoadAhead} from '../useLoadAhead'
 import {keepFocusAboveBar} from './keepFocusAboveBar'
@@ -32,7 +33,10 @@ function SignedInFrame() {
       <MobileHeader />
       <View style={styles.fill}>
         <Tabs
-          screenOptions={{headerShown: false, sceneStyle: {backgroundColor: colors.background}}}
+          screenOptions={({route}) => ({
+            headerShown: false,
+            sceneStyle: [{backgroundColor: colors.background}, calmColumn(route.name)],
+          })}
           tabBar={navigator => <MobileBottomTabBar {...navigator} hidden={hidden} />}
         >
           <Tabs.Screen name="index" options={{title: t('navigation.today')}} />
