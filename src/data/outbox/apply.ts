@@ -24,7 +24,13 @@ import type {
 } from '../types'
 import {createSeriesResults} from './applySeries'
 import {applyOutboxToEntities, getUuidOutboxProjectionPayload} from './project'
-import {getOutboxStatus, isSameRecord, remapWorkspaceReferencesInOutbox, type Outbox} from './queue'
+import {
+  getOutboxStatus,
+  isSameRecord,
+  queueWithout,
+  remapWorkspaceReferencesInOutbox,
+  type Outbox,
+} from './queue'
 import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
 import type {Refresh} from '../sync/refresh'
 
@@ -51,7 +57,6 @@ export function createWriteResults(
 ): WriteResults {
   const applySeries = createSeriesResults(core, refreshRecurringOccurrences)
   const today = () => new Date(core.now())
-  const queueWithout = (item: OutboxItem) => core.get().outbox.filter(({id}) => id !== item.id)
   /** The record under its other changes, which still wait; nothing when one of them deletes it. */
   const withQueued = <Item extends SyncedRecord>(
     kind: RecordKind,
@@ -61,7 +66,9 @@ export function createWriteResults(
     applyOutboxToEntities(
       kind,
       [record],
-      queueWithout(item).filter(other => isSameRecord(other, {kind, localId: record.id})),
+      queueWithout(core.get(), item).filter(other =>
+        isSameRecord(other, {kind, localId: record.id}),
+      ),
       core.nowIso(),
     )[0]
   /** Deleted here since, for good or still with a chance to undo. */

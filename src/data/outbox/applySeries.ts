@@ -8,16 +8,12 @@ import {
   isTaskSeriesOccurrence,
   isValidRecurring,
 } from '../recurrence/rules'
-import type {StoreCore} from '../store/core'
+import {renameUnansweredDeletes} from '../recurrence/tombstones'
+import type {StoreCore, StoreState} from '../store/core'
 import {eventsBeyond} from '../sync/listed'
-import type {OutboxItem, RecurringRule} from '../types'
-import {isSeriesKind} from './queue'
-import type {
-  CreatedSeries,
-  EventSeriesSyncResult,
-  SeriesSyncResult,
-  TaskSeriesSyncResult,
-} from './send'
+import type {CalendarEvent, OutboxItem, RecurringRule, Task} from '../types'
+import {queueWithout} from './queue'
+import type {CreatedSeries, SeriesSyncResult} from './send'
 
 /** The rule as the service confirmed it, with the queued one where the service is silent. */
 const confirmedRule = (series: CreatedSeries, queued: RecurringRule): RecurringRule => ({
@@ -32,19 +28,30 @@ function queuedRule(item: OutboxItem): RecurringRule | null {
   return isValidRecurring(series?.recurrence) ? series.recurrence : null
 }
 
+/** The lists of one kind, as they were read with its series. */
+interface Lists<Item> {
+  name: 'tasks' | 'events'
+  occurrencesName: 'taskOccurrences' | 'eventOccurrences'
+  held: readonly Item[]
+  read: Item[] | null
+  /** What is held and lies where nothing was read. */
+  getBeyond: (held: readonly Item[]) => Item[]
+  occurrences: Item[] | null
+  isOccurrence: (item: Item) => boolean
+  retag: (items: readonly Item[], from: string, to: string, rule: RecurringRule) => Item[]
+  list: (state: StoreState, stored: Item[], occurrences: readonly Item[]) => Item[]
+}
+
 /** Puts a series that the service has confirmed in the place of the one that was made here. */
 export function createSeriesResults(
   core: StoreCore,
   refreshRecurringOccurrences: () => Promise<void>,
 ) {
-  const today = () => new Date(core.now())
-  const queueWithout = (item: OutboxItem) => core.get().outbox.filter(({id}) => id !== item.id)
-
-  /** Queued deletes of a series that was still being created follow it to its new id. */
-  function replaceSeriesId(item: OutboxItem, seriesId: string | undefined) {
-    if (!seriesId || !isSeriesKind(item.kind)) return
+  /** What is queued for a series that was still being created follows it to its new id. */
+  function replaceSeriesId(item: OutboxItem, seriesId: string) {
     core.ids.add(item.localId, seriesId)
-    core.update(({outbox}) => ({
+    core.update(({outbox, localSeriesTombstones}) => ({
+      localSeriesTombstones: renameUnansweredDeletes(localSeriesTombstones, item.localId, seriesId),
       outbox: outbox.map(queued =>
         queued.kind === item.kind && queued.localId === item.localId && queued.id !== item.id
           ? {...queued, localId: seriesId}
@@ -54,76 +61,69 @@ export function createSeriesResults(
   }
 
   /**
-   * Newer occurrences came while the new series couldn't be told from others with its rule, and left
-   * all of those out.
-   */
-  const readOccurrencesAgain = () => void refreshRecurringOccurrences()
-
-  /**
    * The lists as the service has them now. One that couldn't be read, or was read again meanwhile, stays
    * as this device holds it, with the occurrences made here moved over to the confirmed series.
    */
-  function applyTaskSeries(
+  function apply<Item extends Task | CalendarEvent>(
     item: OutboxItem,
-    {series, reading: {listed, isNewest, isOvertaken}, tasks, occurrences}: TaskSeriesSyncResult,
+    {series, reading: {isNewest, isOvertaken}}: SeriesSyncResult,
+    getLists: (state: StoreState) => Lists<Item>,
   ) {
     const rule = queuedRule(item)
-    if (!rule) return
-    replaceSeriesId(item, series.id)
-    const isWhole = occurrences !== null && isNewest('taskOccurrences')
+    if (!rule || !series.id) return
+    const seriesId = series.id
+    replaceSeriesId(item, seriesId)
+    const {name, occurrencesName, occurrences} = getLists(core.get())
+    const isWhole = occurrences !== null && isNewest(occurrencesName)
     core.update(state => {
-      const others = state.tasks.filter(({seriesId}) => seriesId !== item.localId)
-      const made = retagLocalTaskSeriesOccurrences(
-        state.tasks,
-        item.localId,
-        series.id!,
-        confirmedRule(series, rule),
+      const {held, read, getBeyond, isOccurrence, retag, list} = getLists(state)
+      const others = held.filter(one => one.seriesId !== item.localId)
+      const kept = list(
+        {...state, outbox: queueWithout(state, item)},
+        read && !isOvertaken() && isNewest(name)
+          ? [...getBeyond(others), ...read]
+          : others.filter(one => !isOccurrence(one)),
+        isWhole
+          ? occurrences
+          : [
+              ...retag(held, item.localId, seriesId, confirmedRule(series, rule)),
+              ...others.filter(isOccurrence),
+            ],
       )
-      const kept = listed.tasks(
-        {...state, outbox: queueWithout(item)},
-        tasks && !isOvertaken() && isNewest('tasks')
-          ? tasks
-          : others.filter(task => !isTaskSeriesOccurrence(task)),
-        isWhole ? occurrences : [...made, ...others.filter(isTaskSeriesOccurrence)],
-      )
-      return {tasks: kept, todayOverview: rebuildTodayOverview(state, {tasks: kept}, today())}
+      const lists = {[name]: kept}
+      return {...lists, todayOverview: rebuildTodayOverview(state, lists, new Date(core.now()))}
     })
-    if (!isWhole) readOccurrencesAgain()
+    // Newer occurrences came while the new series couldn't be told from others with its rule, and left
+    // all of those out.
+    if (!isWhole) void refreshRecurringOccurrences()
   }
 
-  function applyEventSeries(
-    item: OutboxItem,
-    {
-      series,
-      reading: {windows, listed, isNewest, isOvertaken},
-      events,
-      occurrences,
-    }: EventSeriesSyncResult,
-  ) {
-    const rule = queuedRule(item)
-    if (!rule) return
-    replaceSeriesId(item, series.id)
-    const isWhole = occurrences !== null && isNewest('eventOccurrences')
-    core.update(state => {
-      const others = state.events.filter(({seriesId}) => seriesId !== item.localId)
-      const made = retagLocalEventSeriesOccurrences(
-        state.events,
-        item.localId,
-        series.id!,
-        confirmedRule(series, rule),
-      )
-      const kept = listed.events(
-        {...state, outbox: queueWithout(item)},
-        events && !isOvertaken() && isNewest('events')
-          ? [...eventsBeyond(windows, others), ...events]
-          : others.filter(event => !isEventSeriesOccurrence(event)),
-        isWhole ? occurrences : [...made, ...others.filter(isEventSeriesOccurrence)],
-      )
-      return {events: kept, todayOverview: rebuildTodayOverview(state, {events: kept}, today())}
-    })
-    if (!isWhole) readOccurrencesAgain()
+  return (item: OutboxItem, result: SeriesSyncResult) => {
+    const {listed, windows} = result.reading
+    if (result.kind === 'taskSeries') {
+      apply<Task>(item, result, ({tasks}) => ({
+        name: 'tasks',
+        occurrencesName: 'taskOccurrences',
+        held: tasks,
+        read: result.tasks,
+        getBeyond: () => [],
+        occurrences: result.occurrences,
+        isOccurrence: isTaskSeriesOccurrence,
+        retag: retagLocalTaskSeriesOccurrences,
+        list: listed.tasks,
+      }))
+      return
+    }
+    apply<CalendarEvent>(item, result, ({events}) => ({
+      name: 'events',
+      occurrencesName: 'eventOccurrences',
+      held: events,
+      read: result.events,
+      getBeyond: held => eventsBeyond(windows, held),
+      occurrences: result.occurrences,
+      isOccurrence: isEventSeriesOccurrence,
+      retag: retagLocalEventSeriesOccurrences,
+      list: listed.events,
+    }))
   }
-
-  return (item: OutboxItem, result: SeriesSyncResult) =>
-    result.kind === 'taskSeries' ? applyTaskSeries(item, result) : applyEventSeries(item, result)
 }

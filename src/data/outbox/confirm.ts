@@ -3,6 +3,7 @@ import {dataCopy} from '../copy'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {
   addDiscardedSeriesCreateResponseTombstone,
+  dropLocalSeriesTombstone,
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
@@ -94,23 +95,37 @@ export function createConfirmChange(
             entityIds,
           ),
         )
-        deleteDiscardedSeries(item, remoteSeriesId)
+        deleteDiscardedSeries(item, remoteSeriesId, entityIds)
         return
       }
       if (!remoteSeriesId) throw new WordedError(dataCopy.errors.createNotConfirmed)
       results.applyCreateResult(item, result)
-    }
+    } else forgetDeletedSeries(item)
     outbox.removeOutboxItem(item.id)
   }
 
+  /** What the service has deleted comes back only when somebody restores it there. */
+  function forgetDeletedSeries({kind, localId, payload}: OutboxItem) {
+    const entityIds = Array.isArray(payload?.entityIds) ? (payload.entityIds as string[]) : []
+    const recordKind = kind === 'taskSeries' ? 'task' : 'event'
+    for (const id of entityIds) core.confirmed.confirmDelete(recordKind, id)
+    core.setTombstones(
+      dropLocalSeriesTombstone(core.get().localSeriesTombstones, recordKind, localId, entityIds),
+    )
+  }
+
   /** The series was deleted here while the service was creating it: it has to go there too. */
-  function deleteDiscardedSeries(item: OutboxItem, remoteSeriesId: string | null) {
+  function deleteDiscardedSeries(
+    item: OutboxItem,
+    remoteSeriesId: string | null,
+    entityIds: string[],
+  ) {
     core.update(({outbox}) => ({
       outbox: outbox.filter(other => !(isSameRecord(other, item) && isSeriesKind(other.kind))),
     }))
     if (!remoteSeriesId) return
     core.ids.add(item.localId, remoteSeriesId)
-    outbox.enqueueChange(item.kind, 'delete', remoteSeriesId)
+    outbox.enqueueChange(item.kind, 'delete', remoteSeriesId, {payload: {entityIds}})
   }
 
   return (item, reply) => {

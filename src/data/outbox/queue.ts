@@ -58,6 +58,10 @@ export const isSameRecord = (
   right: Pick<OutboxItem, 'kind' | 'localId'>,
 ) => left.kind === right.kind && left.localId === right.localId
 
+/** What waits beside that change. */
+export const queueWithout = ({outbox}: Pick<StoreState, 'outbox'>, item: OutboxItem) =>
+  outbox.filter(({id}) => id !== item.id)
+
 export const isSeriesKind = (kind: OutboxKind): kind is 'taskSeries' | 'eventSeries' =>
   kind === 'taskSeries' || kind === 'eventSeries'
 

@@ -34,21 +34,21 @@ type Payload = Record<string, unknown>
 /** The service's reply to a series create: the rule and the series' id. */
 export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 
-/** The lists are read right after the create; one that couldn't be read is null. */
-export interface TaskSeriesSyncResult {
-  kind: 'taskSeries'
+interface SeriesResult<Item> {
   series: CreatedSeries
   reading: Reading
-  tasks: Task[] | null
-  occurrences: Task[] | null
+  /** Null when they couldn't be read. */
+  occurrences: Item[] | null
 }
 
-export interface EventSeriesSyncResult {
+interface TaskSeriesSyncResult extends SeriesResult<Task> {
+  kind: 'taskSeries'
+  tasks: Task[] | null
+}
+
+interface EventSeriesSyncResult extends SeriesResult<CalendarEvent> {
   kind: 'eventSeries'
-  series: CreatedSeries
-  reading: Reading
   events: CalendarEvent[] | null
-  occurrences: CalendarEvent[] | null
 }
 
 export type SeriesSyncResult = TaskSeriesSyncResult | EventSeriesSyncResult
@@ -257,34 +257,34 @@ export function createOutboxSender(
         )
   }
 
-  async function sendTaskSeries(item: OutboxItem): Promise<TaskSeriesSyncResult> {
+  /** The lists are read right after the create, which the service has worked out anew by then. */
+  async function sendSeries(
+    item: OutboxItem,
+    kind: SeriesSyncResult['kind'],
+  ): Promise<SeriesSyncResult> {
     const body = item.payload?.seriesPayload
-    if (!body) throw new WordedError(dataCopy.errors.taskSeriesRestoreFailed)
-    const series = await send(item, 'POST', '/tasks/series', body)
-    const reading = beginReading()
-    const [tasks, occurrences] = await Promise.all([
-      readList<Task>(core, '/tasks').catch(() => null),
-      readList<Task>(core, getTaskOccurrencesRangePath(core.now())).catch(() => null),
-    ])
-    return {kind: 'taskSeries', series: series as CreatedSeries, reading, tasks, occurrences}
-  }
-
-  async function sendEventSeries(item: OutboxItem): Promise<EventSeriesSyncResult> {
-    const body = item.payload?.seriesPayload
-    if (!body) throw new WordedError(dataCopy.errors.eventSeriesRestoreFailed)
-    const series = await send(item, 'POST', '/events/series', body)
-    const reading = beginReading()
-    const [events, occurrences] = await Promise.all([
-      readEvents(core, reading.windows).catch(() => null),
-      readEventOccurrences(core, reading.windows).catch(() => null),
-    ])
-    return {
-      kind: 'eventSeries',
-      series: series as CreatedSeries,
-      reading,
-      events,
-      occurrences,
+    if (!body) {
+      const {taskSeriesRestoreFailed, eventSeriesRestoreFailed} = dataCopy.errors
+      throw new WordedError(
+        kind === 'taskSeries' ? taskSeriesRestoreFailed : eventSeriesRestoreFailed,
+      )
     }
+    const series = (await send(item, 'POST', PATHS[kind], body)) as CreatedSeries
+    const reading = beginReading()
+    const readBoth = <Item>(list: Promise<Item[]>, generated: Promise<Item[]>) =>
+      Promise.all([list, generated].map(read => read.catch(() => null)))
+    if (kind === 'taskSeries') {
+      const [tasks = null, occurrences = null] = await readBoth(
+        readList<Task>(core, '/tasks'),
+        readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
+      )
+      return {kind, series, reading, tasks, occurrences}
+    }
+    const [events = null, occurrences = null] = await readBoth(
+      readEvents(core, reading.windows),
+      readEventOccurrences(core, reading.windows),
+    )
+    return {kind, series, reading, events, occurrences}
   }
 
   return {
@@ -315,9 +315,8 @@ export function createOutboxSender(
         case 'workspace':
           return sendWorkspace(item)
         case 'taskSeries':
-          return sendTaskSeries(item)
         case 'eventSeries':
-          return sendEventSeries(item)
+          return sendSeries(item, item.kind)
       }
     },
   }

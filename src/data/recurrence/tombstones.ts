@@ -74,14 +74,14 @@ export function addLocalSeriesTombstone(
 export function dropLocalSeriesTombstone(
   tombstones: LocalSeriesTombstones,
   kind: SeriesKind,
-  seriesIds: readonly string[],
+  seriesId: string,
   entityIds: readonly string[],
 ): LocalSeriesTombstones {
   const known = normalizeLocalSeriesTombstones(tombstones)
   return {
     ...known,
     [kind]: {
-      seriesIds: known[kind].seriesIds.filter(id => !seriesIds.includes(id)),
+      seriesIds: known[kind].seriesIds.filter(id => id !== seriesId),
       entityIds: known[kind].entityIds.filter(id => !entityIds.includes(id)),
     },
   }
