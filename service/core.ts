@@ -4,21 +4,22 @@ import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
 import {families as allFamilies} from './families'
 import {createIdempotency} from './idempotency'
-import {createInstantPasswords, createPasswordQueue, KeyMissing} from './passwords'
+import {createPasswords} from './passwords'
 import {accountLocale, accountTimeZone} from './profile'
 import {createRouter} from './router'
+import {atOnce, createSlowly, WorkAhead} from './slowly'
 import {localeOf, timeZoneOf} from './surroundings'
 import {createAccessTokens} from './tokens'
 import type {
   Connection,
   Family,
   Mail,
-  Passwords,
   Service,
   ServiceLocale,
   ServiceOptions,
   ServiceReply,
   ServiceRequest,
+  Slowly,
   Tools,
 } from './types'
 import {isTooDeep, overTheWire} from './wire'
@@ -60,7 +61,7 @@ interface Caller {
   sessionId: string
   timeZone: string
   locale: ServiceLocale
-  passwords?: Passwords
+  slowly?: Slowly
 }
 
 interface OpenConnection extends Connection {
@@ -89,8 +90,7 @@ export function createService(
   const findRoute = createRouter(families.flatMap(family => family.routes))
   const socketHandlers = new Map(families.flatMap(family => Object.entries(family.socket ?? {})))
   const connections = new Map<string, OpenConnection>()
-  const instantPasswords = createInstantPasswords(options)
-  const passwordsInTurn = createPasswordQueue(options)
+  const passwordsFor = createPasswords(options)
   const newId = () => uuid(randomBytes)
   const control = options.control
     ? createControl({
@@ -134,9 +134,11 @@ export function createService(
   ): Result {
     const steps: (() => void)[] = []
     const afterwards = (step: () => void) => void steps.push(step)
+    const slowly = caller.slowly ?? atOnce
     const context: Tools = {
-      passwords: instantPasswords,
       ...caller,
+      slowly,
+      passwords: passwordsFor(slowly),
       db,
       now,
       newId,
@@ -183,7 +185,7 @@ export function createService(
 
   function answer(
     request: ServiceRequest,
-    {knownUserId, passwords}: {knownUserId?: string; passwords?: Passwords} = {},
+    {knownUserId, slowly}: {knownUserId?: string; slowly?: Slowly} = {},
   ): ServiceReply {
     try {
       if (isTooDeep(request.body)) throw failure(400, 'The request can’t be read')
@@ -200,13 +202,13 @@ export function createService(
         ...session,
         timeZone: timeZoneOf(request.headers['x-timezone']),
         locale: localeOf(request.headers['x-locale']),
-        ...(passwords && {passwords}),
+        slowly,
       }
       return perform(caller, context =>
         answerOnce(caller, request, () => asReply(route.handle({...context, request, params}))),
       )
     } catch (error) {
-      if (error instanceof KeyMissing) throw error
+      if (error instanceof WorkAhead) throw error
       if (error instanceof ServiceFailure) return refusalReply(error)
       reportError(error, request)
       return {status: 500, body: {message: 'The service failed'}}
@@ -214,14 +216,14 @@ export function createService(
   }
 
   async function answerBesideOthers(request: ServiceRequest): Promise<ServiceReply> {
-    const passwords = passwordsInTurn()
+    const slowly = createSlowly()
     for (;;) {
       try {
-        return answer(request, {passwords})
+        return answer(request, {slowly})
       } catch (error) {
-        if (!(error instanceof KeyMissing)) throw error
+        if (!(error instanceof WorkAhead)) throw error
         try {
-          await error.derive()
+          await error.work()
         } catch (reason) {
           if (reason instanceof ServiceFailure) return refusalReply(reason)
           throw reason

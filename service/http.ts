@@ -8,7 +8,8 @@ import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
 import {ConnectionLost, failure, refusalReply} from './failure'
 import {isNameOfThisMachine} from './surroundings'
-import type {Service, ServiceReply, UploadedFile} from './types'
+import {readForm} from './form'
+import type {Service, ServiceReply} from './types'
 import {contentOf} from './wire'
 
 const isOwnPage = (origin: string) => isNameOfThisMachine(URL.parse(origin)?.hostname ?? '')
@@ -32,13 +33,10 @@ async function bodyOf(request: HonoRequest): Promise<unknown> {
     const text = await request.text()
     return text ? JSON.parse(text) : undefined
   }
-  const fields: Record<string, unknown> = await request.parseBody()
-  for (const [name, value] of Object.entries(fields)) {
-    if (value instanceof File) {
-      const bytes = new Uint8Array(await value.arrayBuffer())
-      fields[name] = {name: value.name, type: value.type, bytes} satisfies UploadedFile
-    }
-  }
+  const type = request.header('content-type') ?? ''
+  if (!type.startsWith('multipart/form-data')) return request.parseBody()
+  const fields = readForm(Buffer.from(await request.arrayBuffer()), type)
+  if (!fields) throw new Error('The form can’t be read')
   return fields
 }
 
@@ -49,6 +47,10 @@ function responseOf(reply: ServiceReply) {
     status: content === null && status === 200 ? 204 : status,
     headers: {'x-request-id': randomUUID(), 'content-type': 'application/json', ...headers},
   })
+}
+
+export function logUnlessCutOff(error: NodeJS.ErrnoException) {
+  if (error.code !== 'ECONNRESET') console.error(error)
 }
 
 export function createHttpApp(service: Service) {
@@ -114,6 +116,11 @@ export function createHttpApp(service: Service) {
       socket.destroy()
       return RESPONSE_ALREADY_SENT
     }
+  })
+  // Whoever breaks off in the middle hears nothing any more.
+  app.onError(error => {
+    logUnlessCutOff(error)
+    return responseOf({status: 500, body: {message: 'The service failed'}})
   })
   return app
 }

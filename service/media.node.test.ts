@@ -6,9 +6,14 @@ function setUp() {
   const app = createHttpApp(service)
   const ask = (path: string, init: RequestInit = {}) =>
     Promise.resolve(app.fetch(new Request(`http://service.test${path}`, init)))
-  const upload = (path: string, type: string, headers: Record<string, string> = {}) => {
+  const upload = (
+    path: string,
+    type: string,
+    headers: Record<string, string> = {},
+    content: string | Uint8Array<ArrayBuffer> = '0123456789',
+  ) => {
     const body = new FormData()
-    body.append('file', new File(['0123456789'], 'a', {type}))
+    body.append('file', new File([content], 'a', {type}))
     const own = {authorization: `Bearer ${accessToken}`, 'x-fingerprint': fingerprint}
     return ask(path, {method: 'POST', body, headers: {...own, ...headers}})
   }
@@ -31,6 +36,18 @@ test('a file is handed out whole or in pieces to whoever knows its address', asy
   expect(await Promise.all(pieces)).toEqual(['0123456789', '234', '789', '89'])
   expect((await get('bytes=2-4')).headers.get('content-range')).toBe('bytes 2-4/10')
   expect((await get('bytes=10-')).status).toBe(416)
+})
+
+test('a film of several pieces comes back as it was, from any place in it', async () => {
+  const {ask, upload} = setUp()
+  const film = new Uint8Array(5_000_000).map((_, index) => index % 251)
+  const {videoUrl} = (await (await upload('/video', 'video/webm', {}, film)).json()) as {
+    videoUrl: string
+  }
+  const get = async (range?: string) =>
+    new Uint8Array(await (await ask(videoUrl, {headers: range ? {range} : {}})).arrayBuffer())
+  expect(Buffer.compare(await get(), film)).toBe(0)
+  expect(await get('bytes=2097150-2097155')).toEqual(film.slice(2_097_150, 2_097_156))
 })
 
 test('the page that a note is written in may send an image, and do nothing else', async () => {

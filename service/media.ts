@@ -1,7 +1,8 @@
 /** Images, sounds and films of notes: kept as they come, and handed out to whoever knows the address. */
+import type {DatabaseSync} from 'node:sqlite'
 import {failure} from './failure'
 import type {Context, Family, ServiceLocale, ServiceReply, UploadedFile} from './types'
-import {bodyOf, isObject, textOf} from './wire'
+import {bodyOf, isObject, Pieces, textOf} from './wire'
 
 const copy = {
   ru: {
@@ -34,21 +35,47 @@ function mediaType(type: string, kind: string) {
   return isOfKind && !bare.includes('svg') && !bare.includes('xml') ? bare.trim() : undefined
 }
 
+const PIECE = 2 * 1024 * 1024
+
+/** In pieces, each written by itself: a film at once would hold up everybody for seconds. */
+function writePieces({db}: Pick<Context, 'db'>, id: string, bytes: Uint8Array) {
+  const write = db.prepare('INSERT INTO media_pieces VALUES (?, ?, ?)')
+  return Array.from({length: Math.ceil(bytes.length / PIECE)}, (_, index) => () => {
+    write.run(id, index, bytes.subarray(index * PIECE, (index + 1) * PIECE))
+  })
+}
+
 /** Under an address that nobody can guess: a player sends no token along. */
-export function keepMedia({db, randomBytes, userId, request, locale, now}: Context, kind: string) {
+export function keepMedia(context: Context, kind: string) {
+  const {db, randomBytes, userId, request, locale, now, slowly} = context
   const {file} = bodyOf(request.body)
   const type = isFile(file) ? mediaType(file.type, kind) : undefined
   if (!isFile(file) || file.bytes.length === 0 || !type)
     throw failure(415, copy[locale].wrongType, 'WRONG_FILE_TYPE')
-  const id = Buffer.from(randomBytes(24)).toString('base64url')
-  db.prepare('INSERT INTO media (id, ownerId, type, bytes, createdAt) VALUES (?, ?, ?, ?, ?)').run(
-    id,
-    userId,
-    type,
-    file.bytes,
-    now(),
-  )
-  return {id, url: `/media/${id}`, duration: wavSeconds(file.bytes)}
+  const {bytes} = file
+  const begin = () => {
+    const id = Buffer.from(randomBytes(24)).toString('base64url')
+    db.prepare(
+      "INSERT INTO media (id, ownerId, type, bytes, createdAt) VALUES (?, ?, ?, x'', ?)",
+    ).run(id, userId, type, now())
+    return {id, pieces: writePieces(context, id, bytes)}
+  }
+  const id = slowly('media', {
+    instantly() {
+      const {id, pieces} = begin()
+      for (const write of pieces) write()
+      return id
+    },
+    async besideOthers() {
+      const {id, pieces} = begin()
+      for (const write of pieces) {
+        write()
+        await new Promise(resolve => setImmediate(resolve))
+      }
+      return id
+    },
+  })
+  return {id, url: `/media/${id}`, duration: wavSeconds(bytes)}
 }
 
 /** How long an uncompressed recording is; other files don't tell it as simply. */
@@ -60,18 +87,56 @@ function wavSeconds(bytes: Uint8Array): number | null {
   return bytesInASecond > 0 ? (bytes.length - 44) / bytesInASecond : null
 }
 
+/** Data folders of before have each file in one. */
+function sizeOf(db: DatabaseSync, id: string) {
+  const {size} = db
+    .prepare(
+      `SELECT length(bytes) + (SELECT coalesce(sum(length(bytes)), 0) FROM media_pieces
+        WHERE mediaId = media.id) AS size FROM media WHERE id = ?`,
+    )
+    .get(id)!
+  return Number(size)
+}
+
+function* readPieces(
+  db: DatabaseSync,
+  id: string,
+  start: number,
+  end: number,
+): Generator<Uint8Array, void> {
+  const whole = db.prepare('SELECT bytes FROM media WHERE id = ?').get(id)?.bytes as
+    | Uint8Array
+    | undefined
+  if (whole?.length) {
+    yield whole.subarray(start, end)
+    return
+  }
+  const read = db.prepare('SELECT bytes FROM media_pieces WHERE mediaId = ? AND position = ?')
+  for (let position = Math.floor(start / PIECE); position * PIECE < end; position += 1) {
+    const piece = read.get(id, position)?.bytes as Uint8Array | undefined
+    if (!piece) return
+    yield piece.subarray(Math.max(0, start - position * PIECE), end - position * PIECE)
+  }
+}
+
 /** A player asks for the piece that it plays next, or jumps to. */
-function piece(bytes: Uint8Array, range: string | undefined): ServiceReply {
+function piece(db: DatabaseSync, id: string, range: string | undefined): ServiceReply {
+  const size = sizeOf(db, id)
+  const read = (start: number, end: number) => ({
+    body: new Pieces(() => readPieces(db, id, start, end)),
+    headers: {'content-length': String(end - start)},
+  })
   const asked = /^bytes=(\d*)-(\d*)$/.exec(range ?? '')
-  if (!asked || (!asked[1] && !asked[2])) return {status: 200, body: bytes}
-  const last = bytes.length - 1
-  const start = asked[1] ? Number(asked[1]) : Math.max(0, bytes.length - Number(asked[2]))
+  if (!asked || (!asked[1] && !asked[2])) return {status: 200, ...read(0, size)}
+  const last = size - 1
+  const start = asked[1] ? Number(asked[1]) : Math.max(0, size - Number(asked[2]))
   const end = asked[1] && asked[2] ? Math.min(last, Number(asked[2])) : last
-  if (start > end) return {status: 416, headers: {'content-range': `bytes */${bytes.length}`}}
+  if (start > end) return {status: 416, headers: {'content-range': `bytes */${size}`}}
+  const {body, headers} = read(start, end + 1)
   return {
     status: 206,
-    body: bytes.subarray(start, end + 1),
-    headers: {'content-range': `bytes ${start}-${end}/${bytes.length}`},
+    body,
+    headers: {...headers, 'content-range': `bytes ${start}-${end}/${size}`},
   }
 }
 
@@ -80,6 +145,10 @@ export const media: Family = {
     CREATE TABLE IF NOT EXISTS media (
       id TEXT PRIMARY KEY, ownerId TEXT NOT NULL, type TEXT NOT NULL,
       bytes BLOB NOT NULL, createdAt INTEGER NOT NULL
+    );
+    CREATE TABLE IF NOT EXISTS media_pieces (
+      mediaId TEXT NOT NULL REFERENCES media (id) ON DELETE CASCADE,
+      position INTEGER NOT NULL, bytes BLOB NOT NULL, UNIQUE (mediaId, position)
     );
   `,
   routes: [
@@ -125,9 +194,9 @@ export const media: Family = {
       path: '/media/:id',
       isPublic: true,
       handle({db, params, request, locale}): ServiceReply {
-        const stored = db.prepare('SELECT type, bytes FROM media WHERE id = ?').get(params.id!)
+        const stored = db.prepare('SELECT type FROM media WHERE id = ?').get(params.id!)
         if (!stored) throw failure(404, copy[locale].gone)
-        const {status, body, headers} = piece(stored.bytes as Uint8Array, request.headers.range)
+        const {status, body, headers} = piece(db, params.id!, request.headers.range)
         return {
           status,
           body,

@@ -1,6 +1,6 @@
 import {randomBytes as anyBytes, scrypt, scryptSync, timingSafeEqual} from 'node:crypto'
 import {failure} from './failure'
-import type {Passwords, ServiceOptions} from './types'
+import type {Passwords, ServiceOptions, Slowly} from './types'
 
 interface Cost {
   N: number
@@ -18,83 +18,64 @@ const DERIVED_AT_ONCE = 3
 /** Whoever comes later would have to wait for too long. */
 const MOST_WAITING = 150
 
-/** Thrown in a transaction that needs a password's key first. Once `derive` is done, it can be tried again. */
-export class KeyMissing extends Error {
-  constructor(readonly derive: () => Promise<void>) {
-    super('The password has to be derived first')
-    this.name = 'KeyMissing'
-  }
-}
-
-type PasswordOptions = Pick<ServiceOptions, 'randomBytes' | 'hasCheapPasswordHashes'>
-
-type Derive = (password: string, salt: Uint8Array, cost: Cost) => Buffer
-
 const inputOf = (password: string, salt: Uint8Array, cost: Cost) =>
   [password.normalize('NFKC'), salt, KEY_LENGTH, {...cost, maxmem: MEMORY_LIMIT}] as const
 
-function passwordsWith(
-  derive: Derive,
-  {randomBytes, hasCheapPasswordHashes}: PasswordOptions,
-): Passwords {
-  const usual = hasCheapPasswordHashes ? cheapCost : usualCost
-  let newSalt: Buffer | undefined
-  return {
-    hash(password) {
-      newSalt ??= Buffer.from(randomBytes(16))
-      const key = derive(password, newSalt, usual)
-      const {N, r, p} = usual
-      return [N, r, p, newSalt.toString('base64'), key.toString('base64')].join('$')
-    },
-    fits(password, hash) {
-      const [N, r, p, salt = '', key = ''] = hash?.split('$') ?? []
-      const cost = hash === null ? usual : {N: Number(N), r: Number(r), p: Number(p)}
-      const given = derive(password, Buffer.from(salt, 'base64'), cost)
-      const expected = hash === null ? anyBytes(KEY_LENGTH) : Buffer.from(key, 'base64')
-      return timingSafeEqual(given, expected)
-    },
-  }
-}
-
-/** For callers that can't wait, such as tests and the writing of the demo. */
-export const createInstantPasswords = (options: PasswordOptions) =>
-  passwordsWith((...password) => scryptSync(...inputOf(...password)), options)
-
-/** Makes what one request works with; the requests of all share the turns. */
-export function createPasswordQueue(options: PasswordOptions) {
+/** A few at a time, whichever requests they are for. */
+function createTurns() {
   const waiting: (() => void)[] = []
   let running = 0
-
-  async function inTurn(work: () => Promise<void>) {
+  return async <Result>(work: () => Promise<Result>) => {
     if (waiting.length >= MOST_WAITING) throw failure(503, 'Too many sign-ins at once', 'BUSY')
     if (running >= DERIVED_AT_ONCE) await new Promise<void>(resolve => waiting.push(resolve))
     else running += 1
     try {
-      await work()
+      return await work()
     } finally {
       const next = waiting.shift()
       if (next) next()
       else running -= 1
     }
   }
+}
 
-  return (): Passwords => {
-    const keys = new Map<string, Buffer>()
-    return passwordsWith((password, salt, cost) => {
-      const name = JSON.stringify([password, Buffer.from(salt).toString('base64'), cost])
-      const known = keys.get(name)
-      if (known) return known
-      throw new KeyMissing(() =>
-        inTurn(
-          () =>
-            new Promise((resolve, reject) => {
-              scrypt(...inputOf(password, salt, cost), (error, key) => {
-                if (error) reject(error)
-                else resolve(void keys.set(name, key))
-              })
-            }),
-        ),
-      )
-    }, options)
+/** A hash reads "N$r$p$salt$key": one made at another cost stays readable. */
+export function createPasswords({
+  randomBytes,
+  hasCheapPasswordHashes,
+}: Pick<ServiceOptions, 'randomBytes' | 'hasCheapPasswordHashes'>) {
+  const inTurn = createTurns()
+  const usual = hasCheapPasswordHashes ? cheapCost : usualCost
+
+  return (slowly: Slowly): Passwords => {
+    const derive = (password: string, salt: Uint8Array, cost: Cost) => {
+      const input = inputOf(password, salt, cost)
+      return slowly(JSON.stringify([password, Buffer.from(salt).toString('base64'), cost]), {
+        instantly: () => scryptSync(...input),
+        besideOthers: () =>
+          inTurn(
+            () =>
+              new Promise<Buffer>((resolve, reject) => {
+                scrypt(...input, (error, key) => (error ? reject(error) : resolve(key)))
+              }),
+          ),
+      })
+    }
+    const newSalt = () => Buffer.from(randomBytes(16))
+    return {
+      hash(password) {
+        const salt = slowly('salt', {instantly: newSalt, besideOthers: async () => newSalt()})
+        const key = derive(password, salt, usual)
+        const {N, r, p} = usual
+        return [N, r, p, salt.toString('base64'), key.toString('base64')].join('$')
+      },
+      fits(password, hash) {
+        const [N, r, p, salt = '', key = ''] = hash?.split('$') ?? []
+        const cost = hash === null ? usual : {N: Number(N), r: Number(r), p: Number(p)}
+        const given = derive(password, Buffer.from(salt, 'base64'), cost)
+        const expected = hash === null ? anyBytes(KEY_LENGTH) : Buffer.from(key, 'base64')
+        return timingSafeEqual(given, expected)
+      },
+    }
   }
 }

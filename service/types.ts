@@ -53,6 +53,7 @@ export interface ServiceRequest {
 
 export interface ServiceReply {
   status: number
+  /** A large one comes in pieces, read as they are sent. */
   body?: unknown
   headers?: Record<string, string>
   /** Set through the control path: how long the reply is held back. */
@@ -61,9 +62,16 @@ export interface ServiceReply {
 
 export type ServiceLocale = 'ru' | 'en' | 'es'
 
-/** A password is compared and hashed within a transaction, but the slow part of it goes on beside others. */
+/**
+ * Slow work within a transaction. Where the caller can wait, others go on meanwhile: the transaction is
+ * given up, and the handler runs anew once the work is done. `name` tells it from other work of the request.
+ */
+export type Slowly = <Result>(
+  name: string,
+  work: {instantly: () => Result; besideOthers: () => Promise<Result>},
+) => Result
+
 export interface Passwords {
-  /** "N$r$p$salt$key": a hash made at another cost stays readable. */
   hash: (password: string) => string
   /** Without a hash it takes as long, so that the time of a refusal doesn't tell who has an account. */
   fits: (password: string, hash: string | null) => boolean
@@ -101,6 +109,7 @@ export interface Context {
   /** Ends the realtime connections of a device session, after the write has been kept. */
   endConnections: (sessionId: string) => void
   issueAccessToken: (session: {userId: string; sessionId: string; generation: number}) => string
+  slowly: Slowly
   passwords: Passwords
   options: ServiceOptions
 }
@@ -162,7 +171,7 @@ interface Admission {
 export interface Service {
   /** Throws `ConnectionLost` when the control path has cut the reply off. */
   handle: (request: ServiceRequest) => ServiceReply
-  /** The same, without holding up others while a password is derived. */
+  /** The same, without holding up others by what is slow in it. */
   handleBesideOthers: (request: ServiceRequest) => Promise<ServiceReply>
   /** How much of a request is worth reading, by its head alone, and what to answer when it is larger. */
   admit: (head: Pick<ServiceRequest, 'method' | 'path' | 'headers'>) => Admission

@@ -2,10 +2,27 @@
 import {failure} from './failure'
 import type {Context, ServiceReply} from './types'
 
+/** A file that is read from the database only as fast as it is sent. */
+export class Pieces {
+  constructor(private readonly read: () => Iterable<Uint8Array>) {}
+
+  stream() {
+    const pieces = this.read()[Symbol.iterator]()
+    return new ReadableStream<Uint8Array<ArrayBuffer>>({
+      pull(controller) {
+        const {done, value} = pieces.next()
+        if (done) controller.close()
+        else controller.enqueue(value as Uint8Array<ArrayBuffer>)
+      },
+    })
+  }
+}
+
 /** A reply's content as it goes out: a page or a file as it is, everything else as JSON. */
 export const contentOf = ({body, headers}: Pick<ServiceReply, 'body' | 'headers'>) => {
   if (body === undefined) return null
   if (body instanceof Uint8Array) return body as Uint8Array<ArrayBuffer>
+  if (body instanceof Pieces) return body.stream()
   return headers?.['content-type'] && typeof body === 'string' ? body : JSON.stringify(body)
 }
 

@@ -17,6 +17,7 @@ import {
 import * as websockets from 'ws'
 import type {LocalService} from '../core'
 import {isObject} from '../wire'
+import {logUnlessCutOff} from '../http'
 import {createHearing} from './hearing'
 import {createModel} from './model'
 
@@ -132,6 +133,10 @@ export function createSpeechPeer(service: LocalService) {
     } catch {
       return refuse(400, 'The offer can’t be read')
     }
+  })
+  app.onError(error => {
+    logUnlessCutOff(error)
+    return refuse(500, 'The speech service failed')
   })
   app.notFound(() => refuse(404, 'There is nothing at this address'))
 
