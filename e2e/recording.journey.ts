@@ -97,6 +97,13 @@ test('a call is announced, recorded from its notification, and outlasts an app k
   await page.waitForFunction(
     () => (globalThis as PhoneWindow).tandeoStandIn.notifications.scheduled?.length,
   )
+  await press('Не сейчас')
+  // "The note is ready" stands while the next call begins.
+  await startFromQuickCreate()
+  await stopButton().click()
+  await press('Завершить запись')
+  await press('Не сохранять аудио')
+  await page.getByText('Заметка готова').waitFor()
   const title = await page.evaluate(() => {
     const [call] = (globalThis as PhoneWindow).tandeoStandIn.notifications.scheduled!
     const detail = {notificationId: call!.id, actionId: 'startRecording', data: call!.data}
@@ -113,8 +120,8 @@ test('a call is announced, recorded from its notification, and outlasts an app k
   await page.getByText('Обрабатываем запись…').waitFor()
   while (callNotes().length === before) await page.waitForTimeout(100)
 
+  // The answer was given, and another would change nothing any more.
   await restart()
-  await press('Не сохранять аудио')
   await press('Открыть заметку')
   equal(callNotes().length, before + 1)
   const note = callNotes().find(({title: name}) => title.includes(name))
