@@ -215,8 +215,9 @@ const pagerStyles = (colors: ThemePalette) =>
       overflow: 'hidden',
       outlineStyle: 'solid',
       outlineWidth: 0,
-      // The browser scrolls a page up and down, and leaves the way to the sides to us.
-      ...Platform.select({web: {touchAction: 'pan-y'}}),
+      // The browser scrolls a page up and down, and leaves the way to the sides to us. What is merely
+      // hidden it would still scroll to, when a field beside the page gets the focus.
+      ...(Platform.OS === 'web' && ({touchAction: 'pan-y', overflow: 'clip'} as object)),
     },
     track: {flex: 1, flexDirection: 'row'},
   })

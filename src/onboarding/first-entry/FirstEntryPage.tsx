@@ -41,18 +41,21 @@ export function FirstEntryPage({
   const styles = useThemedStyles(consentStyles)
   const {muted} = useColors()
   return (
-    <PageScroll compact={compact}>
-      <View style={[layout.mark, compact && layout.compactMark]}>{mark}</View>
-      <Text accessibilityRole="header" style={[styles.title, compact && layout.compactTitle]}>
-        {title}
-      </Text>
-      <Text style={[styles.body, compact && layout.compactText]}>{text}</Text>
-      {children}
-      {hint !== undefined && (
-        <Text style={[styles.detail, layout.hint, {color: muted}]}>{hint}</Text>
-      )}
-      {error !== null && <SaveError message={error} />}
-      <View style={[layout.actions, compact && layout.compactActions]}>
+    <>
+      <PageScroll compact={compact}>
+        <View style={[layout.mark, compact && layout.compactMark]}>{mark}</View>
+        <Text accessibilityRole="header" style={[styles.title, compact && layout.compactTitle]}>
+          {title}
+        </Text>
+        <Text style={[styles.body, compact && layout.compactText]}>{text}</Text>
+        {children}
+        {hint !== undefined && (
+          <Text style={[styles.detail, layout.hint, {color: muted}]}>{hint}</Text>
+        )}
+      </PageScroll>
+      {/* However long the page is, the way on stays in sight. */}
+      <View style={[layout.footer, compact && layout.compactFooter]}>
+        {error !== null && <SaveError message={error} />}
         <ConsentButton {...primary} loading={primary.loading ?? false} compact={compact} />
         {secondary && (
           <ConsentButton
@@ -63,7 +66,7 @@ export function FirstEntryPage({
           />
         )}
       </View>
-    </PageScroll>
+    </>
   )
 }
 
@@ -92,6 +95,14 @@ const layout = StyleSheet.create({
   compactTitle: {fontSize: 18, lineHeight: 23},
   compactText: {fontSize: 13, lineHeight: 18},
   hint: {textAlign: 'center'},
-  actions: {width: '100%', maxWidth: 420, marginTop: 6, gap: 10},
-  compactActions: {marginTop: 0, gap: 8},
+  footer: {
+    width: '100%',
+    maxWidth: 460,
+    alignSelf: 'center',
+    gap: 10,
+    paddingHorizontal: 20,
+    paddingTop: 10,
+    paddingBottom: 16,
+  },
+  compactFooter: {gap: 8, paddingTop: 6, paddingBottom: 6},
 })

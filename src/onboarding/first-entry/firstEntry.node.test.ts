@@ -125,6 +125,18 @@ test('whoever signs out halfway goes on there, and is asked no more at the end',
   expect(device.values.size).toBe(0)
 })
 
+test('a second device asks only what no device has answered yet', async () => {
+  const {setAccount, get, operations, device} = begin()
+  setAccount(account({firstEntryOnboarding: service('self_guided', 'pending', 'pending')}))
+  await settle()
+  await operations.completeNotifications()
+  await operations.completeBiometrics()
+  expect(get().phase).toBe('pin')
+  await operations.completePin()
+  expect(get()).toMatchObject({phase: 'complete', flow: null})
+  expect(device.values.size).toBe(0)
+})
+
 test('an answer of the service that says nothing is a failure', async () => {
   const {setAccount, operations} = begin()
   setAccount(account({}, {apiFetch: async () => ({version: 1, training: 'show'})}))

@@ -8,6 +8,7 @@ import {
   flowFromServer,
   isFirstEntryOnboardingState,
   isStoredFlow,
+  isTrainingChosen,
   storageKey,
 } from './flow'
 
@@ -74,7 +75,9 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
       (typeof pinStatus === 'string' && pinStatus !== 'pending')
     const server = flowFromServer(aiProcessingEnabled, firstEntryOnboarding, pinCompleted)
     if (server) void persist(owner, server)
-    const flow = server ?? (stored && withPin(stored, pinCompleted))
+    const remembered = stored && withPin(stored, pinCompleted)
+    const isOver = remembered?.phase === 'training' && isTrainingChosen(firstEntryOnboarding)
+    const flow = server ?? (isOver ? null : remembered)
     state.set({phase: flow?.phase ?? 'idle', flow, resolvedFor: owner})
   }
 
@@ -86,6 +89,19 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
     await persist(owner, next)
     if (userId() === owner) state.set({phase: next.phase, flow: next, resolvedFor: owner})
   }
+
+  async function complete(): Promise<void> {
+    const owner = userId()
+    if (!owner) return
+    await persist(owner, null)
+    if (userId() === owner) state.set({phase: 'complete', flow: null, resolvedFor: owner})
+  }
+
+  /** The last question is the account's, so whoever answered it on another device is done here. */
+  const reachTraining = (changes: Partial<FirstEntryFlow>) =>
+    isTrainingChosen(account?.user?.firstEntryOnboarding)
+      ? complete()
+      : commit({...changes, phase: 'training'})
 
   return {
     get: state.get,
@@ -124,18 +140,11 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
       completeAi: () => commit({phase: 'notifications'}),
       completeNotifications: () => commit({notificationsCompleted: true, phase: 'biometrics'}),
       completeBiometrics: () =>
-        commit({
-          biometricsCompleted: true,
-          phase: state.get().flow?.pinCompleted ? 'training' : 'pin',
-        }),
-      completePin: () => commit({pinCompleted: true, phase: 'training'}),
-
-      completeFirstEntryFlow: async (): Promise<void> => {
-        const owner = userId()
-        if (!owner) return
-        await persist(owner, null)
-        if (userId() === owner) state.set({phase: 'complete', flow: null, resolvedFor: owner})
-      },
+        state.get().flow?.pinCompleted
+          ? reachTraining({biometricsCompleted: true})
+          : commit({biometricsCompleted: true, phase: 'pin'}),
+      completePin: () => reachTraining({pinCompleted: true}),
+      completeFirstEntryFlow: complete,
     },
   }
 }

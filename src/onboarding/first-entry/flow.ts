@@ -36,6 +36,10 @@ export const isFirstEntryOnboardingState = (value: unknown): value is FirstEntry
   isOneOf(value.device.notifications, ['pending', 'enabled', 'skipped', 'denied', 'unavailable']) &&
   isOneOf(value.device.biometrics, ['pending', 'enabled', 'skipped', 'unavailable'])
 
+/** Whether somebody has said, on any device, how they would like to start. */
+export const isTrainingChosen = (state: unknown): boolean =>
+  isFirstEntryOnboardingState(state) && state.training !== 'pending'
+
 /** What is still to be asked as far as the service knows; null when nothing is. */
 export function flowFromServer(
   aiProcessingEnabled: unknown,
@@ -56,6 +60,6 @@ export function flowFromServer(
   const device = {...flow, notificationsCompleted, biometricsCompleted}
   if (!notificationsCompleted) return {...device, phase: 'notifications'}
   if (!biometricsCompleted) return {...device, phase: 'biometrics'}
-  if (state.training !== 'pending') return null
+  if (isTrainingChosen(state)) return null
   return {...device, phase: pinCompleted ? 'training' : 'pin'}
 }
