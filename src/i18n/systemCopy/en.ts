@@ -93,6 +93,7 @@ export const en: CopyShape<typeof ru> = {
     recordStartFailed: 'Could not start recording',
     realtimeTimeout: 'Realtime did not process the recording in time. Try again.',
     captureFailed: 'Voice Smart Capture did not work',
+    onlySound: 'Speech is no longer recognized, but the sound is being recorded',
   },
   subtasks: {
     title: 'Subtasks',

@@ -95,6 +95,7 @@ export const es: CopyShape<typeof ru> = {
     recordStartFailed: 'No se pudo empezar a grabar',
     realtimeTimeout: 'Realtime no procesó la grabación a tiempo. Inténtalo de nuevo.',
     captureFailed: 'Smart Capture por voz no funcionó',
+    onlySound: 'Ya no se reconoce la voz, pero el sonido se sigue grabando',
   },
   subtasks: {
     title: 'Subtareas',

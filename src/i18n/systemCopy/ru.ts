@@ -104,6 +104,7 @@ export const ru = {
     recordStartFailed: 'Не удалось начать запись',
     realtimeTimeout: 'Realtime не успел обработать запись. Попробуйте ещё раз.',
     captureFailed: 'Голосовой Smart Capture не сработал',
+    onlySound: 'Речь больше не распознаётся, но звук записывается',
   },
   subtasks: {
     title: 'Подзадачи',

@@ -421,7 +421,8 @@ test.each([
   happen(line)
   await settle()
   expect(engine.get()).toMatchObject({state: 'error', error: voice.captureFailed})
-  expect([...world.open].join()).not.toContain('microphone')
+  expect([...world.open]).toEqual([])
+  expect(world.modes.at(-1)).toBe('rest')
   await world.clock.advance(5000)
   expect(engine.get().recordingSeconds).toBe(1)
   await engine.stop()
@@ -445,7 +446,7 @@ test('sound that is to be kept outlives a cut', async () => {
   line.hear('conversation.item.input_audio_transcription.completed', {transcript: 'Milk'})
   world.say(24000)
   cut(line)
-  expect(engine.get()).toMatchObject({state: 'recording', error: voice.captureFailed})
+  expect(engine.get()).toMatchObject({state: 'recording', error: voice.onlySound})
   world.say(24000)
   await engine.stop()
   expect(engine.outcomes.at(-1)).toEqual({

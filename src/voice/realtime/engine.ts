@@ -63,7 +63,10 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     if (!(await options.requestVoiceConsent()) || wish !== wishes) return
     void endSession()
     const session: VoiceSession = createVoiceSession(device, getOptions, changes => {
-      if (current === session) view.change(changes)
+      if (current !== session) return
+      view.change(changes)
+      // What went wrong stays to be read.
+      if (changes.state === 'error') void endSession()
     })
     current = session
     device.turns.take(session, interrupt)

@@ -134,7 +134,7 @@ export function createVoiceSession(
   const seconds = createRealtimeSessionClock(clock)
   const framesShown = new Set<string>()
 
-  let phase: 'connecting' | 'recording' | 'finishing' | 'failed' = 'connecting'
+  let phase: 'connecting' | 'recording' | 'finishing' = 'connecting'
   let isConnected = false
   let requestId: string | null = null
   let track: SoundTrack | undefined
@@ -156,13 +156,13 @@ export function createVoiceSession(
     if (phase === 'connecting') return end(error)
     console.warn('[Voice]', error)
     if (phase !== 'recording') return
-    const text = failureText(error, getOptions().failedText ?? systemCopy.voice.captureFailed)
+    const {captureFailed, onlySound} = systemCopy.voice
     // Sound that is to be kept is worth recording even if nobody understands it.
-    if (recording) return show({error: text})
-    phase = 'failed'
-    closeMicrophone()
+    if (recording) return show({error: failureText(error, onlySound)})
     reportEnd('unpriced')
-    show({state: 'error', error: text})
+    show({state: 'error', error: failureText(error, getOptions().failedText ?? captureFailed)})
+    // A phone hears on until the connection is closed, too.
+    end(error)
   }
 
   function loseConnection(reason: string) {
