@@ -1,5 +1,6 @@
 import {renderHook} from '@testing-library/react-native'
 import type {ReactNode} from 'react'
+import {ApiError} from '@/auth/api/errors'
 import {DataContext, type DataContextValue} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorPayload} from '@/editors/types'
@@ -32,7 +33,14 @@ async function renderEdits(fields: Partial<DataContextValue>) {
   return {edits: result.current, calls}
 }
 
-test.each<[string, Partial<DataContextValue>, [string, object]]>([
+const changed = {
+  title: 'Lunch with Anna',
+  date: '2026-03-12',
+  start: '13:00',
+  location: 'Pier',
+}
+
+test.each<[string, Partial<DataContextValue>, [string, object], Partial<CalendarEvent>?]>([
   ['changed', {events: [lunch]}, ['updated', {id: 'lunch', title: 'Lunch with Anna'}]],
   [
     'changed under the id that the service gave it',
@@ -42,15 +50,25 @@ test.each<[string, Partial<DataContextValue>, [string, object]]>([
   [
     'made anew with all that was in its form, when somebody has deleted it meanwhile',
     {events: []},
-    ['created', {title: 'Lunch with Anna', date: '2026-03-12', start: '13:00', location: 'Pier'}],
+    ['created', changed],
+  ],
+  [
+    'made anew as a single one, when it was one of a series that is gone',
+    {
+      updateEvent: async () => {
+        throw new ApiError(404, 'Gone', {message: 'Gone'})
+      },
+    },
+    ['created', {...changed, seriesId: 'lunches'}],
+    {seriesId: 'lunches'},
   ],
   [
     'changed while nothing is known of the account yet',
     {events: [], isLoading: true},
     ['updated', {id: 'lunch', title: 'Lunch with Anna'}],
   ],
-])('a saved event is %s', async (_how, fields, expected) => {
+])('a saved event is %s', async (_how, fields, expected, repeat = {}) => {
   const {edits, calls} = await renderEdits(fields)
-  await edits.save(lunch, payload)
+  await edits.save(lunch, {...payload, ...repeat} as EventEditorPayload)
   expect(calls).toEqual([expected])
 })

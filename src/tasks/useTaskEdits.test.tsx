@@ -1,5 +1,6 @@
 import {renderHook} from '@testing-library/react-native'
 import type {ReactNode} from 'react'
+import {ApiError} from '@/auth/api/errors'
 import {DataContext, type DataContextValue} from '@/data/context'
 import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
@@ -21,7 +22,18 @@ const today = (dueToday: Task[]) => ({
   events: {eventToday: []},
 })
 
-test.each<[string, Partial<DataContextValue>, object]>([
+const gone = async () => {
+  throw new ApiError(404, 'Gone', {message: 'Gone'})
+}
+const stretch: Task = {
+  ...walls,
+  id: 'stretch',
+  parentId: null,
+  seriesId: 'stretching',
+  occurrenceAt: '2026-03-12T09:00:00.000Z',
+}
+
+test.each<[string, Partial<DataContextValue>, object, Task?]>([
   ['changed below its parent', {tasks: [{...flat, subtasks: [walls]}]}, {updated: changed}],
   ['changed where only today’s lists have it', {todayOverview: today([walls])}, {updated: changed}],
   [
@@ -31,7 +43,13 @@ test.each<[string, Partial<DataContextValue>, object]>([
   ],
   ['made anew on its own, when its parent has gone as well', {}, {created: anew}],
   ['changed while nothing is known of the account yet', {isLoading: true}, {updated: changed}],
-])('a saved task is %s', async (_how, fields, expected) => {
+  [
+    'made anew as a single one, when it was one of a series that is gone',
+    {tasks: [], updateTask: gone},
+    {created: {...anew, reminders: []}},
+    stretch,
+  ],
+])('a saved task is %s', async (_how, fields, expected, task = walls) => {
   const calls: object[] = []
   const data = {
     isLoading: false,
@@ -49,6 +67,9 @@ test.each<[string, Partial<DataContextValue>, object]>([
       <DataContext value={store}>{children}</DataContext>
     ),
   })
-  await result.current.save(walls, payload as TaskEditorPayload)
+  const {seriesId} = task
+  const recurring = seriesId && {rrule: 'FREQ=DAILY', dtstart: '2026-03-01', timezone: 'UTC'}
+  const whole = {...payload, ...(recurring && {recurring})}
+  await result.current.save(task, whole as TaskEditorPayload)
   expect(calls).toEqual([expected])
 })

@@ -98,7 +98,7 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
 
   const shown = turnDays(rule.rrule, dayOf(from.start), from.shown)
   const moved = moveDay(shown, from.shown, to.shown)
-  let rrule = turnDays(moved, to.shown, dayOf(to.start))
+  const rrule = turnDays(moved, to.shown, dayOf(to.start))
   const goesTo = createMove(parsed, move, moved !== shown)
 
   const begin = toNumber(rule.dtstart)
@@ -119,19 +119,26 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
     if (end !== null) last = [...last, goesTo(day)].slice(-round)
   }
 
-  // A limit counts what is still to come.
-  rrule = rrule.replace(/COUNT=\d+/i, `COUNT=${Math.max(1, parsed.count - over)}`)
-  if (last.length > 0) {
-    const day = toText(Math.max(...last)).replaceAll('-', '')
-    rrule = rrule.replace(/UNTIL=[\d-]+(?:T[\d:.]+Z?)?/i, `UNTIL=${day}`)
-  }
   const start = toText(going.length > 0 ? Math.min(...going) : goesTo(first))
   const ahead = toNumber(to.start) - toNumber(to.shown)
   const soonest = earliest === undefined ? start : toText(toNumber(earliest) + ahead)
+  const dayAfter = (day: string) => firstDay(rrule, start, toText(toNumber(day) + 1))
+  let dtstart = firstDay(rrule, start)
+  let until = last.length > 0 ? toText(Math.max(...last)) : null
+  // What would lie in the past comes at the end instead.
+  while (dtstart < soonest) {
+    dtstart = dayAfter(dtstart)
+    until &&= dayAfter(until)
+  }
   return {
     ...rule,
-    rrule,
-    dtstart: firstDay(rrule, start, soonest > start ? soonest : start) + clock,
+    rrule: rrule
+      // A limit counts what is still to come.
+      .replace(/COUNT=\d+/i, `COUNT=${Math.max(1, parsed.count - over)}`)
+      .replace(/UNTIL=[\d-]+(?:T[\d:.]+Z?)?/i, end =>
+        until ? `UNTIL=${until.replaceAll('-', '')}` : end,
+      ),
+    dtstart: dtstart + clock,
     exDates: (rule.exDates ?? []).map(text => moveExcluded(rule.timezone, text, goesTo, clock)),
   }
 }
