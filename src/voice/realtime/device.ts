@@ -8,7 +8,7 @@ import {microphone} from '@/platform/microphone'
 import {tabs} from '@/platform/tabs'
 import {getWebRtcModule} from '@/platform/webrtc'
 import type {EngineDevice} from './engine'
-import type {RealtimeSocket} from './textCapture'
+import type {SpeechSocket} from './textCapture'
 import {createListeningTurns} from './turns'
 import {createUsageReports} from './usage'
 
@@ -26,7 +26,7 @@ export const voiceDevice: EngineDevice = {
     new WebSocket(
       `${speechUrl.replace(/^http/, 'ws')}/v1/realtime?model=gpt-realtime`,
       protocols,
-    ) as RealtimeSocket,
+    ) as SpeechSocket,
   usage: createUsageReports({keyValueStore, tabs, clock: systemClock}),
   turns: createListeningTurns(microphone),
 }

@@ -1,6 +1,6 @@
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import {SMART_CAPTURE_RETRY_QUESTION} from '../capture/validation'
-import {type ConversationOptions, createConversation} from './protocol'
+import {type DialogueOptions, createDialogue} from './protocol'
 import {buildNoteDictationSessionUpdate, buildSmartCaptureSessionUpdate} from './sessionUpdates'
 
 interface Sent {
@@ -14,7 +14,7 @@ function converse({
   answersAtPauses = true,
   manual = false,
   ...options
-}: Partial<ConversationOptions> & {answersAtPauses?: boolean; manual?: boolean} = {}) {
+}: Partial<DialogueOptions> & {answersAtPauses?: boolean; manual?: boolean} = {}) {
   const clock = createVirtualClock()
   const sent: Sent[] = []
   const calls: [string, unknown, string][] = []
@@ -26,7 +26,7 @@ function converse({
   const update = answersAtPauses
     ? buildSmartCaptureSessionUpdate('en')
     : buildNoteDictationSessionUpdate('en')
-  const conversation = createConversation(update, {
+  const dialogue = createDialogue(update, {
     clock,
     send: event => sent.push(event as Sent),
     getOptions: () => ({
@@ -41,9 +41,9 @@ function converse({
     onResponse: response => responses.push(response),
   })
   const hear = (type: string, fields: object = {}) =>
-    conversation.handleRealtimeMessage(JSON.stringify({type, ...fields}))
+    dialogue.handleRealtimeMessage(JSON.stringify({type, ...fields}))
   return {
-    conversation,
+    dialogue,
     clock,
     sent,
     calls,
@@ -65,7 +65,7 @@ function converse({
     finish: () => {
       isRecording = false
       let outcome: boolean | undefined
-      void conversation.finish().then(value => (outcome = value))
+      void dialogue.finish().then(value => (outcome = value))
       return () => outcome
     },
   }
@@ -151,13 +151,13 @@ test('what was said adds up, a piece at a time', () => {
 })
 
 test('what the service calls wrong is told, but for a question of who came first', () => {
-  const {hear, errors, conversation} = converse()
+  const {hear, errors, dialogue} = converse()
   hear('error', {error: {code: 'response_cancel_not_active', message: 'no response'}})
   hear('error', {message: ' ', error: {message: ' Too long '}})
   hear('invalid_request_error')
-  conversation.handleRealtimeMessage('no JSON')
-  conversation.handleRealtimeMessage('null')
-  conversation.handleRealtimeMessage(new ArrayBuffer(2))
+  dialogue.handleRealtimeMessage('no JSON')
+  dialogue.handleRealtimeMessage('null')
+  dialogue.handleRealtimeMessage(new ArrayBuffer(2))
   expect(errors).toEqual(['Too long', 'Realtime Smart Capture error'])
 })
 
@@ -209,7 +209,7 @@ describe('at the end of a recording', () => {
     await settle()
     expect(outcome()).toBe(true)
     expect(calls).toHaveLength(1)
-    // The call is answered, and the conversation ends there.
+    // The call is answered, and the dialogue ends there.
     expect(sent.map(({type}) => type)).toEqual(['response.create', 'conversation.item.create'])
   })
 
@@ -253,7 +253,7 @@ describe('at the end of a recording', () => {
 
   test.each([
     ['an error', ({hear}: ReturnType<typeof converse>) => hear('error')],
-    ['a lost connection', ({conversation}) => conversation.settleDrainWaiters()],
+    ['a lost connection', ({dialogue}) => dialogue.settleDrainWaiters()],
   ])('%s ends the wait', async (_cause, happen) => {
     const session = converse({answersAtPauses: false})
     const outcome = session.finish()

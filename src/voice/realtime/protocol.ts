@@ -25,7 +25,7 @@ export type RealtimeActivityKind =
   | 'responseDone'
 
 /** What the owner of a session decides; it may change while the session runs. */
-export interface ConversationOptions {
+export interface DialogueOptions {
   onToolCall: ToolCallHandler
   onTranscript?: (text: string) => void
   onRealtimeActivity?: (kind: RealtimeActivityKind) => void
@@ -35,11 +35,11 @@ export interface ConversationOptions {
   spokenToolFollowup?: boolean
 }
 
-interface ConversationHost {
+interface DialogueHost {
   clock: Clock
   /** Drops what it can't send. */
   send: (event: object) => void
-  getOptions: () => ConversationOptions
+  getOptions: () => DialogueOptions
   isRecording: () => boolean
   /** The owner decides when the model answers. */
   manualResponseOnVad: boolean
@@ -81,7 +81,7 @@ const REFUSED: SmartCaptureToolOutput = {
   error: 'Tool call processing is disabled for this capture.',
 }
 
-/** A handler's failure must not stop the conversation, in which the model waits for its answer. */
+/** A handler's failure must not stop the dialogue, in which the model waits for its answer. */
 function safely(run: () => void) {
   try {
     run()
@@ -91,12 +91,12 @@ function safely(run: () => void) {
 }
 
 /**
- * The conversation with the speech model over one connection: what the app says, what it makes of the
+ * The dialogue with the speech model over one connection: what the app says, what it makes of the
  * answers, and when it is over.
  */
-export function createConversation(
+export function createDialogue(
   {session}: RealtimeSessionUpdate,
-  {clock, send, getOptions, isRecording, manualResponseOnVad, ...host}: ConversationHost,
+  {clock, send, getOptions, isRecording, manualResponseOnVad, ...host}: DialogueHost,
 ) {
   const {transcription, turn_detection: turnDetection} = session.audio.input
   const readToolCall = createToolCallReader()
@@ -271,4 +271,4 @@ export function createConversation(
   }
 }
 
-export type Conversation = ReturnType<typeof createConversation>
+export type Dialogue = ReturnType<typeof createDialogue>

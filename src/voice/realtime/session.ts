@@ -19,14 +19,14 @@ import {closeStream, createOffer, sendOffer} from './connection'
 import {createHoldings} from './holdings'
 import {createInitialTandeoWaveformBars, getNextTandeoWaveformBars, sampleLevels} from './levels'
 import {buildRealtimeImageResponseEvents, type RealtimeSessionUpdate} from './messages'
-import {type Conversation, type ConversationOptions, createConversation} from './protocol'
+import {type Dialogue, type DialogueOptions, createDialogue} from './protocol'
 import {buildSmartCaptureSessionUpdate} from './sessionUpdates'
 import {createRealtimeSessionClock, fetchRealtimeToken, type RealtimeToken} from './token'
 import type {UsageReports} from './usage'
 import {recordSound, type SoundRecording, type VoiceRecordingResult} from './wav'
 
 /** The first four hold from the start of a recording to its end, the others may change meanwhile. */
-export interface VoiceSessionOptions extends ConversationOptions {
+export interface VoiceSessionOptions extends DialogueOptions {
   apiFetch: ApiFetch
   /** Tells the model its task and its tools; without it, it looks for tasks, events and notes. */
   buildSessionUpdate?: (language: AppLocale) => RealtimeSessionUpdate
@@ -139,7 +139,7 @@ export function createVoiceSession(
   let requestId: string | null = null
   let track: SoundTrack | undefined
   let channel: DataChannel | undefined
-  let conversation: Conversation | undefined
+  let dialogue: Dialogue | undefined
   let recording: SoundRecording | undefined
   let transcript = ''
   let closeMicrophone = () => {}
@@ -169,7 +169,7 @@ export function createVoiceSession(
     if (signal.aborted) return
     if (isConnected) reportEnd('unpriced')
     isConnected = false
-    conversation?.settleDrainWaiters()
+    dialogue?.settleDrainWaiters()
     fail(new Error(reason))
   }
 
@@ -204,7 +204,7 @@ export function createVoiceSession(
     const opened = new Promise<void>(resolve => {
       channel = connection.createDataChannel('oai-events')
       channel.addEventListener('open', resolve)
-      channel.addEventListener('message', ({data}) => conversation?.handleRealtimeMessage(data))
+      channel.addEventListener('message', ({data}) => dialogue?.handleRealtimeMessage(data))
       channel.addEventListener('error', () => loseConnection('Realtime data channel error'))
       channel.addEventListener('close', () => loseConnection('Realtime data channel closed'))
     })
@@ -226,7 +226,7 @@ export function createVoiceSession(
 
   function converse() {
     const update = buildSessionUpdate(getAppLocale())
-    conversation = createConversation(update, {
+    dialogue = createDialogue(update, {
       clock,
       send,
       getOptions,
@@ -290,8 +290,7 @@ export function createVoiceSession(
       hearing.end()
       // By the silence that follows, the service knows that the last words are over.
       if (track) track.enabled = false
-      const isAnswered =
-        isConnected && conversation && (await until(conversation.finish(closeMicrophone)))
+      const isAnswered = isConnected && dialogue && (await until(dialogue.finish(closeMicrophone)))
       if (!isAnswered && !recording && !getOptions().isTranscriptEnough)
         throw new WordedError(systemCopy.voice.realtimeTimeout)
       return recording?.finish(transcript) ?? null
@@ -300,11 +299,11 @@ export function createVoiceSession(
     /** False when the model can't look now, or has seen these. */
     showFrames(frames: readonly string[], frameRequestId: string): boolean {
       const isReady = manualResponseOnVad && phase === 'recording' && channel?.readyState === 'open'
-      if (!isReady || !conversation || conversation.isResponding()) return false
+      if (!isReady || !dialogue || dialogue.isResponding()) return false
       if (framesShown.has(frameRequestId)) return false
       checkFrames(frames)
       framesShown.add(frameRequestId)
-      conversation.requestResponse(...buildRealtimeImageResponseEvents(frames))
+      dialogue.requestResponse(...buildRealtimeImageResponseEvents(frames))
       return true
     },
 

@@ -1,6 +1,6 @@
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import type {ApiFetch} from '@/auth/types'
-import {type RealtimeSocket, runRealtimeTextCapture} from './textCapture'
+import {type SpeechSocket, runRealtimeTextCapture} from './textCapture'
 
 const milk = {
   type: 'function_call',
@@ -16,7 +16,7 @@ async function capture() {
   const reports: unknown[] = []
   let protocols: string[] = []
   let isClosed = false
-  const socket: RealtimeSocket = {
+  const socket: SpeechSocket = {
     send: text => sent.push(JSON.parse(text) as {type: string}),
     close: () => {
       isClosed = true

@@ -16,7 +16,7 @@ import {createToolCallReader, routeToolCall} from './toolCalls'
 import type {UsageReports} from './usage'
 
 /** What a capture uses of a socket. */
-export interface RealtimeSocket {
+export interface SpeechSocket {
   send: (text: string) => void
   close: () => void
   onopen: (() => void) | null
@@ -29,7 +29,7 @@ export interface TextCaptureDevice {
   clock: Clock
   usage: UsageReports
   /** Opens a socket to the speech service that speaks these protocols. */
-  openSocket: (protocols: string[]) => RealtimeSocket
+  openSocket: (protocols: string[]) => SpeechSocket
 }
 
 interface TextCapture {
