@@ -67,5 +67,13 @@ const textStyles = (colors: ThemePalette) =>
     heading: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
     paragraph: {fontSize: 13, lineHeight: 19, color: colors.ink},
     bold: {fontWeight: '500', color: colors.ink},
-    marker: {width: 18, fontSize: 12, lineHeight: 19, fontWeight: '500', color: colors.muted},
+    // Longer numbers take their own room.
+    marker: {
+      minWidth: 18,
+      flexShrink: 0,
+      fontSize: 12,
+      lineHeight: 19,
+      fontWeight: '500',
+      color: colors.muted,
+    },
   })

@@ -121,6 +121,16 @@ test('deleting the open conversation leaves an empty one, which isn’t read any
   expect(loaded).toEqual([])
 })
 
+test('a typed question goes along into a new conversation', () => {
+  const {conversation} = start()
+  conversation.openSession({id: 's'})
+  conversation.setDraft('What now?')
+  conversation.startNew()
+  expect(conversation.get()).toMatchObject({sessionId: null, draft: 'What now?'})
+  conversation.discussProject('home')
+  expect(conversation.get()).toMatchObject({scopeId: 'workspace:home', draft: 'What now?'})
+})
+
 test('a project that is no longer listed is discussed with all work in view', () => {
   const {conversation} = start()
   conversation.discussProject('home')

@@ -37,7 +37,8 @@ interface ConversationOptions extends Pick<
   newRequestId: () => string
 }
 
-const AFRESH = {sessionId: null, draft: '', error: null, sheet: null, isOpen: true}
+/** A question that is typed already may be why a new one is begun. */
+const AFRESH = {sessionId: null, error: null, sheet: null, isOpen: true}
 
 export function createConversation(firstOptions: ConversationOptions) {
   let options = firstOptions
