@@ -5,7 +5,7 @@ import {RTCPeerConnection} from 'werift'
 import type {ApiFetch} from '@/auth/types'
 import {systemClock} from '@/platform/clock'
 import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
-import {type RealtimeSocket, runRealtimeTextCapture} from '@/voice/realtime/textCapture'
+import {type SpeechSocket, runRealtimeTextCapture} from '@/voice/realtime/textCapture'
 import {createVirtualClock} from '../../testing/virtualClock'
 import {createTestService} from '../testing'
 import {createHearing} from './hearing'
@@ -89,7 +89,7 @@ test('a written text comes over a websocket', async () => {
         new WebSocket(
           `${origin.replace('http', 'ws')}/v1/realtime?model=gpt-realtime`,
           protocols,
-        ) as RealtimeSocket,
+        ) as SpeechSocket,
       usage: {
         flushAiUsageReports: async () => {},
         sendAiUsageReport: async () => true,
