@@ -3,13 +3,15 @@ import {useDataSelector} from '@/data/context'
 import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
 import {deleteNoteSoundsOf} from '@/note-editor/toolbar/soundOwner'
 import {sweepTodayPlanDrafts} from '@/today/plan/drafts'
+import {preloadSettingsData} from './settingsCache'
 
 /**
  * What happens on the device around a deletion. Until the service has agreed, everything is still there,
  * also what was never sent.
  */
 export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
-  const {beginAccountDeletion, cancelAccountDeletion, completeAccountDeletion, user} = useAuth()
+  const {apiFetch, refreshUser, user, ...auth} = useAuth()
+  const {beginAccountDeletion, cancelAccountDeletion, completeAccountDeletion} = auth
   const holdAccountData = useDataSelector(data => data.holdAccountData)
   const resetAccountData = useDataSelector(data => data.resetAccountData)
   const resumeAccountDataSync = useDataSelector(data => data.resumeAccountDataSync)
@@ -38,6 +40,9 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
     onDeletionCompleted: async () => {
       await emptyDevice()
       resumeAccountDataSync()
+      // What was connected to the account went with its data.
+      refreshUser().catch(() => {})
+      void preloadSettingsData(apiFetch, user)
     },
     onDeletionFailed: async () => resumeAccountDataSync(),
   }

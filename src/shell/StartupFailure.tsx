@@ -1,4 +1,4 @@
-import {ScrollView, StyleSheet, useColorScheme} from 'react-native'
+import {ScrollView, StatusBar, StyleSheet, useColorScheme} from 'react-native'
 import {i18n} from '@/i18n/i18n'
 import {palettes} from '@/ui/theme/palettes'
 import {Text} from '@/ui/Text'
@@ -29,7 +29,13 @@ export function StartupFailure({error}: {error: unknown}) {
 }
 
 const styles = StyleSheet.create({
-  content: {flexGrow: 1, justifyContent: 'center', padding: 20},
+  content: {
+    flexGrow: 1,
+    justifyContent: 'center',
+    padding: 20,
+    // Nothing here measures the window's edges.
+    paddingTop: 20 + (StatusBar.currentHeight ?? 0),
+  },
   title: {fontSize: 22, fontWeight: '600', marginBottom: 12},
   message: {fontSize: 15, lineHeight: 21, fontWeight: '600'},
   stack: {fontSize: 11, lineHeight: 16, marginTop: 18},

@@ -4,6 +4,7 @@ import {SafeAreaView} from 'react-native-safe-area-context'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {assertWorkspaceCanEdit} from '@/data/store/core'
 import type {Workspace} from '@/data/types'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {showAlert} from '@/platform/alerts'
@@ -30,7 +31,7 @@ export function WorkspacesScreen() {
   const {project, isGone, selectedId, open, close, deleteProject} = useOpenProject()
   const [isCreating, setCreating] = useState(false)
   const {user} = useAuth()
-  const remove = askToDelete(deleteProject, user?.id)
+  const remove = askToDelete(deleteProject, workspaces, user?.id ?? null)
   useBackKey(useIsFocused() && project !== undefined, close)
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
@@ -72,9 +73,19 @@ export function WorkspacesScreen() {
 
 /** Asks before, and the store offers to undo it. Whoever isn't the owner only leaves the project. */
 const askToDelete =
-  (deleteProject: (workspaceId: string) => Promise<void>, currentUserId: string | undefined) =>
+  (
+    deleteProject: (workspaceId: string) => Promise<void>,
+    workspaces: readonly Workspace[],
+    currentUserId: string | null,
+  ) =>
   ({id, name, userId}: Workspace) => {
     const texts = workspacesCopy.deleteDialog
+    // Nobody is asked about what they may not do.
+    try {
+      assertWorkspaceCanEdit(workspaces, id, currentUserId)
+    } catch (error) {
+      return tellFailure(texts.failed, error)
+    }
     const isMember = userId !== undefined && userId !== currentUserId
     const remove = () =>
       deleteProject(id).catch((error: unknown) =>

@@ -11,7 +11,8 @@ import {getNotifications} from '../presentation'
  */
 export function TaskRunPushCoordinator() {
   const router = useRouter()
-  const open = useLatestCallback((route: string) => router.push(route))
+  // Back to the one frame of tabs: anything else would put a second one above it.
+  const open = useLatestCallback((route: string) => router.dismissTo(route))
 
   useEffect(() => {
     let isGone = false

@@ -1,3 +1,4 @@
+import {useIsFocused} from 'expo-router'
 import Search from 'lucide-react-native/icons/search'
 import X from 'lucide-react-native/icons/x'
 import {type ComponentRef, useEffect, useRef, useState} from 'react'
@@ -12,6 +13,7 @@ import {takeFocus} from '@/ui/holdFocus'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {TextInput} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useBackKey} from '@/ui/useBackKey'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {usePressScale} from '@/ui/usePressScale'
 
@@ -89,6 +91,7 @@ function PresentPanel({
     close()
     returnFocus.current()
   }
+  useBackKey(useIsFocused() && isOpen, leaveBy(onClose))
   return (
     <Animated.View
       ref={panel}
