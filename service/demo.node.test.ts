@@ -2,7 +2,7 @@ import {mkdtempSync, rmSync} from 'node:fs'
 import {tmpdir} from 'node:os'
 import {join} from 'node:path'
 import {createService} from './core'
-import {demoAccount, ensureDemoAccount} from './demo'
+import {demoAccounts, ensureDemoAccount} from './demo'
 import {seededBytes} from './testing'
 
 type Fields = Record<string, unknown>
@@ -13,9 +13,9 @@ afterAll(() => rmSync(folder, {recursive: true}))
 const timeZone = 'Europe/Moscow'
 
 test.each([
-  ['on a Wednesday morning', '2026-03-11T06:00:00.000Z'],
-  ['late on a Sunday', '2026-12-27T20:50:00.000Z'],
-])('the demo account is in the middle of a life: %s', (_situation, startsAt) => {
+  ['on a Wednesday morning', '2026-03-11T06:00:00.000Z', 'en'],
+  ['late on a Sunday', '2026-12-27T20:50:00.000Z', 'es'],
+] as const)('the demo accounts are in the middle of a life: %s', (_situation, startsAt, locale) => {
   const surroundings = {
     databasePath: join(folder, `${startsAt.slice(0, 10)}.db`),
     now: () => Date.parse(startsAt),
@@ -23,9 +23,9 @@ test.each([
     origin: 'http://service.test',
   }
   ensureDemoAccount({...surroundings, timeZone})
-  // The next start finds it there, and may ask for another password.
+  // The next start finds it there, and may ask for another language and another password.
   const password = 'another password'
-  ensureDemoAccount({...surroundings, timeZone, password})
+  ensureDemoAccount({...surroundings, timeZone, password, locales: ['ru', locale]})
   const service = createService(surroundings)
   const send = (method: string, address: string, body?: unknown, headers = {}) => {
     const [path = '', query] = address.split('?')
@@ -37,11 +37,14 @@ test.each([
       body,
     }).body
   }
-  const {accessToken} = send('POST', '/auth/login/email', {...demoAccount, password}) as {
-    accessToken: string
+  const readerOf = ({email}: {email: string}) => {
+    const {accessToken} = send('POST', '/auth/login/email', {email, password}) as {
+      accessToken: string
+    }
+    return <Body = Fields[]>(path: string) =>
+      send('GET', path, undefined, {authorization: `Bearer ${accessToken}`}) as Body
   }
-  const read = <Body = Fields[]>(path: string) =>
-    send('GET', path, undefined, {authorization: `Bearer ${accessToken}`}) as Body
+  const read = readerOf(demoAccounts.ru)
 
   const tasks = read('/tasks')
   expect(tasks.filter(task => !task.parentId && !task.seriesId).length).toBeGreaterThanOrEqual(40)
@@ -63,5 +66,9 @@ test.each([
   for (const record of [...tasks, ...notes, ...read('/events')]) {
     expect(String(record.updatedAt) <= startsAt).toBe(true)
   }
+  const readOther = readerOf(demoAccounts[locale])
+  for (const path of ['/tasks', '/notes', '/events', '/workspaces', '/notifications', '/ai-agents'])
+    expect(JSON.stringify(readOther(path))).not.toMatch(/[а-яё]/i)
+  expect(readOther('/tasks')).toHaveLength(tasks.length)
   service.close()
 })

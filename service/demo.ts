@@ -1,5 +1,6 @@
 /** The account that a newcomer finds ready to sign in to, in the middle of a life. */
 import {existsSync, renameSync, rmSync} from 'node:fs'
+import {DatabaseSync} from 'node:sqlite'
 import {createService} from './core'
 import {createDemoClock} from './demoLife/clock'
 import {type DemoUser, liveThrough, type Request} from './demoLife/live'
@@ -9,13 +10,16 @@ import {type NewNotification, notify} from './notifications'
 import {addChat, type NewChat} from './records/chats'
 import {DAY} from './records/time'
 import {randomToken} from './tokens'
-import type {Family, Mail, ServiceOptions} from './types'
+import type {Family, Mail, ServiceLocale, ServiceOptions} from './types'
+import {bodyOf, textOf} from './wire'
 
-export const demoAccount = {
-  email: 'demo@tandeo.app',
-  password: 'tandeo-demo-1',
-  name: 'Анна Соколова',
+/** One life in each language. */
+export const demoAccounts: Record<ServiceLocale, {email: string; name: string}> = {
+  ru: {email: 'demo@tandeo.app', name: 'Анна Соколова'},
+  en: {email: 'demo.en@tandeo.app', name: 'Anna Collins'},
+  es: {email: 'demo.es@tandeo.app', name: 'Ana Soler'},
 }
+export const demoAccount = {...demoAccounts.ru, password: 'tandeo-demo-1'}
 
 /** What no device could ask for; only the service that writes the demo knows these addresses. */
 const behindTheScenes: Family = {
@@ -38,7 +42,8 @@ const behindTheScenes: Family = {
     {
       method: 'POST',
       path: '/demo/google-calendar',
-      handle: context => connectCalendar(context, context.userId, demoAccount.email),
+      handle: context =>
+        connectCalendar(context, context.userId, textOf(bodyOf(context.request.body).email)),
     },
     {
       method: 'POST',
@@ -58,32 +63,44 @@ const behindTheScenes: Family = {
 }
 
 type DemoOptions = Pick<ServiceOptions, 'databasePath' | 'now' | 'randomBytes' | 'origin'> & {
+  /** Only the first for the journeys, which read its words. */
+  locales?: readonly ServiceLocale[]
   timeZone?: string
   password?: string
 }
 
+function hasAccounts(databasePath: string, locales: readonly ServiceLocale[], draftPath: string) {
+  if (!existsSync(databasePath)) return false
+  const db = new DatabaseSync(databasePath)
+  const find = db.prepare('SELECT 1 FROM users WHERE email = ?')
+  const isComplete = locales.every(locale => find.get(demoAccounts[locale].email))
+  if (!isComplete) db.prepare('VACUUM INTO ?').run(draftPath)
+  db.close()
+  return isComplete
+}
+
 /**
- * Lives the account's last weeks through on a clock of its own, so that everything has the age that it
- * should have. Has to end before the service itself opens the database.
+ * Lives the last weeks of each account through on a clock of its own, so that everything has the age that
+ * it should have. Has to end before the service itself opens the database.
  */
-export function ensureDemoAccount({databasePath, ...options}: DemoOptions) {
-  if (existsSync(databasePath)) {
-    writeDemo({...options, databasePath})
-    return
-  }
+export function ensureDemoAccount({databasePath, locales = ['ru'], ...options}: DemoOptions) {
   // A start that is broken off must not leave half a life behind.
   const draftPath = `${databasePath}.new`
   for (const ending of ['', '-wal', '-shm']) rmSync(draftPath + ending, {force: true})
-  writeDemo({...options, databasePath: draftPath})
-  renameSync(draftPath, databasePath)
+  const isComplete = hasAccounts(databasePath, locales, draftPath)
+  for (const locale of locales)
+    writeDemo({...options, locale, databasePath: isComplete ? databasePath : draftPath})
+  if (!isComplete) renameSync(draftPath, databasePath)
 }
 
 function writeDemo({
   now,
+  locale,
   timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone,
   password = demoAccount.password,
   ...options
-}: DemoOptions) {
+}: Omit<DemoOptions, 'locales'> & {locale: ServiceLocale}) {
+  const account = demoAccounts[locale]
   const clock = createDemoClock(timeZone, now())
   const mails: Mail[] = []
   const service = createService(
@@ -103,7 +120,7 @@ function writeDemo({
         method,
         path,
         query: new URLSearchParams(),
-        headers: {...headers, 'x-locale': 'ru', 'x-timezone': timeZone},
+        headers: {...headers, 'x-locale': locale, 'x-timezone': timeZone},
         body,
       })
       if (reply.status >= 400) {
@@ -123,14 +140,14 @@ function writeDemo({
       {token},
     )
     const request = requestWith({authorization: `Bearer ${session.accessToken}`})
-    request('PATCH', '/user-settings', {lang: 'ru', timezone: timeZone})
+    request('PATCH', '/user-settings', {lang: locale, timezone: timeZone})
     return {request, userId: session.user.id}
   }
 
   try {
     clock.goTo(clock.startedAt - 30 * DAY)
-    const {request} = signUp({...demoAccount, password})
-    liveThrough({email: demoAccount.email, request, clock}, friend =>
+    const {request} = signUp({...account, password})
+    liveThrough({email: account.email, locale, request, clock}, friend =>
       // Nobody signs in as them.
       signUp({...friend, password: randomToken(options.randomBytes)}),
     )
@@ -139,7 +156,7 @@ function writeDemo({
     if (!(error instanceof Error && error.message.includes('/auth/register/email: 409')))
       throw error
     // It's there already; what is printed at the start has to open it.
-    asNobody('POST', '/demo/password', {email: demoAccount.email, password})
+    asNobody('POST', '/demo/password', {email: account.email, password})
   } finally {
     service.close()
   }

@@ -10,8 +10,8 @@
  * TANDEO_WEB_DIR          dist/web: where that build stands
  * TANDEO_WEB_PORT         4011
  * TANDEO_WEB_ORIGIN       where the app's pages are when they are served elsewhere, for links in mails
- * TANDEO_DEMO             1 makes an account to try things out with
- * TANDEO_DEMO_PASSWORD    its password
+ * TANDEO_DEMO             1 makes accounts to try things out with
+ * TANDEO_DEMO_PASSWORD    their password
  */
 import {randomBytes} from 'node:crypto'
 import {mkdirSync} from 'node:fs'
@@ -19,11 +19,12 @@ import type {Server} from 'node:http'
 import {join, resolve} from 'node:path'
 import {createAdaptorServer} from '@hono/node-server'
 import {createService} from './core'
-import {demoAccount, ensureDemoAccount} from './demo'
+import {demoAccount, demoAccounts, ensureDemoAccount} from './demo'
 import {createHttpApp} from './http'
 import {listen} from './listen'
 import {attachSockets} from './sockets'
 import {createSpeechPeer} from './speech/peer'
+import type {ServiceLocale} from './types'
 import {createWebApp} from './web'
 
 const {env} = process
@@ -49,7 +50,13 @@ const surroundings = {
   randomBytes,
   origin,
 }
-if (env.TANDEO_DEMO === '1') ensureDemoAccount({...surroundings, password: demoPassword})
+/** The machine's language first; English where that is none of ours. */
+const machineLocale = Intl.DateTimeFormat().resolvedOptions().locale.slice(0, 2)
+const demoLocales = [...new Set([machineLocale, 'en', 'ru', 'es'])].filter(
+  (locale): locale is ServiceLocale => Object.hasOwn(demoAccounts, locale),
+)
+if (env.TANDEO_DEMO === '1')
+  ensureDemoAccount({...surroundings, locales: demoLocales, password: demoPassword})
 const service = createService({
   ...surroundings,
   webOrigin,
@@ -75,9 +82,11 @@ if (hasWeb) {
 
 console.log(hasWeb ? `Tandeo is ready: ${webOrigin}` : `The service is ready: ${origin}`)
 if (env.TANDEO_DEMO === '1') {
-  console.log(`Sign in as ${demoAccount.email} with the password ${demoPassword}`)
+  const languages = new Intl.DisplayNames('en', {type: 'language'})
+  const ways = demoLocales.map(locale => `${demoAccounts[locale].email} (${languages.of(locale)})`)
+  console.log(`Sign in with the password ${demoPassword} as\n  ${ways.join('\n  ')}`)
 }
-console.log('Ctrl-C ends it.')
+console.log('Mails, such as the one that confirms a registration, appear here. Ctrl-C ends it.')
 
 /** Often enough for an answer to come in words, not in paragraphs. */
 const ticking = setInterval(() => service.tick(), 200)

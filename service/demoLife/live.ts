@@ -1,12 +1,14 @@
 import {importedFields} from '../records/googleCalendar'
 import {DAY, isoOf, MINUTE} from '../records/time'
-import {agents, chats, dayPlan, finishedByAgent, questionedByAgent} from './assistant'
+import * as assistant from './assistant'
+import type {ServiceLocale} from '../types'
 import type {DemoClock} from './clock'
-import {events, eventSeries} from './events'
+import * as calendar from './events'
 import {documentOf} from './noteBlocks'
 import {notes} from './notes'
 import {notifications} from './notifications'
 import {type FriendKey, friends, type ProjectKey, projects} from './projects'
+import {type Said, say} from './say'
 import {tasks, taskSeries} from './tasks'
 
 export type Request = <Body = Record<string, unknown>>(
@@ -24,8 +26,21 @@ interface Created {
   id: string
 }
 
+const story = {
+  ...assistant,
+  ...calendar,
+  friends,
+  projects,
+  notes,
+  notifications,
+  tasks,
+  taskSeries,
+}
+
 interface Life {
   email: string
+  locale: ServiceLocale
+  story: Said<typeof story>
   request: Request
   clock: DemoClock
   people: Record<FriendKey, DemoUser>
@@ -45,17 +60,25 @@ const mapValues = <Key extends string, Value, Result>(
 
 /** Does what the account's devices would have sent, each thing at its own time. */
 export function liveThrough(
-  {email, request, clock}: Pick<Life, 'email' | 'request' | 'clock'>,
+  {email, locale, request, clock}: Pick<Life, 'email' | 'locale' | 'request' | 'clock'>,
   signUp: (friend: {name: string; email: string}) => DemoUser,
 ) {
   answerFirstQuestions(request)
-  const people = mapValues(friends, signUp)
-  const projectIds = mapValues(projects, project => addProject(project, request, clock, people))
+  const told = say(story, locale)
+  const people = mapValues(told.friends, signUp)
+  const projectIds = mapValues(told.projects, project =>
+    addProject(project, request, clock, people),
+  )
   let idCount = 0
   const start = clock.startedAt.toString(16).padStart(12, '0').slice(-8)
-  const newId = () => `${start}-0000-4000-8000-${(idCount += 1).toString(16).padStart(12, '0')}`
+  // Two lives that are written at the same moment have records of their own.
+  const variant = ['ru', 'en', 'es'].indexOf(locale)
+  const newId = () =>
+    `${start}-0000-4000-800${variant}-${(idCount += 1).toString(16).padStart(12, '0')}`
   const life: Life = {
     email,
+    locale,
+    story: told,
     request,
     clock,
     people,
@@ -90,7 +113,7 @@ function answerFirstQuestions(request: Request) {
 }
 
 function addProject(
-  {colors, members = {}, phases, ...project}: (typeof projects)[ProjectKey],
+  {colors, members = {}, phases, ...project}: Life['story']['projects'][ProjectKey],
   request: Request,
   clock: DemoClock,
   people: Life['people'],
@@ -132,9 +155,9 @@ const remindersBefore = (minutes?: number) =>
   minutes === undefined ? [] : [{kind: 'before', offsetMinutes: minutes}]
 
 function addTasks(life: Life) {
-  const {request, clock, people, taskIds, newId} = life
+  const {request, clock, people, story, taskIds, newId} = life
   const {goTo, momentOf, instantText, hasTime} = clock
-  for (const [index, task] of tasks.entries()) {
+  for (const [index, task] of story.tasks.entries()) {
     const {title, description, priority, at, deadline, minutes, done, repeats} = task
     const id = newId()
     taskIds.set(title, id)
@@ -182,8 +205,8 @@ const repeatFrom = ({clock}: Life, rrule: string, day: string, time: string) => 
 })
 
 function addTaskSeries(life: Life) {
-  const {request, clock} = life
-  for (const {title, project, rrule, starts, minutes, priority} of taskSeries) {
+  const {request, clock, story} = life
+  for (const {title, project, rrule, starts, minutes, priority} of story.taskSeries) {
     clock.goTo(clock.momentOf(starts) - DAY)
     const [firstDay = '0', time = ''] = starts.split(' ')
     const {id} = request<Created>('POST', '/tasks/series', {
@@ -206,10 +229,10 @@ function addTaskSeries(life: Life) {
 }
 
 function addEvents(life: Life) {
-  const {request, clock} = life
-  request('POST', '/demo/google-calendar')
+  const {email, request, clock, story} = life
+  request('POST', '/demo/google-calendar', {email})
   let importedCount = 0
-  for (const [index, event] of events.entries()) {
+  for (const [index, event] of story.events.entries()) {
     const {title, at, type = 'event', days = 1, location, url, description} = event
     const [day = '0', hours] = String(at).split(' ')
     const [start, end] = hours?.split('-') ?? ['--:--', '--:--']
@@ -228,14 +251,14 @@ function addEvents(life: Life) {
       allDay: !hours,
       ...(!hours && {allDayEndDate: clock.dayAfter(Number(day) + days)}),
       reminders: remindersBefore(event.remindBefore),
-      ...(event.isImported && importedFields(importedCount++, life.email)),
+      ...(event.isImported && importedFields(importedCount++, email)),
     })
   }
 }
 
 function addEventSeries(life: Life) {
-  const {request, clock} = life
-  for (const {rrule, starts, ends, project, attendees, ...series} of eventSeries) {
+  const {request, clock, story} = life
+  for (const {rrule, starts, ends, project, attendees, ...series} of story.eventSeries) {
     const [firstDay = '0', start = ''] = starts.split(' ')
     clock.goTo(clock.momentOf(starts) - DAY)
     request('POST', '/events/series', {
@@ -251,8 +274,8 @@ function addEventSeries(life: Life) {
 }
 
 function addNotes(life: Life) {
-  const {request, clock, newId} = life
-  for (const {title, at, project, pinned = false, blocks} of notes) {
+  const {request, clock, newId, story} = life
+  for (const {title, at, project, pinned = false, blocks} of story.notes) {
     clock.goTo(clock.momentOf(at))
     request('PUT', `/notes/${newId()}`, {
       title,
@@ -268,8 +291,8 @@ function addNotes(life: Life) {
 }
 
 /** One has finished a task yesterday, and asks about another one now. */
-function letAgentsWork({request, clock, taskIds, projectIds}: Life) {
-  const [analyst] = Object.values(agents).map(agent => {
+function letAgentsWork({request, clock, story, taskIds, projectIds}: Life) {
+  const [analyst] = Object.values(story.agents).map(agent => {
     clock.goTo(clock.momentOf('-9 12:00'))
     return request<Created>('POST', '/ai-agents', agent).id
   })
@@ -283,15 +306,15 @@ function letAgentsWork({request, clock, taskIds, projectIds}: Life) {
   }
   request('POST', `/ai-agents/${analyst}/workspaces/${projectIds.georgia}`)
   clock.goTo(clock.momentOf('-1 20:10'))
-  const {noteId} = assign(finishedByAgent.task)
+  const {noteId} = assign(story.finishedByAgent.task)
   const {updatedAt} = request('GET', `/notes/${noteId}`)
-  request('PUT', `/notes/${noteId}`, {...finishedByAgent.note, updatedAt})
+  request('PUT', `/notes/${noteId}`, {...documentOf(story.finishedByAgent.blocks), updatedAt})
   clock.goTo(clock.startedAt - 30 * MINUTE)
-  assign(questionedByAgent)
+  assign(story.questionedByAgent)
 }
 
-function addNotifications({request, clock, taskIds}: Life) {
-  for (const notification of notifications) {
+function addNotifications({request, clock, story, taskIds}: Life) {
+  for (const notification of story.notifications) {
     const {at, type, title, message, isRead} = notification
     clock.goTo(clock.momentOf(at))
     request('POST', '/demo/notifications', {
@@ -307,8 +330,8 @@ function addNotifications({request, clock, taskIds}: Life) {
   }
 }
 
-function addChats({request, clock, projectIds}: Life) {
-  for (const chat of chats) {
+function addChats({request, clock, story, projectIds}: Life) {
+  for (const chat of story.chats) {
     clock.goTo(clock.momentOf(chat.at))
     request('POST', '/demo/chats', {
       title: chat.title,
@@ -318,9 +341,9 @@ function addChats({request, clock, projectIds}: Life) {
   }
 }
 
-function planToday({request, clock, taskIds}: Life) {
+function planToday({request, clock, story, taskIds}: Life) {
   clock.goTo(clock.startedAt)
-  const {primary, secondary, ...plan} = dayPlan
+  const {primary, secondary, ...plan} = story.dayPlan
   const chosen = (titles: readonly string[]) => titles.map(title => ({id: taskIds.get(title)}))
   request('POST', '/ai-plan', {
     ...plan,

@@ -1,8 +1,21 @@
+import type {Said, Text} from './say'
+
 /** Where the words of a note begin to differ from plain lines. */
 export interface Block {
-  node: Record<string, unknown>
-  lines: readonly string[]
+  type: 'paragraph' | 'heading' | 'bulletList' | 'orderedList' | 'taskList'
+  lines: readonly Text[]
 }
+
+const blockOf =
+  (type: Block['type']) =>
+  (...lines: Text[]): Block => ({type, lines})
+
+export const paragraph = blockOf('paragraph')
+export const heading = blockOf('heading')
+export const bullets = blockOf('bulletList')
+export const steps = blockOf('orderedList')
+/** A leading "+" ticks the entry. */
+export const checklist = blockOf('taskList')
 
 /** "Plain, **strong** and plain again" */
 const inline = (line: string) =>
@@ -11,49 +24,26 @@ const inline = (line: string) =>
     .map((text, index) => ({type: 'text', ...(index % 2 === 1 && {marks: [{type: 'bold'}]}), text}))
     .filter(({text}) => text !== '')
 
-const plain = (line: string) => line.replaceAll('**', '')
-const paragraphNode = (line: string) => ({type: 'paragraph', content: inline(line)})
+const withoutTick = (line: string) => line.replace(/^\+/, '')
 
-export const paragraph = (line: string): Block => ({
-  node: paragraphNode(line),
-  lines: [plain(line)],
-})
+const paragraphNode = (line: string) => ({type: 'paragraph', content: inline(withoutTick(line))})
 
-export const heading = (line: string): Block => ({
-  node: {type: 'heading', attrs: {level: 2}, content: inline(line)},
-  lines: [plain(line)],
-})
-
-const listOf =
-  (type: 'bulletList' | 'orderedList') =>
-  (...items: string[]): Block => ({
-    node: {
-      type,
-      content: items.map(item => ({type: 'listItem', content: [paragraphNode(item)]})),
-    },
-    lines: items.map(plain),
-  })
-
-export const bullets = listOf('bulletList')
-export const steps = listOf('orderedList')
-
-/** A leading "+" ticks the entry. */
-export const checklist = (...items: string[]): Block => {
-  const texts = items.map(item => item.replace(/^\+/, ''))
-  return {
-    node: {
-      type: 'taskList',
-      content: items.map((item, index) => ({
-        type: 'taskItem',
-        attrs: {checked: item.startsWith('+')},
-        content: [paragraphNode(texts[index]!)],
-      })),
-    },
-    lines: texts.map(plain),
-  }
+function nodesOf({type, lines}: Said<Block>): object[] {
+  if (type === 'paragraph') return lines.map(paragraphNode)
+  if (type === 'heading')
+    return lines.map(line => ({type, attrs: {level: 2}, content: inline(line)}))
+  const items = lines.map(line => ({
+    type: type === 'taskList' ? 'taskItem' : 'listItem',
+    ...(type === 'taskList' && {attrs: {checked: line.startsWith('+')}}),
+    content: [paragraphNode(line)],
+  }))
+  return [{type, content: items}]
 }
 
-export const documentOf = (blocks: readonly Block[]) => ({
-  content: {type: 'doc', content: blocks.map(({node}) => node)},
-  text: blocks.flatMap(({lines}) => lines).join('\n'),
+export const documentOf = (blocks: readonly Said<Block>[]) => ({
+  content: {type: 'doc', content: blocks.flatMap(nodesOf)},
+  text: blocks
+    .flatMap(({lines}) => lines)
+    .map(line => withoutTick(line).replaceAll('**', ''))
+    .join('\n'),
 })

@@ -1,25 +1,43 @@
+import {titles} from './tasks'
+
 export const notifications = [
   {
     at: '-2 10:00',
     type: 'system',
-    title: 'Марина теперь в проекте',
-    message: 'Марина Ковалёва приняла приглашение в «Курс по интерфейсам»',
+    title: {
+      ru: 'Марина теперь в проекте',
+      en: 'Maya has joined the project',
+      es: 'Marta ya está en el proyecto',
+    },
+    message: {
+      ru: 'Марина Ковалёва приняла приглашение в «Курс по интерфейсам»',
+      en: 'Maya Bennett accepted the invitation to “Interface design course”',
+      es: 'Marta Vidal aceptó la invitación a «Curso de interfaces»',
+    },
     isRead: true,
   },
   {
     at: '-1 17:00',
     type: 'reminder',
-    title: 'Пора отправить смету',
-    message: 'Отправить Игорю смету на монтаж',
-    task: 'Отправить Игорю смету на монтаж',
+    title: {
+      ru: 'Пора отправить смету',
+      en: 'Time to send the estimate',
+      es: 'Toca enviar el presupuesto',
+    },
+    message: titles.estimate,
+    task: titles.estimate,
     isRead: true,
   },
   {
     at: '0 08:00',
     type: 'overdue',
-    title: 'Осталось с прошлых дней',
-    message: 'Выбрать затирку для фартука',
-    task: 'Выбрать затирку для фартука',
+    title: {
+      ru: 'Осталось с прошлых дней',
+      en: 'Left over from the last few days',
+      es: 'Quedó pendiente de estos días',
+    },
+    message: titles.grout,
+    task: titles.grout,
     isRead: false,
   },
 ] as const
