@@ -76,6 +76,7 @@ const session = (changes: Partial<AuthContextValue> = {}): Partial<AuthContextVa
   apiFetch: async path =>
     path === '/users/me' ? anna : path === '/auth/sessions' ? [] : {lang: 'en'},
   logout: async () => void mockSteps.push('signed out'),
+  refreshUser: async () => true,
   ...changes,
 })
 
