@@ -1,5 +1,6 @@
 import type {RequestFunction} from '@/auth/api/request'
 import type {Clock, PeerConnection, SoundStream} from '@/platform/types'
+import {orNoConnection} from './token'
 
 const ICE_GATHERING_TIMEOUT_MS = 3000
 
@@ -40,12 +41,14 @@ export async function sendOffer(
   request: RequestFunction,
   {speechUrl, token, sdp, signal}: Offer,
 ): Promise<string> {
-  const response = await request(`${speechUrl}/v1/realtime/calls?model=gpt-realtime`, {
-    method: 'POST',
-    headers: {Authorization: `Bearer ${token}`, 'Content-Type': 'application/sdp'},
-    body: sdp,
-    signal,
-  })
+  const response = await orNoConnection(
+    request(`${speechUrl}/v1/realtime/calls?model=gpt-realtime`, {
+      method: 'POST',
+      headers: {Authorization: `Bearer ${token}`, 'Content-Type': 'application/sdp'},
+      body: sdp,
+      signal,
+    }),
+  )
   if (response.ok) return response.text()
   const reason = await response.text().catch(() => '')
   throw new Error(`Realtime WebRTC call failed: ${response.status} ${reason}`.trimEnd())

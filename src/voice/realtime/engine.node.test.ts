@@ -1,4 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
+import {dataCopy} from '@/data/copy'
 import {systemCopy} from '@/i18n/systemCopy'
 import type {DataChannel, PeerConnection, SoundBuffer, SoundTrack} from '@/platform/types'
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
@@ -315,7 +316,7 @@ describe('a start that fails says so once and leaves nothing open:', () => {
       'no connection',
       ({failures}) => failures.set('token', new TypeError('Failed to fetch')),
       settle,
-      voice.recordStartFailed,
+      dataCopy.socket.noConnection,
     ],
     ['a token that never comes', ({hold}) => void hold('token'), timeOut, voice.recordStartFailed],
     [

@@ -1,5 +1,6 @@
-import {isRecord} from '@/auth/api/errors'
+import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {dataCopy} from '@/data/copy'
 import type {Clock} from '@/platform/types'
 import type {UsageReports} from './usage'
 
@@ -19,6 +20,13 @@ interface TokenNeeds {
   signal?: AbortSignal
 }
 
+/** What the network and the session throw when no answer comes is made for developers. */
+export const orNoConnection = <Answer>(request: Promise<Answer>): Promise<Answer> =>
+  request.catch((error: unknown) => {
+    if (error instanceof ApiError || error instanceof WordedError) throw error
+    throw new WordedError(dataCopy.socket.noConnection, {cause: error})
+  })
+
 /** The reports that are still due go first; a new session is the moment at which the service is there. */
 export async function fetchRealtimeToken(
   apiFetch: ApiFetch,
@@ -31,7 +39,7 @@ export async function fetchRealtimeToken(
       resolve()
     })
   })
-  const reply = await apiFetch('/audio/realtime-token', {signal})
+  const reply = await orNoConnection(apiFetch('/audio/realtime-token', {signal}))
   const {value, requestId} = isRecord(reply) ? reply : {value: reply}
   if (typeof value !== 'string' || value === '') throw new Error('Realtime token is empty')
   return {value, requestId: (typeof requestId === 'string' && requestId) || null}
