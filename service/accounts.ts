@@ -4,7 +4,7 @@ import {failure, refusalReply} from './failure'
 import {countUse} from './limits'
 import {LONGEST_NAME, profileOf} from './profile'
 import {refusal} from './records/refusals'
-import {fingerprintOf} from './surroundings'
+import {deviceNameOf, fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
 import {fieldsOf, textOf} from './wire'
@@ -107,7 +107,7 @@ function startSession(context: Context, userId: string) {
     sessionId,
     userId,
     fingerprintOf(context.request),
-    request.headers['x-device-model'] ?? '',
+    deviceNameOf(request),
     tokenDigest(deviceSessionToken),
     isoNow(context),
     isoNow(context),

@@ -18,6 +18,23 @@ test('the account ends the session of a lost device, and no stranger’s', () =>
   expect(phone.request('GET', '/auth/sessions')).toHaveLength(1)
 })
 
+test('two browsers have names of their own', () => {
+  const {service, request, email, password} = createTestService()
+  const agent = 'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 Chrome/141.0 Safari/537.36'
+  for (const fingerprint of ['a', 'b'])
+    service.handle({
+      method: 'POST',
+      path: '/auth/login/email',
+      query: new URLSearchParams(),
+      headers: {'user-agent': agent, 'x-device-model': 'Browser', 'x-fingerprint': fingerprint},
+      body: {email, password},
+    })
+  const names = request<{deviceName: string}[]>('GET', '/auth/sessions').map(
+    ({deviceName}) => deviceName,
+  )
+  expect(names.toSorted()).toEqual(['', 'Chrome, Linux', 'Chrome, Linux (2)'])
+})
+
 const asked = (token: string) => ({
   method: 'GET',
   path: '/users/me',

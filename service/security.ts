@@ -46,13 +46,20 @@ const copy = {
 
 const fieldOf = ({request}: Context, name: string) => textOf(bodyOf(request.body)[name])
 
+/** Of several with the same name, the later ones are counted. */
 const listSessions = ({db, userId, sessionId}: Context) =>
   db
     .prepare(
-      'SELECT id, deviceName, lastSeenAt FROM device_sessions WHERE userId = ? ORDER BY lastSeenAt DESC',
+      `SELECT id, deviceName, lastSeenAt,
+          row_number() OVER (PARTITION BY deviceName ORDER BY createdAt, id) AS place
+        FROM device_sessions WHERE userId = ? ORDER BY lastSeenAt DESC`,
     )
     .all(userId)
-    .map(session => ({...session, isCurrent: session.id === sessionId}))
+    .map(({deviceName, place, ...session}) => ({
+      ...session,
+      deviceName: place === 1 ? deviceName : `${String(deviceName)} (${String(place)})`,
+      isCurrent: session.id === sessionId,
+    }))
 
 function endSession({db, userId, params, endConnections}: Context) {
   const {changes} = db

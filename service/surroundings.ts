@@ -15,6 +15,19 @@ export const localeOfBrowser = ({headers}: ServiceRequest) =>
 
 export const fingerprintOf = ({headers}: ServiceRequest) => headers['x-fingerprint'] ?? ''
 
+const BROWSERS = ['Edg', 'OPR', 'Firefox', 'Chrome', 'Safari']
+const SYSTEMS = ['Android', 'iPhone', 'iPad', 'Windows', 'Mac', 'Linux']
+const fullNames: Record<string, string> = {Edg: 'Edge', OPR: 'Opera'}
+
+/** What tells a device from the account's others: a phone's model, or "Firefox, Windows". */
+export function deviceNameOf({headers}: ServiceRequest) {
+  const agent = headers['user-agent'] ?? ''
+  const browser = BROWSERS.find(name => agent.includes(`${name}/`))
+  const system = SYSTEMS.find(name => agent.includes(name))
+  if (!browser) return headers['x-device-model'] ?? ''
+  return [fullNames[browser] ?? browser, system].filter(Boolean).join(', ')
+}
+
 /** The names under which this machine reaches itself. */
 export const isThisMachine = (name: string) => ['localhost', '127.0.0.1', '[::1]'].includes(name)
 

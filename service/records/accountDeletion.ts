@@ -9,6 +9,7 @@ import {catchUp} from './changes'
 import {removeMember} from './members'
 import {refusal} from './refusals'
 import {listRecords, RECORD_KINDS} from './table'
+import {endRunsWithoutAgent} from './taskRuns'
 import {isoOf} from './time'
 
 /** Whoever has the most say in the project without this account. */
@@ -60,7 +61,9 @@ function leaveProjects(context: Context) {
 }
 
 /** What hangs on records and accounts without the database knowing it. */
-function clearAway({db, userId}: Context) {
+function clearAway(context: Context) {
+  const {db, userId} = context
+  endRunsWithoutAgent(context)
   db.prepare('DELETE FROM answered_writes WHERE userId = ?').run(userId)
   for (const [table, column, kind] of [
     ['note_documents', 'noteId', 'note'],

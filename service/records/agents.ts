@@ -3,6 +3,7 @@ import {bodyOf, textOf} from '../wire'
 import {requireEditableWorkspace, roleIn} from './access'
 import {readFields, text} from './input'
 import {refusal} from './refusals'
+import {endRunsWithoutAgent} from './taskRuns'
 
 const agentReaders = {name: text(200), instructions: text(50_000), avatar: text(2000)}
 
@@ -95,10 +96,11 @@ export const agents: Family = {
     {
       method: 'DELETE',
       path: '/ai-agents/:id',
-      handle: ({db, userId, params}) =>
-        void db
-          .prepare('DELETE FROM ai_agents WHERE id = ? AND ownerId = ?')
-          .run(params.id!, userId),
+      handle(context) {
+        const {db, userId, params} = context
+        db.prepare('DELETE FROM ai_agents WHERE id = ? AND ownerId = ?').run(params.id!, userId)
+        endRunsWithoutAgent(context)
+      },
     },
     {
       method: 'GET',

@@ -116,3 +116,25 @@ test('what came back before its deleted project goes back into it, unless it has
   anna.request('POST', `/workspaces/${workspaceId}/restore`)
   expect(['t1', 't1a', 't2'].map(placeOf)).toEqual([workspaceId, workspaceId, other])
 })
+
+test('a deleted account leaves no question of its agents behind', () => {
+  const {anna, boris, workspaceId, passTime} = startShared('editor')
+  for (const person of [anna, boris])
+    person.request('PATCH', '/users/me', {aiProcessingEnabled: true})
+  const agent = boris.request('POST', '/ai-agents', {name: 'Аналитик', instructions: ''})
+  boris.request('POST', `/ai-agents/${String(agent.id)}/workspaces/${workspaceId}`)
+  const assignment = {assigneeType: 'AGENT', assigneeId: agent.id}
+  for (const [id, person] of Object.entries({t1: anna, t2: boris})) {
+    person.request('PUT', `/tasks/${id}`, {title: 'Плитка', workspaceId, updatedAt: null})
+    person.request('PATCH', `/tasks/${id}`, assignment)
+  }
+  passTime(60_000)
+  expect(anna.request('GET', '/tasks/t2')).toMatchObject({agentRun: {status: 'NEEDS_INPUT'}})
+  boris.request('DELETE', '/account', {confirmation: 'DELETE_ACCOUNT'})
+  passTime(1000)
+  expect(anna.request('GET', '/tasks/t1')).toMatchObject({
+    agentRun: {status: 'FAILED'},
+    currentTaskRunId: null,
+  })
+  expect(anna.request('GET', '/tasks/t2')).toMatchObject({agentRun: null, currentTaskRunId: null})
+})

@@ -155,6 +155,14 @@ function stopRun(tools: Tools, run: Run, task: StoredRecord) {
   updateRecord({...tools, userId: ''}, task, {fields})
 }
 
+/** Nobody is left to hear the answer, so that the question ends now and not after a day. */
+export function endRunsWithoutAgent({db, now}: Tools) {
+  db.prepare(
+    `UPDATE task_runs SET dueAt = ?
+      WHERE dueAt IS NOT NULL AND agentId NOT IN (SELECT id FROM ai_agents)`,
+  ).run(now())
+}
+
 /** For when an account has lost rights in a project: its agents stop where it may no longer work itself. */
 export function stopRunsWithoutRight(tools: Tools, userId: string) {
   const {db} = tools
