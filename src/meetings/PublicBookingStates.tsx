@@ -11,7 +11,7 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AccentButton} from './booking/AccentButton'
 import type {BookingConfirmation, BookingLink, BookingSlot} from './booking/api'
-import {formatSlotTime} from './booking/bookingTime'
+import {formatSlotDay, formatSlotTime} from './booking/bookingTime'
 import {bookingCopy} from './booking/copy'
 
 interface StateCardProps {
@@ -74,12 +74,15 @@ interface SuccessStateProps {
 export function SuccessState({link, slot, confirmation}: SuccessStateProps) {
   const {joinUrl} = confirmation.event
   const time = bookingCopy.atTime(formatSlotTime(slot.startAt, link.timezone))
+  const day = formatSlotDay(slot.startAt, link.timezone)
+  // The guest may live elsewhere, and will look this up on the day.
+  const when = link.timezone ? `${time}, ${day} (${link.timezone})` : `${time}, ${day}`
   return (
     <StateCard
       icon={Check}
       tone="green"
       title={bookingCopy.confirmed}
-      text={`${bookingCopy.bookedFor(link.title)}${time}.`}
+      text={`${bookingCopy.bookedFor(link.title)}${when}.`}
     >
       {link.type === 'call' && joinUrl !== null && (
         <AccentButton

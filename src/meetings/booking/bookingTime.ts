@@ -44,17 +44,26 @@ export const rangeOfDay = (day: string, zone: string) => ({
 const format = (date: Date, parts: Intl.DateTimeFormatOptions) =>
   new Intl.DateTimeFormat(getDateTimeLocale(), parts).format(date)
 
-/** "15:30" in the zone; on the device's clock where the link names no zone or an unknown one. */
-export function formatSlotTime(text: string, zone: string | null | undefined): string {
+type Zone = string | null | undefined
+
+/** In the zone; on the device's clock where the link names no zone or an unknown one. */
+function formatSlot(text: string, zone: Zone, parts: Intl.DateTimeFormatOptions): string {
   const instant = new Date(text)
   if (Number.isNaN(instant.getTime())) return text
-  const parts = {hour: '2-digit', minute: '2-digit', hourCycle: 'h23'} as const
   try {
     return format(instant, {...parts, timeZone: zone || undefined})
   } catch {
     return format(instant, parts)
   }
 }
+
+/** "15:30" */
+export const formatSlotTime = (text: string, zone: Zone) =>
+  formatSlot(text, zone, {hour: '2-digit', minute: '2-digit', hourCycle: 'h23'})
+
+/** "11 March" */
+export const formatSlotDay = (text: string, zone: Zone) =>
+  formatSlot(text, zone, {day: 'numeric', month: 'long'})
 
 /** What stands on the button of a day: `place` is the one that it has in the list. */
 export function dayLabels(day: string, place: number): {primary: string; secondary: string} {
