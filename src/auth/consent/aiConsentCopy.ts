@@ -48,6 +48,7 @@ const ru = {
       'выбранного текста и контекста':
         'введённый или выбранный текст и относящийся к нему контекст задач, заметок или событий календаря',
       'записи голоса': 'голосовую запись, аудио и полученный транскрипт',
+      'задачи и ответов на уточнения': 'задачу и ваши ответы на уточнения',
     },
   }),
   saveFailed: SAVE_FAILED.ru,
@@ -87,6 +88,7 @@ const en: AiConsentCopy = {
       'выбранного текста и контекста':
         'text you enter or select, and relevant task, note, or calendar-event context',
       'записи голоса': 'voice recordings, audio, and resulting transcripts',
+      'задачи и ответов на уточнения': 'the task and your answers to its questions',
     },
   }),
   saveFailed: SAVE_FAILED.en,
@@ -124,6 +126,7 @@ const es: AiConsentCopy = {
       'выбранного текста и контекста':
         'el texto que escribes o seleccionas y el contexto relacionado de tareas, notas o eventos del calendario',
       'записи голоса': 'grabaciones de voz, audio y las transcripciones resultantes',
+      'задачи и ответов на уточнения': 'la tarea y tus respuestas a las preguntas',
     },
   }),
   saveFailed: SAVE_FAILED.es,

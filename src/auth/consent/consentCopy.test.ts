@@ -2,11 +2,12 @@ import {aiConsentCopyFor} from './aiConsentCopy'
 import {aiVoiceConsentCopyFor} from './voiceConsentCopy'
 
 const KNOWN = 'выбранного текста и контекста'
-const UNKNOWN = 'задачи и ответов на уточнения'
+const OF_A_TASK = 'задачи и ответов на уточнения'
 
 test.each([
   ['en-US', KNOWN, /may send text you enter or select, and relevant .* to OpenAI/],
-  ['en', UNKNOWN, /may send задачи и ответов на уточнения to OpenAI/],
+  ['en', OF_A_TASK, /may send the task and your answers to its questions to OpenAI/],
+  ['en', 'a plan', /may send a plan to OpenAI/],
   ['en', '', /may send the data you choose to OpenAI/],
   ['es-ES', KNOWN, /enviar el texto que escribes/],
   ['de', KNOWN, /передать в OpenAI введённый или выбранный текст/],
