@@ -1,21 +1,29 @@
-import {use, useEffect, useState} from 'react'
+import {use, useState, useSyncExternalStore} from 'react'
 import {DataContext} from '@/data/context'
 import {useUnloadQuestion} from '@/editors/useUnsavedWork'
+import {createStore} from '@/platform/createStore'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {type AnswerFate, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from '../hitlAnswers'
 
-interface Answers {
-  /** By request. */
-  drafts: Map<string, TaskRunInputDraft>
-  /** Requests whose answer has been sent, and may have been taken. */
-  sent: Set<string>
+interface Answer {
+  draft: TaskRunInputDraft
+  /** It may have been taken. */
+  isSent: boolean
 }
 
-/** By account, whose store they go with. */
-const answersOfAccounts = new WeakMap<object, Answers>()
+const NONE: Answer = {draft: EMPTY_TASK_RUN_INPUT_DRAFT, isSent: false}
 
-function answersOf(store: object): Answers {
-  const answers = answersOfAccounts.get(store) ?? {drafts: new Map(), sent: new Set()}
-  answersOfAccounts.set(store, answers)
+/** By request. */
+type Answers = Readonly<Record<string, Answer | undefined>>
+
+const createAnswers = () => createStore<Answers>({})
+
+/** By account, whose store they go with. */
+const answersOfAccounts = new WeakMap<object, ReturnType<typeof createAnswers>>()
+
+function answersOf(account: object) {
+  const answers = answersOfAccounts.get(account) ?? createAnswers()
+  answersOfAccounts.set(account, answers)
   return answers
 }
 
@@ -25,67 +33,56 @@ const typedIn = ({questionTexts, freeResponse}: TaskRunInputDraft) =>
     .filter(Boolean)
     .join('\n')
 
-interface AnswerState {
-  runId: string | null
-  requestId: string | null
-  draft: TaskRunInputDraft
-  /** Typed for an earlier request of this run, which went before it was sent. */
-  unsentText: string
-}
-
 /**
  * The answer to a run's request, empty for each new one. Whoever closes the form to look something up finds
  * the answer again, until it is sent. Nothing changes while no run is known.
  */
 export function useAnswerDraft(runId: string | null, requestId: string | null) {
-  const {drafts, sent} = answersOf(use(DataContext)!)
-  const turnTo = (unsentText: string): AnswerState => ({
+  const answers = answersOf(use(DataContext)!)
+  const all = useSyncExternalStore(answers.subscribe, answers.get, answers.get)
+  const [asked, setAsked] = useState({
     runId,
     requestId,
-    draft: (requestId !== null && drafts.get(requestId)) || EMPTY_TASK_RUN_INPUT_DRAFT,
-    unsentText,
+    /** Typed for an earlier request of this run, which went before it was sent. */
+    unsentText: '',
   })
-  const [state, setState] = useState(() => turnTo(''))
-  const {draft, unsentText} = state
-  if (runId !== null && state.runId !== runId) setState(turnTo(''))
-  else if (runId !== null && state.requestId !== requestId) {
-    const left =
-      state.requestId !== null && !sent.has(state.requestId) && drafts.get(state.requestId)
-    setState(turnTo((left && typedIn(left)) || unsentText))
+  const answer = asked.requestId === null ? undefined : all[asked.requestId]
+  if (runId !== null && asked.runId !== runId) setAsked({runId, requestId, unsentText: ''})
+  else if (runId !== null && asked.requestId !== requestId) {
+    const left = answer && !answer.isSent ? typedIn(answer.draft) : ''
+    setAsked({runId, requestId, unsentText: left || asked.unsentText})
   }
-  useEffect(() => {
-    if (state.requestId !== null && draft !== EMPTY_TASK_RUN_INPUT_DRAFT) {
-      drafts.set(state.requestId, draft)
-    }
-  }, [drafts, state.requestId, draft])
-  useUnloadQuestion(() => state.requestId !== null && typedIn(draft) !== '')
+  const {draft} = answer ?? NONE
+  useUnloadQuestion(() => typedIn(draft) !== '')
+  const isAsked = useLatestCallback((id: string) => id === requestId)
   const [isListening, setListening] = useState(false)
   return {
     draft,
-    unsentText,
+    unsentText: asked.unsentText,
     /** Somebody speaks, so more is to come. */
     isListening,
     setListening,
-    /** A change for a request that is no longer asked comes too late. */
-    change: (next: (draft: TaskRunInputDraft) => TaskRunInputDraft) =>
-      setState(now => (now.requestId === requestId ? {...now, draft: next(now.draft)} : now)),
+    change: (next: (draft: TaskRunInputDraft) => TaskRunInputDraft) => {
+      // Words for a request that is no longer asked come too late.
+      if (requestId === null || !isAsked(requestId)) return
+      const {draft: now, isSent} = answers.get()[requestId] ?? NONE
+      answers.change({[requestId]: {draft: next(now), isSent}})
+    },
     /** The draft leaves, but is kept until the returned function learns that it isn't needed any more. */
     release() {
-      if (requestId !== null) sent.add(requestId)
-      setState(now => ({...now, unsentText: ''}))
+      const mark = (isSent: boolean) => {
+        const now = requestId !== null && answers.get()[requestId]
+        if (now) answers.change({[requestId]: {...now, isSent}})
+      }
+      mark(true)
+      setAsked(now => ({...now, unsentText: ''}))
       return (fate: AnswerFate) => {
-        if (requestId !== null) {
-          sent.delete(requestId)
-          if (fate !== 'refused') drafts.delete(requestId)
-        }
-        setState(now => {
-          const isAsked = now.requestId === requestId
-          if (now.runId !== runId || (isAsked && fate === 'refused')) return now
-          return {
-            ...now,
-            ...(isAsked && {draft: EMPTY_TASK_RUN_INPUT_DRAFT}),
-            ...(fate !== 'taken' && {unsentText: typedIn(draft)}),
-          }
+        if (fate === 'refused') mark(false)
+        else if (requestId !== null) answers.change({[requestId]: undefined})
+        setAsked(now => {
+          const staysInField = fate === 'refused' && now.requestId === requestId
+          if (now.runId !== runId || fate === 'taken' || staysInField) return now
+          return {...now, unsentText: typedIn(draft)}
         })
       }
     },
