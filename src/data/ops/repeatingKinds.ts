@@ -7,6 +7,7 @@ import {
   restoreTaskToOverview,
 } from '../model/overview'
 import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
+import {keepDays} from '../model/taskDay'
 import {findTaskInTree} from '../model/taskTree'
 import {
   buildEventSeriesExclusionPatch,
@@ -80,7 +81,7 @@ export interface RepeatingKind<Item extends Task | CalendarEvent> {
     rule: RecurringRule,
   ) => object & {recurrence: RecurringRule}
   buildExclusionPatch: (item: Item, occurrenceAt: string) => object | null
-  buildOccurrencePatch: (change: Partial<Item>, now: Moment) => object
+  buildOccurrencePatch: (change: Partial<Item>, known: Item | undefined, now: Moment) => object
   /** What only the occurrence's own record takes; nothing when the change holds none of it. */
   buildRecordPatch: (
     change: Partial<Item>,
@@ -157,7 +158,7 @@ export const repeatingTasks: RepeatingKind<Task> = {
   buildSeriesPatch: (change, rule) => buildTaskSeriesPatchPayload(asSeriesInput(change), rule),
   buildExclusionPatch: buildTaskSeriesExclusionPatch,
   // Only the change: what this device holds besides may be older than what the service has.
-  buildOccurrencePatch: buildTaskOccurrencePatch,
+  buildOccurrencePatch: (change, known) => buildTaskOccurrencePatch(keepDays(change, known)),
   buildRecordPatch(change, _occurrence, known) {
     const {scheduledAt} = {...known, ...change}
     const fields = {
@@ -219,7 +220,7 @@ export const repeatingEvents: RepeatingKind<CalendarEvent> = {
   retag: retagLocalEventSeriesOccurrences,
   buildSeriesPatch: buildEventSeriesPatchPayload,
   buildExclusionPatch: buildEventSeriesExclusionPatch,
-  buildOccurrencePatch,
+  buildOccurrencePatch: (change, _known, now) => buildOccurrencePatch(change, now),
   buildRecordPatch(change, occurrence, known) {
     const {attendees, type} = change
     const place = placeIn(change)

@@ -78,7 +78,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     const known = core.ids.resolveIn(stored)
     const occurrence = await patch(
       occurrencePath(kind.collection, seriesId, occurrenceAt),
-      kind.buildOccurrencePatch(change, core.now()),
+      kind.buildOccurrencePatch(change, known, core.now()),
     )
     const own = kind.buildRecordPatch(change, occurrence, known)
     const latest = own

@@ -402,7 +402,7 @@ test.each([
   ['at a time', '2025-03-14T09:00:00.000Z', true, '2025-03-14T08:45:00.000Z'],
   [
     'without a time, where they keep theirs',
-    '2025-03-13T23:00:00.000Z',
+    '2025-03-14T10:00:00.000Z',
     false,
     '2025-03-14T16:45:00.000Z',
   ],
@@ -447,6 +447,23 @@ test('a tick that waits to be sent outlasts a new list', async () => {
     expect(findTask(device, 'Milk')).toMatchObject({status, sync: {status: 'failed'}})
     expect(device.data.todayOverview.tasks.dueToday).toHaveLength(dueToday)
   }
+})
+
+test('a task that is moved without a connection leaves its old day at once, and for good', async () => {
+  const {device} = await startDevice()
+  await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
+  await settle()
+  const dueToday = () => device.data.todayOverview.tasks.dueToday.length
+  expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['today', 1])
+  device.setOnline(false)
+  const {id} = findTask(device, 'Milk')
+  await device.data.updateTask({id, scheduledAt: '2025-03-10T23:00:00.000Z'})
+  expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['upcoming', 0])
+  device.kill()
+  await device.start()
+  expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['upcoming', 0])
+  await device.data.updateTask({id, scheduledAt: null})
+  expect(findTask(device, 'Milk').status).toBe('inbox')
 })
 
 test('a new task that waits to be sent outlasts a new list whole', async () => {

@@ -5,6 +5,7 @@ import {without, withoutAbsent} from '../model/changes'
 import {mapOverviewTasks} from '../model/overview'
 import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {putRecord} from '../model/records'
+import {keepDays, statusOn} from '../model/taskDay'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {attachSubtaskToTaskTree} from '../model/taskTree'
 import {statedText} from '../recurrence/payloads'
@@ -129,7 +130,8 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     }
   }
 
-  function updateOrdinaryTask(change: Partial<Task>, stored: Task | undefined): Task {
+  function updateOrdinaryTask(given: Partial<Task>, stored: Task | undefined): Task {
+    const change = keepDays(given, stored)
     core.assertCanEdit(stored, change)
     if (!stored) throw new WordedError(dataCopy.errors.taskNotOnDevice)
     const {id} = stored
@@ -146,6 +148,10 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       ...(reminders && {reminders: savedReminders(reminders)}),
       ...(isMoved && {workspaceId}),
       ...sent,
+    }
+    const {completedAt, status = completedAt ? 'completed' : undefined} = {...stored, ...change}
+    if (change.scheduledAt !== undefined && !change.status && status !== 'completed') {
+      payload.status = statusOn(change.scheduledAt, today())
     }
     const serverUpdatedAt = getEntityServerUpdatedAt(stored)
     const task = core.withLocalSync(
@@ -193,6 +199,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         return {...series, assignee: task.assignee ?? null} as unknown as TaskSeriesSummary
       }
 
+      task = keepDays(task)
       const payload = withoutAbsent({
         ...without(task, NOT_TAKEN_OVER_ON_CREATE),
         title: task.title?.trim() || dataCopy.defaults.newTask,
@@ -241,7 +248,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       const parent = repeats.find(trimmedParentId)
       if (parent?.isVirtual) throw new WordedError(dataCopy.errors.subtaskOnVirtual)
       const parentId = parent?.id ?? trimmedParentId
-      const fields = readInput(input)
+      const fields = keepDays(readInput(input))
       const workspaceId = fields.workspaceId ?? (parent ? workspaceIdOf(parent) : null)
       core.assertCanEdit(parent, fields)
 

@@ -1,4 +1,5 @@
 import {isSameValue} from '@/data/model/lists'
+import {readTaskDate} from '@/data/model/taskDay'
 import {
   getSimpleTaskRecurrenceFromRecurring,
   getTaskIdentity,
@@ -157,11 +158,12 @@ export function fillTaskForm(
     {
       title: fields.title ?? '',
       priority: fields.priority ?? TaskPriority.None,
-      scheduledAt: safeDate(fields.scheduledAt) ?? (isNew ? safeDate(defaultScheduledAt) : null),
+      scheduledAt:
+        readTaskDate(fields, 'scheduledAt') ?? (isNew ? safeDate(defaultScheduledAt) : null),
       scheduledHasTime: Boolean(
         fields.scheduledHasTime ?? (isNew ? defaultScheduledHasTime : false),
       ),
-      deadline: safeDate(fields.deadline),
+      deadline: readTaskDate(fields, 'deadline'),
       deadlineHasTime: Boolean(fields.deadlineHasTime),
       durationMinutes: typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null,
       reminders: fields.reminders ?? [],
@@ -169,7 +171,11 @@ export function fillTaskForm(
       chosenReminderKinds: [],
       simpleRecurrence: getTaskSimpleRecurrenceValue(fields),
       recurring:
-        rule && (isNew ? onDeviceClock(rule) : toDeviceDays(rule, safeDate(fields.occurrenceAt))),
+        rule &&
+        (isNew
+          ? onDeviceClock(rule)
+          : // Days without a time are those of the series everywhere.
+            toDeviceDays(rule, fields.scheduledHasTime ? safeDate(fields.occurrenceAt) : null)),
       isRuleChosen: isNew,
       isWholeSeries: false,
       workspaceId:

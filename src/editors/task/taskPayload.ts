@@ -1,4 +1,5 @@
 import {isSameValue} from '@/data/model/lists'
+import {readTaskMoment} from '@/data/model/taskDay'
 import type {TaskContent} from '@/data/recurrence/contents'
 import {
   getTaskRecurringValue,
@@ -6,7 +7,6 @@ import {
   isTaskSeriesOccurrence,
 } from '@/data/recurrence/rules'
 import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
-import {safeDate} from '@/i18n/dates'
 import {getListedAssigneeId} from '@/people/taskAssignee'
 import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
@@ -76,11 +76,11 @@ const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
  * A repeat is never shown from a past day on, and what is shown is saved: else nobody could bring an
  * overdue occurrence to today in its editor. A whole series keeps its start, what is done its day.
  */
-function listMovedDates(form: TaskForm, {scheduledAt, deadline, completedAt}: Task, now: Date) {
+function listMovedDates(form: TaskForm, task: Task, now: Date) {
   const repeat = form.simpleRecurrence ?? (form.isWholeSeries ? null : form.recurring)
-  const start = safeDate(scheduledAt) ?? safeDate(deadline)
-  if (!repeat || completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
-  const moved = FIELDS[safeDate(scheduledAt) ? 'scheduledAt' : 'deadline']
+  const start = readTaskMoment(task)
+  if (!repeat || task.completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
+  const moved = FIELDS[task.scheduledAt ? 'scheduledAt' : 'deadline']
   // Its last day may have had to go along.
   return form.simpleRecurrence ? [...moved, ...FIELDS.simpleRecurrence] : moved
 }
