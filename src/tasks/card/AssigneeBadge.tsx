@@ -1,18 +1,17 @@
-import {useEffect} from 'react'
 import {View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
-import type {AiAgent, Task, Workspace} from '@/data/types'
+import type {Workspace} from '@/data/types'
 import {AgentAssigneeAvatar} from '@/people/AgentAvatar'
 import {assignmentCopy} from '@/people/assignmentCopy'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/people/TaskAssigneeAvatar'
 import {tasksScreenCopy} from '../copy'
-import {getWorkspaceId} from '../listLogic'
 import {PickerButton} from './CardAside'
-import {findAgent, getAssignee, getAssigneeAgentId, getAssigneeId} from './cardFacts'
+import {getAssignee, getAssigneeAgentId, getAssigneeId} from './cardFacts'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
 import {AssigneeLayer} from './layers'
+import {useAssigneeAgent} from './useAssigneeAgent'
 
 interface AssigneeBadgeProps {
   card: TaskListCardProps
@@ -58,17 +57,4 @@ export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
       {picture}
     </View>
   )
-}
-
-/** What the task doesn't bring along is looked up, and read with its project's agents where needed. */
-export function useAssigneeAgent(task: Task): AiAgent | null {
-  const workspaceId = getWorkspaceId(task)
-  const agentId = task.assigneeAgent ? null : getAssigneeAgentId(task)
-  const agent = useDataSelector(data => findAgent(data, workspaceId, agentId))
-  const loadAiAgents = useDataSelector(data => data.loadAiAgents)
-  const isMissing = agentId !== null && agent === undefined
-  useEffect(() => {
-    if (isMissing && workspaceId !== null) loadAiAgents(workspaceId).catch(() => {})
-  }, [isMissing, workspaceId, loadAiAgents])
-  return task.assigneeAgent ?? agent ?? null
 }

@@ -1,7 +1,7 @@
 import {useDataSelector} from '@/data/context'
 import {getWorkspaceId} from '../listLogic'
 import {TaskRunSheet} from '../TaskRunSheet'
-import {useAssigneeAgent} from './AssigneeBadge'
+import {useAssigneeAgent} from './useAssigneeAgent'
 import {findAgent, getCardRunId, summarizedRun} from './cardFacts'
 import type {LayerProps} from './cardHost'
 

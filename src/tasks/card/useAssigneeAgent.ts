@@ -1,0 +1,18 @@
+import {useEffect} from 'react'
+import {useDataSelector} from '@/data/context'
+import type {AiAgent, Task} from '@/data/types'
+import {getWorkspaceId} from '../listLogic'
+import {findAgent, getAssigneeAgentId} from './cardFacts'
+
+/** What the task doesn't bring along is looked up, and read with its project's agents where needed. */
+export function useAssigneeAgent(task: Task): AiAgent | null {
+  const workspaceId = getWorkspaceId(task)
+  const agentId = task.assigneeAgent ? null : getAssigneeAgentId(task)
+  const agent = useDataSelector(data => findAgent(data, workspaceId, agentId))
+  const loadAiAgents = useDataSelector(data => data.loadAiAgents)
+  const isMissing = agentId !== null && agent === undefined
+  useEffect(() => {
+    if (isMissing && workspaceId !== null) loadAiAgents(workspaceId).catch(() => {})
+  }, [isMissing, workspaceId, loadAiAgents])
+  return task.assigneeAgent ?? agent ?? null
+}
