@@ -26,13 +26,31 @@ interface DataProviderProps extends Pick<StoreDependencies, 'describeOpening'> {
   children: ReactNode
 }
 
+/** The store, and how it holds the account while this tab of the browser is used. */
+function openStore(dependencies: StoreDependencies) {
+  let ask = () => {}
+  const store = createDataStore({...dependencies, askForAccount: () => ask()})
+  return {
+    store,
+    hold() {
+      const held = keepWhileUsed(`tandeo.store:${store.core.userId}`, {
+        take: store.start,
+        letGo: store.rest,
+        lose: store.lose,
+      })
+      ask = held.ask
+      return held.end
+    },
+  }
+}
+
 /** One account's data for everything below. Mount it with the user's id as its key. */
 export function DataProvider({children, describeOpening, takeOpening}: DataProviderProps) {
   const auth = useAuth()
   const {user} = auth
   const session = takeSessionFacts({...auth, ...useAiConsent()})
-  const [store] = useState(() =>
-    createDataStore({
+  const [{store, hold}] = useState(() =>
+    openStore({
       userId: user?.id ?? null,
       session,
       clock: systemClock,
@@ -50,15 +68,7 @@ export function DataProvider({children, describeOpening, takeOpening}: DataProvi
   )
   // Before the effects of the screens below, which may already ask for something.
   useLayoutEffect(() => store.core.setSession(session))
-  useEffect(
-    () =>
-      keepWhileUsed(`tandeo.store:${store.core.userId}`, {
-        take: store.start,
-        letGo: store.rest,
-        lose: store.lose,
-      }),
-    [store],
-  )
+  useEffect(hold, [hold])
 
   return (
     <DataContext value={store}>

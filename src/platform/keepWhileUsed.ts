@@ -3,5 +3,5 @@ import type {KeepWhileUsed} from './types'
 /** A phone runs the app once. */
 export const keepWhileUsed: KeepWhileUsed = (_name, holder) => {
   holder.take()
-  return () => void holder.letGo()
+  return {ask() {}, end: () => void holder.letGo()}
 }

@@ -9,7 +9,7 @@ const USES = ['focus', 'pointerdown', 'keydown'] as const
 export const keepWhileUsed: KeepWhileUsed = (name, holder) => {
   if (!navigator.locks) {
     holder.take()
-    return () => void holder.letGo()
+    return {ask() {}, end: () => void holder.letGo()}
   }
   const others = new BroadcastChannel(name)
   const end = new AbortController()
@@ -52,9 +52,12 @@ export const keepWhileUsed: KeepWhileUsed = (name, holder) => {
   const askWhenFrameUsed = () => void (document.hasFocus() && ask())
   addEventListener('message', askWhenFrameUsed, {signal: end.signal})
   void ask()
-  return () => {
-    end.abort()
-    others.close()
-    finishTurn?.()
+  return {
+    ask: askWhenUsed,
+    end() {
+      end.abort()
+      others.close()
+      finishTurn?.()
+    },
   }
 }

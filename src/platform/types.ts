@@ -201,8 +201,16 @@ interface TabHolder {
   lose(): void
 }
 
-/** Lets the tab that is being used have it. Returns how to give it up for good. */
-export type KeepWhileUsed = (name: string, holder: TabHolder) => () => void
+/** Lets the tab that is being used have it. */
+export type KeepWhileUsed = (
+  name: string,
+  holder: TabHolder,
+) => {
+  /** For work that began in this tab while it was used, and can't end without. */
+  ask: () => void
+  /** Gives it up for good. */
+  end: () => void
+}
 
 /** A piece of raw sound: 16-bit samples, those of all channels in turn. */
 export interface SoundBuffer {

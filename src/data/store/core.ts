@@ -97,6 +97,8 @@ export interface StoreDependencies {
   describeOpening?: (data: DataValues, day: Date) => Opening
   /** What a start shows until the account has been read. */
   opening?: Opening | null
+  /** Another tab of the browser may have the account, and this one needs it to store an edit. */
+  askForAccount?: () => void
   /** Resolves when what was last drawn stands and nobody waits for anything. */
   whenIdle?: () => Promise<void>
   /** Up to how many characters the account is written whole at every edit. */

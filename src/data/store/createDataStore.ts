@@ -52,85 +52,58 @@ const VALUES = [
 ] as const satisfies readonly (keyof DataValues)[]
 
 /**
- * Lets an operation on records wait until the device's copy has been read, which would replace what
- * it did, and translates ids that the service has replaced since the screen was opened.
+ * Lets operations on records wait until the device's copy has been read, which would replace what
+ * they did, and translates ids that the service has replaced since the screen was opened.
  */
-const onRecords =
-  <Parameters extends unknown[], Result>(
-    core: StoreCore,
-    operation: (...parameters: Parameters) => Promise<Result>,
-  ) =>
-  async (...parameters: Parameters): Promise<Result> => {
-    if (core.session().isAuthenticated && !core.get().isHydrated) await core.hydration()
-    return operation(...(parameters.map(core.ids.resolveIn) as Parameters))
-  }
+const onRecords = <Operations extends object>(
+  core: StoreCore,
+  operations: Operations,
+  ask = () => {},
+): Operations => {
+  type Operation = (...parameters: unknown[]) => Promise<unknown>
+  const wrap = ([name, operation]: [string, Operation]): [string, Operation] => [
+    name,
+    async (...parameters) => {
+      if (core.session().isAuthenticated && !core.get().isHydrated) {
+        ask()
+        await core.hydration()
+      }
+      return operation(...parameters.map(core.ids.resolveIn))
+    },
+  ]
+  return Object.fromEntries(Object.entries(operations).map(wrap)) as Operations
+}
 
 function listOperations(core: StoreCore, modules: StoreModules): DataOperations {
-  const {refresh, tasks, notes, events, workspaces, agents, runs, realtime} = modules
-  const {projectManager, chat} = modules
+  const {refresh, agents, runs, realtime, chat, cache, flush, conflict, tasks, events} = modules
+  const {upsertNote, ...notes} = modules.notes
+  const {loadAiChatMessages, loadAiChatSessions} = chat
   return {
-    startAiAnalysis: onRecords(core, modules.analyses.startAiAnalysis),
-    loadPmProjectState: onRecords(core, projectManager.loadPmProjectState),
-    loadPmPortfolioState: onRecords(core, projectManager.loadPmPortfolioState),
-    startPmProjectAssessment: onRecords(core, projectManager.startPmProjectAssessment),
-    startPmPortfolioSummary: onRecords(core, projectManager.startPmPortfolioSummary),
-    sendAiChat: chat.sendAiChat,
-    deleteAiChat: chat.deleteAiChat,
-    loadAiChatMessages: onRecords(core, chat.loadAiChatMessages),
-    loadAiChatSessions: onRecords(core, chat.loadAiChatSessions),
+    ...refresh,
+    ...agents,
+    ...runs,
+    ...chat,
+    ...onRecords(core, {loadAiChatMessages, loadAiChatSessions}),
+    ...onRecords(core, modules.analyses),
+    ...onRecords(core, modules.projectManager),
+    ...onRecords(
+      core,
+      {...tasks, ...notes, ...events, ...modules.workspaces},
+      core.deps.askForAccount,
+    ),
+    upsertNote,
 
-    refreshAll: refresh.refreshAll,
-    refreshEvents: refresh.refreshEvents,
-    refreshEvent: refresh.refreshEvent,
-    loadEventsAround: refresh.loadEventsAround,
     async holdAccountData() {
-      await modules.cache.saveForGood()
+      await cache.saveForGood()
       core.updatePassing({isHydrated: false})
       // What is on its way may arrive after the deletion, and would come back from there.
-      await modules.flush.whenFlushed()
+      await flush.whenFlushed()
     },
-    resetAccountData: modules.cache.resetAccountData,
-    resumeAccountDataSync: modules.cache.resumeAccountDataSync,
-    refreshTasks: refresh.refreshTasks,
-    refreshTask: refresh.refreshTask,
-
-    hydrateTaskRun: runs.hydrateTaskRun,
-    loadAiAgents: agents.loadAiAgents,
-    loadAccountAiAgents: agents.loadAccountAiAgents,
-    loadAiAgent: agents.loadAiAgent,
-    createAiAgent: agents.createAiAgent,
-    updateAiAgent: agents.updateAiAgent,
-    duplicateAiAgent: agents.duplicateAiAgent,
-    deleteAiAgent: agents.deleteAiAgent,
-    assignTaskAgent: agents.assignTaskAgent,
-    sendTaskFirst: agents.sendTaskFirst,
-    submitTaskRunInput: runs.submitTaskRunInput,
-    cancelTaskRun: runs.cancelTaskRun,
-
-    createTask: onRecords(core, tasks.createTask),
-    updateTaskSeries: onRecords(core, tasks.updateTaskSeries),
-    createSubtask: onRecords(core, tasks.createSubtask),
-    updateTask: onRecords(core, tasks.updateTask),
-    toggleTaskDone: onRecords(core, tasks.toggleTaskDone),
-    deleteTask: onRecords(core, tasks.deleteTask),
-
-    createNote: onRecords(core, notes.createNote),
-    upsertNote: notes.upsertNote,
-    updateNote: onRecords(core, notes.updateNote),
-    deleteNote: onRecords(core, notes.deleteNote),
-
-    createEvent: onRecords(core, events.createEvent),
-    updateEventSeries: onRecords(core, events.updateEventSeries),
-    updateEvent: onRecords(core, events.updateEvent),
-    deleteEvent: onRecords(core, events.deleteEvent),
-
-    openSyncConflict: (kind, id) => modules.conflict.openSyncConflict(kind, core.ids.resolve(id)),
+    resetAccountData: cache.resetAccountData,
+    resumeAccountDataSync: cache.resumeAccountDataSync,
 
     getCurrentId: core.ids.resolve,
-    createWorkspace: onRecords(core, workspaces.createWorkspace),
-    updateWorkspace: onRecords(core, workspaces.updateWorkspace),
-    deleteWorkspace: onRecords(core, workspaces.deleteWorkspace),
-    createWorkspaceFromText: onRecords(core, workspaces.createWorkspaceFromText),
+    openSyncConflict: (kind, id) => conflict.openSyncConflict(kind, core.ids.resolve(id)),
     joinWorkspace: id => realtime.joinWorkspace(core.ids.resolve(id)),
     subscribeRealtime: realtime.subscribeRealtime,
   }

@@ -112,6 +112,16 @@ test('a store that has come to rest leaves the device to the next one', async ()
   expect(storage.values).toEqual(await whenLeft)
 })
 
+test('an edit that ends in a tab that is no longer used asks for the account, and is stored', async () => {
+  const world = createStoreWorld()
+  const tab = world.addDevice()
+  await tab.start({askForAccount: () => tab.store.start()})
+  await tab.store.rest()
+  await tab.data.createTask({title: 'Milk'})
+  await world.clock.advance(1000)
+  expect(titles(onService(world))).toEqual(['Milk'])
+})
+
 test('an unreadable document is set aside before the next one replaces it', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
