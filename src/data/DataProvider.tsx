@@ -32,7 +32,7 @@ function openStore(dependencies: StoreDependencies) {
   const store = createDataStore({...dependencies, askForAccount: () => ask()})
   return {
     store,
-    hold() {
+    hold: () => {
       const held = keepWhileUsed(`tandeo.store:${store.core.userId}`, {
         take: store.start,
         letGo: store.rest,
