@@ -1,4 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
+import {travelTo} from '../../../testing/timeZone'
 import {dataCopy} from '../copy'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '../recurrence/events'
 import type {CalendarEvent, EventSeriesSummary, Workspace} from '../types'
@@ -28,10 +29,53 @@ describe('an event made here', () => {
       {start: '2025-03-10T08:30:00.000Z', end: '2025-03-10T10:00:00.000Z'},
     ])
     expect(device.data.todayOverview.events.eventToday).toHaveLength(1)
-    expect(device.outbox[0]!.payload).toMatchObject({start: '9:30', end: '11:00'})
     device.setOnline(true)
     await world.clock.advance(15_000)
+    expect(world.control.requests({path: '/events', method: 'POST'})).toMatchObject([
+      {body: {start: '09:30', end: '11:00'}},
+    ])
     expect(onService(world)).toMatchObject([{title: 'Race', start: '2025-03-10T08:30:00.000Z'}])
+  })
+
+  const night = {title: 'Night', date: '2025-03-10', start: '23:00', end: '01:00'}
+  const evening = {date: '2025-03-11', start: '20:00', end: '21:30', allDay: false}
+  const fair = {title: 'Fair', date: '2025-03-10', start: '--:--', end: '--:--', allDay: true}
+  test.each([
+    ['made', race, undefined, '2025-03-10T08:30:00.000Z', '2025-03-10T10:00:00.000Z'],
+    [
+      'made past midnight',
+      night,
+      undefined,
+      '2025-03-10T22:00:00.000Z',
+      '2025-03-11T00:00:00.000Z',
+    ],
+    ['made and moved', race, evening, '2025-03-11T19:00:00.000Z', '2025-03-11T20:30:00.000Z'],
+    ['made for a day', fair, undefined, '--:--', '--:--'],
+  ])('that was %s before a journey without a connection keeps its hours', async (...situation) => {
+    const [, event, change, start, end] = situation
+    const {world, device} = await startDevice()
+    const {facts} = device
+    const apiFetch: typeof facts.apiFetch = (path, options) =>
+      facts.apiFetch(path, {
+        ...options,
+        headers: {...(options?.headers as object), 'X-Timezone': zone},
+      })
+    let zone = 'Europe/Berlin'
+    device.store.core.setSession({...facts, apiFetch})
+    device.setOnline(false)
+    const {id} = await device.data.createEvent(event)
+    if (change) await device.data.updateEvent({id, ...change})
+    zone = 'America/New_York'
+    const goBack = travelTo(zone)
+    try {
+      device.setOnline(true)
+      await world.clock.advance(16_000)
+      const day = event === fair && {date: '2025-03-10', allDayEndDate: '2025-03-11'}
+      expect(onService(world)).toMatchObject([{start, end, ...day}])
+      expect(device.outbox).toEqual([])
+    } finally {
+      goBack()
+    }
   })
 
   test('keeps the id that the service gave it while it was deleted', async () => {

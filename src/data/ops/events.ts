@@ -5,16 +5,13 @@ import {withoutAbsent} from '../model/changes'
 import {restoreEventToOverview} from '../model/overview'
 import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {
-  buildOrdinaryEventPatchPayload,
-  buildOrdinaryEventPayload,
-  normalizeEventDateForApi,
-} from '../recurrence/events'
+import {buildOrdinaryEventPatchPayload, buildOrdinaryEventPayload} from '../recurrence/events'
 import {
   isValidRecurring,
   normalizeEventRecurrenceMetadata,
   shouldCreateEventSeries,
 } from '../recurrence/rules'
+import {keepMoments} from '../recurrence/eventMoments'
 import type {StoreCore} from '../store/core'
 import type {Refresh} from '../sync/refresh'
 import {type CalendarEvent, type EventSeriesSummary, EventType, type Workspace} from '../types'
@@ -49,7 +46,11 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
     stored: CalendarEvent | undefined,
   ): CalendarEvent {
     const id = stored?.id ?? change.id
-    const payload = buildOrdinaryEventPatchPayload(change, core.now())
+    const payload = keepMoments(
+      buildOrdinaryEventPatchPayload(change, core.now()),
+      stored,
+      core.now(),
+    )
     core.assertCanEdit(stored, payload)
     const serverUpdatedAt = getEntityServerUpdatedAt(stored)
     const event = core.withLocalSync(
@@ -93,15 +94,13 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
         return repeats.createSeries(input, recurring, told) as unknown as EventSeriesSummary
       }
 
-      const payload = buildOrdinaryEventPayload(input, core.now())
-      const atClock = (time: unknown) => normalizeEventDateForApi(payload.date, time, core.now())
+      const sent = buildOrdinaryEventPayload(input, core.now())
+      const payload = keepMoments(sent, undefined, core.now())
       const now = core.nowIso()
       const event = core.withLocalSync(
         normalizeEventRecurrenceMetadata({
           ...payload,
           id: core.createUuid(),
-          start: atClock(payload.start),
-          end: atClock(payload.end),
           workspace: findWorkspace(payload.workspaceId),
           createdAt: now,
           updatedAt: now,

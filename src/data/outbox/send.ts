@@ -1,5 +1,6 @@
 import {ApiError, failureText, getServiceMessage, isRecord, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
+import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {findTaskInTree} from '../model/taskTree'
@@ -9,6 +10,7 @@ import {
   NOTE_REFERENCES,
   sanitizeNoteCreatePayload,
 } from '../model/writeBodies'
+import {asClockTimes} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventUpsertPayload} from '../recurrence/events'
 import {
   buildOrdinaryTaskUpsertPayload,
@@ -241,9 +243,11 @@ export function createOutboxSender(
   function sendEvent(item: OutboxItem, path: string) {
     const {payload = {}} = item
     if (item.operation === 'update') {
-      return send(item, 'PATCH', path, buildOrdinaryEventPatchPayload(payload, core.now()))
+      const body = buildOrdinaryEventPatchPayload(payload, core.now())
+      return send(item, 'PATCH', path, asClockTimes(body, getDeviceTimeZone()))
     }
-    return send(item, 'POST', '/events', buildOrdinaryEventUpsertPayload(payload, null, core.now()))
+    const body = buildOrdinaryEventUpsertPayload(payload, null, core.now())
+    return send(item, 'POST', '/events', asClockTimes(body, getDeviceTimeZone()))
   }
 
   function sendWorkspace(item: OutboxItem) {
