@@ -7,6 +7,7 @@ import {assignmentCopy} from '@/people/assignmentCopy'
 import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {RunTrack} from './RunTrack'
 import {
   getTaskHelpFooterLabel,
@@ -58,6 +59,7 @@ export function RunProgressFooter({
   const {faint} = useColors()
   const isOver = tone === 'completed' || tone === 'failure'
   const scale = usePulse(pulseKey, !isOver)
+  const isLarge = useLargeText()
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : 'text'}
@@ -65,10 +67,10 @@ export function RunProgressFooter({
       disabled={!onPress}
       hitSlop={{top: 6, bottom: 6, left: 4, right: 4}}
       onPress={onPress}
-      style={({pressed}) => [styles.strip, pressed && styles.pressed]}
+      style={({pressed}) => [styles.strip, isLarge && styles.largeStrip, pressed && styles.pressed]}
     >
-      <View style={styles.words}>
-        <Text numberOfLines={1} style={[styles.label, {color: accent}]}>
+      <View style={[styles.words, isLarge && styles.largeWords]}>
+        <Text numberOfLines={isLarge ? 2 : 1} style={[styles.label, {color: accent}]}>
           {label}
         </Text>
         {onPress && <ChevronRight size={12} color={affordanceColor ?? faint} />}
@@ -157,7 +159,10 @@ export function HelpExecutionFooter({task: {helpRun}, onPress}: HelpExecutionFoo
 }
 
 const styles = StyleSheet.create({
-  strip: {height: 38, flexDirection: 'row', alignItems: 'center', gap: 12},
+  strip: {minHeight: 38, flexDirection: 'row', alignItems: 'center', gap: 12},
+  // The track goes below.
+  largeStrip: {flexWrap: 'wrap', paddingVertical: 8, rowGap: 6},
+  largeWords: {flexBasis: '80%'},
   pressed: {opacity: 0.72},
   words: {flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 3},
   label: {flexShrink: 1, fontSize: 12, fontWeight: '500'},

@@ -5,6 +5,7 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {pmCopy} from '../pmCopy'
 import {getPhaseLine, knownStatus, STATUS_TONES} from './assessment'
 import {getPmWorkspaceCardTone, type PmCardTone} from './cardTone'
@@ -62,16 +63,20 @@ type ProjectInfoProps = Omit<ProjectCardProps, 'onSelect'> & {tone: PmCardTone}
 
 function ProjectInfo({entry, hasFailed, workspace, tone, onAutoPmChange}: ProjectInfoProps) {
   const colors = useColors()
+  const isLarge = useLargeText()
   const status = knownStatus(entry?.assessment?.status)
   return (
-    <View style={styles.info}>
+    <View style={[styles.info, isLarge && styles.largeInfo]}>
       <View
         style={[
           styles.dot,
           {backgroundColor: status ? colors[STATUS_TONES[status]] : colors.border},
         ]}
       />
-      <ShortText numberOfLines={1} style={[styles.phase, {color: tone.muted}]}>
+      <ShortText
+        numberOfLines={1}
+        style={[styles.phase, isLarge && styles.largePhase, {color: tone.muted}]}
+      >
         {hasFailed ? pmCopy.failedTitle : getPhaseLine(entry?.assessment)}
       </ShortText>
       <AutoPmSwitch workspace={workspace} tone={tone} onChange={onAutoPmChange} />
@@ -134,9 +139,19 @@ const styles = StyleSheet.create({
     gap: 8,
     pointerEvents: 'box-none',
   },
+  // The switch goes below.
+  largeInfo: {flexWrap: 'wrap', paddingTop: 8, rowGap: 0},
+  largePhase: {flexBasis: '80%'},
   dot: {width: 8, height: 8, borderRadius: 4, pointerEvents: 'none'},
   phase: {flex: 1, minWidth: 0, fontSize: 12, lineHeight: 16, pointerEvents: 'none'},
-  switch: {minHeight: 44, paddingLeft: 8, flexDirection: 'row', alignItems: 'center', gap: 6},
+  switch: {
+    minHeight: 44,
+    marginLeft: 'auto',
+    paddingLeft: 8,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+  },
   dimmed: {opacity: 0.6},
   track: {width: 30, height: 18, padding: 2, borderRadius: 9},
   thumb: {width: 14, height: 14, borderRadius: 7, backgroundColor: '#FFFEFB'},

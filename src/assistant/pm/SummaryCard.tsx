@@ -7,6 +7,7 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {pmCopy} from '../pmCopy'
 
 interface SummaryCardProps {
@@ -19,6 +20,7 @@ interface SummaryCardProps {
 /** What the project manager says of all projects together, or the way to ask for it. */
 export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) {
   const themed = useThemedStyles(summaryStyles)
+  const isLarge = useLargeText()
   const {summary, summaryStatus, summaryError} = state
   const isRefreshing = summaryStatus === 'refreshing'
   const error = summaryError && <Text style={themed.error}>{summaryError}</Text>
@@ -43,9 +45,9 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
   }
   const {searchingSignals, willReviewAll, gathering, retry, build} = pmCopy
   return (
-    <View style={[themed.card, styles.row]}>
+    <View style={[themed.card, styles.row, isLarge && styles.largeRow]}>
       <AIIcon size={36} />
-      <View style={styles.words}>
+      <View style={[styles.words, isLarge && styles.largeWords]}>
         <ShortText accessibilityRole="header" numberOfLines={1} style={themed.title}>
           {pmCopy.bigPicture}
         </ShortText>
@@ -66,6 +68,7 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
         onPress={onRefresh}
         style={({pressed}) => [
           themed.action,
+          isLarge && styles.largeAction,
           pressed && styles.pressed,
           isRefreshing && styles.disabled,
         ]}
@@ -102,6 +105,10 @@ function RefreshButton({isRefreshing, onPress}: {isRefreshing: boolean; onPress:
 const styles = StyleSheet.create({
   row: {flexDirection: 'row', alignItems: 'center', gap: 10},
   words: {flex: 1, minWidth: 0, gap: 2},
+  // The button beside them goes below.
+  largeRow: {flexWrap: 'wrap'},
+  largeWords: {flexBasis: '75%'},
+  largeAction: {marginLeft: 'auto'},
   pressed: {opacity: 0.72},
   disabled: {opacity: 0.6},
   refresh: {
