@@ -1,5 +1,11 @@
 import {memo, type ReactNode, useState} from 'react'
-import {type LayoutRectangle, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {
+  type LayoutRectangle,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native'
 import {
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
@@ -33,8 +39,7 @@ interface MobileDayTimelineProps
   onTimelineLayout: (layout: LayoutRectangle) => void
 }
 
-/** Before the cards, and of each one that another would hide. */
-const CARD_INSET = 12
+/** What stays in sight of a card that another would hide. */
 const STRIP = 28
 /** Of an hour's label, which makes room for the present time. */
 const LABEL_HEIGHT = 16
@@ -69,9 +74,9 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   )
   return (
     <View style={styles.timeline}>
-      {day.untimed.length > 0 && (
-        <View style={styles.untimed}>
-          {day.untimed.map(item => (
+      {day.above.length > 0 && (
+        <View style={styles.above}>
+          {day.above.map(item => (
             <CalendarTimelineCard
               key={item.id}
               item={item}
@@ -105,14 +110,22 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             onCreate={onCreate}
             onSelectionActiveChange={onSelectionActiveChange}
           />
-          {cards.map(({item, top, height, hidden}) => (
-            <Slot
-              key={item.id}
-              place={{top: top * scale, height: height * scale, left: CARD_INSET + hidden * STRIP}}
-            >
-              <CalendarTimelineCard item={item} height={height * scale} {...handlers} />
-            </Slot>
-          ))}
+          <View style={styles.cards}>
+            {cards.map(({item, top, height, column, columns, hidden}) => (
+              <Slot
+                key={item.id}
+                place={{
+                  top: top * scale,
+                  height: height * scale,
+                  left: hidden > 0 ? hidden * STRIP : `${(column / columns) * 100}%`,
+                  right: `${(1 - (column + 1) / columns) * 100}%`,
+                  marginRight: column + 1 < columns ? 4 : 0,
+                }}
+              >
+                <CalendarTimelineCard item={item} height={height * scale} {...handlers} />
+              </Slot>
+            ))}
+          </View>
         </View>
         {nowTop !== null && (
           <View style={[styles.nowPlace, {top: nowTop * scale, width: timesWidth + 2}]}>
@@ -125,7 +138,7 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
 })
 
 interface SlotProps {
-  place: {top: number; height: number; left: number}
+  place: ViewStyle
   children: ReactNode
 }
 
@@ -149,9 +162,10 @@ function Slot({place, children}: SlotProps) {
 
 const styles = StyleSheet.create({
   timeline: {gap: 10},
-  untimed: {marginLeft: 56, marginRight: 4, gap: 8},
+  above: {marginLeft: 56, marginRight: 4, gap: 8},
   // The first time stands level with its line, and half above it.
   hours: {marginTop: 8, flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
+  cards: {...StyleSheet.absoluteFill, left: 12, pointerEvents: 'box-none'},
   inFront: {zIndex: 1},
   // Its middle stands on the line, its end 10 points before the lane.
   nowPlace: {
@@ -182,7 +196,6 @@ const timelineStyles = (colors: ThemePalette) =>
     // As round as its card: what lies under an event that is over would shine through the pale text.
     slot: {
       position: 'absolute',
-      right: 0,
       borderRadius: 14,
       backgroundColor: colors.background,
     },

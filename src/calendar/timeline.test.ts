@@ -5,6 +5,14 @@ const day = new Date(2026, 5, 10)
 const at = (hours: number, minutes = 0) => new Date(2026, 5, 10, hours, minutes)
 const tomorrow = new Date(2026, 5, 11, 12)
 
+const itemsAt = (hours: readonly string[]) => {
+  const events = hours.map((range, at) => {
+    const [start, end] = range.split('-')
+    return {id: `${at}`, title: `${at}`, date: '2026-06-10', start, end}
+  })
+  return buildCalendarItems({events, tasks: [], workspaces: []})
+}
+
 test.each([
   ['another day', tomorrow, 20, null],
   ['before the first hour', at(7, 59), 20, null],
@@ -15,33 +23,46 @@ test.each([
   expect(getDayTimeline([], day, now)).toMatchObject({endHour, nowTop})
 })
 
-test('whole days stand apart from what has its hours', () => {
+test('whole days, and what is over before the first hour, stand above the hours', () => {
   const items = buildCalendarItems({
     events: [
       {id: 'fair', title: 'Fair', date: '2026-06-10', allDay: true},
+      {id: 'flight', title: 'Flight', date: '2026-06-10', start: '06:30', end: '07:45'},
       {id: 'late', title: 'Late', date: '2026-06-10', start: '20:00', end: '21:30'},
     ],
     tasks: [],
     workspaces: [],
   })
-  const {untimed, timed, endHour} = getDayTimeline(items, day, tomorrow)
-  expect([untimed, timed].map(list => list.map(({title}) => title))).toEqual([['Fair'], ['Late']])
+  const {above, timed, endHour} = getDayTimeline(items, day, tomorrow)
+  expect([above, timed].map(list => list.map(({title}) => title))).toEqual([
+    ['Fair', 'Flight'],
+    ['Late'],
+  ])
   expect(endHour).toBe(23)
 })
 
+/** Each card as its column of how many, or as a roof tile with what it leaves of those below. */
 test.each([
-  ['one after the other', ['09:00-10:00', '10:00-11:00'], [0, 0]],
-  ['a later one over the end of another', ['09:00-11:00', '10:00-11:00'], [0, 0]],
-  ['three at the same time', ['09:00-10:00', '09:00-10:00', '09:00-10:00'], [0, 1, 2]],
-  ['a short one over the start of a long one', ['09:00-12:00', '09:00-09:30'], [0, 0]],
-  ['one that ends after another', ['09:00-09:30', '09:10-11:00', '10:30-11:00'], [0, 1, 0]],
-])('no event disappears under others: %s', (_situation, hours, hidden) => {
-  const events = hours.map((range, at) => {
-    const [start, end] = range.split('-')
-    return {id: `${at}`, title: `${at}`, date: '2026-06-10', start, end}
-  })
-  const items = buildCalendarItems({events, tasks: [], workspaces: []})
-  expect(placeCards(items, 20).map(card => card.hidden)).toEqual(hidden)
+  ['one after the other', ['09:00-10:00', '10:00-11:00'], ['1/1', '1/1']],
+  ['a later one over the end of another', ['09:00-11:00', '10:00-11:00'], ['1/1', '1/1']],
+  ['two at the same time', ['09:00-10:00', '09:00-12:00'], ['1/2', '2/2']],
+  ['a chain', ['09:00-10:00', '09:15-10:00', '09:30-10:00'], ['1/2', '2/2', '1/2']],
+  [
+    'too many for the width',
+    ['09:00-10:00', '09:00-10:00', '09:00-10:00', '09:00-10:00'],
+    ['+0', '+1', '+2', '+3'],
+  ],
+])('no event’s name disappears under others: %s', (_situation, hours, places) => {
+  const cards = placeCards(itemsAt(hours), 20)
+  const isTiled = cards.some(({hidden}) => hidden > 0)
+  expect(
+    cards.map(({column, columns, hidden}) => (isTiled ? `+${hidden}` : `${column + 1}/${columns}`)),
+  ).toEqual(places)
+})
+
+test('a short event that is followed closely ends before the next one', () => {
+  const cards = placeCards(itemsAt(['09:00-09:10', '09:30-09:40', '11:00-11:10']), 20)
+  expect(cards.map(({height}) => height)).toEqual([40, 58, 58])
 })
 
 test.each([

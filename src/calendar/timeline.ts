@@ -25,8 +25,8 @@ const minuteAt = (y: number, step: number, endHour: number) => {
 }
 
 interface DayTimeline {
-  /** Whole days, above the grid. */
-  untimed: CalendarItem[]
+  /** Above the grid: whole days, and what is over before its first line. */
+  above: CalendarItem[]
   timed: CalendarItem[]
   /** The last line of the grid. */
   endHour: number
@@ -40,14 +40,16 @@ export function getDayTimeline(
   selectedDate: Date,
   now: Date,
 ): DayTimeline {
-  const timed = getTimelineItemsForDay(items, selectedDate)
+  const timed = getTimelineItemsForDay(items, selectedDate).filter(
+    item => getTimelineItemPosition(item, HOUR_HEIGHT, 24) !== null,
+  )
   const minute = isSameDay(selectedDate, now) ? minuteOfDay(now) : null
   const endHour = Math.max(
     getTimelineEndHourForItems(timed),
     minute !== null && minute > START ? Math.min(24, Math.ceil((minute + 60) / 60)) : 0,
   )
   return {
-    untimed: getItemsForDay(items, selectedDate).filter(item => !timed.includes(item)),
+    above: getItemsForDay(items, selectedDate).filter(item => !timed.includes(item)),
     timed,
     endHour,
     nowTop: minute !== null && minute >= START ? heightOf(minute - START) : null,
@@ -55,34 +57,69 @@ export function getDayTimeline(
 }
 
 export const MIN_CARD_HEIGHT = 58
-/** What has to stay in sight of a card under others, above or below them. */
-const IN_SIGHT = 20
+/** As far as a card's name reaches. */
+const NAME = 30
+const MAX_COLUMNS = 3
 const MAX_HIDDEN = 5
 
 interface PlacedCard {
   item: CalendarItem
   top: number
   height: number
-  /** How many cards it would hide whole, one upon the other, if it left them nothing at its side. */
+  /** Of the columns that share the width. */
+  column: number
+  columns: number
+  /** How many cards it would hide, one upon the other, if it left them nothing at its side. */
   hidden: number
 }
 
-/** Later cards lie over earlier ones. */
+/**
+ * Later cards lie over earlier ones, but no name under another card: where one would, they share the
+ * width, or lie like roof tiles when they are too many for that. A short card that is followed closely
+ * ends before the next one.
+ */
 export function placeCards(timed: readonly CalendarItem[], endHour: number): PlacedCard[] {
-  const cards: PlacedCard[] = []
-  for (const item of timed) {
+  const places = timed.flatMap(item => {
     const place = getTimelineItemPosition(item, HOUR_HEIGHT, endHour)
-    if (!place) continue
-    const {top} = place
-    const height = Math.max(place.height, MIN_CARD_HEIGHT)
-    const below = cards.filter(
-      card => top - card.top < IN_SIGHT && card.top + card.height - (top + height) < IN_SIGHT,
-    )
-    const hidden = Math.max(0, ...below.map(card => card.hidden + 1))
-    cards.push({item, top, height, hidden: Math.min(hidden, MAX_HIDDEN)})
+    return place ? [{item, ...place}] : []
+  })
+  const crowds: (typeof places)[] = []
+  for (const place of places) {
+    const last = crowds.at(-1)
+    if (last && place.top - last.at(-1)!.top < NAME) last.push(place)
+    else crowds.push([place])
   }
-  return cards
+  const cards = crowds.flatMap(crowd => {
+    /** Where the next name may stand in each column. */
+    const free: number[] = []
+    const taken = crowd.map(({top}) => {
+      const found = free.findIndex(from => from <= top)
+      const column = found < 0 ? free.length : found
+      free[column] = top + NAME
+      return column
+    })
+    const isShared = free.length <= MAX_COLUMNS
+    return crowd.map((place, index) => ({
+      ...place,
+      column: isShared ? taken[index]! : 0,
+      columns: isShared ? free.length : 1,
+      hidden: isShared ? 0 : Math.min(index, MAX_HIDDEN),
+    }))
+  })
+  return cards.map((card, index) => {
+    const next = cards.slice(index + 1).find(other => isBelow(card, other))
+    const room = next ? next.top - card.top : Infinity
+    return {...card, height: Math.max(card.height, Math.min(MIN_CARD_HEIGHT, room))}
+  })
 }
+
+type Column = Pick<PlacedCard, 'top' | 'column' | 'columns'>
+
+/** Whether the second card would lie over the first one's lower end. */
+const isBelow = (card: Column, other: Column) =>
+  other.top - card.top >= NAME &&
+  other.column * card.columns < (card.column + 1) * other.columns &&
+  card.column * other.columns < (other.column + 1) * card.columns
 
 /** The half hour that a tap means. */
 export function getTappedSlot(y: number, selectedDate: Date, endHour: number): Date {

@@ -26,6 +26,7 @@ import {
   getCardSurface,
 } from './eventCardLook'
 import {EventSwipeableRow} from './EventSwipeableRow'
+import {useCardWidth} from './useCardWidth'
 
 export interface CalendarEventTimelineCardProps extends EventHandlers {
   item: CalendarEventItem
@@ -59,7 +60,7 @@ export function CalendarEventTimelineCard({
   const theme = useColors()
   const now = useTaskCardNow()
   const openSyncConflict = useDataSelector(data => data.openSyncConflict)
-  const [width, setWidth] = useState(0)
+  const {width, isNarrow, onLayout} = useCardWidth()
   const [isPressed, setIsPressed] = useState(false)
 
   const event = item.raw
@@ -76,10 +77,7 @@ export function CalendarEventTimelineCard({
 
   const card = (
     <View
-      onLayout={({nativeEvent}) => {
-        const next = nativeEvent.layout.width
-        setWidth(last => (Math.abs(last - next) < 0.5 ? last : next))
-      }}
+      onLayout={onLayout}
       style={[
         styles.card,
         {minHeight: height ?? undefined},
@@ -106,6 +104,8 @@ export function CalendarEventTimelineCard({
         color={color || DEFAULT_EVENT_COLOR}
         times={times}
         width={width}
+        titleLines={isNarrow && height !== null ? getTitleLines(height) : 1}
+        isNarrow={isNarrow}
         isPast={isPast}
         onOpenConflict={() => openSyncConflict('event', event.id)}
       />
@@ -119,24 +119,39 @@ export function CalendarEventTimelineCard({
   )
 }
 
+/** Of a narrow card: what its edges and the time leave. */
+const getTitleLines = (height: number) => Math.max(1, Math.floor((height - 37) / 18))
+
 interface ContentProps {
   item: CalendarEventItem
   density: CardDensity
   color: string
   times: string
   width: number
+  titleLines: number
+  isNarrow: boolean
   isPast: boolean
   onOpenConflict: () => void
 }
 
-function Content({item, density, color, times, width, isPast, onOpenConflict}: ContentProps) {
+function Content({
+  item,
+  density,
+  color,
+  times,
+  width,
+  titleLines,
+  isNarrow,
+  isPast,
+  onOpenConflict,
+}: ContentProps) {
   const themed = useThemedStyles(contentStyles)
   const isLarge = useLargeText()
   const {attendees = [], sync} = item.raw
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, {backgroundColor: color}]} />
-      <ShortText numberOfLines={1} style={[themed.title, isPast && themed.pastTitle]}>
+      <ShortText numberOfLines={titleLines} style={[themed.title, isPast && themed.pastTitle]}>
         {item.title}
       </ShortText>
       <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
@@ -147,11 +162,15 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
       {text}
     </ShortText>
   )
+  // The name comes before the time, which the card's place tells, too.
+  if (isNarrow && density !== 'expanded' && !isLarge)
+    return <View style={styles.line}>{title}</View>
+  const start = times.split(/\s*[-–—]/)[0] || times
   if (density === 'chip') {
     return (
       <View style={styles.line}>
         <Text numberOfLines={1} style={themed.start}>
-          {times.split(/\s*[-–—]/)[0] || times}
+          {start}
         </Text>
         {title}
       </View>
@@ -178,14 +197,15 @@ function Content({item, density, color, times, width, isPast, onOpenConflict}: C
       </View>
     )
   }
-  const hasAside = attendees.length > 0 || Boolean(item.location) || item.externalSource !== null
+  const hasAside =
+    !isNarrow && (attendees.length > 0 || Boolean(item.location) || item.externalSource !== null)
   // A place's name beside a title in large letters would leave neither a whole word.
   const isStacked = isLarge && Boolean(item.location)
   return (
     <View style={[styles.line, styles.expanded, isStacked && styles.stacked]}>
       <View style={[styles.main, isStacked && styles.stackedMain]}>
         {title}
-        {time(times)}
+        {time(isNarrow ? start : times)}
       </View>
       {hasAside && (
         <View style={[styles.aside, isStacked && styles.stackedAside]}>

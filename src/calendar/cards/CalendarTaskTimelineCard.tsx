@@ -23,18 +23,24 @@ import {
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
+import {useCardWidth} from './useCardWidth'
 
 interface CalendarTaskTimelineCardProps {
   item: CalendarTaskItem
+  /** Of the slot that the card fills; null where it may be as high as it likes. */
+  height: number | null
   onToggleTask: (task: Task) => void
   useWorkspaceColors?: boolean
 }
+
+const FULL_HEIGHT = 56
 
 const doNothing = () => {}
 
 /** A task with its time. A tap anywhere ticks it. */
 export function CalendarTaskTimelineCard({
   item,
+  height,
   onToggleTask,
   useWorkspaceColors = true,
 }: CalendarTaskTimelineCardProps) {
@@ -44,7 +50,10 @@ export function CalendarTaskTimelineCard({
   const task = item.raw
   const {isCompleting, toggle, finish} = useCompletion(item, onToggleTask)
   const {completed} = item
-  const meta = completed ? [] : getMeta(task, now)
+  const {isNarrow, onLayout} = useCardWidth()
+  /** Followed closely by another card, it has room for one line. */
+  const isSlim = !isLarge && height !== null && height < FULL_HEIGHT
+  const meta = completed || isSlim || isNarrow ? [] : getMeta(task, now)
   const workspace = item.workspace ?? task.workspace
   return (
     <Pressable
@@ -54,12 +63,18 @@ export function CalendarTaskTimelineCard({
       onPress={toggle}
       // Held, a card that others cover comes to the front to be read: letting go must not tick it.
       onLongPress={isLarge ? doNothing : undefined}
-      style={[themed.card, isLarge && styles.largeCard, completed && styles.completedCard]}
+      onLayout={onLayout}
+      style={[
+        themed.card,
+        isSlim && {minHeight: height, paddingVertical: 2},
+        isLarge && styles.largeCard,
+        completed && styles.completedCard,
+      ]}
     >
       <Circle task={task} isCompleted={completed} isCompleting={isCompleting} onEnd={finish} />
       <View style={[styles.main, isLarge && styles.largeMain]}>
         <ShortText
-          numberOfLines={meta.length > 0 ? 2 : 3}
+          numberOfLines={isSlim ? 1 : meta.length > 0 || isNarrow ? 2 : 3}
           style={[themed.title, completed && styles.completedTitle]}
         >
           {item.title}
@@ -72,10 +87,14 @@ export function CalendarTaskTimelineCard({
           </View>
         )}
       </View>
-      <View style={[styles.aside, isLarge && styles.largeAside]}>
-        {workspace && <WorkspacePill workspace={workspace} isColored={useWorkspaceColors} />}
-        <DatePill item={item} now={new Date(now)} />
-      </View>
+      {!isNarrow && (
+        <View style={[styles.aside, isLarge && styles.largeAside]}>
+          {workspace && !isSlim && (
+            <WorkspacePill workspace={workspace} isColored={useWorkspaceColors} />
+          )}
+          <DatePill item={item} now={new Date(now)} />
+        </View>
+      )}
     </Pressable>
   )
 }
@@ -244,7 +263,7 @@ const styles = StyleSheet.create({
 const cardStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {
-      minHeight: 56,
+      minHeight: FULL_HEIGHT,
       paddingHorizontal: 10,
       paddingVertical: 7,
       borderRadius: 14,

@@ -21,6 +21,7 @@ export function CalendarTimelineCard({item, onToggleTask, ...event}: CalendarTim
   return item.source === 'task' ? (
     <CalendarTaskTimelineCard
       item={item}
+      height={event.height}
       onToggleTask={onToggleTask}
       useWorkspaceColors={event.useWorkspaceColors}
     />

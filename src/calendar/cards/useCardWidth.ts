@@ -1,0 +1,18 @@
+import {useState} from 'react'
+import type {LayoutChangeEvent} from 'react-native'
+
+/** Narrower cards, which share the width of the day with others, show little but their name. */
+const NARROW = 200
+
+/** 0 until the card has been laid out. */
+export function useCardWidth() {
+  const [width, setWidth] = useState(0)
+  return {
+    width,
+    isNarrow: width > 0 && width < NARROW,
+    onLayout: ({nativeEvent}: LayoutChangeEvent) => {
+      const next = nativeEvent.layout.width
+      setWidth(last => (Math.abs(last - next) < 0.5 ? last : next))
+    },
+  }
+}
