@@ -150,7 +150,7 @@ function Content({
   const {attendees = [], sync} = item.raw
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
-      <View style={[styles.dot, {backgroundColor: color}]} />
+      <View style={[styles.dot, titleLines > 1 && styles.firstLine, {backgroundColor: color}]} />
       <ShortText numberOfLines={titleLines} style={[themed.title, isPast && themed.pastTitle]}>
         {item.title}
       </ShortText>
@@ -303,6 +303,7 @@ const styles = StyleSheet.create({
   },
   fillLine: {flexGrow: 1},
   dot: {width: 4, height: 4, borderRadius: 2, pointerEvents: 'none'},
+  firstLine: {alignSelf: 'flex-start', marginTop: 7},
   aside: {
     maxWidth: 116,
     alignItems: 'flex-end',
