@@ -264,12 +264,25 @@ function confirmEmail(context: Context) {
 const MOST_TRIES = 30
 const TRIES_FORGOTTEN_AFTER_MS = 15 * 60_000
 
+/** Whether somebody was signed in there before: nobody else knows what such a device calls itself. */
+function isKnownDevice(db: DatabaseSync, email: string, fingerprint: string) {
+  const found = db
+    .prepare(
+      `SELECT 1 FROM users WHERE email = :email AND id IN
+        (SELECT userId FROM first_entry_choices WHERE device = :fingerprint
+          UNION ALL SELECT userId FROM device_sessions WHERE fingerprint = :fingerprint)`,
+    )
+    .get({email, fingerprint})
+  return fingerprint !== '' && found !== undefined
+}
+
 function logIn(context: Context) {
   const {db, now, passwords} = context
   const fields = fieldsOf(context)
   const email = addressOf(fields.email)
-  // Kept as a digest: the address may be nobody's here.
-  const address = tokenDigest(email)
+  const fingerprint = fingerprintOf(context.request)
+  // Kept as a digest: the address may be nobody's here. Strangers who guess don't keep its own devices out.
+  const address = tokenDigest(isKnownDevice(db, email, fingerprint) ? email + fingerprint : email)
   db.prepare('DELETE FROM wrong_passwords WHERE at < ?').run(now() - TRIES_FORGOTTEN_AFTER_MS)
   const tries = db
     .prepare('SELECT COUNT(*) AS count FROM wrong_passwords WHERE address = ?')

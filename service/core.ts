@@ -22,7 +22,7 @@ import type {
   Slowly,
   Tools,
 } from './types'
-import {isTooDeep, overTheWire} from './wire'
+import {isUnreadable, overTheWire} from './wire'
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * 60_000
 
@@ -188,7 +188,8 @@ export function createService(
     {knownUserId, slowly}: {knownUserId?: string; slowly?: Slowly} = {},
   ): ServiceReply {
     try {
-      if (isTooDeep(request.body)) throw failure(400, 'The request can’t be read')
+      if (isUnreadable(request.body, {mayHoldFiles: true}))
+        throw failure(400, 'The request can’t be read')
       const match = findRoute(request.method, request.path)
       if (!match) throw failure(404, 'There is nothing at this address', 'NO_SUCH_ADDRESS')
       const {route, params} = match
@@ -259,6 +260,7 @@ export function createService(
     const handler = socketHandlers.get(event)
     try {
       if (!handler) throw failure(404, 'There is no such event')
+      if (isUnreadable(payload)) throw failure(400, 'The event can’t be read')
       const caller = callerWithoutRequest(connection.userId, connection.sessionId)
       const result = perform(caller, (context, afterwards) => {
         const send: Connection['send'] = (name, content) =>

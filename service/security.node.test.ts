@@ -70,6 +70,16 @@ test('whoever guesses passwords has to wait', () => {
   expect(tryWith(password)).toBe(200)
 })
 
+test('strangers who guess keep nobody out on a device of their own', () => {
+  const {call, email, password} = createTestService()
+  const tryWith = (given: string, headers?: Record<string, string>) =>
+    call('POST', '/auth/login/email', {email, password: given}, headers).status
+  const stranger = {'x-fingerprint': 'stranger'}
+  for (let left = 40; left > 0; left -= 1) tryWith('wrong', stranger)
+  expect(tryWith(password, stranger)).toBe(429)
+  expect(tryWith(password)).toBe(200)
+})
+
 test.each([
   ['http://localhost:4011', 'http://localhost:4011'],
   ['http://evil.example', null],

@@ -4,7 +4,7 @@ import {Server, type Socket} from 'socket.io'
 import {NOTE_COLLABORATION_NAMESPACE} from '../src/note-editor/kit/collaboration'
 import {ConnectionLost} from './failure'
 import type {Service} from './types'
-import {textOf} from './wire'
+import {bodyOf, textOf} from './wire'
 
 const isAboutWriting = (event: string) => event.startsWith('note:')
 
@@ -38,18 +38,18 @@ function attach(
   const sessions = new WeakMap<Socket, ReturnType<Service['connect']>>()
 
   io.of(namespace).use((socket, next) => {
-    const {accessToken, fingerprint} = socket.handshake.auth as Record<string, unknown>
+    const {accessToken, fingerprint} = bodyOf(socket.handshake.auth)
     try {
-      sessions.set(
-        socket,
-        service.connect(
-          {accessToken: textOf(accessToken), fingerprint: textOf(fingerprint)},
-          (event, payload) => {
-            if (carries(event)) socket.emit(event, payload)
-          },
-          () => socket.conn.close(),
-        ),
+      const session = service.connect(
+        {accessToken: textOf(accessToken), fingerprint: textOf(fingerprint)},
+        (event, payload) => {
+          if (carries(event)) socket.emit(event, payload)
+        },
+        () => socket.conn.close(),
       )
+      // It may break off before there is a socket that could tell.
+      socket.conn.once('close', () => session.disconnect())
+      sessions.set(socket, session)
       next()
     } catch (error) {
       next(error instanceof Error ? error : new Error('The handshake was refused'))

@@ -2,7 +2,8 @@ import {io} from 'socket.io-client'
 import type {Server} from 'node:http'
 import {type AddressInfo, connect} from 'node:net'
 import {createAdaptorServer} from '@hono/node-server'
-import {toBase64} from '../src/note-editor/page/base64'
+import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocols/awareness'
+import {fromBase64, toBase64} from '../src/note-editor/page/base64'
 import {seedOf, Y} from '../src/note-editor/page/sharedDocument'
 import {createHttpApp} from './http'
 import {createSpeechPeer} from './speech/peer'
@@ -73,6 +74,7 @@ test.each([
   ['PUT', '/tasks/t1', {title: 'x', scheduledAt: '+275760-09-12T00:00:00Z', ...repeating}],
   ['POST', '/events', {title: 'x', source: 7}],
   ['POST', '/workspaces', {name: 'x', phases: [{title: {}}]}],
+  ['POST', '/workspaces', {name: 'x', phases: {length: 1}}],
   ['PATCH', '/user-settings', {workingDays: {length: 1}}],
   ['PATCH', '/users/me', {name: 'x'.repeat(1000)}],
   ['PUT', '/notes/n1', {title: 'x', content: nested(700)}],
@@ -115,6 +117,43 @@ test('a shared note takes in nothing that would spoil it for the others', () => 
   expect(send('note:update', nest)).toEqual({error: 400})
   expect(emit('note:update', {noteId: 'n1', update: '/w=='})).toEqual({error: 400})
   expect(request('GET', '/notes/n1')).toMatchObject({title: 'Замеры', content: nested(1)})
+})
+
+test('a guest of a note appears under their own name, and sends the others nothing odd', () => {
+  const {request, service, ...anna} = startAnna()
+  request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null})
+  const {inviteUrl} = request<{inviteUrl: string}>('POST', '/note-sharing/access/n1/invites', {})
+  const guest = anna.signIn('guest@example.com')
+  guest.request('POST', `/note-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+  const heard: string[] = []
+  service.connect(anna, (event, payload) => {
+    if (event === 'note:awareness-updated') heard.push((payload as {update: string}).update)
+  })
+  const {emit} = service.connect(guest, () => {})
+  const send = (state: object) => {
+    const awareness = new Awareness(new Y.Doc())
+    awareness.setLocalState(state)
+    const update = toBase64(encodeAwarenessUpdate(awareness, [awareness.clientID]))
+    awareness.destroy()
+    return emit('note:awareness', {noteId: 'n1', update})
+  }
+  const stateIn = (update: string) => {
+    const awareness = new Awareness(new Y.Doc())
+    awareness.setLocalState(null)
+    applyAwarenessUpdate(awareness, fromBase64(update), null)
+    const [state] = awareness.getStates().values()
+    awareness.destroy()
+    return state
+  }
+  const place = {type: null, tname: 'default', item: {client: 1, clock: 2}, assoc: 0}
+  const cursor = {anchor: place, head: place}
+  send({user: {id: anna.userId, name: 'Anna', color: '#aa0000'}, cursor})
+  send({user: 'x', cursor: {anchor: {item: 7}, head: place}})
+  expect(emit('note:awareness', {noteId: 'n1', update: '/w=='})).toEqual({error: 400})
+  expect(heard.map(stateIn)).toEqual([
+    {user: expect.objectContaining({id: guest.userId, name: 'guest', color: '#aa0000'}), cursor},
+    {user: expect.objectContaining({id: guest.userId, color: ''}), cursor: null},
+  ])
 })
 
 test('passwords are derived beside what others do, and few at once', async () => {

@@ -33,15 +33,18 @@ export const overTheWire = (value: unknown): unknown =>
 /** Deeper than anybody writes: what reads a document part within part would break on it. */
 const MOST_LEVELS = 500
 
-export function isTooDeep(value: unknown) {
+/** Whether something that came in holds more than texts, numbers, lists and plain objects of them. */
+export function isUnreadable(value: unknown, {mayHoldFiles = false} = {}) {
   let level = [value]
   for (let depth = 0; level.length > 0; depth += 1) {
     if (depth > MOST_LEVELS) return true
-    level = level.flatMap(part =>
-      typeof part === 'object' && part !== null && !ArrayBuffer.isView(part)
-        ? Object.values(part)
-        : [],
-    )
+    const parts: unknown[] = []
+    for (const part of level) {
+      if (typeof part !== 'object' || part === null) continue
+      if (ArrayBuffer.isView(part) && !mayHoldFiles) return true
+      if (!ArrayBuffer.isView(part)) for (const inner of Object.values(part)) parts.push(inner)
+    }
+    level = parts
   }
   return false
 }

@@ -79,7 +79,13 @@ function readEvent(
   body: Fields,
   stored?: Pick<StoredRecord, 'fields' | 'workspaceId'>,
 ) {
-  const {workspaceId, ...given} = readFields(tools, body, eventReaders, reservedEventFields)
+  const {workspaceId, ...given} = readFields(
+    tools,
+    body,
+    eventReaders,
+    reservedEventFields,
+    newEventFields,
+  )
   requireTitle(tools, given, !stored)
   const place = placeOf(tools, workspaceId, stored)
   const known = stored?.fields ?? newEventFields

@@ -79,18 +79,22 @@ const ownFields = [
   '__proto__',
 ]
 
-/** The fields to keep out of a body. `null` clears a field; `reserved` names more of the service's own. */
+/**
+ * The fields to keep out of a body. `null` clears a field, or brings it back to its default; `reserved`
+ * names more of the service's own.
+ */
 export function readFields(
   tools: Tools,
   body: Fields,
   readers: Readonly<Record<string, Reader>>,
   reserved: readonly string[] = [],
+  defaults: Fields = {},
 ) {
   const fields: Fields = {}
   for (const [name, value] of Object.entries(body)) {
     if (value === undefined || ownFields.includes(name) || reserved.includes(name)) continue
     const read = Object.hasOwn(readers, name) ? readers[name] : undefined
-    const kept = value === null || !read ? value : read(value, tools)
+    const kept = value === null ? (defaults[name] ?? null) : read ? read(value, tools) : value
     if (kept === undefined) throw refusal(tools, 400, 'invalid', name)
     fields[name] = kept
   }

@@ -9,9 +9,10 @@ import {readText} from '../../src/note-editor/page/documentText'
 import type {NoteContent} from '../../src/data/types'
 import {ServiceFailure} from '../failure'
 import type {Connection, Family, Tools} from '../types'
-import {isObject, isTooDeep, textOf} from '../wire'
+import {isObject, isUnreadable, textOf} from '../wire'
 import {audienceOf, may, readable, requireRight} from './access'
 import {announce} from './changes'
+import {ownPresence} from './presence'
 import {refusal} from './refusals'
 import {findRecord, type StoredRecord} from './table'
 import {updateRecord} from './write'
@@ -78,7 +79,7 @@ function readDocument(document: Y.Doc) {
   try {
     const title: unknown = titleOf(document) ?? ''
     const content = contentOf(document)
-    return typeof title === 'string' && !isTooDeep(content) ? {title, content} : undefined
+    return typeof title === 'string' && !isUnreadable(content) ? {title, content} : undefined
   } catch {
     return undefined
   }
@@ -170,7 +171,8 @@ const handlers: Handlers = {
 
   'note:awareness'(tools, {noteId, update}) {
     const note = readable(tools, 'note', noteId)
-    tell(tools, note, 'note:awareness-updated', {noteId, update}, tools.connection)
+    const presence = {noteId, update: ownPresence(tools, update)}
+    tell(tools, note, 'note:awareness-updated', presence, tools.connection)
     return {isSent: true}
   },
 }

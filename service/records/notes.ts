@@ -55,7 +55,13 @@ export const documentOf = (plainText: string) => ({
 })
 
 function readNote(tools: Tools, body: Fields, stored?: StoredRecord) {
-  const {workspaceId, ...given} = readFields(tools, body, noteReaders, reservedNoteFields)
+  const {workspaceId, ...given} = readFields(
+    tools,
+    body,
+    noteReaders,
+    reservedNoteFields,
+    newNoteFields,
+  )
   const place = placeOf(tools, workspaceId, stored)
   // A note comes whole, and one without a summary comes without the field.
   const isWhole = given.text !== undefined || given.content !== undefined

@@ -100,7 +100,13 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
 
 function readSeries(tools: Tools, kind: SeriesTraits, body: Fields, stored?: StoredRecord) {
   const {recurrence, ...rest} = body
-  const {workspaceId, ...given} = readFields(tools, rest, kind.readers, kind.reserved)
+  const {workspaceId, ...given} = readFields(
+    tools,
+    rest,
+    kind.readers,
+    kind.reserved,
+    kind.newFields,
+  )
   requireTitle(tools, given, !stored)
   const place = placeOf(tools, workspaceId, stored)
   const fields: Fields = {

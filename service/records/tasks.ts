@@ -105,7 +105,13 @@ interface TaskWrite {
 }
 
 function readTask(tools: Tools, taskId: string, body: Fields, stored?: StoredRecord): TaskWrite {
-  const {workspaceId, parentId, ...given} = readFields(tools, body, taskReaders, reservedTaskFields)
+  const {workspaceId, parentId, ...given} = readFields(
+    tools,
+    body,
+    taskReaders,
+    reservedTaskFields,
+    newTaskFields,
+  )
   requireTitle(tools, given, !stored)
   const place = placeOf(tools, workspaceId, stored)
   const fields = withReminders(tools, {...(stored ? stored.fields : newTaskFields), ...given})

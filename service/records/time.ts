@@ -11,9 +11,13 @@ interface Zone {
   offsets: Map<number, number>
 }
 
+const LONGEST_ZONE_NAME = 64
+const ZONES_KEPT = 1000
+/** Strangers name zones, too: neither may they fill this with odd ones, nor keep others out of it. */
 const zones = new Map<string, Zone | null>()
 
 function zoneOf(timeZone: string) {
+  if (timeZone.length > LONGEST_ZONE_NAME) return null
   let zone = zones.get(timeZone)
   if (zone === undefined) {
     try {
@@ -31,7 +35,8 @@ function zoneOf(timeZone: string) {
     } catch {
       zone = null
     }
-    if (zones.size < 1000) zones.set(timeZone, zone)
+    if (zones.size >= ZONES_KEPT) zones.clear()
+    zones.set(timeZone, zone)
   }
   return zone
 }

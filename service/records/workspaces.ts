@@ -82,7 +82,13 @@ const phaseOf = ({newId}: Pick<Tools, 'newId'>, phase: Fields): Fields => ({
 })
 
 function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspaceFields) {
-  const given = readFields(tools, body, workspaceReaders, reservedWorkspaceFields)
+  const given = readFields(
+    tools,
+    body,
+    workspaceReaders,
+    reservedWorkspaceFields,
+    newWorkspaceFields,
+  )
   const fields: Fields = {...stored, ...given}
   if (typeof fields.name !== 'string' || !fields.name.trim()) {
     throw refusal(tools, 400, 'titleMissing')

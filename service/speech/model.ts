@@ -1,4 +1,5 @@
 /** The speech model as the app meets it: its side of the conversation, played from a script. */
+import {isLocalDay, isoOf} from '../records/time'
 import {localeOf} from '../surroundings'
 import {isObject, textOf} from '../wire'
 import {type ModelCall, sampleCalls, sampleTranscript} from './samples'
@@ -70,8 +71,8 @@ export function createModel({send, later, newId, script}: Surroundings) {
     hasInput = false
     const round = answerCount++
     if (script) return script.answers?.[round] ?? []
-    const today = /\d{4}-\d\d-\d\d(?=T)/.exec(instructions)?.[0]
-    const day = today ?? new Date().toISOString().slice(0, 10)
+    const told = /\d{4}-\d\d-\d\d(?=T)/.exec(instructions)?.[0] ?? ''
+    const day = isLocalDay(told) ? told : isoOf(Date.now()).slice(0, 10)
     return sampleCalls({locale: localeOf(language), tools, today: day, round})
   }
 

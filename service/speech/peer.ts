@@ -57,10 +57,21 @@ export function createSpeechPeer(service: LocalService) {
       body: {token},
     }).status < 300
 
+  /** What one caller sends must not end the service for all. */
+  const guarded =
+    <Input extends unknown[]>(work: (...input: Input) => void) =>
+    (...input: Input) => {
+      try {
+        work(...input)
+      } catch (error) {
+        console.error('A conversation broke:', error)
+      }
+    }
+
   const startModel = (send: (text: string) => void) =>
     createModel({
       send: event => send(JSON.stringify(event)),
-      later: (ms, step) => void setTimeout(step, ms).unref(),
+      later: (ms, step) => void setTimeout(guarded(step), ms).unref(),
       newId: randomUUID,
       script: service.control?.speechScript(),
     })
@@ -69,8 +80,8 @@ export function createSpeechPeer(service: LocalService) {
     const model = startModel(text => {
       if (channel.readyState === 'open') channel.send(text)
     })
-    channel.onMessage.subscribe(data => model.receive(String(data)))
-    const hear = createHearing(isSpeaking => model.hear(isSpeaking))
+    channel.onMessage.subscribe(guarded(data => model.receive(String(data))))
+    const hear = createHearing(guarded(isSpeaking => model.hear(isSpeaking)))
     for (const {receiver} of connection.getTransceivers()) {
       receiver.track.onReceiveRtp.subscribe((_packet, extensions) => {
         const sound = extensions?.[AUDIO_LEVEL]
@@ -162,7 +173,10 @@ export function createSpeechPeer(service: LocalService) {
           }
           sessions.add(end)
           const model = startModel(text => socket.send(text))
-          socket.on('message', data => model.receive(data.toString()))
+          socket.on(
+            'message',
+            guarded(data => model.receive(data.toString())),
+          )
           socket.on('close', end)
           socket.on('error', end)
         })

@@ -160,6 +160,25 @@ function createSession(update: object, script?: SpeechScript) {
   }
 }
 
+test('a day that isn’t one breaks no conversation', () => {
+  const sent: object[] = []
+  const model = createModel({
+    send: event => sent.push(event),
+    later: (_ms, step) => step(),
+    newId: () => 'x',
+  })
+  const audio = {input: {transcription: {language: 'en'}, turn_detection: {}}}
+  const tools = [{type: 'function', name: 'createTask', parameters: {}}]
+  const session = {type: 'realtime', tools, audio, instructions: 'Now: 2026-13-45T10:00'}
+  for (const event of [
+    {type: 'session.update', session},
+    {type: 'conversation.item.create', item: {type: 'message'}},
+    {type: 'response.create'},
+  ])
+    model.receive(JSON.stringify(event))
+  expect(sent.at(-1)).toMatchObject({type: 'response.done'})
+})
+
 test('without a script the model fills in a sample, in the language that is spoken', async () => {
   const {tell, clock, model, calls} = createSession(buildNoteDictationSessionUpdate('en'))
   model.hear(true)
