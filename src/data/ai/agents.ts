@@ -18,6 +18,7 @@ import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
+import {isOutboxItemCoolingDown} from '../outbox/waiting'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import {whenReady} from '../store/whenReady'
@@ -84,12 +85,14 @@ export function createAgentOperations(
     })
 
   async function sendTaskFirst(taskId: string) {
+    // Its words matter, too. Only for a change that the service has put off nobody need wait.
     const isUnsent = () =>
       core
         .get()
         .outbox.some(
           item =>
-            item.operation === 'create' && isSameRecord(item, {kind: 'task', localId: taskId}),
+            isSameRecord(item, {kind: 'task', localId: taskId}) &&
+            (item.operation === 'create' || !isOutboxItemCoolingDown(item, core.now())),
         )
     if (!isUnsent()) return
     await flush.whenFlushed()

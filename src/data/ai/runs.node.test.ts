@@ -75,6 +75,22 @@ async function start() {
   return {world, device, session, core: device.store.core}
 }
 
+test('an agent begins with the words that were just typed', async () => {
+  const {world, device} = await start()
+  const agent = await device.data.createAiAgent(input)
+  const {id} = (await device.data.createTask({title: 'Report'})) as Task
+  await world.clock.advance(1000)
+  world.control.forgetRequests()
+  world.control.intercept({method: 'PATCH', path: `/tasks/${id}`, delayMs: 1000})
+  await device.data.updateTask({id, title: 'Report on the boat'})
+  const assigning = device.data.assignTaskAgent(id, agent.id)
+  await world.clock.advance(2000)
+  await assigning
+  const writes = world.control.requests().filter(({method}) => method !== 'GET')
+  expect(writes[0]!.body).toMatchObject({title: 'Report on the boat'})
+  expect(writes.length).toBeGreaterThan(1)
+})
+
 test('an agent asks, gets its answer and brings a note, all of it visible on the task', async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)
