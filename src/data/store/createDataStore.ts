@@ -144,7 +144,7 @@ function createModules(core: StoreCore) {
   const conflict = createConflictResolution(core, {outbox, sender, flush, confirmChange, notes})
 
   const snapshots = createSnapshots(core, {sender, runs, conflict, refreshAll})
-  const refresh = createRefresh(core, {flush, snapshots})
+  const refresh = createRefresh(core, {flush, sender, snapshots})
   const realtime = createRealtime(core, {snapshots, refresh, runs, flush})
 
   const tasks = createTaskOperations(core, {outbox, flush, undo, deletes, refresh})
@@ -196,6 +196,9 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
     start: core.start,
     stop: core.stop,
     async rest() {
+      // Whoever goes on in another tab has not undone it.
+      const {pendingDelete} = core.get()
+      if (pendingDelete) modules.undo.commitPendingDelete(pendingDelete)
       await modules.cache.saveForGood()
       core.stop()
       core.updatePassing({isHydrated: false})

@@ -122,6 +122,18 @@ test('an edit that ends in a tab that is no longer used asks for the account, an
   expect(titles(onService(world))).toEqual(['Milk'])
 })
 
+test('a delete that can still be undone is carried out when another tab takes over', async () => {
+  const world = createStoreWorld()
+  const tab = world.addDevice()
+  await tab.start()
+  const {id} = (await tab.data.createTask({title: 'Milk'})) as Task
+  await world.clock.advance(1000)
+  tab.setOnline(false)
+  await tab.data.deleteTask(id)
+  await tab.changeTab()
+  expect([tab.data.tasks, tab.outbox]).toMatchObject([[], [{operation: 'delete', localId: id}]])
+})
+
 test('an unreadable document is set aside before the next one replaces it', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
