@@ -384,6 +384,17 @@ test('one request that gets lost keeps nothing else back', async () => {
   expect(device.outbox).toMatchObject([{payload: {title: 'Milk'}}])
 })
 
+test('an event that can’t be stored hides nobody else’s of the same hour', async () => {
+  const {world, device} = await startDevice()
+  const hour = {date: '2025-03-11', start: '2025-03-11T10:00:00.000Z'}
+  world.control.intercept({method: 'POST', path: '/events', status: 500, times: 100})
+  await device.data.createEvent({title: 'Lunch', ...hour})
+  await world.clock.advance(1000)
+  const theirs = {id: 'theirs', title: 'Dentist', updatedAt: '2025-03-10T09:00:00.000Z', ...hour}
+  device.store.modules.snapshots.applySyncEvent({entityType: 'event', payload: theirs})
+  expect(device.data.events.map(({title}) => title).sort()).toEqual(['Dentist', 'Lunch'])
+})
+
 test('the wait after refusals doubles up to ten minutes', () => {
   expect([1, 2, 3, 6, 9].map(getConflictRetryDelayMs)).toEqual([
     30_000, 60_000, 120_000, 600_000, 600_000,

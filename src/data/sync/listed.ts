@@ -99,8 +99,8 @@ export const isGeneratedTaskOccurrence = (task: Task): boolean =>
 export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
   isEventSeriesOccurrence(event) && event.isVirtual !== false
 
-/** Two of one kind that share none of these are two different things. */
-const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location', 'start'] as const
+/** Two of one kind that share none of these are two different things, though they begin together. */
+const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location'] as const
 
 /**
  * Whether the service's record could be one that was made here, sent, and not confirmed, or an

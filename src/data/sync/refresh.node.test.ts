@@ -374,6 +374,21 @@ test('an older list does not make a note that was just shared look unshared', as
   expect(device.data.notes).toMatchObject([{title: 'Plan', isCollaboration: true}])
 })
 
+test('a shared note that the list lacks goes only when the service says that it is lost', async () => {
+  const {world, device} = await start()
+  const seen = world.request<Note>('PUT', `/notes/${uuid(3)}`, {title: 'Shared', text: 'Boat'})
+  const lost = {...seen, id: uuid(4), title: 'Taken away'}
+  const {core, modules} = device.store
+  core.update({notes: [seen, lost].map(note => ({...note, isCollaboration: true}))})
+  world.control.intercept({method: 'GET', path: '/notes', status: 200, body: [], times: 2})
+  device.setOnline(false)
+  await modules.refresh.refreshNoteSharing()
+  expect(device.data.notes).toHaveLength(2)
+  device.setOnline(true)
+  await modules.refresh.refreshNoteSharing()
+  expect(titles(device.data.notes)).toEqual(['Shared'])
+})
+
 test('signed out, a refresh empties the store', async () => {
   const {device, put} = await start()
   put(1, 'Milk')

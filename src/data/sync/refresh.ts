@@ -11,6 +11,7 @@ import {
   mapOverviewTasks,
   rebuildTodayOverview,
 } from '../model/overview'
+import {removeRecord} from '../model/records'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
@@ -33,6 +34,7 @@ import {
   type ReadLists,
 } from './listed'
 import type {OutboxFlush} from '../outbox/flush'
+import type {OutboxSender} from '../outbox/send'
 import {createReadings, type Reading, takeLists, wouldTakeBack} from './readings'
 import type {Snapshots} from './snapshots'
 
@@ -93,10 +95,11 @@ function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
 
 interface RefreshNeeds {
   flush: OutboxFlush
+  sender: OutboxSender
   snapshots: Snapshots
 }
 
-export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds): Refresh {
+export function createRefresh(core: StoreCore, {flush, sender, snapshots}: RefreshNeeds): Refresh {
   let cancelRetry = () => {}
   let sharingRequests = 0
   let hasSnapshot = false
@@ -204,6 +207,25 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
         error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
+    if (notes.status === 'fulfilled') void forgetLostNotes(notes.value, isCurrent)
+  }
+
+  /**
+   * A list may leave out a note that somebody shares with the user, so those stay. Whether it has been
+   * taken away while this device was out of reach only the service can say.
+   */
+  async function forgetLostNotes(listed: readonly Note[], isCurrent: () => boolean) {
+    const ids = new Set(listed.map(({id}) => id))
+    const isQueued = (noteId: string) =>
+      core.get().outbox.some(({kind, localId}) => kind === 'note' && localId === noteId)
+    for (const {id} of core.get().notes) {
+      if (ids.has(id) || isQueued(id)) continue
+      const mark = core.confirmed.mark()
+      const record = await sender.readRecord('note', id).catch(() => undefined)
+      if (!isCurrent()) return
+      const isNews = core.confirmed.mark() !== mark || isQueued(id)
+      if (record === null && !isNews) core.update(state => removeRecord(state, 'note', id))
+    }
   }
 
   async function readAllEvents(isCurrent: () => boolean): Promise<void> {
@@ -406,6 +428,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       core.update(({notes}) => ({
         notes: applyNoteSharingMetadata(notes, core.confirmed.keep('note', read, notes, mark)),
       }))
+      await forgetLostNotes(read, isCurrent)
     },
 
     requestFallbackRefresh() {
