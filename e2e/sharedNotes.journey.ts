@@ -90,8 +90,43 @@ test('what both write without a connection stands there once it is back', async 
   await bothRead(['Палатка на троих, синяя', 'Котелок и ложки, две'])
 })
 
+test('what was typed in two tabs outlives them without a connection, to the last letter', async () => {
+  const device = friend.context()
+  let isCutOff = false
+  await device.route(`${world.serviceOrigin}/**`, route =>
+    isCutOff ? route.abort() : route.continue(),
+  )
+  await device.routeWebSocket(`${world.serviceOrigin.replace('http', 'ws')}/**`, socket =>
+    isCutOff ? void socket.close() : void socket.connectToServer(),
+  )
+  const second = await device.newPage()
+  for (const page of [friend, second]) {
+    await page.goto(`${world.appOrigin}/notes?openNoteId=${noteId}`)
+    await writable(page)
+  }
+  isCutOff = true
+  world.service.control!.dropConnections({account: olga.email})
+  await second.getByText('Нет связи. Ждём подключения.').waitFor()
+  await goToEndOf(second, 'Палатка')
+  await second.keyboard.type(', новая')
+  await second.close({runBeforeUnload: true})
+  await friend.bringToFront()
+  await goToEndOf(friend, 'Котелок')
+  await friend.keyboard.type(', одна')
+  await friend.reload()
+  await press(friend, `Открыть заметку: ${TITLE}`)
+  await text(friend).getByText('Палатка на троих, синяя, новая').waitFor()
+  await text(friend).getByText('Котелок и ложки, две, одна').waitFor()
+  isCutOff = false
+  await friend.reload()
+  await press(friend, `Открыть заметку: ${TITLE}`)
+  await writable(friend)
+  await bothRead(['Палатка на троих, синяя, новая', 'Котелок и ложки, две, одна'])
+})
+
 test('whoever couldn’t write for a moment goes on where the cursor was', async () => {
   const control = world.service.control!
+  await goToEndOf(friend, 'Котелок')
   control.intercept({path: `/note-sharing/access/${noteId}`, status: 503, times: 2})
   control.dropConnections()
   await friend.getByText(/Редактирование приостановлено/).waitFor()
@@ -99,7 +134,7 @@ test('whoever couldn’t write for a moment goes on where the cursor was', async
   control.dropConnections()
   await writable(friend)
   await friend.keyboard.type(' или три')
-  await bothRead(['Палатка на троих, синяя', 'Котелок и ложки, две или три'])
+  await bothRead(['Палатка на троих, синяя, новая', 'Котелок и ложки, две, одна или три'])
 })
 
 test('who may only read can’t write any more, and who was removed is out', async () => {

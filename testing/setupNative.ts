@@ -13,6 +13,7 @@ jest.mock('expo-sqlite/kv-store', () => ({
     getItemAsync = async (key: string) => this.values.get(key) ?? null
     setItemAsync = async (key: string, value: string) => void this.values.set(key, value)
     removeItemAsync = async (key: string) => this.values.delete(key)
+    getAllKeysSync = () => [...this.values.keys()]
     getItemSync = (key: string) => this.values.get(key) ?? null
     setItemSync = (key: string, value: string) => void this.values.set(key, value)
     removeItemSync = (key: string) => this.values.delete(key)

@@ -13,6 +13,7 @@ export const keyValueStore: KeyValueStore = {
 }
 
 export const firstFrameStore: FirstFrameStore = {
+  keys: () => storage.getAllKeysSync(),
   getItem: key => storage.getItemSync(key),
   setItem: (key, value) => storage.setItemSync(key, value),
   removeItem: key => void storage.removeItemSync(key),

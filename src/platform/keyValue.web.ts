@@ -6,6 +6,7 @@ export const keyValueStore = openKeyValueDatabase('tandeo')
 
 // IndexedDB answers only later.
 export const firstFrameStore: FirstFrameStore = {
+  keys: () => Object.keys(localStorage),
   getItem: key => localStorage.getItem(key),
   setItem: (key, value) => localStorage.setItem(key, value),
   removeItem: key => localStorage.removeItem(key),

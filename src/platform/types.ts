@@ -12,8 +12,10 @@ export interface KeyValueStore {
   removeItem(key: string): Promise<void>
 }
 
-/** Short strings that the first frame needs and can't wait for. */
+/** Short strings that the first frame needs, or that must be there before the app ends: neither can wait. */
 export interface FirstFrameStore {
+  /** Of all that is stored. */
+  keys(): string[]
   getItem(key: string): string | null
   setItem(key: string, value: string): void
   removeItem(key: string): void

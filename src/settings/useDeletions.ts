@@ -1,6 +1,7 @@
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
+import {unsentEdits} from '@/note-editor/kit/unsentEdits'
 import {deleteNoteSoundsOf} from '@/note-editor/toolbar/soundOwner'
 import {sweepTodayPlanDrafts} from '@/today/plan/drafts'
 import {preloadSettingsData} from './settingsCache'
@@ -18,7 +19,12 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
   async function emptyDevice() {
     await resetAccountData()
     if (!user) return
-    const steps = [deleteRecordingsOf, deleteNoteSoundsOf, sweepTodayPlanDrafts]
+    const steps = [
+      deleteRecordingsOf,
+      deleteNoteSoundsOf,
+      unsentEdits.removeAll,
+      sweepTodayPlanDrafts,
+    ]
     await Promise.all(steps.map(step => step(user.id)))
   }
   return {

@@ -1,6 +1,7 @@
 /** The phone's storage, kept in memory. */
 export class SQLiteStorage {
   private readonly values = new Map<string, string>()
+  getAllKeysSync = () => [...this.values.keys()]
   getItemSync = (key: string) => this.values.get(key) ?? null
   setItemSync = (key: string, value: string) => void this.values.set(key, value)
   removeItemSync = (key: string) => this.values.delete(key)

@@ -36,7 +36,7 @@ const bridgesOf = (isCollaborative: boolean): readonly EditorBridge[] =>
 function buildCollaborationConfig(
   {noteId, isCollaborative, canEdit, start}: PageNote,
   {apiUrl, accessToken, authSessionVersion, fingerprint, user}: PageAuth,
-  unsentEdits: string | null,
+  unsentEdits: readonly string[],
 ): NoteCollaborationConfig {
   return {
     collaborationEnabled: isCollaborative,
@@ -64,7 +64,7 @@ function buildCollaborationConfig(
 export const buildEditorSetup = (
   note: PageNote,
   auth: PageAuth,
-  unsentEdits: string | null,
+  unsentEdits: readonly string[],
   nonce: string,
 ): EditorSetup => ({
   bridges: bridgesOf(note.isCollaborative).map(({name}) => name),

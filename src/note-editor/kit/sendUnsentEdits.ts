@@ -18,13 +18,17 @@ export async function sendUnsentEdits(userId: string, needs: SendingNeeds) {
   const {edits, storage, createNote, request} = needs
   for (const [noteId, unsent] of Object.entries(await edits.readAll(userId))) {
     if (edits.openNotes.get().includes(noteId)) continue
-    const answer = await request('note:update', {noteId, update: unsent.update})
-    if ('isStored' in answer) await edits.forget(userId, noteId, unsent)
-    else if (hasRefused(answer) && isForGood(answer))
-      await edits.giveUp(userId, noteId, copy => {
-        const isGone = answer.error === 404
-        if (isGone) return createNote(copyAsNote(copy))
-        return storage.setItem(noteKeys.copy(userId, noteId), JSON.stringify(copy))
-      })
+    for (const {page, version, update} of unsent) {
+      const answer = await request('note:update', {noteId, update})
+      if ('isStored' in answer) await edits.forget(userId, noteId, [{page, version}])
+      else if (hasRefused(answer) && isForGood(answer)) {
+        await edits.giveUp(userId, noteId, copy => {
+          const isGone = answer.error === 404
+          if (isGone) return createNote(copyAsNote(copy))
+          return storage.setItem(noteKeys.copy(userId, noteId), JSON.stringify(copy))
+        })
+        break
+      }
+    }
   }
 }

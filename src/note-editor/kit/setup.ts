@@ -17,8 +17,8 @@ export interface NoteCollaborationConfig {
   initialText: string
   initialTitle: string
   user: {id: string; name: string; email: string | null; avatarUrl: string | null; color: string}
-  /** What an earlier page of this shared note couldn't send. */
-  unsentEdits: string | null
+  /** What earlier pages of this shared note couldn't send. */
+  unsentEdits: readonly string[]
 }
 
 export interface EditorSetup {
@@ -69,6 +69,7 @@ export const decodeText = (text: string): string =>
 export function mapTexts<Value>(value: Value, change: (text: string) => string): Value {
   if (typeof value === 'string') return change(value) as Value
   if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map((inner: unknown) => mapTexts(inner, change)) as Value
   return Object.fromEntries(
     Object.entries(value).map(([key, inner]) => [key, mapTexts(inner, change)]),
   ) as Value

@@ -2,40 +2,118 @@ import {isRecord} from '@/auth/api/errors'
 import {noteKeys} from '@/data/model/noteKeys'
 import {createStore} from '@/platform/createStore'
 import {createTurns} from '@/platform/createTurns'
-import {keyValueStore} from '@/platform/keyValue'
+import {deviceCrypto} from '@/platform/crypto'
+import {firstFrameStore, keyValueStore} from '@/platform/keyValue'
 import {tabs} from '@/platform/tabs'
-import type {KeyValueStore, Tabs} from '@/platform/types'
+import type {FirstFrameStore, KeyValueStore, Tabs} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
+import {createNoteJournal} from './noteJournal'
 
-/** Edits of shared notes that the service doesn't have yet, kept on the device for each user. */
-export function createUnsentEditsStore(storage: KeyValueStore, {takeTurn}: Pick<Tabs, 'takeTurn'>) {
+/** Which page kept something, and the how manyth time. */
+interface Version {
+  page: string
+  version: number
+}
+
+/** What one page couldn't send. Each version holds all that the page had, so the last one is enough. */
+export interface KeptEdits extends UnsentEdits, Version {}
+
+/** As a page hands them over, in one piece. */
+interface HastyEdits extends KeptEdits {
+  noteId: string
+  /** These began the page, so they are in it. */
+  replaces: readonly Version[]
+}
+
+type KeptNotes = Readonly<Record<string, readonly KeptEdits[]>>
+
+/** What a page has kept since then stays. */
+const without = (kept: readonly KeptEdits[] = [], known: readonly Version[]) =>
+  kept.filter(({page, version}) => !known.some(one => one.page === page && one.version >= version))
+
+function change(notes: KeptNotes, noteId: string, edits: readonly KeptEdits[]): KeptNotes {
+  const {[noteId]: _earlier, ...others} = notes
+  return edits.length > 0 ? {...others, [noteId]: edits} : others
+}
+
+/** Earlier versions of the app kept one page's edits for each note. */
+const readKept = (value: unknown): readonly KeptEdits[] =>
+  Array.isArray(value) ? value : [{...(value as UnsentEdits), page: '', version: 0}]
+
+function readHasty(text: string): HastyEdits | null {
+  try {
+    return JSON.parse(text) as HastyEdits
+  } catch {
+    return null
+  }
+}
+
+/** What was written in two tabs stands one below the other. */
+const joinCopies = (copies: readonly NoteCopy[]): NoteCopy =>
+  copies.reduce((first, {title, text, content}) => ({
+    title,
+    text: `${first.text}\n${text}`,
+    content: {...first.content, content: [...first.content.content, ...content.content]},
+  }))
+
+/**
+ * Edits of shared notes that the service doesn't have yet, kept on the device for each user. A page may end in
+ * the same moment, so they are first written down in a journal that takes them at once, and then go over to
+ * the storage, which has room for them and takes its time.
+ */
+export function createUnsentEditsStore(
+  storage: KeyValueStore,
+  quickStorage: FirstFrameStore,
+  {takeTurn}: Pick<Tabs, 'takeTurn'>,
+) {
   /** The notes that are open here: each page sends its edits itself. */
   const openNotes = createStore<readonly string[]>([])
   const inThisTab = createTurns()
-
-  async function readAll(userId: string): Promise<Record<string, UnsentEdits>> {
-    const text = await storage.getItem(noteKeys.unsentEdits(userId))
-    try {
-      const edits: unknown = JSON.parse(text ?? '{}')
-      return isRecord(edits) ? (edits as Record<string, UnsentEdits>) : {}
-    } catch {
-      return {}
-    }
-  }
+  const journal = createNoteJournal(quickStorage)
 
   /** One write after the other, in all tabs, or the later one would take back the earlier. */
   const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> =>
     inThisTab(() => takeTurn('tandeo.note-unsent-edits', work))
 
-  const read = async (userId: string, noteId: string) => (await readAll(userId))[noteId] ?? null
-
-  async function write(userId: string, noteId: string, edits: UnsentEdits | null) {
-    const {[noteId]: _earlier, ...others} = await readAll(userId)
-    const next = edits ? {...others, [noteId]: edits} : others
-    if (Object.keys(next).length > 0)
-      await storage.setItem(noteKeys.unsentEdits(userId), JSON.stringify(next))
-    else await storage.removeItem(noteKeys.unsentEdits(userId))
+  async function readStored(userId: string): Promise<KeptNotes> {
+    const text = await storage.getItem(noteKeys.unsentEdits(userId))
+    try {
+      const notes: unknown = JSON.parse(text ?? '{}')
+      if (!isRecord(notes)) return {}
+      return Object.fromEntries(Object.entries(notes).map(([id, kept]) => [id, readKept(kept)]))
+    } catch {
+      return {}
+    }
   }
+
+  async function write(userId: string, notes: KeptNotes) {
+    const key = noteKeys.unsentEdits(userId)
+    if (Object.keys(notes).length > 0) await storage.setItem(key, JSON.stringify(notes))
+    else await storage.removeItem(key)
+  }
+
+  /** With what still stands in the journal, whichever tab wrote it. */
+  async function readAll(userId: string): Promise<KeptNotes> {
+    let notes = await readStored(userId)
+    const entries = journal.read(userId)
+    if (entries.length === 0) return notes
+    for (const {text} of entries) {
+      const hasty = readHasty(text)
+      if (!hasty) continue
+      const {noteId, replaces, ...edits} = hasty
+      const others = without(notes[noteId], [...replaces, edits])
+      notes = change(notes, noteId, [...others, edits])
+    }
+    await write(userId, notes)
+    for (const entry of entries) journal.remove(entry)
+    return notes
+  }
+
+  const forget = (userId: string, noteId: string, known: readonly Version[]) =>
+    inTurn(async () => {
+      const notes = await readAll(userId)
+      await write(userId, change(notes, noteId, without(notes[noteId], known)))
+    })
 
   return {
     openNotes: {get: openNotes.get, subscribe: openNotes.subscribe},
@@ -45,26 +123,49 @@ export function createUnsentEditsStore(storage: KeyValueStore, {takeTurn}: Pick<
       return () => openNotes.set(openNotes.get().filter(id => id !== noteId))
     },
     readAll: (userId: string) => inTurn(() => readAll(userId)),
-    read: (userId: string, noteId: string) => inTurn(() => read(userId, noteId)),
-    write: (userId: string, noteId: string, edits: UnsentEdits | null) =>
-      inTurn(() => write(userId, noteId, edits)),
     /** The service has these now; what was typed since then is kept. */
-    forget: (userId: string, noteId: string, {update}: UnsentEdits) =>
-      inTurn(async () => {
-        const edits = await read(userId, noteId)
-        if (edits?.update === update) await write(userId, noteId, null)
-      }),
+    forget,
+    /** What one page of a note keeps here. */
+    startPage(userId: string, noteId: string) {
+      const page = deviceCrypto.randomUUID()
+      let version = 0
+      let replaces: readonly Version[] = []
+      return {
+        /** What earlier pages left, to begin with. */
+        async begin(): Promise<string[]> {
+          const kept = (await inTurn(() => readAll(userId)))[noteId] ?? []
+          replaces = kept.map(earlier => ({page: earlier.page, version: earlier.version}))
+          return kept.map(({update}) => update)
+        },
+        /** On the device when this returns; settles once the storage has them. */
+        async keep(edits: UnsentEdits) {
+          version += 1
+          const entry: HastyEdits = {noteId, page, version, replaces, ...edits}
+          journal.write(userId, `${noteId}.${page}`, JSON.stringify(entry))
+          await inTurn(() => readAll(userId))
+        },
+        /** The service has everything. */
+        forget: () => forget(userId, noteId, [...replaces, {page, version}]),
+      }
+    },
     /** For edits that the service will never take: `keep` gets them to read. */
     giveUp: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<unknown>) =>
       inTurn(async () => {
-        const edits = await read(userId, noteId)
-        if (!edits) return
-        await keep(edits.copy)
-        await write(userId, noteId, null)
+        const notes = await readAll(userId)
+        const kept = notes[noteId]
+        if (!kept) return
+        await keep(joinCopies(kept.map(({copy}) => copy)))
+        await write(userId, change(notes, noteId, []))
+      }),
+    /** The account's data leave the device. */
+    removeAll: (userId: string) =>
+      inTurn(async () => {
+        for (const entry of journal.read(userId)) journal.remove(entry)
+        await write(userId, {})
       }),
   }
 }
 
 export type UnsentEditsStore = ReturnType<typeof createUnsentEditsStore>
 
-export const unsentEdits = createUnsentEditsStore(keyValueStore, tabs)
+export const unsentEdits = createUnsentEditsStore(keyValueStore, firstFrameStore, tabs)

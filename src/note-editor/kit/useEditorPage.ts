@@ -1,4 +1,4 @@
-import {useEffect, useState, useSyncExternalStore} from 'react'
+import {useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {getCopyLanguage} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
@@ -9,7 +9,7 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {editorCode} from '../page/editorCode'
 import {createEditorHandle} from './editorHandle'
 import {editorHtml} from './editorHtml'
-import type {NoteEditorMessage} from './messages'
+import type {NoteEditorMessage, UnsentEdits} from './messages'
 import {createPageHost} from './pageHost'
 import {buildEditorSetup, buildPageStyles, updatePage} from './pageSetup'
 import type {EditorPage, EditorPageOptions} from './types'
@@ -66,11 +66,12 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     if (visible && collaborationStatus === 'error') void getRealtimeAccessToken().catch(() => null)
   }, [visible, collaborationStatus, getRealtimeAccessToken])
 
+  const kept = useRef<ReturnType<typeof unsentEdits.startPage>>(undefined)
   /** A lost write shows in the log; the page sends the edits all the same. */
-  const keep = (edits: Parameters<typeof unsentEdits.write>[2]) =>
-    unsentEdits
-      .write(userId, noteId, edits)
-      .catch((error: unknown) => console.warn('Unsent edits could not be kept', error))
+  const keep = (edits: UnsentEdits | null) =>
+    (edits ? kept.current?.keep(edits) : kept.current?.forget())?.catch((error: unknown) =>
+      console.warn('Unsent edits could not be kept', error),
+    )
 
   const onMessage = useLatestCallback((message: NoteEditorMessage) => {
     switch (message.type) {
@@ -92,12 +93,13 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
 
   const baseUrl = `${apiUrl.replace(/\/$/, '')}/`
   const prepare = async () => {
-    const unsent = isCollaborative ? await unsentEdits.read(userId, noteId) : null
+    kept.current = unsentEdits.startPage(userId, noteId)
+    const unsent = isCollaborative ? await kept.current.begin() : []
     const nonce = deviceCrypto.randomUUID()
     return editorHtml({
       language: getCopyLanguage(),
       code: editorCode,
-      setup: buildEditorSetup(options, auth, unsent?.update ?? null, nonce),
+      setup: buildEditorSetup(options, auth, unsent, nonce),
       styles: buildPageStyles(isCollaborative, {palette, scrollInset}),
       baseUrl,
     })

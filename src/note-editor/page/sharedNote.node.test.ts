@@ -4,7 +4,7 @@ import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import {noteKeys} from '@/data/model/noteKeys'
 import type {Note, NoteContent, NoteNode} from '@/data/types'
 import {tabs} from '@/platform/tabs'
-import type {KeyValueStore} from '@/platform/types'
+import type {FirstFrameStore, KeyValueStore} from '@/platform/types'
 import type {NoteCollaborationStatus} from '../kit/messages'
 import {sendUnsentEdits} from '../kit/sendUnsentEdits'
 import {createUnsentEditsStore} from '../kit/unsentEdits'
@@ -71,7 +71,7 @@ function startNote(...lines: string[]) {
     }
     const note = createSharedNote({
       noteId: 'n1',
-      unsentEdits: unsent,
+      unsentEdits: unsent ? [unsent] : [],
       seed: {title: 'План', content: start},
       clock,
       openSocket(given) {
@@ -191,7 +191,15 @@ test('edits of a note that nobody opens again are sent all the same, or stay wit
     setItem: async (key, value) => void values.set(key, value),
     removeItem: async key => void values.delete(key),
   }
-  const edits = createUnsentEditsStore(storage, tabs)
+  const journal: FirstFrameStore = {
+    keys: () => [],
+    getItem: () => null,
+    setItem() {
+      throw new Error('No room')
+    },
+    removeItem: () => {},
+  }
+  const edits = createUnsentEditsStore(storage, journal, tabs)
   const created: Partial<Note>[] = []
   const writeOffline = async (...lines: string[]) => {
     const page = open(ben)
@@ -200,7 +208,7 @@ test('edits of a note that nobody opens again are sent all the same, or stay wit
     page.write(...lines)
     await later()
     const copy = {title: 'План', text: lines.join('\n'), content: document(...lines)}
-    await edits.write('ben', 'n1', {update: page.seen.kept!, copy})
+    await edits.startPage('ben', 'n1').keep({update: page.seen.kept!, copy})
   }
   const send = () => {
     const connection = anna.service.connect(ben, () => {})

@@ -56,8 +56,8 @@ export interface CollaborationSocketEvents {
 
 interface SharedNoteOptions {
   noteId: string
-  /** What an earlier page couldn't send. */
-  unsentEdits: string | null
+  /** What earlier pages couldn't send. */
+  unsentEdits: readonly string[]
   /** The note as the app has it, for a shared document that is still empty. */
   seed: {title: string; content: NoteCopy['content']}
   openSocket: (events: CollaborationSocketEvents) => CollaborationSocket
@@ -110,7 +110,7 @@ export function createSharedNote(options: SharedNoteOptions) {
       keep: () => options.onUnsent(toBase64(Y.encodeStateAsUpdate(document))),
       forget: () => options.onUnsent(null),
     },
-    options.unsentEdits !== null,
+    options.unsentEdits.length > 0,
   )
 
   function refuseEdits(refusal: CollaborationRefusal) {
@@ -223,8 +223,8 @@ export function createSharedNote(options: SharedNoteOptions) {
       },
     })
     setStatus('connecting')
-    if (!options.unsentEdits) return
-    take(options.unsentEdits)
+    if (options.unsentEdits.length === 0) return
+    for (const update of options.unsentEdits) take(update)
     setReady(true)
   }
 

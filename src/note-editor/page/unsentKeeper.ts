@@ -1,8 +1,9 @@
 import type {Clock} from '@/platform/types'
 
-/** How long edits may be unconfirmed before the app is asked to keep them. */
-const ONLINE_MS = 2000
-const OFFLINE_MS = 300
+/** How long edits may be unconfirmed before the app is asked to keep them, however steadily somebody types. */
+const LONGEST_MS = 800
+/** Without a connection nothing will confirm them, so the first pause is good enough. */
+const PAUSE_MS = 300
 
 interface UnsentKeeperNeeds {
   clock: Clock
@@ -21,10 +22,12 @@ export function createUnsentKeeper(needs: UnsentKeeperNeeds, wasKept: boolean) {
   /** Something was typed since then. */
   let hasNews = false
   let timer: unknown
+  /** When the first of them was typed. */
+  let unkeptSince: number | undefined
 
   const stop = () => {
     clock.clearTimeout(timer)
-    timer = undefined
+    unkeptSince = undefined
   }
 
   function keepNow() {
@@ -37,10 +40,10 @@ export function createUnsentKeeper(needs: UnsentKeeperNeeds, wasKept: boolean) {
 
   function plan() {
     if (!needs.isUnconfirmed()) return
-    const isOnline = needs.isOnline()
-    // Online the first letter counts, offline the pause after the last.
-    if (!isOnline) stop()
-    timer ??= clock.setTimeout(keepNow, isOnline ? ONLINE_MS : OFFLINE_MS)
+    clock.clearTimeout(timer)
+    unkeptSince ??= clock.now()
+    const left = unkeptSince + LONGEST_MS - clock.now()
+    timer = clock.setTimeout(keepNow, needs.isOnline() ? left : Math.min(PAUSE_MS, left))
   }
 
   return {

@@ -7,12 +7,14 @@ interface NoteFacts {
   isDraft: boolean
   isOwner: boolean
   knownShared: boolean
+  /** Without a connection nobody can say whether the user may write, but what was written is shown. */
+  hasUnsentEdits: boolean
 }
 
 /** Whether the note is edited alone or live with others, and whether it may be edited now. */
 export function useEditorMode(
   access: ReturnType<typeof useNoteAccessSession>,
-  {isDraft, isOwner, knownShared}: NoteFacts,
+  {isDraft, isOwner, knownShared, hasUnsentEdits}: NoteFacts,
 ) {
   const [mode, setMode] = useState<Mode>(() => {
     if (isDraft) return 'personal'
@@ -25,7 +27,7 @@ export function useEditorMode(
   const canEdit = access.canEdit && mode !== 'checking' && !isJoinPending
 
   // A check that fails leaves the shared page where it is. So does a lost note: its last words are only there.
-  const [isLive, setLive] = useState(false)
+  const [isLive, setLive] = useState(knownShared && hasUnsentEdits)
   const mayWrite = mode === 'shared' && canEdit
   const isViewer = access.role === 'viewer'
   if (mayWrite && !isLive) setLive(true)

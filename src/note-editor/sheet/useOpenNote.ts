@@ -42,7 +42,8 @@ const ask = ({title, body, cancel, confirm}: Question) =>
 export type OpenNoteModel = ReturnType<typeof useOpenNote>
 
 /** Everything that happens to one note between the opening of its sheet and its end. */
-export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: OpenedNote) {
+export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
+  const {note, isRestored, hasUnsentEdits = false} = opened
   const {user} = useAuth()
   const userId = user?.id ?? ''
   const store = use(DataContext)
@@ -63,7 +64,7 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     isOwner,
     collaborators: stored?.collaborators,
   })
-  const mode = useEditorMode(access, {isDraft, isOwner, knownShared})
+  const mode = useEditorMode(access, {isDraft, isOwner, knownShared, hasUnsentEdits})
   const {canEdit, isLive, isJoinPending} = mode
 
   const writerNeeds = useLatestFunctions({
@@ -87,7 +88,8 @@ export function useOpenNote(props: NoteEditorSheetProps, {note, isRestored}: Ope
     visible: isShown,
     isPending: isJoinPending,
     hasLostRights: knownShared && mode.hasLostRight,
-    readPage: () => writer.readPage(),
+    // Before the page has shown the note, nobody can have typed anything.
+    readPage: async () => (writer.hasReport() ? writer.readPage() : writer.current()),
     getTitle: () => writer.get().title,
     isChanged: copy => writer.isChanged(copy),
     onRead: copy => writer.take(copy),

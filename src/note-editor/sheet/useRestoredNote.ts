@@ -1,9 +1,11 @@
 import {use, useEffect, useEffectEvent, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord} from '@/data/context'
+import {isSharedNote} from '@/data/model/noteProtection'
 import type {Note} from '@/data/types'
 import {hasNotePayload} from '../content'
 import {isDraftNoteId} from '../draftNote'
+import {unsentEdits} from '../kit/unsentEdits'
 import {keptTyping, saveKeptTyping} from './keptTyping'
 import type {NoteChange} from './noteWriter'
 
@@ -16,6 +18,8 @@ export interface OpenedNote {
   note: Note
   /** It comes with typing that was never saved. */
   isRestored: boolean
+  /** The device has words for this shared note that the service lacks: only the page for several can show them. */
+  hasUnsentEdits?: boolean
 }
 
 /** A new note goes on with the draft that was left when the app ended. */
@@ -45,7 +49,10 @@ export function useRestoredNote(note: Note, saves: Saves): OpenedNote | null {
       console.warn('Earlier typing could not be restored', error)
     }
     const stored = store && findRecord(store.get(), 'note', note.id)
-    return {note: stored ?? note, isRestored: false}
+    const hasUnsentEdits =
+      isSharedNote(stored ?? note) &&
+      note.id in (await unsentEdits.readAll(userId).catch(() => ({})))
+    return {note: stored ?? note, isRestored: false, hasUnsentEdits}
   })
   useEffect(() => {
     let isCurrent = true
