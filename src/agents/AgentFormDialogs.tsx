@@ -1,9 +1,10 @@
 import Copy from 'lucide-react-native/icons/copy-plus'
 import Trash from 'lucide-react-native/icons/trash-2'
 import type {ReactNode} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {DialogWindow} from '@/ui/DialogWindow'
+import {Button} from '@/ui/kit/Button'
 import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -61,29 +62,33 @@ export function ActionsMenu({visible, onClose, onDelete, onDuplicate}: ActionsMe
       <Text accessibilityRole="header" style={themed.title}>
         {agentsCopy.actions}
       </Text>
-      <Pressable
-        accessibilityRole="button"
+      <Button
+        tone="plain"
+        icon={Copy}
+        iconSize={19}
+        ink={colors.ink}
+        label={agentsCopy.duplicate}
         onPress={onDuplicate}
-        style={({pressed}) => [styles.row, pressed && styles.pressed]}
-      >
-        <Copy size={19} color={colors.ink} />
-        <Text style={themed.rowLabel}>{agentsCopy.duplicate}</Text>
-      </Pressable>
-      <Pressable
-        accessibilityRole="button"
+        style={styles.row}
+        labelStyle={styles.rowLabel}
+      />
+      <Button
+        tone="plain"
+        icon={Trash}
+        iconSize={19}
+        ink={colors.rose}
+        label={agentsCopy.remove}
         onPress={onDelete}
-        style={({pressed}) => [styles.row, pressed && styles.pressed]}
-      >
-        <Trash size={19} color={colors.rose} />
-        <Text style={[themed.rowLabel, {color: colors.rose}]}>{agentsCopy.remove}</Text>
-      </Pressable>
-      <Pressable
-        accessibilityRole="button"
+        style={styles.row}
+        labelStyle={styles.rowLabel}
+      />
+      <Button
+        tone="outline"
+        label={agentsCopy.cancel}
         onPress={onClose}
-        style={({pressed}) => [themed.button, styles.apart, pressed && styles.pressed]}
-      >
-        <Text style={themed.buttonLabel}>{agentsCopy.cancel}</Text>
-      </Pressable>
+        style={[themed.button, styles.apart]}
+        labelStyle={styles.buttonLabel}
+      />
     </BottomWindow>
   )
 }
@@ -105,36 +110,23 @@ export function DeleteConfirmation({visible, busy, onCancel, onConfirm}: DeleteC
       </Text>
       <Text style={themed.body}>{agentsCopy.deleteBody}</Text>
       <View style={styles.buttons}>
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          tone="outline"
+          label={agentsCopy.cancel}
           disabled={busy}
           onPress={onCancel}
-          style={({pressed}) => [themed.button, styles.half, pressed && styles.pressed]}
-        >
-          <Text style={themed.buttonLabel}>{agentsCopy.cancel}</Text>
-        </Pressable>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={agentsCopy.deleteConfirm}
-          aria-busy={busy}
-          disabled={busy}
+          style={[themed.button, styles.half]}
+          labelStyle={styles.buttonLabel}
+        />
+        <Button
+          label={agentsCopy.deleteConfirm}
+          loading={busy}
+          spinner="label"
+          ink={colors.background}
           onPress={onConfirm}
-          style={({pressed}) => [
-            themed.button,
-            themed.delete,
-            styles.half,
-            busy && styles.busy,
-            pressed && styles.pressed,
-          ]}
-        >
-          {busy ? (
-            <ActivityIndicator size="small" color={colors.background} />
-          ) : (
-            <Text style={[themed.buttonLabel, {color: colors.background}]}>
-              {agentsCopy.deleteConfirm}
-            </Text>
-          )}
-        </Pressable>
+          style={[themed.button, themed.delete, styles.half]}
+          labelStyle={styles.buttonLabel}
+        />
       </View>
     </BottomWindow>
   )
@@ -142,12 +134,12 @@ export function DeleteConfirmation({visible, busy, onCancel, onConfirm}: DeleteC
 
 const styles = StyleSheet.create({
   window: {justifyContent: 'flex-end', padding: 0},
-  row: {minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 12},
+  row: {minHeight: 52, paddingHorizontal: 0, justifyContent: 'flex-start', gap: 12},
+  rowLabel: {flex: 1, fontSize: 16, fontWeight: '500', textAlign: 'left'},
   apart: {marginTop: 8},
   buttons: {flexDirection: 'row', gap: 10, marginTop: 18},
   half: {flex: 1},
-  busy: {opacity: 0.58},
-  pressed: {opacity: 0.72},
+  buttonLabel: {fontSize: 15},
 })
 
 const dialogStyles = (colors: ThemePalette) =>
@@ -163,17 +155,6 @@ const dialogStyles = (colors: ThemePalette) =>
     },
     title: {marginBottom: 6, fontSize: 18, lineHeight: 24, fontWeight: '600', color: colors.ink},
     body: {fontSize: 14, lineHeight: 20, color: colors.muted},
-    rowLabel: {flex: 1, fontSize: 16, fontWeight: '500', color: colors.ink},
-    button: {
-      minHeight: 48,
-      paddingHorizontal: 12,
-      borderRadius: radii.lg,
-      borderWidth: 1,
-      borderColor: colors.border,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.surface,
-    },
-    delete: {borderColor: colors.rose, backgroundColor: colors.rose},
-    buttonLabel: {fontSize: 15, fontWeight: '600', textAlign: 'center', color: colors.ink},
+    button: {minHeight: 48, borderRadius: radii.lg, backgroundColor: colors.surface},
+    delete: {backgroundColor: colors.rose},
   })

@@ -1,13 +1,13 @@
 import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
 import {useRef} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AgentAssigneeAvatar} from '@/people/AgentAvatar'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {Button} from '@/ui/kit/Button'
 import {ShortText} from '@/ui/ShortText'
-import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {UnsentAnswer} from './answers/UnsentAnswer'
 import {taskRunCopy} from './copy'
 import {
@@ -51,6 +51,7 @@ interface RunContentProps extends AgentTaskRunSheetProps {
 
 function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
   const themed = useThemedStyles(sheetStyles)
+  const {rose} = useColors()
   const {bottom} = useSafeAreaInsets()
   const {status, isWaiting, isOver, request, isRequestMissing, ...result} = readRun(run)
   const {isBusy} = model
@@ -118,15 +119,16 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
         />
       )}
       {!isOver && !isTaskRunCancelling(run) && (
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          tone="plain"
+          label={taskRunCopy.cancelRun}
+          ink={rose}
           disabled={isBusy}
           hitSlop={8}
           onPress={model.askToCancel}
-          style={({pressed}) => [styles.cancel, (isBusy || pressed) && styles.dimmed]}
-        >
-          <Text style={themed.cancelLabel}>{taskRunCopy.cancelRun}</Text>
-        </Pressable>
+          style={styles.cancel}
+          labelStyle={styles.cancelLabel}
+        />
       )}
     </BottomSheetScrollView>
   )
@@ -136,8 +138,8 @@ const styles = StyleSheet.create({
   scroll: {flex: 1},
   content: {paddingHorizontal: 16, paddingTop: 4, gap: 14},
   agent: {flexDirection: 'row', alignItems: 'center', gap: 9},
-  cancel: {alignSelf: 'center', minHeight: 36, paddingHorizontal: 12, justifyContent: 'center'},
-  dimmed: {opacity: 0.5},
+  cancel: {alignSelf: 'center', minHeight: 36},
+  cancelLabel: {fontWeight: '500'},
 })
 
 const sheetStyles = (colors: ThemePalette) =>
@@ -152,5 +154,4 @@ const sheetStyles = (colors: ThemePalette) =>
       color: colors.ink,
     },
     agentName: {flex: 1, minWidth: 0, fontSize: 14, fontWeight: '500', color: colors.text},
-    cancelLabel: {fontSize: 14, fontWeight: '500', color: colors.rose},
   })

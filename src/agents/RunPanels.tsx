@@ -4,8 +4,9 @@ import FileText from 'lucide-react-native/icons/file-text'
 import RotateCw from 'lucide-react-native/icons/rotate-cw'
 import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
 import type {ReactNode} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import type {TaskRun} from '@/data/types'
+import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -144,35 +145,34 @@ interface RepeatButtonProps {
 
 function RepeatButton({label, isBusy, onPress}: RepeatButtonProps) {
   const styles = useThemedStyles(panelStyles)
-  const {ink} = useColors()
   return (
-    <Pressable
-      accessibilityRole="button"
-      aria-busy={isBusy}
-      disabled={isBusy}
+    <Button
+      tone="outline"
+      icon={RotateCw}
+      label={label}
+      loading={isBusy}
       onPress={onPress}
-      style={({pressed}) => [styles.button, styles.centered, pressed && styles.pressed]}
-    >
-      {isBusy ? <ActivityIndicator size="small" color={ink} /> : <RotateCw size={17} color={ink} />}
-      <Text style={styles.buttonLabel}>{label}</Text>
-    </Pressable>
+      style={styles.button}
+      labelStyle={styles.buttonLabel}
+    />
   )
 }
 
 /** What the agent has made, also while it still works or waits. */
 export function OpenResultButton({onPress}: {onPress: () => void}) {
   const styles = useThemedStyles(panelStyles)
-  const {ink, faint} = useColors()
+  const {faint} = useColors()
   return (
-    <Pressable
-      accessibilityRole="button"
+    <Button
+      tone="outline"
+      icon={FileText}
+      label={taskRunCopy.openResult}
       onPress={onPress}
-      style={({pressed}) => [styles.button, pressed && styles.pressed]}
+      style={styles.button}
+      labelStyle={[styles.buttonLabel, styles.grows]}
     >
-      <FileText size={18} color={ink} />
-      <Text style={[styles.buttonLabel, styles.grows]}>{taskRunCopy.openResult}</Text>
       <ChevronRight size={18} color={faint} />
-    </Pressable>
+    </Button>
   )
 }
 
@@ -205,20 +205,7 @@ const panelStyles = (colors: ThemePalette) =>
     message: {fontSize: 18, lineHeight: 25, fontWeight: '500', color: colors.ink},
     body: {fontSize: 14, lineHeight: 20, color: colors.muted},
     error: {fontSize: 14, lineHeight: 20, fontWeight: '500', color: colors.rose},
-    button: {
-      minHeight: 48,
-      marginTop: 2,
-      paddingHorizontal: 14,
-      borderRadius: 14,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.background,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 9,
-    },
-    centered: {justifyContent: 'center'},
-    buttonLabel: {flexShrink: 1, fontSize: 15, fontWeight: '500', color: colors.ink},
-    grows: {flex: 1},
-    pressed: {opacity: 0.72},
+    button: {minHeight: 48, marginTop: 2, backgroundColor: colors.background},
+    buttonLabel: {fontSize: 15, fontWeight: '500'},
+    grows: {flex: 1, textAlign: 'left'},
   })

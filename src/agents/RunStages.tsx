@@ -5,6 +5,7 @@ import type {TaskRun} from '@/data/types'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {taskRunCopy} from './copy'
 import {RunTrack} from './RunTrack'
 import {
@@ -76,9 +77,13 @@ function Marker({state}: {state: StageState}) {
 export function RunStrip({run}: {run: TaskRun}) {
   const styles = useThemedStyles(stageStyles)
   const look = getTaskRunVisualColors(run.status)
+  const isLarge = useLargeText()
   return (
-    <View style={styles.strip}>
-      <Text numberOfLines={1} style={[styles.label, {color: look.status}]}>
+    <View style={[styles.strip, isLarge && styles.largeStrip]}>
+      <Text
+        numberOfLines={isLarge ? 2 : 1}
+        style={[styles.label, isLarge && styles.largeLabel, {color: look.status}]}
+      >
         {getTaskRunLabel(run)}
       </Text>
       <RunTrack
@@ -135,4 +140,7 @@ const stageStyles = (colors: ThemePalette) =>
       gap: 12,
     },
     label: {flex: 1, minWidth: 0, fontSize: 12, fontWeight: '600'},
+    // The track goes below.
+    largeStrip: {flexWrap: 'wrap', paddingVertical: 8, rowGap: 6},
+    largeLabel: {flexBasis: '80%'},
   })

@@ -1,11 +1,12 @@
 import {useNavigation, usePreventRemove, useRouter} from 'expo-router'
-import {useEffect, useRef, useState} from 'react'
+import {useEffect, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {
   type AgentForm,
   changeAgent,
@@ -44,39 +45,33 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const deleteAiAgent = useDataSelector(data => data.deleteAiAgent)
 
   const [isListening, setListening] = useState(false)
-  const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
-  const isWorking = useRef(false)
+  const work = useOneAtATime()
   const hasChanges = !isSameForm(form, filled)
-  const leaving = useLeaving(hasChanges, isBusy)
+  const leaving = useLeaving(hasChanges, work.isBusy)
+  const isBusy = work.isBusy || leaving.hasBegun
   /**
    * Leads to the agents when it is done, with the one pointed at that comes back. Whoever has gone on
    * writing meanwhile stays with it.
    */
-  async function run(
+  const run = (
     action: () => Promise<{id: string} | void>,
     wordFailure: (error: unknown) => string,
     onStay?: (id: string) => void,
-  ) {
-    if (isWorking.current) return
-    isWorking.current = true
-    setBusy(true)
-    setError('')
-    try {
-      const id = (await action())?.id
-      if (!id || isSameForm(form, readForm())) {
+  ) =>
+    work.run(async () => {
+      setError('')
+      try {
+        const id = (await action())?.id
+        if (id && !isSameForm(form, readForm())) return onStay?.(id)
         const list = id
           ? (`/(tabs)/agents?highlight=${encodeURIComponent(id)}` as const)
           : '/(tabs)/agents'
-        return leaving.goTo(returnsToTasks ? tasksAgentsReturnPath(id) : list)
+        leaving.goTo(returnsToTasks ? tasksAgentsReturnPath(id) : list)
+      } catch (failure) {
+        setError(wordFailure(failure))
       }
-      onStay?.(id)
-    } catch (failure) {
-      setError(wordFailure(failure))
-    }
-    setBusy(false)
-    isWorking.current = false
-  }
+    })
 
   async function save() {
     if (!agentId) return createAiAgent(toAgentInput(form, agentId))
@@ -172,6 +167,7 @@ function useLeaving(hasChanges: boolean, isBusy: boolean) {
   })
   useEffect(() => departure?.leave(), [departure])
   return {
+    hasBegun: departure !== null,
     goTo: (path: Parameters<typeof router.dismissTo>[0]) =>
       setDeparture({leave: () => router.dismissTo(path)}),
   }

@@ -6,6 +6,7 @@ import {isRefusal} from '@/data/outbox/send'
 import type {TaskRun} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {useAnswerDraft} from './answers/useAnswerDraft'
 import {taskRunCopy} from './copy'
 import {hasTaskRunInput, serializeTaskRunInput} from './hitlAnswers'
@@ -52,10 +53,15 @@ export function useRunSheet({
 
   // Another question, or none any more, leaves nothing of the last one.
   const subject = `${run.id}:${requestId}`
-  const [work, setWork] = useState<Work>({subject, isBusy: false, error: null})
-  if (work.subject !== subject) setWork({subject, isBusy: false, error: null})
-  const change = (next: Partial<Work>) =>
-    setWork(now => (now.subject === subject ? {...now, ...next} : now))
+  const {isBusy, run: runAlone} = useOneAtATime(subject)
+  /** Why the answer or the new start failed; empty when there are no words for it. */
+  const [failure, setFailure] = useState<{subject: string; text: string | null}>({
+    subject,
+    text: null,
+  })
+  if (failure.subject !== subject) setFailure({subject, text: null})
+  const showError = (text: string | null) =>
+    setFailure(now => (now.subject === subject ? {subject, text} : now))
 
   const opening = useRef(0)
   useEffect(() => () => void (opening.current += 1), [visible, task.id])
@@ -64,26 +70,20 @@ export function useRunSheet({
     (answeredId: string) => !isOver && (requestId === null || requestId === answeredId),
   )
 
-  // The state draws the spinner; the ref stops the second of two quick taps.
-  const workingOn = useRef<string | null>(null)
-  async function attempt(
+  const attempt = (
     action: () => Promise<() => void>,
     tell: (error: unknown, isOpen: boolean) => void,
-  ) {
-    if (workingOn.current === subject) return
-    workingOn.current = subject
-    change({isBusy: true})
-    const begun = opening.current
-    const isOpen = () => opening.current === begun
-    try {
-      const finish = await action()
-      if (isOpen()) finish()
-    } catch (error) {
-      tell(error, isOpen())
-    }
-    if (workingOn.current === subject) workingOn.current = null
-    change({isBusy: false})
-  }
+  ) =>
+    runAlone(async () => {
+      const begun = opening.current
+      const isOpen = () => opening.current === begun
+      try {
+        const finish = await action()
+        if (isOpen()) finish()
+      } catch (error) {
+        tell(error, isOpen())
+      }
+    })
 
   const hydrateTaskRun = useDataSelector(data => data.hydrateTaskRun)
   const [isRefreshing, setRefreshing] = useState(false)
@@ -108,7 +108,7 @@ export function useRunSheet({
     const settle = answer.release()
     void attempt(
       async () => {
-        change({error: null})
+        showError(null)
         const reply = await onSubmitInput(payload)
         settle('taken')
         const nextId = reply?.inputRequest?.id ?? inputRequestId
@@ -119,7 +119,7 @@ export function useRunSheet({
       },
       (error, isOpen) => {
         const tell = () => tellFailure(taskRunCopy.submitFailed, error)
-        if (isOpen) change({error: failureText(error, '')})
+        if (isOpen) showError(failureText(error, ''))
         else tell()
         // The answer may have arrived all the same, or somebody else's.
         void refresh().then(now => {
@@ -135,12 +135,12 @@ export function useRunSheet({
   function restart() {
     void attempt(
       async () => {
-        change({error: null})
+        showError(null)
         await onRetry()
         return onClose
       },
       (_error, isOpen) => {
-        if (isOpen) change({error: ''})
+        if (isOpen) showError('')
         else showAlert(taskRunCopy.failedTitle, taskRunCopy.retryFailed)
       },
     )
@@ -168,24 +168,17 @@ export function useRunSheet({
     draft: answer.draft,
     unsentText: answer.unsentText,
     editDraft: (next: Parameters<typeof answer.change>[0]) => {
-      change({error: null})
+      showError(null)
       answer.change(next)
     },
     setListening: answer.setListening,
     canSend,
-    isBusy: work.isBusy,
-    error: work.error,
+    isBusy,
+    error: failure.text,
     isRefreshing,
     refresh,
     send,
     restart,
     askToCancel,
   }
-}
-
-interface Work {
-  subject: string
-  isBusy: boolean
-  /** Why the answer or the new start failed; empty when there are no words for it. */
-  error: string | null
 }

@@ -1,32 +1,21 @@
-import {Pressable, StyleSheet} from 'react-native'
-import {Text} from '@/ui/Text'
-import type {ThemePalette} from '@/ui/theme/palettes'
-import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {StyleSheet} from 'react-native'
+import {Button} from '@/ui/kit/Button'
+import {useColors} from '@/ui/theme/ThemeProvider'
 
 export function SecondaryButton({label, onPress}: {label: string; onPress: () => void}) {
-  const themed = useThemedStyles(buttonStyles)
+  const {surface} = useColors()
   return (
-    <Pressable
-      accessibilityRole="button"
+    <Button
+      tone="outline"
+      label={label}
       onPress={onPress}
-      style={({pressed}) => [themed.button, pressed && {opacity: 0.72}]}
-    >
-      <Text style={themed.label}>{label}</Text>
-    </Pressable>
+      style={[styles.button, {backgroundColor: surface}]}
+      labelStyle={styles.label}
+    />
   )
 }
 
-const buttonStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    button: {
-      minHeight: 42,
-      paddingHorizontal: 14,
-      borderRadius: 12,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.surface,
-      alignItems: 'center',
-      justifyContent: 'center',
-    },
-    label: {fontSize: 12, fontWeight: '500', textAlign: 'center', color: colors.ink},
-  })
+const styles = StyleSheet.create({
+  button: {minHeight: 42, borderRadius: 12},
+  label: {fontSize: 12, fontWeight: '500'},
+})

@@ -4,11 +4,12 @@ import FileText from 'lucide-react-native/icons/file-text'
 import Pencil from 'lucide-react-native/icons/pencil'
 import Trash from 'lucide-react-native/icons/trash-2'
 import X from 'lucide-react-native/icons/x'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {ActivityIndicator, StyleSheet, View} from 'react-native'
 import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
 import {buildCalendarItems} from '@/data/calendar/items'
 import type {Workspace} from '@/data/types'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
+import {Button} from '@/ui/kit/Button'
 import {namedGroup} from '@/ui/namedGroup'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -81,21 +82,31 @@ function SmartCaptureDraftActions({
   const colors = useColors()
   const {edit, editDraft, remove, removeDraft} = quickCreateCopy
   const button = {
-    accessibilityRole: 'button',
+    tone: 'plain',
+    iconSize: 14,
     disabled,
     hitSlop: {top: 6, bottom: 6},
-    style: ({pressed}: {pressed: boolean}) => [styles.action, pressed && styles.pressed],
+    style: styles.action,
+    labelStyle: styles.actionLabel,
   } as const
   return (
-    <View {...namedGroup(title)} style={[styles.actions, disabled && styles.disabled]}>
-      <Pressable {...button} accessibilityLabel={editDraft} onPress={onEdit}>
-        <Pencil size={14} color={colors.ink} />
-        <Text style={styles.actionLabel}>{edit}</Text>
-      </Pressable>
-      <Pressable {...button} accessibilityLabel={removeDraft} onPress={onRemove}>
-        <Trash size={14} color={colors.rose} />
-        <Text style={[styles.actionLabel, {color: colors.rose}]}>{remove}</Text>
-      </Pressable>
+    <View {...namedGroup(title)} style={styles.actions}>
+      <Button
+        {...button}
+        icon={Pencil}
+        ink={colors.ink}
+        label={edit}
+        accessibilityLabel={editDraft}
+        onPress={onEdit}
+      />
+      <Button
+        {...button}
+        icon={Trash}
+        ink={colors.rose}
+        label={remove}
+        accessibilityLabel={removeDraft}
+        onPress={onRemove}
+      />
     </View>
   )
 }
@@ -245,14 +256,10 @@ const cardStyles = (colors: ThemePalette) =>
       minHeight: 32,
       paddingHorizontal: 10,
       borderRadius: 10,
-      flexDirection: 'row',
-      alignItems: 'center',
       gap: 6,
       backgroundColor: colors.cream,
     },
-    actionLabel: {fontSize: 13, fontWeight: '500', color: colors.ink},
-    disabled: {opacity: 0.52},
-    pressed: {opacity: 0.72},
+    actionLabel: {fontSize: 13, fontWeight: '500'},
     note: {
       padding: 14,
       borderRadius: 16,

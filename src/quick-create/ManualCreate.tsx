@@ -4,6 +4,7 @@ import CircleCheck from 'lucide-react-native/icons/circle-check'
 import FileText from 'lucide-react-native/icons/file-text'
 import Mic from 'lucide-react-native/icons/mic'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -39,21 +40,18 @@ export function ManualCreate({disabled, onOpen, onRecordMeeting}: ManualCreatePr
       </View>
       <View style={styles.modes}>
         {KINDS.map(([kind, Icon]) => (
-          <Pressable
+          <Button
             key={kind}
-            accessibilityRole="button"
+            tone="outline"
+            icon={Icon}
+            iconSize={18}
+            label={quickCreateCopy[kind]}
             disabled={disabled}
+            disabledOpacity={1}
             onPress={() => onOpen(kind)}
-            style={({pressed}) => [
-              styles.card,
-              styles.mode,
-              isLarge && styles.largeMode,
-              pressed && styles.pressed,
-            ]}
-          >
-            <Icon size={18} color={colors.ink} />
-            <Text style={styles.modeLabel}>{quickCreateCopy[kind]}</Text>
-          </Pressable>
+            style={[styles.card, styles.mode, isLarge && styles.largeMode]}
+            labelStyle={styles.modeLabel}
+          />
         ))}
       </View>
       {onRecordMeeting && (
@@ -101,7 +99,7 @@ const manualStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       backgroundColor: colors.surface,
     },
-    mode: {flex: 1, paddingHorizontal: 6, justifyContent: 'center', gap: 6},
+    mode: {flex: 1, paddingHorizontal: 6, gap: 6},
     // The icon stands above its word.
     largeMode: {flexDirection: 'column', paddingVertical: 10},
     meeting: {paddingHorizontal: 14, paddingVertical: 10, gap: 12},

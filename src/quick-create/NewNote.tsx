@@ -1,4 +1,5 @@
 import {useDataSelector} from '@/data/context'
+import {projectOf} from '@/data/model/projectOf'
 import type {Note} from '@/data/types'
 import {whenNeeded} from '@/ui/whenNeeded'
 
@@ -27,7 +28,7 @@ export function NewNote({note, onChange}: NewNoteProps) {
       key={note.id}
       visible
       note={note}
-      workspace={note.workspace ?? workspaces.find(({id}) => id === note.workspaceId)}
+      workspace={projectOf(note, workspaces)}
       createNote={createNote}
       updateNote={updateNote}
       deleteNote={deleteNote}

@@ -9,6 +9,7 @@ import {useTranslation} from '@/i18n/i18n'
 import type {AppLocale} from '@/i18n/locale'
 import {analytics} from '@/platform/analytics/analytics'
 import {useKeepAwake} from '@/platform/keepAwake'
+import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -35,17 +36,16 @@ interface CreateByVoiceButtonProps {
 
 export const CreateByVoiceButton = ({disabled, onPress}: CreateByVoiceButtonProps) => {
   const styles = useThemedStyles(captureStyles)
-  const colors = useColors()
   return (
-    <Pressable
-      accessibilityRole="button"
+    <Button
+      icon={Mic}
+      iconSize={20}
+      label={quickCreateCopy.createByVoice}
       disabled={disabled}
       onPress={onPress}
-      style={({pressed}) => [styles.idle, pressed && styles.pressed]}
-    >
-      <Mic size={20} color={colors.selectedInk} />
-      <Text style={styles.idleLabel}>{quickCreateCopy.createByVoice}</Text>
-    </Pressable>
+      style={styles.idle}
+      labelStyle={styles.idleLabel}
+    />
   )
 }
 
@@ -174,17 +174,8 @@ function RecordingPill({bars, seconds, onCancel, onFinish}: RecordingPillProps) 
 const captureStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     capture: {gap: 8},
-    idle: {
-      minHeight: 56,
-      paddingHorizontal: 20,
-      borderRadius: 28,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 10,
-      backgroundColor: colors.selectedFill,
-    },
-    idleLabel: {flexShrink: 1, fontSize: 16, fontWeight: '600', color: colors.selectedInk},
+    idle: {minHeight: 56, paddingHorizontal: 20, borderRadius: 28, gap: 10},
+    idleLabel: {fontSize: 16},
     pill: {
       minHeight: 56,
       padding: 6,

@@ -1,7 +1,8 @@
-import {type Dispatch, useRef, useState} from 'react'
+import type {Dispatch} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useDataSelector} from '@/data/context'
 import {analytics} from '@/platform/analytics/analytics'
+import {untilGone, useOneAtATime} from '@/ui/useOneAtATime'
 import {countOf, createBatch, getBatch, sizeOf} from './approval'
 import {quickCreateCopy} from './copy'
 import type {DetectedDrafts, DraftsAction} from './drafts'
@@ -25,9 +26,7 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
   const createEvent = useDataSelector(data => data.createEvent)
   const createNote = useDataSelector(data => data.createNote)
   const refreshAll = useDataSelector(data => data.refreshAll)
-  // The state draws the spinner; the ref stops the second of two quick taps.
-  const [isApproving, setApproving] = useState(false)
-  const isRunning = useRef(false)
+  const {isBusy: isApproving, run} = useOneAtATime()
   const batch = getBatch(drafts)
 
   async function create() {
@@ -49,7 +48,8 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
       // The store shows by itself what it could not load.
       refreshAll().catch(() => {})
       await new Promise(resolve => setTimeout(resolve, SUCCESS_MS))
-      return onDone()
+      onDone()
+      return untilGone()
     }
     change({type: 'keepFailed'})
     throw errors[0]
@@ -63,15 +63,7 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
     isApproving,
     canApprove: sizeOf(batch) > 0 && !isApproving,
     approveAll: () => {
-      if (isRunning.current || sizeOf(batch) === 0) return
-      isRunning.current = true
-      setApproving(true)
-      // After a success it stays so: the sheet is leaving, and a late tap would create everything again.
-      create().catch(error => {
-        isRunning.current = false
-        setApproving(false)
-        tell(error)
-      })
+      if (sizeOf(batch) > 0) void run(() => create().catch(tell))
     },
   }
 }

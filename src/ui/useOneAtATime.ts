@@ -2,6 +2,9 @@ import {useRef, useState} from 'react'
 
 type Subject = string | number
 
+/** Ends work that takes its view away: until that has gone, a late tap would begin it again. */
+export const untilGone = () => new Promise<never>(() => {})
+
 /**
  * Work that a press begins, one at a time: while it runs, another press does nothing. The state draws
  * the spinner; the ref stops the second of two quick taps. Where a view goes on to something else

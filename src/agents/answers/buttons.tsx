@@ -1,91 +1,25 @@
 import Send from 'lucide-react-native/icons/send'
-import type {ComponentType} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet} from 'react-native'
-import {Text} from '@/ui/Text'
-import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {StyleSheet} from 'react-native'
+import {Button, type ButtonProps} from '@/ui/kit/Button'
 
-interface SecondaryButtonProps {
-  label: string
-  disabled?: boolean
-  onPress: () => void
-  testID?: string
-}
-
-interface PrimaryButtonProps extends SecondaryButtonProps {
-  /** A spinner takes the icon's place; whoever shows it disables the button too. */
-  loading?: boolean
-  icon?: ComponentType<{size: number; color: string}>
-}
+type FooterButtonProps = Pick<
+  ButtonProps,
+  'label' | 'disabled' | 'loading' | 'icon' | 'onPress' | 'testID'
+>
 
 /** The one thing to do in a sheet's footer. */
-export function PrimaryButton({
-  label,
-  disabled = false,
-  loading = false,
-  icon: Icon = Send,
-  onPress,
-  testID,
-}: PrimaryButtonProps) {
-  const styles = useThemedStyles(buttonStyles)
-  const {selectedInk} = useColors()
-  return (
-    <Pressable
-      accessibilityRole="button"
-      aria-busy={loading}
-      disabled={disabled}
-      onPress={onPress}
-      testID={testID}
-      style={({pressed}) => [styles.filled, disabled && styles.disabled, pressed && styles.pressed]}
-    >
-      {loading ? (
-        <ActivityIndicator size="small" color={selectedInk} />
-      ) : (
-        <Icon size={17} color={selectedInk} />
-      )}
-      <Text style={styles.filledLabel}>{label}</Text>
-    </Pressable>
-  )
-}
+export const PrimaryButton = ({icon = Send, ...rest}: FooterButtonProps) => (
+  <Button {...rest} icon={icon} style={styles.filled} labelStyle={styles.filledLabel} />
+)
 
 /** What else can be done there. */
-export function SecondaryButton({label, disabled = false, onPress, testID}: SecondaryButtonProps) {
-  const styles = useThemedStyles(buttonStyles)
-  return (
-    <Pressable
-      accessibilityRole="button"
-      disabled={disabled}
-      onPress={onPress}
-      testID={testID}
-      style={({pressed}) => [styles.plain, disabled && styles.disabled, pressed && styles.pressed]}
-    >
-      <Text style={styles.plainLabel}>{label}</Text>
-    </Pressable>
-  )
-}
+export const SecondaryButton = (props: FooterButtonProps) => (
+  <Button {...props} tone="plain" style={styles.plain} labelStyle={styles.plainLabel} />
+)
 
-const buttonStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    filled: {
-      minHeight: 48,
-      paddingHorizontal: 16,
-      paddingVertical: 8,
-      borderRadius: 16,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
-      backgroundColor: colors.selectedFill,
-    },
-    filledLabel: {
-      flexShrink: 1,
-      fontSize: 15,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.selectedInk,
-    },
-    plain: {minHeight: 40, alignItems: 'center', justifyContent: 'center'},
-    plainLabel: {fontSize: 14, fontWeight: '500', color: colors.muted},
-    disabled: {opacity: 0.46},
-    pressed: {opacity: 0.78},
-  })
+const styles = StyleSheet.create({
+  filled: {minHeight: 48, borderRadius: 16},
+  filledLabel: {fontSize: 15},
+  plain: {minHeight: 40},
+  plainLabel: {fontWeight: '500'},
+})

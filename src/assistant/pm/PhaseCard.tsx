@@ -3,6 +3,7 @@ import type {WorkspacePhase} from '@/data/types'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {pmCopy} from '../pmCopy'
 import {
   currentPhaseIndex,
@@ -14,7 +15,7 @@ import {
 } from './assessment'
 import {Route, VerticalRoute} from './PhaseRoutes'
 
-/** More stops than this don't fit side by side. */
+/** More stops than this don't fit side by side, nor do any with large letters. */
 const MOST_ACROSS = 4
 
 interface PhaseCardProps {
@@ -26,11 +27,12 @@ interface PhaseCardProps {
 export function PhaseCard({assessment, phases}: PhaseCardProps) {
   const themed = useThemedStyles(cardStyles)
   const colors = useColors()
+  const isLarge = useLargeText()
   const {currentPhase, status} = assessment
   if (!currentPhase && phases.length === 0) return null
   const progress = getPhaseProgress(currentPhase)
   const tone = knownStatus(status)
-  const PhaseRoute = phases.length > MOST_ACROSS ? VerticalRoute : Route
+  const PhaseRoute = phases.length > MOST_ACROSS || isLarge ? VerticalRoute : Route
   return (
     <View style={themed.card}>
       <View style={styles.head}>

@@ -4,12 +4,12 @@ import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {createPmProjectState} from '@/data/ai/pmState'
 import type {PmProjectState, Workspace} from '@/data/types'
+import {Button} from '@/ui/kit/Button'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {ShortText} from '@/ui/ShortText'
-import {Text} from '@/ui/Text'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -82,15 +82,16 @@ function Header({isBusy, onBack, onRefresh}: HeaderProps) {
   const colors = useColors()
   return (
     <View style={styles.header}>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={pmCopy.allProjects}
+      <Button
+        tone="plain"
+        icon={ArrowLeft}
+        iconSize={19}
+        ink={colors.ink}
+        label={pmCopy.allProjects}
         onPress={onBack}
-        style={({pressed}) => [styles.back, pressed && styles.pressed]}
-      >
-        <ArrowLeft size={19} color={colors.ink} />
-        <Text style={themed.back}>{pmCopy.allProjects}</Text>
-      </Pressable>
+        style={styles.back}
+        labelStyle={styles.backLabel}
+      />
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={isBusy ? pmCopy.assessmentUpdating : pmCopy.refreshAssessment}
@@ -222,7 +223,8 @@ function NoAssessment({state, onRetry, onCreate}: NoAssessmentProps) {
 const styles = StyleSheet.create({
   detail: {gap: 12},
   header: {flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12},
-  back: {minHeight: 44, paddingRight: 12, flexDirection: 'row', alignItems: 'center', gap: 8},
+  back: {paddingLeft: 0, paddingRight: 12},
+  backLabel: {fontWeight: '500'},
   pressed: {opacity: 0.72},
   darkName: {color: '#171411'},
   darkGoal: {color: '#5F564D'},
@@ -231,7 +233,6 @@ const styles = StyleSheet.create({
 
 const detailStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    back: {fontSize: 14, lineHeight: 19, fontWeight: '500', color: colors.ink},
     refresh: {
       width: 44,
       height: 44,

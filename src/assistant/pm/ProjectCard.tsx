@@ -1,4 +1,3 @@
-import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {PmPortfolioProject, Workspace} from '@/data/types'
 import {ShortText} from '@/ui/ShortText'
@@ -6,6 +5,7 @@ import {Text} from '@/ui/Text'
 import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {pmCopy} from '../pmCopy'
 import {getPhaseLine, knownStatus, STATUS_TONES} from './assessment'
 import {getPmWorkspaceCardTone, type PmCardTone} from './cardTone'
@@ -94,25 +94,16 @@ interface AutoPmSwitchProps {
 const ON_COLOR = '#C47A11'
 
 function AutoPmSwitch({workspace, tone, onChange}: AutoPmSwitchProps) {
-  const [isSaving, setSaving] = useState(false)
+  const {isBusy, run} = useOneAtATime()
   const isOn = workspace.autoMode ?? false
-  const toggle = async () => {
-    if (isSaving) return
-    setSaving(true)
-    try {
-      await onChange(!isOn)
-    } finally {
-      setSaving(false)
-    }
-  }
   return (
     <Pressable
       role="switch"
       aria-checked={isOn}
       aria-label={pmCopy.autoPmLabel(workspace.name)}
-      disabled={isSaving}
-      onPress={() => void toggle()}
-      style={({pressed}) => [styles.switch, (pressed || isSaving) && styles.dimmed]}
+      disabled={isBusy}
+      onPress={() => void run(() => onChange(!isOn))}
+      style={({pressed}) => [styles.switch, (pressed || isBusy) && styles.dimmed]}
     >
       <View style={[styles.track, {backgroundColor: isOn ? ON_COLOR : tone.divider}]}>
         <View style={[styles.thumb, isOn && styles.thumbOn]} />

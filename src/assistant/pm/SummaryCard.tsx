@@ -2,6 +2,7 @@ import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import type {PmPortfolioState} from '@/data/types'
 import {formatDate} from '@/i18n/dates'
+import {Button} from '@/ui/kit/Button'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -60,24 +61,15 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
         )}
         {error}
       </View>
-      <Pressable
-        accessibilityRole="button"
-        aria-busy={isRefreshing}
-        disabled={isRefreshing}
+      <Button
+        tone="soft"
+        label={isRefreshing ? gathering : summaryStatus === 'failed' ? retry : build}
+        loading={isRefreshing}
         hitSlop={6}
         onPress={onRefresh}
-        style={({pressed}) => [
-          themed.action,
-          isLarge && styles.largeAction,
-          pressed && styles.pressed,
-          isRefreshing && styles.disabled,
-        ]}
-      >
-        {isRefreshing && <ActivityIndicator size="small" color={themed.stale.color} />}
-        <Text style={themed.actionText}>
-          {isRefreshing ? gathering : summaryStatus === 'failed' ? retry : build}
-        </Text>
-      </Pressable>
+        style={isLarge && styles.largeAction}
+        labelStyle={styles.actionLabel}
+      />
     </View>
   )
 }
@@ -110,7 +102,7 @@ const styles = StyleSheet.create({
   largeWords: {flexBasis: '75%'},
   largeAction: {marginLeft: 'auto'},
   pressed: {opacity: 0.72},
-  disabled: {opacity: 0.6},
+  actionLabel: {fontSize: 13},
   refresh: {
     width: 44,
     height: 44,
@@ -144,16 +136,4 @@ const summaryStyles = (colors: ThemePalette) =>
       color: colors.amber,
     },
     error: {fontSize: 12, lineHeight: 17, color: colors.rose},
-    action: {
-      minHeight: 44,
-      paddingHorizontal: 14,
-      borderRadius: 14,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.cream,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 7,
-    },
-    actionText: {fontSize: 13, fontWeight: '600', color: colors.ink},
   })

@@ -1,8 +1,8 @@
 import type {LucideIcon} from 'lucide-react-native'
 import Plus from 'lucide-react-native/icons/plus'
 import Trash from 'lucide-react-native/icons/trash-2'
-import {Pressable, StyleSheet, View} from 'react-native'
-import {Text} from '@/ui/Text'
+import {StyleSheet, View} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {aiScreenCopy} from '../aiScreenCopy'
 import {DragSheet} from './DragSheet'
@@ -49,21 +49,18 @@ interface MenuRowProps {
   onPress: () => void
 }
 
-const MenuRow = ({icon: Icon, color, label, disabled = false, onPress}: MenuRowProps) => (
-  <Pressable
-    accessibilityRole="button"
-    disabled={disabled}
-    onPress={onPress}
-    style={({pressed}) => [styles.row, pressed && styles.pressed, disabled && styles.disabled]}
-  >
-    <Icon size={20} color={color} />
-    <Text style={[styles.label, {color}]}>{label}</Text>
-  </Pressable>
+const MenuRow = ({color, ...rest}: MenuRowProps) => (
+  <Button
+    {...rest}
+    tone="plain"
+    ink={color}
+    iconSize={20}
+    style={styles.row}
+    labelStyle={styles.label}
+  />
 )
 
 const styles = StyleSheet.create({
-  row: {minHeight: 52, paddingHorizontal: 6, flexDirection: 'row', alignItems: 'center', gap: 12},
-  pressed: {opacity: 0.72},
-  disabled: {opacity: 0.42},
+  row: {minHeight: 52, paddingHorizontal: 6, justifyContent: 'flex-start', gap: 12},
   label: {fontSize: 15, lineHeight: 20, fontWeight: '500'},
 })

@@ -1,54 +1,27 @@
-import {ActivityIndicator, Pressable, type PressableProps, StyleSheet} from 'react-native'
-import {Text} from '@/ui/Text'
+import {StyleSheet} from 'react-native'
+import {Button, type ButtonProps} from '@/ui/kit/Button'
 
 /** Of everything about bookings, in light and dark. */
 export const BOOKING_ACCENT = '#D97822'
 /** What stands on it. */
 export const ON_BOOKING_ACCENT = '#FFFFFF'
 
-interface AccentButtonProps extends Pick<PressableProps, 'role' | 'accessibilityLabel' | 'testID'> {
-  label: string
-  /** A spinner stands in place of the label, and presses do nothing. */
-  loading?: boolean
-  onPress: () => void
-}
-
-export const AccentButton = ({
-  label,
-  loading = false,
-  role = 'button',
-  accessibilityLabel = label,
-  testID,
-  onPress,
-}: AccentButtonProps) => (
-  <Pressable
-    role={role}
-    accessibilityLabel={accessibilityLabel}
-    aria-busy={loading}
-    disabled={loading}
-    testID={testID}
-    onPress={onPress}
-    style={({pressed}) => [styles.button, pressed && styles.pressed, loading && styles.loading]}
-  >
-    {loading ? (
-      <ActivityIndicator size="small" color={ON_BOOKING_ACCENT} />
-    ) : (
-      <Text style={styles.label}>{label}</Text>
-    )}
-  </Pressable>
+export const AccentButton = (
+  props: Pick<
+    ButtonProps,
+    'label' | 'loading' | 'role' | 'accessibilityLabel' | 'testID' | 'onPress'
+  >,
+) => (
+  <Button
+    {...props}
+    spinner="label"
+    ink={ON_BOOKING_ACCENT}
+    style={styles.button}
+    labelStyle={styles.label}
+  />
 )
 
 const styles = StyleSheet.create({
-  button: {
-    minHeight: 48,
-    paddingVertical: 6,
-    paddingHorizontal: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 14,
-    backgroundColor: BOOKING_ACCENT,
-  },
-  pressed: {opacity: 0.82},
-  loading: {opacity: 0.6},
-  label: {fontSize: 16, fontWeight: '600', textAlign: 'center', color: ON_BOOKING_ACCENT},
+  button: {minHeight: 48, paddingHorizontal: 20, backgroundColor: BOOKING_ACCENT},
+  label: {fontSize: 16},
 })

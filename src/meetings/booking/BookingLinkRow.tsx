@@ -1,10 +1,10 @@
-import type {LucideIcon} from 'lucide-react-native'
 import Ban from 'lucide-react-native/icons/ban'
 import CalendarDays from 'lucide-react-native/icons/calendar-days'
 import Copy from 'lucide-react-native/icons/copy'
 import Phone from 'lucide-react-native/icons/phone'
 import Share2 from 'lucide-react-native/icons/share-2'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
+import {Button, type ButtonProps} from '@/ui/kit/Button'
 import {Pill} from '@/ui/kit/Pill'
 import {namedGroup} from '@/ui/namedGroup'
 import {ShortText} from '@/ui/ShortText'
@@ -76,9 +76,9 @@ export function BookingLinkRow({
         />
         {isActive && (
           <LinkAction
-            icon={deactivating ? undefined : Ban}
+            icon={Ban}
             label={deactivating ? bookingCopy.deactivating : bookingCopy.deactivate}
-            disabled={deactivating}
+            loading={deactivating}
             destructive
             onPress={onDeactivate}
           />
@@ -88,35 +88,24 @@ export function BookingLinkRow({
   )
 }
 
-interface LinkActionProps {
-  /** A spinner stands in its place. */
-  icon?: LucideIcon
-  label: string
-  disabled: boolean
+interface LinkActionProps extends Pick<ButtonProps, 'label' | 'icon' | 'loading' | 'onPress'> {
+  disabled?: boolean
   destructive?: boolean
-  onPress: () => void
 }
 
-function LinkAction({icon: Icon, label, disabled, destructive = false, onPress}: LinkActionProps) {
+function LinkAction({destructive = false, ...rest}: LinkActionProps) {
   const styles = useThemedStyles(rowStyles)
-  const colors = useColors()
-  const ink = destructive ? colors.rose : colors.ink
+  const {rose} = useColors()
   return (
-    <Pressable
-      role="button"
-      disabled={disabled}
+    <Button
+      {...rest}
+      tone="plain"
+      ink={destructive ? rose : undefined}
+      iconSize={15}
       hitSlop={{top: 4, bottom: 4}}
-      onPress={onPress}
-      style={({pressed}) => [
-        styles.action,
-        destructive && styles.destructive,
-        disabled && Icon && styles.disabled,
-        pressed && styles.pressed,
-      ]}
-    >
-      {Icon ? <Icon size={15} color={ink} /> : <ActivityIndicator size="small" color={ink} />}
-      <Text style={[styles.actionLabel, {color: ink}]}>{label}</Text>
-    </Pressable>
+      style={[styles.action, destructive && styles.destructive]}
+      labelStyle={styles.actionLabel}
+    />
   )
 }
 
@@ -156,14 +145,10 @@ const rowStyles = (colors: ThemePalette) =>
     action: {
       minHeight: 36,
       paddingHorizontal: 12,
-      flexDirection: 'row',
-      alignItems: 'center',
       gap: 6,
       borderRadius: radii.round,
       backgroundColor: colors.cream,
     },
     destructive: {backgroundColor: colors.roseSoft},
-    disabled: {opacity: 0.45},
-    pressed: {opacity: 0.72},
     actionLabel: {fontSize: 13, lineHeight: 18, fontWeight: '500'},
   })

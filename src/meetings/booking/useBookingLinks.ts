@@ -5,6 +5,7 @@ import {analytics} from '@/platform/analytics/analytics'
 import {clipboard} from '@/platform/clipboard'
 import {deviceCrypto} from '@/platform/crypto'
 import {shareText} from '@/platform/share'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {
   type BookingLink,
   type BookingLinkDuration,
@@ -41,7 +42,7 @@ export function useBookingLinks(visible: boolean) {
   const {apiFetch} = useAuth()
   const [links, setLinks] = useState<readonly BookingLink[]>([])
   const [isLoading, setLoading] = useState(false)
-  const [isCreating, setCreating] = useState(false)
+  const {isBusy: isCreating, run: runAlone} = useOneAtATime()
   const [disablingId, setDisablingId] = useState<string | null>(null)
   const [errorText, setErrorText] = useState<string | null>(null)
   const [noticeText, setNoticeText] = useState<string | null>(null)
@@ -92,7 +93,6 @@ export function useBookingLinks(visible: boolean) {
     }
     const {duration: durationMinutes, ...fields} = form
     const facts = {...factsOf(form), duration_minutes: durationMinutes}
-    setCreating(true)
     clearTexts()
     analytics.capture('booking link creation started', facts)
     try {
@@ -109,8 +109,6 @@ export function useBookingLinks(visible: boolean) {
     } catch (error) {
       analytics.capture('booking link creation failed', facts)
       setErrorText(getBookingErrorMessage(error, bookingCopy.createFailed))
-    } finally {
-      setCreating(false)
     }
   }
 
@@ -167,7 +165,7 @@ export function useBookingLinks(visible: boolean) {
       setForm(known => ({...known, ...changes}))
     },
     load,
-    create,
+    create: () => runAlone(create),
     deactivate,
     copy,
     share,

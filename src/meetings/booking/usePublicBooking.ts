@@ -2,6 +2,7 @@ import {useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {analytics} from '@/platform/analytics/analytics'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {
   type BookingConfirmation,
   type BookingLink,
@@ -108,7 +109,7 @@ export function usePublicBooking(slug: string | undefined) {
   const [slot, setSlot] = useState<BookingSlot | null>(null)
   const [guest, setGuest] = useState<BookingGuest>({name: '', email: '', comment: ''})
   const [message, setMessage] = useState<string | null>(null)
-  const [isSubmitting, setSubmitting] = useState(false)
+  const {isBusy: isSubmitting, run: runAlone} = useOneAtATime()
   const [booked, setBooked] = useState<Booked | null>(null)
 
   const beginDay = useEffectEvent(() => {
@@ -131,7 +132,6 @@ export function usePublicBooking(slug: string | undefined) {
     const problem = problemOf({name, email, comment})
     if (problem) return setMessage(problem)
 
-    setSubmitting(true)
     setMessage(null)
     analytics.capture('booking confirmation started', facts)
     try {
@@ -152,8 +152,6 @@ export function usePublicBooking(slug: string | undefined) {
         ...facts,
         reason: isTaken ? 'slot_conflict' : 'request_error',
       })
-    } finally {
-      setSubmitting(false)
     }
   }
 
@@ -183,7 +181,7 @@ export function usePublicBooking(slug: string | undefined) {
       setGuest(known => ({...known, ...changes}))
       setMessage(null)
     },
-    submit: () => void submit(),
+    submit: () => void runAlone(submit),
   }
 }
 

@@ -9,6 +9,7 @@ import {LOCK_ACCENT, PillButton} from '@/auth/PillButton'
 import type {Workspace} from '@/data/types'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import {AppCoveredContext} from '@/ui/coveredApp'
+import {Button} from '@/ui/kit/Button'
 import {ModalWindow} from '@/ui/ModalWindow'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -97,9 +98,14 @@ export function CallRecordingSheet({
             )}
             {buttons.map(({label, kind, onPress}) =>
               kind === 'destructive' ? (
-                <Pressable key={label} role="button" onPress={onPress} style={styles.destructive}>
-                  <Text style={[styles.destructiveLabel, {color: colors.rose}]}>{label}</Text>
-                </Pressable>
+                <Button
+                  key={label}
+                  tone="plain"
+                  ink={colors.rose}
+                  label={label}
+                  onPress={onPress}
+                  labelStyle={styles.destructiveLabel}
+                />
               ) : (
                 <PillButton
                   key={label}
@@ -185,8 +191,7 @@ const styles = StyleSheet.create({
     textAlign: 'center',
   },
   text: {marginBottom: 8, fontSize: 15, lineHeight: 21, textAlign: 'center'},
-  destructive: {minHeight: 44, alignItems: 'center', justifyContent: 'center'},
-  destructiveLabel: {fontSize: 15, fontWeight: '600'},
+  destructiveLabel: {fontSize: 15},
   workspace: {gap: 8, marginBottom: 4},
   question: {fontSize: 13},
   row: {

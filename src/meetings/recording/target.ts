@@ -1,3 +1,4 @@
+import {workspaceIdOf} from '@/data/model/projectOf'
 import type {CallOccurrence} from './calls'
 import {callRecordingCopy} from './copy'
 
@@ -33,6 +34,5 @@ export const getRecordingTargetSource = (target: CallRecordingTarget): 'calendar
 export function getRecordingTargetWorkspaceId(target: CallRecordingTarget): string | undefined {
   if (target.kind === 'recovered') return target.workspaceId
   if (target.kind === 'manual') return undefined
-  const {workspaceId, workspace} = target.call.event
-  return workspaceId || workspace?.id || undefined
+  return workspaceIdOf(target.call.event) || undefined
 }
