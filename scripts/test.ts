@@ -47,6 +47,12 @@ const steps: Step[] = [
     weight: 3,
     run: () => run('jest', ['--selectProjects', 'phone', '--maxWorkers=3']),
   },
+  {
+    name: 'the phone as a whole',
+    weight: 2,
+    run: () =>
+      run('jest', ['--selectProjects', 'whole phone', '--maxWorkers=2', '--silent', '--forceExit']),
+  },
   {name: 'Android project', run: androidProject},
   {name: 'Android bundle', weight: 3, tell: true, run: androidBundle},
   {

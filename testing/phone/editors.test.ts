@@ -1,0 +1,58 @@
+import {journey, type Phone, signIn} from './phone'
+
+/** An editor's fields, each with what a screen reader calls the space around its picker. */
+type Pickers = readonly (readonly [field: string | RegExp, space: string])[]
+
+const taskPickers: Pickers = [
+  [/^Date/, 'Close date picker'],
+  [/^Project/, 'Close workspace picker'],
+  [/^Priority/, 'Close priority picker'],
+  [/^Remind/, 'Close reminder picker'],
+  [/^Duration/, 'Close duration picker'],
+  [/^Deadline/, 'Close date picker'],
+]
+const eventPickers: Pickers = [
+  [/^Date/, 'Close date picker'],
+  [/^(All day|\d\d:\d\d)/, 'Close time picker'],
+  [/^Project/, 'Close project picker'],
+  [/^Remind/, 'Close reminder picker'],
+]
+
+async function openEach(phone: Phone, pickers: Pickers) {
+  for (const [field, space] of pickers) {
+    await phone.press(field)
+    await phone.reach(space)
+    await phone.back()
+    await phone.gone(space)
+  }
+}
+
+journey('pickers stand before their editor, and Back closes what is in front', async phone => {
+  await signIn(phone)
+  await phone.press('Open task: Buy paint')
+  await openEach(phone, taskPickers)
+  await phone.press('Repeat')
+  await phone.answer('Repeat for an existing task', 'OK')
+  await phone.back()
+
+  await phone.press(/^Visit the tiler/)
+  await openEach(phone, eventPickers)
+  await phone.type('Title', 'Visit the painter')
+  await phone.back()
+  await phone.answer('Discard changes?', 'Keep editing')
+  await phone.reach('Save')
+  await phone.back()
+  await phone.answer('Discard changes?', 'Discard')
+  await phone.reach('Notifications')
+
+  await phone.press('Create')
+  await phone.press('Task')
+  await openEach(phone, [...taskPickers, ['Repeat', 'Close repeat picker']])
+  await phone.back()
+  await phone.press('Event')
+  await openEach(phone, [...eventPickers, ['Repeat', 'Close repeat picker']])
+  await phone.back()
+  await phone.reach('Event')
+  await phone.back()
+  await phone.reach('Notifications')
+})

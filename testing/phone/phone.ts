@@ -1,0 +1,214 @@
+/** A phone with the whole app on it, as the person who holds it sees and uses it. */
+import {device, outside} from './device'
+import {findCovered, type HostNode, isAway, styleOf, textOf} from './layers'
+import {loadApp, WINDOW} from './loadApp'
+import {loadPage, type PageProps} from './notePage'
+
+type Words = string | RegExp
+
+/** How long a person waits before saying that it doesn't work. */
+const PATIENCE_MS = 15_000
+
+const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
+
+const matches = (text: unknown, words: Words) =>
+  typeof text === 'string' &&
+  (typeof words === 'string' ? text.replace(/\s+/g, ' ').trim() === words : words.test(text))
+
+const isField = ({type}: HostNode) => type === 'TextInput'
+const namesOfField = ({accessibilityLabel, placeholder}: HostNode['props']) =>
+  [accessibilityLabel, placeholder].filter(name => name !== undefined)
+
+export type Phone = ReturnType<typeof createPhone>
+
+function createPhone() {
+  let {app, native, library} = loadApp()
+  const covered = new Set<string>()
+  /** In the order in which they have opened. */
+  let windows: HostNode[] = []
+  let measured = new WeakSet<object>()
+
+  const nodes = (root: HostNode, test: (node: HostNode) => unknown): HostNode[] => {
+    const found: HostNode[] = []
+    const look = (node: HostNode | string) => {
+      if (typeof node === 'string' || isAway(node)) return
+      if (test(node)) found.push(node)
+      node.children.forEach(look)
+    }
+    look(root)
+    return found
+  }
+  const screen = () => library.screen.container as unknown as HostNode
+  /** Only the window in front can be seen and touched. */
+  const front = () => windows.at(-1) ?? screen()
+
+  /** Tells what has come how large it is, which no layout does here. */
+  function measure() {
+    const isNew = (node: HostNode) => !measured.has(node) && measured.add(node)
+    const layout = {x: 0, y: 0, ...WINDOW}
+    for (const node of nodes(screen(), ({props}) => props.onLayout || props.onContentSizeChange)) {
+      if (!isNew(node)) continue
+      const {onLayout, onContentSizeChange} = node.props as {
+        onLayout?: (event: object) => void
+        onContentSizeChange?: (width: number, height: number) => void
+      }
+      onLayout?.({nativeEvent: {layout, target: 1}, currentTarget: null, persist() {}})
+      onContentSizeChange?.(WINDOW.width, 500)
+    }
+    for (const page of nodes(screen(), ({type}) => type === 'WebView')) {
+      if (isNew(page)) loadPage(page.props as PageProps)
+    }
+  }
+
+  async function pass(ms = 30) {
+    await library.act(async () => {
+      measure()
+      await sleep(ms)
+    })
+    const open = nodes(screen(), ({type, props}) => type === 'Modal' && props.visible !== false)
+    windows = [
+      ...windows.filter(window => open.includes(window)),
+      ...open.filter(window => !windows.includes(window)),
+    ]
+    findCovered(screen()).forEach(pair => covered.add(pair))
+  }
+
+  async function until<Found>(find: () => Found, what: string) {
+    const end = Date.now() + PATIENCE_MS
+    for (;;) {
+      const found = find()
+      if (found) return found
+      if (Date.now() > end) {
+        const alerts = device.alerts.map(({title}) => `Alert: ${title}`)
+        const fields = nodes(front(), isField).map(
+          ({props}) => `Field: ${namesOfField(props).join()}`,
+        )
+        const seen = [...controls().map(nameOf), ...fields, '', ...texts(), ...alerts]
+        throw new Error(`${what} is not there. What is:\n${seen.join('\n')}`)
+      }
+      await pass()
+    }
+  }
+
+  /** Whether the node or something around it is so. */
+  const isWithin = (node: HostNode, test: (around: HostNode) => boolean) => {
+    for (let at: HostNode | null | undefined = node; at; at = at.parent) if (test(at)) return true
+    return false
+  }
+  const isDeaf = (node: HostNode) =>
+    (styleOf(node).pointerEvents ?? node.props.pointerEvents) === 'none'
+  /** Beside the screen, or under something else. */
+  const isHidden = ({props}: HostNode) => props.importantForAccessibility === 'no-hide-descendants'
+  const nameOf = (node: HostNode) => node.props.accessibilityLabel ?? textOf(node)
+  const controls = () =>
+    nodes(
+      front(),
+      node =>
+        (node.props.onClick || node.props.accessibilityRole) &&
+        !isWithin(node, around => isDeaf(around) || isHidden(around)),
+    )
+  const findControl = (name: Words) =>
+    controls()
+      .filter(node => matches(nameOf(node), name))
+      .at(-1)
+  const texts = () =>
+    nodes(front(), node => node.type === 'Text' && !isWithin(node, isHidden)).map(textOf)
+
+  return {
+    covered: () => [...covered],
+    texts,
+    pass,
+    /** It is before the eyes and under the finger. */
+    reach: (name: Words) => until(() => findControl(name), `The button ${name}`),
+    gone: (name: Words) => until(() => !findControl(name), `The end of ${name}`),
+    see: (words: Words) =>
+      until(() => texts().some(text => matches(text, words)), `The text ${words}`),
+    async press(name: Words) {
+      if (device.alerts.length > 0)
+        throw new Error(`“${device.alerts.at(-1)!.title}” is in the way`)
+      const control = await until(() => findControl(name), `The button ${name}`)
+      await library.fireEvent.press(control as never)
+      await pass()
+    },
+    async turnOn(name: Words) {
+      const control = await until(() => findControl(name), `The switch ${name}`)
+      await library.fireEvent(control as never, 'valueChange', true)
+      await pass()
+    },
+    async type(field: Words, text: string) {
+      const input = await until(
+        () =>
+          nodes(
+            front(),
+            node => isField(node) && namesOfField(node.props).some(name => matches(name, field)),
+          ).at(-1),
+        `The field ${field}`,
+      )
+      await library.fireEvent.changeText(input as never, text)
+    },
+    /** Answers the system's alert. */
+    async answer(title: Words, button: string) {
+      const alert = await until(
+        () => device.alerts.find(shown => matches(shown.title, title)),
+        `The alert ${title}`,
+      )
+      device.alerts.splice(device.alerts.indexOf(alert), 1)
+      const chosen = alert.buttons.find(({text}) => text === button)
+      if (!chosen) throw new Error(`No “${button}” in ${JSON.stringify(alert.buttons)}`)
+      await library.act(async () => void chosen.onPress?.())
+      await pass()
+    },
+    /** The system hands the key to the window in front, and only without one to the app. */
+    async back() {
+      // What has come last is still rising.
+      await pass(150)
+      const [window] = windows.slice(-1)
+      await library.act(async () => {
+        if (window)
+          (window.props as {onRequestClose?: (event: object) => void}).onRequestClose?.({})
+        else native.DeviceEventEmitter.emit('hardwareBackPress')
+      })
+      await pass()
+    },
+    async open() {
+      await library.render(app)
+      await pass()
+    },
+    end: () => library.cleanup(),
+    /** Android ends the app; what it has stored stays. */
+    async restart() {
+      await library.cleanup()
+      windows = []
+      measured = new WeakSet()
+      ;({app, native, library} = loadApp())
+      await this.open()
+    },
+  }
+}
+
+/** Signs in by hand, as the account's owner, who doesn't want a PIN unless told otherwise. */
+export async function signIn(phone: Phone, choosePin = () => phone.press('Not now')) {
+  const {email, password} = outside().service
+  await phone.turnOn('Accept the terms of service and privacy policy')
+  await phone.press('Sign in with email')
+  await phone.type('Email', email)
+  await phone.type('Password', password)
+  await phone.press('Sign in')
+  await phone.see('Stay up to date')
+  await phone.press('Not now')
+  await phone.see('Create a PIN')
+  await choosePin()
+}
+
+/** Goes through the app, and asks in the end whether all of it could be seen. */
+export const journey = (name: string, walk: (phone: Phone) => Promise<void>) =>
+  test(name, async () => {
+    const phone = createPhone()
+    try {
+      await phone.open()
+      await walk(phone)
+    } finally {
+      await phone.end()
+    }
+    expect(phone.covered()).toEqual([])
+  })

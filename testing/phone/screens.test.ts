@@ -1,0 +1,65 @@
+import {journey, type Phone, signIn} from './phone'
+
+/** Opens what each control leads to, and takes the back key out of it again. */
+async function lookInto(
+  phone: Phone,
+  places: readonly (readonly [control: RegExp, inside: RegExp])[],
+) {
+  for (const [control, inside] of places) {
+    await phone.press(control)
+    await phone.reach(inside)
+    await phone.back()
+    await phone.gone(inside)
+  }
+}
+
+journey('every tab, a note, a project, and the settings with their panels', async phone => {
+  await signIn(phone)
+  const tabs = {
+    Tasks: 'Open task: Buy paint',
+    Calendar: 'Month',
+    AI: 'Open project House',
+    Projects: 'Create project',
+    Notes: 'Open note: Colours',
+  }
+  for (const [tab, content] of Object.entries(tabs)) {
+    await phone.press(tab)
+    await phone.reach(content)
+  }
+
+  await phone.press('Open note: Colours')
+  await lookInto(phone, [
+    [/^Headings/, /^Heading 1/],
+    [/^Insert/, /image/i],
+    [/^Share note/, /^Create link/],
+  ])
+  await phone.back()
+  await phone.gone('Share note')
+
+  await phone.press('Projects')
+  await phone.press(/^House/)
+  await lookInto(phone, [
+    [/^Share project/, /^Create link/],
+    [/^Project actions/, /Delete/],
+    [/^Add phase/, /^Add to plan/],
+  ])
+  await phone.back()
+  await phone.reach('Create project')
+
+  await phone.press('Open settings')
+  await lookInto(phone, [
+    [/^Profile/, /^Avatar/],
+    [/^App language/, /^Español/],
+    [/^Appearance/, /^Dark/],
+    [/^Sign-in methods/, /^Email and password Connected/],
+    [/^Security/, /PIN/],
+    [/^Tutorial/, /^Start over/],
+    [/^Notifications Push/, /^On$/],
+    [/^Schedule and time/, /^Working hours/],
+    [/^Integrations/, /^Google Calendar/],
+    [/^Data and AI Manage/, /^Delete/],
+    [/^Feedback/, /^Send/],
+  ])
+  await phone.back()
+  await phone.gone(/^Feedback/)
+})

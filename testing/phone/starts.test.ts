@@ -1,0 +1,36 @@
+import {device, outside} from './device'
+import {journey, signIn} from './phone'
+
+const PIN = '2468'
+
+journey('a start behind the PIN leads to what was tapped', async phone => {
+  const enter = async () => {
+    for (const digit of PIN) await phone.press(digit)
+    await phone.press('Confirm PIN')
+  }
+  await signIn(phone, async () => {
+    await enter()
+    await phone.see('Confirm your PIN')
+    await enter()
+  })
+  await phone.reach('Open task: Buy paint')
+
+  const {taskId, eventId, noteId} = outside().service
+  device.startLink = `tandeomobile://calendar?openEventId=${eventId}`
+  await phone.restart()
+  await phone.see('Enter your PIN')
+  await enter()
+  await phone.see('Edit event')
+  await phone.back()
+
+  device.startLink = null
+  const data = {taskId, runId: 'run', status: 'COMPLETED', noteId}
+  device.startTap = {
+    actionIdentifier: 'expo.modules.notifications.actions.DEFAULT',
+    notification: {request: {identifier: 'finished', content: {data}}},
+  }
+  await phone.restart()
+  await phone.see('Enter your PIN')
+  await enter()
+  await phone.reach('Share note')
+})
