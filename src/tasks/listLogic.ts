@@ -1,9 +1,10 @@
-import {addDays, safeDate, startOfDay} from '@/i18n/dates'
 import {rememberForRecord} from '@/data/model/rememberForRecord'
+import {readTaskDate} from '@/data/model/taskDay'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
+import {addDays, safeDate, startOfDay} from '@/i18n/dates'
 import {i18n} from '@/i18n/i18n'
-import {getNumericDayText} from './dateTexts'
 import type {TaskDueFilter, TaskGroupId, TaskSortKey, TaskTab} from './constants'
+import {getNumericDayText} from './dateTexts'
 
 /**
  * Which tasks a tab shows, in which order and under which headings. Whoever asks for a whole list hands
@@ -39,7 +40,7 @@ export const isWithinInterval = (date: Date, {start, end}: {start: Date; end: Da
 
 /** The day that counts for a task: the planned one, else its deadline. */
 export const getTaskDate = rememberForRecord(
-  (task: Task) => safeDate(task.scheduledAt) ?? safeDate(task.deadline),
+  (task: Task) => readTaskDate(task, 'scheduledAt') ?? readTaskDate(task, 'deadline'),
 )
 
 export const isTaskCompleted = (task: Pick<Task, 'status' | 'completedAt'>): boolean =>

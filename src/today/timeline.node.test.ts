@@ -45,6 +45,32 @@ const draw = (rows: readonly TodayTimelineRow[]) =>
 
 beforeAll(() => i18n.setLanguage('en'))
 
+test.each([
+  [
+    'on the evening before',
+    {date: iso(0, 0, 9), start: '22:00', end: '01:30'},
+    iso(23, 0, 9),
+    true,
+  ],
+  ['after midnight', {date: iso(0, 0, 9), start: '22:00', end: '01:30'}, iso(0, 30), true],
+  ['once it is over', {date: iso(0, 0, 9), start: '22:00', end: '01:30'}, iso(1, 30), false],
+  [
+    'on the last of its days',
+    {date: iso(0, 0, 8), allDay: true, allDayEndDate: iso(0, 0, 11)},
+    iso(20),
+    true,
+  ],
+  [
+    'on the day after them',
+    {date: iso(0, 0, 8), allDay: true, allDayEndDate: iso(0, 0, 11)},
+    iso(8, 0, 11),
+    false,
+  ],
+])('an event that began earlier, %s', (_when, fields, moment, isShown) => {
+  const {timed, allDay} = bucketsOf([event('e', fields)], [], new Date(moment))
+  expect(timed.length + allDay.length).toBe(isShown ? 1 : 0)
+})
+
 test.each<[string, CalendarEvent | Task, string]>([
   ['an event with both times', event('e', {start: '09:00', end: '10:30'}), 'timed 09:00-10:30'],
   ['an event without an end', event('e', {start: '9:00'}), 'timed 09:00-09:30 point'],

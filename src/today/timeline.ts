@@ -97,6 +97,20 @@ function getEventTimes(event: CalendarEvent): {start: Date; end: Date | null} | 
   return {start, end: end && end < start ? addDays(end, 1) : end}
 }
 
+/** The moment at which an event is over. */
+function getEventEnd(event: CalendarEvent, day: Date): Date {
+  const times = getEventTimes(event)
+  if (times) return times.end ?? addMinutes(times.start, DEFAULT_MINUTES)
+  const afterLast = startOfDay(safeDate(event.allDayEndDate) ?? day)
+  return afterLast > day ? afterLast : addDays(startOfDay(day), 1)
+}
+
+/** An event belongs to the day on which it begins, and to the next ones until it is over. */
+export function isEventOn(event: CalendarEvent, now: Date): boolean {
+  const day = getEventDay(event)
+  return day !== null && (isSameDay(day, now) || (day < now && getEventEnd(event, day) > now))
+}
+
 // Sorting
 
 type SortKey = number | string
@@ -133,8 +147,7 @@ const timed = (source: DayRecord, start: Date, displayEnd: Date | null): TimedIt
 })
 
 function placeEvent(event: CalendarEvent, now: Date): TimedItem | AllDayItem | null {
-  const day = getEventDay(event)
-  if (!day || !isSameDay(day, now)) return null
+  if (!isEventOn(event, now)) return null
   const source = {kind: 'event', id: event.id, raw: event} as const
   const times = getEventTimes(event)
   return times ? timed(source, times.start, times.end) : {...source, allDay: true}

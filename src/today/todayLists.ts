@@ -6,7 +6,7 @@ import type {CalendarEvent, Task, TodayPlan, Workspace} from '@/data/types'
 import {isSameDay, safeDate} from '@/i18n/dates'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {getTaskDate, isTaskCompleted} from '@/tasks/listLogic'
-import {getEventDay} from './timeline'
+import {getEventDay, isEventOn} from './timeline'
 
 /** Which of the account's records belong to today and to the days after it. */
 
@@ -41,10 +41,7 @@ const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean) =>
 export function getDayRecords(records: Records, today: Date): DayRecords {
   const {tasks, todayOverview} = records
   return {
-    events: listEvents(records).filter(event => {
-      const day = getEventDay(event)
-      return day !== null && isSameDay(day, today)
-    }),
+    events: listEvents(records).filter(event => isEventOn(event, today)),
     overdueTasks: withStored(
       todayOverview.tasks.overdue,
       openTasks(tasks, day => day < today),
@@ -58,7 +55,7 @@ export function getDayRecords(records: Records, today: Date): DayRecords {
 
 const isCurrent = (event: CalendarEvent, today: Date) => {
   const day = getEventDay(event)
-  return day === null || day >= today
+  return day === null || day >= today || isEventOn(event, today)
 }
 
 /** What the days from today on hold. */

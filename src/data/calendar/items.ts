@@ -1,6 +1,7 @@
 import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
 import {addDays, addMinutes, getDateKey, safeDate, startOfDay} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
+import {readTaskDate} from '../model/taskDay'
 import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '../types'
 import {DEFAULT_TIMED_MINUTES, getEventCalendarStartAt} from './dates'
 
@@ -155,10 +156,12 @@ export function getTaskCalendarAnchor(
   task: Task,
 ): {date: Date | null; hasTime: boolean; kind: 'task' | 'deadline'} | null {
   if (task.scheduledAt) {
-    return {date: safeDate(task.scheduledAt), hasTime: task.scheduledHasTime === true, kind: 'task'}
+    const date = readTaskDate(task, 'scheduledAt')
+    return {date, hasTime: task.scheduledHasTime === true, kind: 'task'}
   }
   if (!task.deadline) return null
-  return {date: safeDate(task.deadline), hasTime: task.deadlineHasTime === true, kind: 'deadline'}
+  const date = readTaskDate(task, 'deadline')
+  return {date, hasTime: task.deadlineHasTime === true, kind: 'deadline'}
 }
 
 function layOutTask(task: Task, workspace: Workspace | null): CalendarTaskItem[] {
