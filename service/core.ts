@@ -1,4 +1,5 @@
 import {confirmSession} from './accounts'
+import {createAdmission} from './admission'
 import {createControl, type ServiceControl} from './control'
 import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
@@ -25,14 +26,6 @@ import type {
 import {isUnreadable, overTheWire} from './wire'
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * 60_000
-
-const KILOBYTE = 1024
-/** A stranger fills in a form; a long note takes some megabytes, a film of a meeting hundreds. */
-const largestBodies = {
-  public: 64 * KILOBYTE,
-  record: 16 * KILOBYTE ** 2,
-  file: 512 * KILOBYTE ** 2,
-}
 
 function uuid(randomBytes: ServiceOptions['randomBytes']) {
   const bytes = Buffer.from(randomBytes(16))
@@ -237,25 +230,6 @@ export function createService(
   const steer = (request: ServiceRequest): ServiceReply | ((reply: ServiceReply) => ServiceReply) =>
     control ? control.steer(request) : reply => reply
 
-  function admit({method, path, headers}: Pick<ServiceRequest, 'method' | 'path' | 'headers'>) {
-    const refuse = (userId: string, largestBody: number, refused: ServiceFailure) => ({
-      userId,
-      largestBody,
-      tooLarge: refusalReply(refused),
-    })
-    const tooLarge = failure(413, 'The request is too large')
-    if (control && path.startsWith('/control/')) return refuse('', largestBodies.record, tooLarge)
-    try {
-      const route = findRoute(method, path)?.route
-      if (!route || route.isPublic) return refuse('', largestBodies.public, tooLarge)
-      const {userId} = sessionOf(tokenIn(headers))
-      return refuse(userId, largestBodies[route.takesFile ? 'file' : 'record'], tooLarge)
-    } catch (error) {
-      if (!(error instanceof ServiceFailure)) throw error
-      return refuse('', largestBodies.public, error)
-    }
-  }
-
   function acknowledge(connection: OpenConnection, event: string, payload: unknown): unknown {
     const handler = socketHandlers.get(event)
     try {
@@ -286,7 +260,7 @@ export function createService(
       return typeof steered === 'function' ? steered(await answerBesideOthers(request)) : steered
     },
 
-    admit,
+    admit: createAdmission(findRoute, ({headers}) => sessionOf(tokenIn(headers)).userId),
 
     connect({accessToken, fingerprint}, send, end = () => {}) {
       if (control?.refusesHandshake()) throw failure(503, 'The handshake was refused')

@@ -49,9 +49,7 @@ type Reached = Pick<Context, 'options' | 'request'>
  */
 export function originFor({options, request}: Reached) {
   const reached = URL.parse(`http://${request.headers.host}`)
-  const isOurs =
-    reached?.port === new URL(options.origin).port && isNameOfThisMachine(reached.hostname)
-  return isOurs ? reached.origin : options.origin
+  return reached && isNameOfThisMachine(reached.hostname) ? reached.origin : options.origin
 }
 
 /** The same for the app's pages. */

@@ -160,7 +160,10 @@ export interface Family {
   tick?: (context: Tools) => readonly Step[]
 }
 
-interface Admission {
+/** What is known of a request before its body has been read. */
+export type RequestHead = Pick<ServiceRequest, 'method' | 'path' | 'headers'>
+
+export interface Admission {
   /** The signed-in account; "" for strangers. */
   userId: string
   /** In bytes. */
@@ -174,7 +177,7 @@ export interface Service {
   /** The same, without holding up others by what is slow in it. */
   handleBesideOthers: (request: ServiceRequest) => Promise<ServiceReply>
   /** How much of a request is worth reading, by its head alone, and what to answer when it is larger. */
-  admit: (head: Pick<ServiceRequest, 'method' | 'path' | 'headers'>) => Admission
+  admit: (head: RequestHead) => Admission
   /**
    * Signs a realtime client in, or throws. `deliver` gets every event meant for it; `onEnd` is called
    * when the service ends the connection.
