@@ -1,7 +1,18 @@
 import * as Application from 'expo-application'
 import Constants from 'expo-constants'
 import * as Device from 'expo-device'
+import {type TurboModule, TurboModuleRegistry} from 'react-native'
 import type {DeviceFacts} from './types'
+
+interface SourceCode extends TurboModule {
+  getConstants: () => {scriptURL: string | null}
+}
+
+/** Only Expo's own clients are told of the server. Ours knows where its script came from. */
+function findDevServer(): string | null {
+  const address = TurboModuleRegistry.get<SourceCode>('SourceCode')?.getConstants().scriptURL
+  return address?.startsWith('http') ? new URL(address).host : null
+}
 
 export const deviceFacts: DeviceFacts = {
   appVersion: Application.nativeApplicationVersion ?? Constants.expoConfig?.version ?? null,
@@ -11,5 +22,5 @@ export const deviceFacts: DeviceFacts = {
     null,
   osVersion: Device.osVersion,
   deviceModel: Device.modelId ?? Device.modelName,
-  devServerHost: Constants.expoConfig?.hostUri ?? null,
+  devServerHost: findDevServer(),
 }
