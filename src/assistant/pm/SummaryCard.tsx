@@ -67,7 +67,7 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
         loading={isRefreshing}
         hitSlop={6}
         onPress={onRefresh}
-        style={isLarge && styles.largeAction}
+        style={[styles.action, isLarge && styles.largeAction]}
         labelStyle={styles.actionLabel}
       />
     </View>
@@ -102,6 +102,7 @@ const styles = StyleSheet.create({
   largeWords: {flexBasis: '75%'},
   largeAction: {marginLeft: 'auto'},
   pressed: {opacity: 0.72},
+  action: {paddingHorizontal: 14},
   actionLabel: {fontSize: 13},
   refresh: {
     width: 44,
