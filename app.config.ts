@@ -12,6 +12,7 @@ import {
 } from 'expo/config-plugins'
 
 const isRelease = process.env.TANDEO_RELEASE === '1'
+const {host: webHost} = new URL(process.env.EXPO_PUBLIC_WEB_URL || 'https://tandeo.example')
 
 /** Since Android 12 forbidding backups still lets a move to a new phone take the app's data along. */
 const withoutTransfer: ConfigPlugin = app => {
@@ -39,6 +40,14 @@ const withoutTransfer: ConfigPlugin = app => {
     return changed
   })
 }
+
+/** Else a new size of letters would start the app anew, and what was being typed would be gone. */
+const withFontSizeChange: ConfigPlugin = app =>
+  withAndroidManifest(app, changed => {
+    const {$: attributes} = AndroidConfig.Manifest.getMainActivityOrThrow(changed.modResults)
+    attributes['android:configChanges'] += '|fontScale'
+    return changed
+  })
 
 /** Of what the system draws: the window before the first screen, the cursor, the buttons of its dialogs. */
 const SYSTEM_COLORS = [
@@ -89,6 +98,19 @@ const config: ExpoConfig = {
       foregroundImage: './assets/images/icon-foreground.png',
       backgroundColor: '#fff7ed',
     },
+    intentFilters: [
+      {
+        action: 'VIEW',
+        autoVerify: true,
+        category: ['BROWSABLE', 'DEFAULT'],
+        // Where the links in mails lead.
+        data: ['/verify-email', '/invite/', '/invites/'].map(pathPrefix => ({
+          scheme: 'https',
+          host: webHost,
+          pathPrefix,
+        })),
+      },
+    ],
     permissions: [
       'android.permission.ACCESS_NETWORK_STATE',
       'android.permission.SCHEDULE_EXACT_ALARM',
@@ -109,7 +131,8 @@ const config: ExpoConfig = {
     ['expo-build-properties', {android: {usesCleartextTraffic: !isRelease}}],
     ['expo-secure-store', {configureAndroidBackup: false, faceIDPermission: false}],
     'expo-font',
-    'expo-localization',
+    // None of its languages is written from right to left.
+    ['expo-localization', {supportsRTL: false}],
     'expo-sqlite',
     'expo-web-browser',
     'expo-status-bar',
@@ -133,4 +156,4 @@ const config: ExpoConfig = {
   experiments: {typedRoutes: false, reactCompiler: true, chunking: {mode: 'granular'}},
 }
 
-export default withSystemColors(withoutTransfer(config))
+export default withSystemColors(withFontSizeChange(withoutTransfer(config)))

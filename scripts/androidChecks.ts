@@ -37,6 +37,12 @@ function manifestFaults(manifest: string): string[] {
     faults.push('A release would allow clear-text traffic.')
   if (!manifest.includes('android:scheme="tandeomobile"'))
     faults.push('The app’s scheme is missing.')
+  if (!manifest.includes('android:pathPrefix="/verify-email"'))
+    faults.push('Links in mails would open the browser.')
+  if (!/android:configChanges="[^"]*fontScale/.test(manifest))
+    faults.push('Another size of letters would end what is being typed.')
+  if (!manifest.includes('android:supportsRtl="false"'))
+    faults.push('Some phones would mirror the app.')
   // Without one Android shows a grey square.
   if (!manifest.includes('default_notification_icon'))
     faults.push('Notifications have no picture of their own.')
