@@ -1,4 +1,4 @@
-import {isRecord} from '@/auth/api/errors'
+import {isRecord, refusalWords} from '@/auth/api/errors'
 
 /** For replies that the service words in several ways. What is malformed counts as missing. */
 
@@ -19,6 +19,16 @@ export function firstText(...values: unknown[]): string | null {
     if (text !== '') return text
   }
   return null
+}
+
+const EXCEPTION = /^\w*(Error|Exception)\b/
+
+/** Why something failed, in the first words for a person. Codes and exceptions are for the log. */
+export function firstReason(...values: unknown[]): string | null {
+  const texts = values.flatMap(value => firstText(value) ?? [])
+  const reason = texts.find(text => refusalWords(text) !== '' && !EXCEPTION.test(text))
+  if (reason === undefined && texts.length > 0) console.warn('[service]', ...texts)
+  return reason ?? null
 }
 
 /** The first of these fields that holds a list. */

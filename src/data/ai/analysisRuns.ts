@@ -1,5 +1,6 @@
 /** How the analyses that the service works on get from its events into the state. */
 import {dataCopy} from '../copy'
+import {firstReason} from '../replyFields'
 import {isRecord} from '@/auth/api/errors'
 import {withoutAbsent} from '../model/changes'
 import type {
@@ -111,7 +112,7 @@ function changeOf(event: AnalysisEvent, run: AiAnalysisRun | undefined): Partial
       return {status: 'ready', phase: null, summary, cards: found, error: null}
     }
     case 'failed': {
-      const error = event.message ?? event.code ?? dataCopy.errors.analysisPrepareFailed
+      const error = firstReason(event.message, event.code) ?? dataCopy.errors.analysisPrepareFailed
       return {status: 'error', phase: null, error}
     }
   }

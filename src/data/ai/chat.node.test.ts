@@ -176,6 +176,9 @@ test('an unreadable or failed answer says so and keeps what came', async () => {
   ask()
   tell('ai:chat:assistant:failed', {sessionId: 's', message: 'Too many questions today'})
   expect(thread()).toMatchObject({generating: false, error: 'Too many questions today'})
+  ask()
+  tell('ai:chat:assistant:failed', {sessionId: 's', code: 'AI_MODEL_OVERLOADED'})
+  expect(thread()).toMatchObject({error: dataCopy.errors.aiAnswerFailed})
 })
 
 test('a question names a project by the id that it has got since the chat was opened', async () => {

@@ -1,5 +1,6 @@
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
+import {firstReason} from '../replyFields'
 import {isRecord} from '@/auth/api/errors'
 import {without} from '../model/changes'
 import type {StoreCore} from '../store/core'
@@ -163,8 +164,7 @@ export function createAiChat(
 
   onEnd('ai:chat:assistant:failed', (sessionId, {message, code}) => {
     core.deps.capture('ai chat response failed', {reason: code ? 'service_error' : 'unknown'})
-    const told = [message, code].find(value => typeof value === 'string' && value !== '')
-    const error = (told as string | undefined) ?? dataCopy.errors.aiAnswerFailed
+    const error = firstReason(message, code) ?? dataCopy.errors.aiAnswerFailed
     changeThread(sessionId, () => ({loading: false, generating: false, error}))
   })
 
@@ -180,7 +180,7 @@ export function createAiChat(
             ),
             loading: false,
             generating: Boolean(generating),
-            error: typeof error === 'string' && error !== '' ? error : null,
+            error: error ? (firstReason(error) ?? dataCopy.errors.aiAnswerFailed) : null,
           },
         ]),
     )

@@ -95,9 +95,10 @@ test('a read that fails says in words what to do again', async () => {
 })
 
 test.each([
-  [{ok: false, error: 'Later'}, 'Later'],
-  [{ok: false, error: {message: 'Later'}, message: 'x'}, 'Later'],
-  [{ok: false, error: ' ', message: 'Later'}, 'Later'],
+  [{ok: false, error: 'Try later'}, 'Try later'],
+  [{ok: false, error: {message: 'Try later'}, message: 'x'}, 'Try later'],
+  [{ok: false, error: 'AI_PM_TIMEOUT', message: 'Try later'}, 'Try later'],
+  [{ok: false, error: 'TypeError: fetch failed'}, dataCopy.aiPm.noResponse],
   [{ok: false}, dataCopy.aiPm.noResponse],
 ])('%j is a failure', (reply, text) => {
   expect(() => unwrapPmResponse(reply)).toThrow(text)

@@ -8,14 +8,14 @@ import type {
   PmPortfolioSummary,
   PmProjectState,
 } from '../types'
-import {fieldsOf, firstText} from '../replyFields'
+import {fieldsOf, firstReason} from '../replyFields'
 
 /** The result in a reply. The service also tells a failure with status 200. */
 export function unwrapPmResponse(reply: unknown): unknown {
   if (!isRecord(reply)) return reply
   if (reply.ok === false) {
     const {error, message} = reply
-    const reason = firstText(error, fieldsOf(error).message, message)
+    const reason = firstReason(error, fieldsOf(error).message, message)
     throw new WordedError(reason ?? dataCopy.aiPm.noResponse)
   }
   return reply.result === undefined ? reply : reply.result

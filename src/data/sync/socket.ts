@@ -4,6 +4,7 @@ import {getRealtimeAuth} from '@/auth/session/record'
 import type {TaskRuns} from '../ai/runs'
 import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
 import {dataCopy} from '../copy'
+import {fieldsOf, firstReason} from '../replyFields'
 import type {OutboxFlush} from '../outbox/flush'
 import type {StoreCore} from '../store/core'
 import type {RealtimeAcknowledgement} from '../types'
@@ -264,8 +265,8 @@ export function createRealtime(
             resolve(acknowledgement as RealtimeAcknowledgement)
             return
           }
-          const message = isRecord(acknowledgement) ? acknowledgement.message : null
-          fail(typeof message === 'string' && message ? message : dataCopy.socket.rejected)
+          const {message, code} = fieldsOf(acknowledgement)
+          fail(firstReason(message, code) ?? dataCopy.socket.rejected)
         })
       })
     },
