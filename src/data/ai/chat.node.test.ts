@@ -165,6 +165,7 @@ test('the last three sessions are at hand, the newest first', async () => {
 })
 
 test('an unreadable or failed answer says so and keeps what came', async () => {
+  jest.spyOn(console, 'warn').mockImplementation()
   const {ask, piece, tell, thread} = await start()
   ask()
   piece(0, 'Call')

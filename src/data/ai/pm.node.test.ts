@@ -101,6 +101,7 @@ test.each([
   [{ok: false, error: 'TypeError: fetch failed'}, dataCopy.aiPm.noResponse],
   [{ok: false}, dataCopy.aiPm.noResponse],
 ])('%j is a failure', (reply, text) => {
+  jest.spyOn(console, 'warn').mockImplementation()
   expect(() => unwrapPmResponse(reply)).toThrow(text)
 })
 
