@@ -170,6 +170,11 @@ function createPhone() {
       })
       await pass()
     },
+    /** Somebody has tapped a link elsewhere while the app runs. */
+    async follow(url: string) {
+      await library.act(async () => device.linkListeners.forEach(listener => listener({url})))
+      await pass()
+    },
     async open() {
       await library.render(app)
       await pass()

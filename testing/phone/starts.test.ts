@@ -33,4 +33,8 @@ journey('a start behind the PIN leads to what was tapped', async phone => {
   await phone.see('Enter your PIN')
   await enter()
   await phone.reach('Share note')
+  await phone.back()
+
+  await phone.follow('https://tandeo.example/invite/unknown')
+  await phone.see('It may have been revoked or expired.')
 })
