@@ -110,8 +110,9 @@ export function createApiFetch(
     if (userId !== null && userId !== startUserId)
       throw abortError('Auth session was replaced before the request was sent')
     const state = core.state()
-    if (isUnlockRequired(state) || (state.isPinReauthPending && !isSignInStart))
-      throw new Error('LOCAL_UNLOCK_REQUIRED')
+    const isGoodbye = userId === null && state.isSayingGoodbye
+    const isClosed = isUnlockRequired(state) || (state.isPinReauthPending && !isSignInStart)
+    if (isClosed && !isGoodbye) throw new Error('LOCAL_UNLOCK_REQUIRED')
 
     let sent = core.session()
     if (hasSession && sent.user && sent.deviceSessionToken && !core.isSessionConfirmed)

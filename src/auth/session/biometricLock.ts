@@ -31,8 +31,10 @@ const mapBiometricUnlockError = (code = ''): BiometricUnlockError =>
   UNLOCK_ERRORS[code] ?? 'cancelled'
 
 function getBiometricLabel(kinds: readonly BiometricKind[]): string {
-  if (kinds.includes('face')) return 'Face ID'
-  return kinds.includes('fingerprint') ? systemCopy.auth.fingerprint : systemCopy.auth.biometrics
+  const hasFinger = kinds.includes('fingerprint')
+  // The system asks for the one that it likes better.
+  if (kinds.includes('face')) return hasFinger ? systemCopy.auth.biometrics : 'Face ID'
+  return hasFinger ? systemCopy.auth.fingerprint : systemCopy.auth.biometrics
 }
 
 async function readAvailability(
@@ -171,6 +173,8 @@ export function createBiometricLock(core: SessionCore) {
     if (!state.biometricUnlockRequired) hasPrompted = false
     else if (
       !hasPrompted &&
+      // Android never answers a prompt that comes while the app isn't in front.
+      platform.appState.get() === 'active' &&
       state.biometricUnlockError === 'none' &&
       !state.isBiometricAuthenticating
     ) {
@@ -186,6 +190,17 @@ export function createBiometricLock(core: SessionCore) {
     ],
     promptOnce,
   )
+
+  async function checkInForeground() {
+    if (core.state().biometricUnlockError === 'notEnrolled') {
+      const {biometricAvailability} = await checkBiometricAvailability()
+      if (biometricAvailability === 'available') {
+        hasPrompted = false
+        core.set({biometricUnlockError: 'none'})
+      }
+    }
+    promptOnce()
+  }
 
   const isOfferDue = (state: SessionState) =>
     !isBootstrapping(state) &&
@@ -209,6 +224,11 @@ export function createBiometricLock(core: SessionCore) {
 
   return {
     checkBiometricAvailability,
+    /** Whoever comes back may have set up a finger in the system's settings. */
+    watchForeground: () =>
+      platform.appState.subscribe(appState => {
+        if (appState === 'active') inBackground(checkInForeground())
+      }),
     enableBiometricUnlock,
     disableBiometricUnlock,
     unlockWithBiometrics,

@@ -59,6 +59,8 @@ export interface SessionState extends LockState {
   /** The check after a start or an unlock has run or is not needed. */
   sessionCheckDone: boolean
   isDeletingAccount: boolean
+  /** The service is being told that the session ends, which it has to hear from behind a lock, too. */
+  isSayingGoodbye: boolean
   /** Fresh sign-ins under way; the session check waits for them. */
   signInsRunning: number
   /** The route shown, without its query; null until there is one. */
@@ -109,6 +111,7 @@ export function createSessionCore(platform: SessionPlatform) {
     isUserLoading: false,
     sessionCheckDone: false,
     isDeletingAccount: false,
+    isSayingGoodbye: false,
     signInsRunning: 0,
     path: null,
   }

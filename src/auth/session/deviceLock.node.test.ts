@@ -2,6 +2,7 @@ import fc from 'fast-check'
 import {createTestService} from '../../../service/testing'
 import {createSessionDevice} from '../../../testing/sessionDevice'
 import {settle} from '../../../testing/virtualClock'
+import type {AppStateValue, BiometricKind} from '@/platform/types'
 import {LOCAL_PIN_KEY} from '../pin/pinRecord'
 import {KEYS} from './storage'
 
@@ -327,6 +328,40 @@ describe('biometrics', () => {
     expect(device.plain.values.has(KEYS.biometricEnabled)).toBe(false)
   })
 
+  test('it prompts only while the app is in front', async () => {
+    const {device} = await withBiometrics()
+    let appState: AppStateValue = 'background'
+    device.platform.appState.get = () => appState
+    const session = await device.start()
+    expect(session.get().isAuthenticated).toBe(false)
+    appState = 'active'
+    device.setAppState(appState)
+    await settle()
+    expect(session.get().isAuthenticated).toBe(true)
+  })
+
+  test('a finger that is set up anew in the system’s settings opens the app on return', async () => {
+    const {device} = await withBiometrics()
+    const isEnrolled = jest.spyOn(device.platform.biometrics, 'isEnrolled')
+    isEnrolled.mockResolvedValue(false)
+    const session = await device.start()
+    expect(session.get().biometricUnlockError).toBe('notEnrolled')
+    isEnrolled.mockRestore()
+    device.setAppState('active')
+    await settle()
+    expect(session.get().isAuthenticated).toBe(true)
+  })
+
+  test.each<[BiometricKind[], string]>([
+    [['face'], 'Face ID'],
+    [['fingerprint'], 'fingerprint'],
+    [['fingerprint', 'face'], 'biometrics'],
+  ])('a device with %j asks for %s', async (kinds, label) => {
+    const {device} = await signedIn()
+    device.platform.biometrics.supportedKinds = async () => kinds
+    expect((await device.start()).get().biometricLabel).toBe(label)
+  })
+
   test('an offer that was declined does not come back', async () => {
     const {device, session} = await signedIn()
     expect(await session.get().enableBiometricUnlock({showResultPrompt: false})).toBe(false)
@@ -353,6 +388,8 @@ describe('biometrics', () => {
 })
 
 describe('locked', () => {
+  type Session = Awaited<ReturnType<typeof withPin>>['session']
+
   test('nothing is asked for, whatever arrives', async () => {
     const {device, control, signIn} = await withPin()
     const stranger = signIn('stranger@example.com')
@@ -379,7 +416,6 @@ describe('locked', () => {
   })
 
   test('nothing but a sign-in leaves the device, whatever is done in whatever order', async () => {
-    type Session = Awaited<ReturnType<typeof withPin>>['session']
     type Device = Awaited<ReturnType<typeof withPin>>['device']
     const actions: Record<string, (session: Session, device: Device) => unknown> = {
       link: (_, device) => device.openUrl('tandeomobile://auth-callback?code=one'),
@@ -419,6 +455,31 @@ describe('locked', () => {
       },
     )
     await fc.assert(property, {numRuns: 100})
+  })
+
+  test.each<[string, (session: Session, password: string) => Promise<void>]>([
+    ['Signing out', ({get}) => get().logout()],
+    [
+      'Somebody else’s sign-in after "Forgot PIN"',
+      async ({get}, password) => {
+        get().reauthenticateForPin()
+        await get().loginWithEmail('boris@example.com', password)
+      },
+    ],
+  ])('%s ends the session behind the lock on the service, too', async (_way, end) => {
+    const {device, control, signIn, password, accessToken} = await withPin()
+    signIn('boris@example.com')
+    device.platform.endPushNotifications = async apiFetch => {
+      await apiFetch('/users/me')
+    }
+    const session = await device.start()
+    await device.clock.advance(24 * 3_600_000)
+    control.forgetRequests()
+    await end(session, password)
+    const [told, logout] = ['/users/me', '/auth/logout'].map(path => control.requests({path})[0])
+    expect(told?.headers.authorization).toBeTruthy()
+    expect(logout?.headers.authorization).toBe(told?.headers.authorization)
+    expect(logout?.headers.authorization).not.toBe(`Bearer ${accessToken}`)
   })
 
   test('another account that signs in after "Forgot PIN" gets neither lock', async () => {

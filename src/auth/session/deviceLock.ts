@@ -20,6 +20,7 @@ type DeviceLockOperations = Pick<
 > & {
   /** Asks the device what it offers; once at the start, after the restore has begun. */
   checkBiometricAvailability: () => Promise<unknown>
+  watchForeground: () => () => void
 }
 
 /** Keeps a stored session closed until its owner has proved to be there. */

@@ -16,7 +16,6 @@ export function createEnding(
   {callService, apiFetch}: {callService: CallService; apiFetch: ApiFetch},
 ) {
   const {platform, storage} = core
-  let isSigningOut = false
 
   async function clearAccessToken({clearDeviceSession = true} = {}): Promise<void> {
     core.isSessionConfirmed = false
@@ -60,7 +59,7 @@ export function createEnding(
   /** Ends the session that the service no longer accepts, unless it has been replaced already. */
   async function invalidateAuthSession(before: AuthSession): Promise<boolean> {
     // The service refuses the session before it has answered the sign-out; that is no expiry.
-    if (isSigningOut || !isCurrentAuthSession(before, core.session())) return false
+    if (core.state().isSayingGoodbye || !isCurrentAuthSession(before, core.session())) return false
     const marker = storage.writeMarker(KEYS.sessionInvalidated).catch(() => undefined)
     const isInsideSignIn = core.oauthStart?.previousSessionVersion === before.version
     try {
@@ -74,8 +73,22 @@ export function createEnding(
     return true
   }
 
-  async function tellServiceGoodbye() {
+  /** The device then gets no more notifications of that account, and isn't named among its own. */
+  async function sayGoodbye(): Promise<void> {
+    // First of all: from here on no start trusts this session, whatever fails below.
+    await storage.writeMarker(KEYS.loggedOut).catch(() => undefined)
     if (!core.session().accessToken) return
+    core.set({isSayingGoodbye: true})
+    try {
+      await tellService()
+    } catch {
+      // A session ends without the service, too.
+    } finally {
+      core.set({isSayingGoodbye: false})
+    }
+  }
+
+  async function tellService() {
     const pushLimit = core.startTimeLimit(SIGN_OUT_STEP_MS)
     await Promise.race([
       platform.endPushNotifications(apiFetch).catch(() => undefined),
@@ -93,15 +106,7 @@ export function createEnding(
   }
 
   async function logout(): Promise<void> {
-    isSigningOut = true
-    try {
-      // First of all: from here on no start trusts this session, whatever fails below.
-      await storage.writeMarker(KEYS.loggedOut)
-      await tellServiceGoodbye()
-    } catch {
-      // Signing out works without the service.
-    }
-    isSigningOut = false
+    await sayGoodbye()
     try {
       await clearAccessToken()
     } finally {
@@ -133,6 +138,7 @@ export function createEnding(
 
   return {
     invalidateAuthSession,
+    sayGoodbye,
     operations: {
       clearAccessToken,
       invalidateSession,

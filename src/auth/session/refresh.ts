@@ -8,7 +8,7 @@ import {
 } from '../api/errors'
 import {combineAbortSignals} from '../api/request'
 import type {ApiFetch, AuthSession} from '../types'
-import {type SessionCore, isClosed} from './core'
+import {type SessionCore, type SessionState, isClosed} from './core'
 import type {Ending} from './ending'
 import {
   canApplyTrustedDeviceRefresh,
@@ -32,6 +32,9 @@ const isRefusedByService = (error: unknown): error is ApiError =>
 
 const NOT_FOUND = 404
 
+/** A session that is about to end is renewed once more, if the service wouldn't listen otherwise. */
+const mayRenew = (state: SessionState) => !isClosed(state) || state.isSayingGoodbye
+
 interface RunningRefresh {
   /** After a sign-in the refresh of the session before is of no use to this one. */
   deviceSessionToken: string | null
@@ -52,7 +55,7 @@ export function createRefresh(
   let inFlightRefresh: RunningRefresh | null = null
 
   function refreshSession(): Promise<boolean> {
-    if (isClosed(core.state())) return Promise.resolve(false)
+    if (!mayRenew(core.state())) return Promise.resolve(false)
     const {deviceSessionToken} = core.session()
     if (!deviceSessionToken) return refreshUser()
     if (inFlightRefresh?.deviceSessionToken === deviceSessionToken) return inFlightRefresh.outcome
@@ -81,7 +84,8 @@ export function createRefresh(
     const before = core.session()
     const stored = await storage.enqueueStorageWrite(storage.getSession).catch(() => null)
     const live = core.session()
-    if (isClosed(core.state()) || live.deviceSessionToken !== before.deviceSessionToken) return null
+    if (!mayRenew(core.state()) || live.deviceSessionToken !== before.deviceSessionToken)
+      return null
     const token = stored?.deviceSessionToken
     // A storage that fails has no token either, but no sign-out.
     if (token ? token === live.deviceSessionToken : !stored?.isSignedOut) return live

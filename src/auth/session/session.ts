@@ -37,7 +37,7 @@ export function createSession(platform: SessionPlatform) {
   const signIn = createSignIn(core, {callService, ending})
   const refresh = createRefresh(core, {callService, apiFetch, signIn, ending})
   const startup = createStartup(core, {refresh})
-  const {checkBiometricAvailability, ...lockOperations} = createDeviceLock(core)
+  const {checkBiometricAvailability, watchForeground, ...lockOperations} = createDeviceLock(core)
   const callbacks = createCallbacks(core, {signIn, refresh, apiFetch})
   createRouteGuard(core)
 
@@ -140,13 +140,12 @@ export function createSession(platform: SessionPlatform) {
     /** Restores the stored session and follows the device; returns how to stop. */
     start(): () => void {
       core.startWatching()
-      const stopWatchingForeground = startup.watchForeground()
+      const stopWatching = [startup.watchForeground(), watchForeground()]
       inBackground(restore())
-      const stopWatchingLinks = callbacks.watchLinks()
+      stopWatching.push(callbacks.watchLinks())
       return () => {
         restoring?.giveUp()
-        stopWatchingForeground()
-        stopWatchingLinks()
+        stopWatching.forEach(stop => stop())
       }
     },
 

@@ -138,6 +138,8 @@ export function createSignIn(
 
   function applySignIn(tokens: Tokens, user: UserProfile | null): Promise<AuthSession | null> {
     return holdSessionCheck(async () => {
+      // The one behind the forgotten PIN, whose tokens go now.
+      if (core.state().isPinReauthPending) await ending.sayGoodbye()
       const pending = await beginFreshSession(tokens)
       const isReplaced = !isCurrentAuthSession(pending, core.session())
       return isReplaced ? null : finishFreshSession(tokens, user)
