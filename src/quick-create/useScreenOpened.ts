@@ -15,12 +15,15 @@ export function useScreenOpened(onOpened: () => void): void {
   const path = usePathname()
   const address = JSON.stringify({...useGlobalSearchParams(), path})
   const last = useRef(address)
+  const isElsewhere = useRef(false)
   const tell = useEffectEvent(onOpened)
   useEffect(() => {
+    // A screen may take its parameter at once.
+    isElsewhere.current ||= leadsOn(JSON.parse(last.current), JSON.parse(address))
+    last.current = address
     const timer = setTimeout(() => {
-      const isElsewhere = leadsOn(JSON.parse(last.current), JSON.parse(address))
-      last.current = address
-      if (isElsewhere) tell()
+      if (isElsewhere.current) tell()
+      isElsewhere.current = false
     }, SETTLING_MS)
     return () => clearTimeout(timer)
   }, [address])
