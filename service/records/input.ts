@@ -6,7 +6,7 @@ import {refusal} from './refusals'
 import type {Fields} from './table'
 import {instantOf, isLocalDay, isoOf, isPlannable, isTimeZone} from './time'
 
-const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
+export const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
 
 /** The value as it's kept, or nothing when it can't be read. */
 export type Reader = (value: unknown, tools: Pick<Tools, 'timeZone'>) => unknown

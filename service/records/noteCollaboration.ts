@@ -15,7 +15,7 @@ import {announce} from './changes'
 import {ownPresence} from './presence'
 import {refusal} from './refusals'
 import {findRecord, type StoredRecord} from './table'
-import {updateRecord} from './write'
+import {requireRoom, updateRecord} from './write'
 
 /** Every device of everybody in the note hears of its record: not with every letter. */
 const WRITE_BACK_MS = 1000
@@ -86,13 +86,15 @@ function readDocument(document: Y.Doc) {
 }
 
 /** Whoever sends what can't be read must not spoil the note for the others. */
-function acceptUpdate(tools: Tools, document: Y.Doc, update: string) {
+function acceptUpdate(tools: Tools, note: StoredRecord, document: Y.Doc, update: string) {
   try {
     Y.applyUpdate(document, fromBase64(update))
   } catch {
     throw refusal(tools, 400, 'invalid', 'update')
   }
-  if (!readDocument(document)) throw refusal(tools, 400, 'invalid', 'update')
+  const read = readDocument(document)
+  if (!read) throw refusal(tools, 400, 'invalid', 'update')
+  requireRoom(tools, {...note, fields: read})
 }
 
 function writeBack(tools: Tools, note: StoredRecord, open: OpenDocument) {
@@ -150,7 +152,7 @@ const handlers: Handlers = {
     const standing = openDocument(tools, noteId)
     if (standing) return {state: toBase64(Y.encodeStateAsUpdate(standing.document))}
     const document = new Y.Doc()
-    acceptUpdate(tools, document, update)
+    acceptUpdate(tools, note, document, update)
     writeBack(tools, note, {document, agreed: fingerprintOf(note), writtenAt: 0})
     // It counts as shared from now on. Whoever has it open alone has to learn that before typing on.
     announce(tools, findRecord(tools.db, 'note', noteId)!, 'updated')
@@ -162,7 +164,7 @@ const handlers: Handlers = {
     const open = openDocument(tools, noteId)
     if (!open) throw refusal(tools, 404, 'notFound')
     takeOverRecord(tools, note, open)
-    acceptUpdate(tools, open.document, update)
+    acceptUpdate(tools, note, open.document, update)
     if (tools.now() - open.writtenAt < WRITE_BACK_MS) keepDocument(tools, noteId, open, true)
     else writeBack(tools, note, open)
     tell(tools, note, 'note:updated', {noteId, update}, tools.connection)

@@ -21,6 +21,23 @@ test.each([
   expect(daysIn(rrule)).toEqual(days)
 })
 
+test.each([
+  'FREQ=DAILY;INTERVAL=3',
+  'FREQ=DAILY;BYDAY=MO,TU;COUNT=900',
+  'FREQ=DAILY;COUNT=3000',
+  'FREQ=WEEKLY;INTERVAL=3;BYDAY=SU,MO,FR',
+  'FREQ=WEEKLY;INTERVAL=2;BYDAY=SU;UNTIL=20260520',
+  'FREQ=WEEKLY;COUNT=1000;UNTIL=20260520',
+  'FREQ=MONTHLY;BYDAY=-1FR;INTERVAL=5',
+])('years later a rule still falls on its own days: %s', rrule => {
+  for (const day of ['2018-05-06', '2018-05-07', '2018-05-09']) {
+    const rule = {rrule, dtstart: `${day}T09:00:00`, timezone: 'Europe/Berlin', exDates: []}
+    const since = occurrencesBetween(rule, Date.parse(day), may[1])
+    const isInMay = (instant: string) => Date.parse(instant) >= may[0]
+    expect(occurrencesBetween(rule, ...may)).toEqual(since.filter(isInMay))
+  }
+})
+
 test('a time that the clocks skip moves on; of one shown twice, the first counts', () => {
   const nightly = {
     rrule: 'FREQ=DAILY',

@@ -89,6 +89,41 @@ export function seriesStart(text: string, timeZone: string) {
   return isoOf(isWallTime ? time : wallTimeOf(timeZone, time)).slice(0, 19)
 }
 
+const lastTurns = new Map<string, Date | undefined>()
+
+/** The last turn of a rule that counts them; nothing when it's endless, as far as anybody plans. */
+function lastTurnOf(rule: InstanceType<typeof RRule>) {
+  const {count, dtstart} = rule.origOptions
+  const key = rule.toString()
+  if (!lastTurns.has(key)) {
+    const turns = rule.between(dtstart!, new Date(LAST_YEAR), true)
+    if (lastTurns.size >= EXPANSIONS_KEPT) lastTurns.clear()
+    lastTurns.set(key, turns.length === count ? turns.at(-1) : undefined)
+  }
+  return lastTurns.get(key)
+}
+
+/**
+ * The package counts from the first day on, which takes it long for a rule of decades ago. The same rule
+ * can begin shortly before the time in question, a whole number of its steps later.
+ */
+function beginningNear(rule: InstanceType<typeof RRule>, from: number) {
+  const {freq, interval, count, until, dtstart} = rule.origOptions
+  const days = freq === RRule.DAILY ? 1 : freq === RRule.WEEKLY ? 7 : 0
+  const step = days * (interval ?? 1) * DAY
+  const steps = step > 0 ? Math.floor((from - dtstart!.getTime()) / step) - 1 : 0
+  if (steps < 1) return rule
+  return new RRule(
+    {
+      ...rule.origOptions,
+      dtstart: new Date(dtstart!.getTime() + steps * step),
+      count: null,
+      until: (count && lastTurnOf(rule)) || until,
+    },
+    true,
+  )
+}
+
 const expansions = new Map<string, readonly string[]>()
 
 function expand(rule: RecurringRule, from: number, to: number) {
@@ -97,7 +132,10 @@ function expand(rule: RecurringRule, from: number, to: number) {
   let instants = expansions.get(key)
   if (!instants) {
     // A day more on both sides, because the zone may be ahead of UTC or behind it.
-    const wallTimes = parse(rule)?.between(new Date(from - DAY), new Date(to + DAY), true) ?? []
+    const parsed = parse(rule)
+    const wallTimes = parsed
+      ? beginningNear(parsed, from - DAY).between(new Date(from - DAY), new Date(to + DAY), true)
+      : []
     instants = wallTimes
       .map(wallTime => instantOf(rule.timezone, wallTime.getTime()))
       .filter(instant => instant >= from && instant <= to)

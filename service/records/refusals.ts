@@ -49,6 +49,11 @@ const refusals = {
     en: 'This item is too large',
     es: 'El elemento es demasiado grande',
   },
+  placeFull: {
+    ru: 'Здесь больше нет места. Удалите что-нибудь большое.',
+    en: 'There is no room left here. Delete something large.',
+    es: 'Ya no queda sitio aquí. Elimina algo grande.',
+  },
   invalidRule: {
     ru: 'Такой повтор не поддерживается',
     en: 'This repeat is not supported',

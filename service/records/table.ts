@@ -86,6 +86,19 @@ export const occurrencesOf = (db: DatabaseSync, seriesId: string) =>
 export const childrenOf = (db: DatabaseSync, taskId: string) =>
   db.prepare(`SELECT * FROM records WHERE parentId = ? AND kind = 'task'`).all(taskId).map(fromRow)
 
+/** How much text stands in a project, or among an account's own records. */
+export function sizeOfPlace(
+  db: DatabaseSync,
+  {ownerId, workspaceId}: Pick<StoredRecord, 'ownerId' | 'workspaceId'>,
+) {
+  const sum = 'SELECT coalesce(sum(octet_length(fields)), 0) AS size FROM records WHERE'
+  const row =
+    workspaceId === null
+      ? db.prepare(`${sum} ownerId = ? AND workspaceId IS NULL`).get(ownerId)
+      : db.prepare(`${sum} workspaceId = ?`).get(workspaceId)
+  return Number(row!.size)
+}
+
 export const recordsInWorkspace = (db: DatabaseSync, workspaceId: string) =>
   db
     .prepare('SELECT * FROM records WHERE workspaceId = ? AND deletedAt IS NULL')

@@ -3,6 +3,7 @@ import {logRecordActivity} from '../activity'
 import type {Context, Tools} from '../types'
 import {may, requireRight, roleIn} from './access'
 import {announce, type ChangeVerb} from './changes'
+import {RECORD_SIZE_LIMIT} from './input'
 import {refusal} from './refusals'
 import {planReminders} from './reminderPlan'
 import {
@@ -11,6 +12,7 @@ import {
   findRecord,
   isIdOfOtherKind,
   putRecord,
+  sizeOfPlace,
   type StoredRecord,
 } from './table'
 import {isoOf} from './time'
@@ -21,12 +23,26 @@ const LONGEST_ID = 200
 const timeAfter = ({now}: Pick<Tools, 'now'>, previous?: string) =>
   isoOf(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
 
+/** A device gets all that stands in a place at once, and would choke on more. */
+const LARGEST_PLACE = 100_000_000
+const SMALL_RECORD = 2000
+
+export function requireRoom(tools: Tools, record: StoredRecord) {
+  const size = JSON.stringify(record.fields).length
+  // Some of its fields may have been there before.
+  if (size > 2 * RECORD_SIZE_LIMIT) throw refusal(tools, 413, 'tooLarge')
+  if (size > SMALL_RECORD && sizeOfPlace(tools.db, record) + size > LARGEST_PLACE)
+    throw refusal(tools, 413, 'placeFull')
+}
+
 function finishWrite(
   tools: Tools,
   record: StoredRecord,
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
+  // What the service does by itself was let in before.
+  if (tools.userId !== '' && verb !== 'deleted') requireRoom(tools, record)
   putRecord(tools.db, record)
   announce(tools, record, verb, previous)
   logRecordActivity(tools, record, verb, previous)
