@@ -4,7 +4,7 @@ import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {isPlaceholderEvent} from '@/data/calendar/items'
 import {DataContext, useDataSelector} from '@/data/context'
-import {recordsIn} from '@/data/model/lists'
+import {recordsOf} from '@/data/model/recordTypes'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Note} from '@/data/types'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -28,7 +28,7 @@ export function useEventNote(
 
   const readFromService = async (eventId: string) => {
     try {
-      const notes = recordsIn<Note>(await apiFetch('/notes'))
+      const notes = recordsOf<Note>('note', await apiFetch('/notes'))
       return getLatestNormalEventLinkedNote(notes, eventId)
     } catch {
       return null

@@ -267,6 +267,8 @@ export interface Note extends SyncedRecord {
   agent?: {id?: string | null; name?: string | null; avatar?: string | null} | null
   /** Out of every list, but not deleted. */
   archivedAt?: string | null
+  /** Fields that came in no form that the app knows. What stands here in their place is never sent. */
+  replaced?: readonly string[]
 }
 
 // Events

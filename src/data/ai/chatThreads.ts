@@ -1,5 +1,7 @@
 /** Conversations as the store holds them, and what the service's messages make of them. */
 import {isRecord} from '@/auth/api/errors'
+import {maybeText, part} from '../model/recordTypes'
+import {type Fields, readEach, textOrNull} from '../replyFields'
 import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from '../types'
 
 const TITLE_LENGTH = 50
@@ -12,33 +14,44 @@ export const EMPTY_THREAD: AiChatThread = {
   error: null,
 }
 
-const toMessage = (value: Record<string, unknown>, sessionId: unknown): AiChatMessage => ({
-  id: value.id as string,
-  sessionId: sessionId as string,
-  role: value.role as string,
-  content: value.text as string,
-  createdAt: value.createdAt as string,
+const text = (value: unknown) => textOrNull(value) ?? ''
+
+const toMessage = (value: Fields, sessionId: unknown): AiChatMessage => ({
+  id: text(value.id),
+  sessionId: text(sessionId),
+  role: text(value.role),
+  content: text(value.text),
+  createdAt: text(value.createdAt),
   suggestedReplies: value.suggestedReplies ?? null,
 })
 
 /** A message out of an event; null when something of it is missing. */
 export function readChatMessage(value: unknown, sessionId: string): AiChatMessage | null {
-  if (!isRecord(value)) return null
-  const {id, role, createdAt, text} = value
-  return id && role && createdAt && typeof text === 'string' ? toMessage(value, sessionId) : null
+  if (!isRecord(value) || typeof value.text !== 'string') return null
+  const message = toMessage(value, sessionId)
+  return message.id && message.role && message.createdAt ? message : null
 }
 
 export const readChatHistory = (reply: unknown): AiChatMessage[] =>
-  Array.isArray(reply)
-    ? reply.filter(isRecord).map(message => toMessage(message, message.sessionId))
-    : []
+  readEach(reply, value => {
+    const message = isRecord(value) ? toMessage(value, value.sessionId) : null
+    return message?.id ? message : null
+  })
+
+const place = part({type: maybeText, workspaceId: maybeText})
+const session = part({
+  id: maybeText,
+  title: maybeText,
+  scope: place,
+  context: place,
+  createdAt: maybeText,
+  updatedAt: maybeText,
+})
 
 export function readChatPage(reply: unknown): AiChatSessionPage {
   const {items, nextCursor} = isRecord(reply) ? reply : {items: reply, nextCursor: null}
-  return {
-    items: Array.isArray(items) ? (items as AiChatSession[]) : [],
-    nextCursor: typeof nextCursor === 'string' ? nextCursor : null,
-  }
+  const sessions = readEach(items, value => session(value) as AiChatSession | null)
+  return {items: sessions.filter(({id}) => Boolean(id)), nextCursor: textOrNull(nextCursor)}
 }
 
 export const withMessage = (

@@ -5,6 +5,7 @@ import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {listNoteKeys} from '../model/noteKeys'
 import {buildLocalTodayOverview} from '../model/overview'
 import {COLLECTIONS} from '../model/records'
+import {recordsOf} from '../model/recordTypes'
 import {randomCharacters} from '../model/syncState'
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
@@ -152,9 +153,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
 
     const migrated = migratePersistedUuidEntities(
       {
-        tasks: recordsIn<Task>(stored.tasks),
-        events: recordsIn<CalendarEvent>(stored.events),
-        notes: recordsIn<Note>(stored.notes),
+        tasks: recordsOf<Task>('task', stored.tasks),
+        events: recordsOf<CalendarEvent>('event', stored.events),
+        notes: recordsOf<Note>('note', stored.notes),
         outbox: queued,
       },
       now,
@@ -182,7 +183,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       notes: canonicalizeNoteCollection(applyOutboxToEntities('note', migrated.notes, outbox, now)),
       workspaces: applyOutboxToEntities(
         'workspace',
-        recordsIn<Workspace>(stored.workspaces),
+        recordsOf<Workspace>('workspace', stored.workspaces),
         outbox,
         now,
       ),

@@ -2,6 +2,7 @@ import {ApiError, failureText, getServiceMessage, isRecord, WordedError} from '@
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
+import {without} from '../model/changes'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {findTaskInTree} from '../model/taskTree'
 import {
@@ -220,7 +221,8 @@ export function createOutboxSender(
     let below: Partial<Note> | undefined = item.operation === 'create' ? undefined : cached
     let base = getOutboxServerUpdatedAt(item, cached)
     if (item.operation === 'update') {
-      const isIncomplete = !cached || WHOLE_NOTE.some(field => cached[field] === undefined)
+      const isIncomplete =
+        !cached || Boolean(cached.replaced) || WHOLE_NOTE.some(field => cached[field] === undefined)
       const isLight = !hasQueuedNoteContent(item)
       if (isIncomplete || (isLight && item.attempts > 0)) {
         try {
@@ -234,10 +236,9 @@ export function createOutboxSender(
     }
     const cleared =
       item.operation === 'update' ? getExplicitlyClearedNoteReferences(item.payload) : []
-    return send(item, 'PUT', path, {
-      ...sanitizeNoteCreatePayload(buildOutboxNoteUpsertPayload(item, below), cleared),
-      updatedAt: base,
-    })
+    const body = sanitizeNoteCreatePayload(buildOutboxNoteUpsertPayload(item, below), cleared)
+    const foreign = below?.replaced?.filter(field => !Object.hasOwn(item.payload ?? {}, field))
+    return send(item, 'PUT', path, {...without(body, foreign ?? []), updatedAt: base})
   }
 
   function sendEvent(item: OutboxItem, path: string) {

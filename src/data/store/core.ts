@@ -28,6 +28,7 @@ import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {emptyTodayOverview} from '../model/overview'
+import {replyWithRightTypes} from '../model/recordTypes'
 import {workspaceIdOf} from '../model/projectOf'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {
@@ -184,7 +185,7 @@ export interface StoreCore {
   withSynced: <Item extends {updatedAt?: string | null}>(record: Item) => Item & {sync: SyncState}
 
   /**
-   * The only way to the service. Its value is unchecked. It throws what the service says as an
+   * The only way to the service. Records in the answer have the right types, all else is unchecked. It throws what the service says as an
    * `ApiError`; every other failure is worded for the user. A 404 is the service's own word: whatever
    * stands on the way says so, too, while the service is replaced by a newer one.
    */
@@ -327,7 +328,8 @@ export function createCore(deps: StoreDependencies): StoreCore {
     readLimitMs = READ_LIMIT_MS,
   ): Promise<unknown> {
     try {
-      return await withTimeLimit(session.apiFetch, clock, readLimitMs)(path, options)
+      const reply = await withTimeLimit(session.apiFetch, clock, readLimitMs)(path, options)
+      return replyWithRightTypes(path, reply)
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
       const isPage =

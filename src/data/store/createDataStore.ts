@@ -6,6 +6,7 @@ import {createProjectManager} from '../ai/pm'
 import {createTaskRuns} from '../ai/runs'
 import {createAccountCache} from '../cache/persist'
 import type {DataContextValue, DataOperations, DataSource, DataValues} from '../context'
+import {asRecord} from '../model/recordTypes'
 import {createConflictResolution} from '../ops/conflict'
 import {createDeletes} from '../ops/deletes'
 import {createEventOperations} from '../ops/events'
@@ -91,7 +92,7 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
       {...tasks, ...notes, ...events, ...modules.workspaces},
       core.deps.askForAccount,
     ),
-    upsertNote,
+    upsertNote: note => upsertNote(asRecord('note', note)),
 
     async holdAccountData() {
       await cache.saveForGood()

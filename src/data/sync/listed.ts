@@ -13,6 +13,7 @@ import {
   mapOverviewTasks,
 } from '../model/overview'
 import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
+import {asRecord, recordsOf} from '../model/recordTypes'
 import {nestSubtasks} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
@@ -223,7 +224,12 @@ export function createListed(
     read: Item[],
     held: Item[],
   ): Item[] {
-    const kept = core.confirmed.keep(kind, reuseHeld(read, held), held, mark)
+    const kept = core.confirmed.keep(
+      kind,
+      reuseHeld(read, held, record => asRecord(kind, record)),
+      held,
+      mark,
+    )
     const shown = withoutUnconfirmed(kind, state, kept, held)
     return withoutPendingDelete(
       kind,
@@ -245,7 +251,9 @@ export function createListed(
       state,
       preserveCachedSharedNotes(
         protectCachedCallNoteCollection(
-          getCanonicalSnapshotNotes({notes: [...read, ...typed]}),
+          getCanonicalSnapshotNotes({
+            notes: [...recordsOf<Note>('note', read), ...typed],
+          }),
           state.notes,
         ),
         state.notes,
@@ -320,8 +328,10 @@ export function createListed(
         return null
       }
       const complete = mapOverviewEvents(
-        mapOverviewTasks(overview as unknown as TodayOverview, recordsIn<Task>),
-        recordsIn<CalendarEvent>,
+        mapOverviewTasks(overview as unknown as TodayOverview, list =>
+          recordsOf<Task>('task', list),
+        ),
+        list => recordsOf<CalendarEvent>('event', list),
       )
       const known = new Map<string, Task | CalendarEvent>()
       for (const record of [...state.tasks, ...state.events]) known.set(record.id, record)

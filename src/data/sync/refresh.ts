@@ -3,7 +3,6 @@ import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {recordsIn} from '../model/lists'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
 import {
   emptyTodayOverview,
@@ -12,6 +11,7 @@ import {
   rebuildTodayOverview,
 } from '../model/overview'
 import {removeRecord} from '../model/records'
+import {recordsOf} from '../model/recordTypes'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
@@ -319,7 +319,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       const isCurrent = guardReading()
       const {listed} = beginReading()
       const reply = await core.request(`/events/${encodeURIComponent(eventId)}`)
-      const read = recordsIn<CalendarEvent>([reply])[0]
+      const read = recordsOf<CalendarEvent>('event', [reply])[0]
       if (!read) throw new WordedError(dataCopy.errors.wrongObject)
       const event = normalizeEventRecurrenceMetadata(read)
       if (isCurrent()) {
@@ -338,7 +338,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       const isCurrent = guardReading()
       const listed = createListed(core, core.confirmed.mark(), snapshots.holdBack)
       const reply = await core.request(`/tasks/${encodeURIComponent(taskId)}`)
-      const read = recordsIn<Task>([reply])[0]
+      const read = recordsOf<Task>('task', [reply])[0]
       if (!read) throw new WordedError(dataCopy.errors.wrongObject)
       const task = normalizeTaskRecurrenceMetadata(read)
       if (!isCurrent() || isLocallyDeletedTaskSeries(task, core.get().localSeriesTombstones)) {

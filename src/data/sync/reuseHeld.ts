@@ -34,12 +34,15 @@ function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
 export function reuseHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
   read: Item[],
   held: readonly Item[],
+  /** What to make of a record that says something new. */
+  take = (item: Item) => item,
 ): Item[] {
-  if (held.length === 0) return read
+  if (held.length === 0) return read.map(take)
   const find = createFinder(held)
   return read.map(item => {
     const old = find(item.id)
-    if (!old || old === item || item.subtasks?.length || !saysTheSame(old, item)) return item
+    if (old === item) return item
+    if (!old || item.subtasks?.length || !saysTheSame(old, item)) return take(item)
     // In a flat list the subtasks have entries of their own.
     return old.subtasks?.length ? {...old, subtasks: []} : old
   })

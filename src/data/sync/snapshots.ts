@@ -16,6 +16,7 @@ import {
   type RecordLists,
   removeRecord,
 } from '../model/records'
+import {withNeededFields, withRightTypes} from '../model/recordTypes'
 import {isPendingDelete} from '../model/removal'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isNotFoundError} from '../outbox/send'
@@ -108,15 +109,26 @@ const KINDS: Record<string, RecordKind> = {
   workspaces: 'workspace',
 }
 
+function kindOf({entityType}: SyncChange): RecordKind | null {
+  const name = String(entityType ?? '')
+    .toLowerCase()
+    .replace(/[_-]/g, '')
+  return Object.hasOwn(KINDS, name) ? KINDS[name]! : null
+}
+
+/** The change with the record in it brought to our types. */
+function changeWithRightTypes(change: SyncChange): SyncChange {
+  const kind = kindOf(change)
+  if (!kind || !isRecord(change.payload)) return change
+  return {...change, payload: withRightTypes(kind, change.payload)}
+}
+
 /** What a change says, whatever the spelling. */
 function readChange(change: SyncChange) {
   const payload = isRecord(change.payload) ? change.payload : {}
-  const entityType = String(change.entityType ?? '')
-    .toLowerCase()
-    .replace(/[_-]/g, '')
   const eventType = String(change.eventType ?? '').toLowerCase()
   return {
-    kind: Object.hasOwn(KINDS, entityType) ? KINDS[entityType]! : null,
+    kind: kindOf(change),
     id: [change.entityId, payload.id].find(isId) ?? '',
     isDelete:
       Boolean(change.tombstone) || eventType.includes('delete') || eventType.includes('removed'),
@@ -224,7 +236,7 @@ export function createSnapshots(
       typeof payload.updatedAt === 'string' ? payload.updatedAt : null,
     )
     const {outbox, localSeriesTombstones} = core.get()
-    const merged = {...held, ...payload, id}
+    const merged = withNeededFields(kind, {...held, ...payload, id})
     const record =
       kind === 'note'
         ? protectCachedCallNoteContent(held as Note | undefined, merged as unknown as Note)
@@ -363,6 +375,7 @@ export function createSnapshots(
     applyAppSnapshot(snapshot) {
       const {todayOverview, todayPlan, cursor} = snapshot
       const listed = createListed(core, connectionMark, snapshots.holdBack)
+      // Only what says something new is worth bringing to its types, and the lists know which that is.
       const read = <Item extends {id: string}>(list: Item[] | undefined) =>
         Array.isArray(list) ? recordsIn<Item>(list) : null
       if (snapshot.tasks ?? snapshot.notes ?? snapshot.events ?? snapshot.workspaces)
@@ -391,7 +404,9 @@ export function createSnapshots(
     applyWorkspaceSnapshot(snapshot) {
       const {workspace, members, tasks, events, cursor} = snapshot
       const asChanges = (entityType: RecordKind, records: unknown): SyncChange[] =>
-        recordsIn(records).map(payload => ({entityType, entityId: payload.id, payload}))
+        recordsIn(records).map(payload =>
+          changeWithRightTypes({entityType, entityId: payload.id, payload}),
+        )
       const place = workspace && {...workspace, ...(members && {members})}
       const content = [...asChanges('task', tasks), ...asChanges('event', events)]
       const {todayOverview} = core.get()
@@ -412,9 +427,12 @@ export function createSnapshots(
       }))
     },
 
-    applySyncEvent: change => applyChanges([change], null),
+    applySyncEvent: change => applyChanges([changeWithRightTypes(change)], null),
     applySyncChanges: ({changes, cursor}) =>
-      applyChanges(Array.isArray(changes) ? changes.filter(isRecord) : [], cursor),
+      applyChanges(
+        Array.isArray(changes) ? changes.filter(isRecord).map(changeWithRightTypes) : [],
+        cursor,
+      ),
   }
   return snapshots
 }
