@@ -1,6 +1,6 @@
 /** Stands in for what a phone's native side does. */
 import '@shopify/flash-list/jestSetup'
-import {device as mockDevice, type TappedNotification} from './device'
+import {device as mockDevice, outside as mockOutside, type TappedNotification} from './device'
 
 jest.mock('expo-sqlite/kv-store', () => ({
   SQLiteStorage: class {
@@ -51,6 +51,21 @@ jest.mock('expo-linking', () => ({
     mockDevice.linkListeners.add(listener)
     return {remove: () => mockDevice.linkListeners.delete(listener)}
   },
+}))
+
+jest.mock('expo-web-browser', () => ({
+  /** Somebody signs in on the provider's page. Android hands its last address over twice. */
+  async openAuthSessionAsync(page: string) {
+    const {call} = mockOutside().service
+    const url = new URL(page).searchParams.get('url')
+    const answer = {url, choice: 'allow', account: 'vera@example.com'}
+    const {headers} = call('POST', '/provider-sign-in', answer)
+    const last = call('GET', headers!.location!)
+    const address = JSON.parse(/const url = (".*")/.exec(String(last.body))![1]!) as string
+    mockDevice.linkListeners.forEach(listener => listener({url: address}))
+    return {type: 'success', url: address}
+  },
+  maybeCompleteAuthSession() {},
 }))
 
 jest.mock('expo-notifications', () => ({

@@ -8,6 +8,8 @@ export function createRouteGuard(core: SessionCore): void {
 
   async function leaveAuthRoute() {
     const redirect = await consumePostAuthRedirect(core.storage.keyValueStore).catch(() => null)
+    // The return from a provider's page lies over the sign-in, which would stay beneath what comes now.
+    if (core.state().path !== '/auth') core.replaceRoute('/auth', 'dismissTo')
     // The sign-in may lie over the very page it leads to, which must not open twice.
     core.replaceRoute(redirect ?? '/', 'dismissTo')
   }
