@@ -38,7 +38,7 @@ export function ManualCreate({disabled, onOpen, onRecordMeeting}: ManualCreatePr
         <Text style={styles.dividerLabel}>{quickCreateCopy.orManual}</Text>
         <View style={styles.line} />
       </View>
-      <View style={styles.modes}>
+      <View style={[styles.modes, isLarge && styles.largeModes]}>
         {KINDS.map(([kind, Icon]) => (
           <Button
             key={kind}
@@ -99,9 +99,10 @@ const manualStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       backgroundColor: colors.surface,
     },
-    mode: {flex: 1, paddingHorizontal: 6, gap: 6},
-    // The icon stands above its word.
-    largeMode: {flexDirection: 'column', paddingVertical: 10},
+    mode: {flexGrow: 1, flexShrink: 1, flexBasis: 0, paddingHorizontal: 6, gap: 6},
+    // What has no room for its word goes to the next row.
+    largeModes: {flexWrap: 'wrap'},
+    largeMode: {flexBasis: 'auto', paddingHorizontal: 12},
     meeting: {paddingHorizontal: 14, paddingVertical: 10, gap: 12},
     meetingTexts: {flex: 1, minWidth: 0, gap: 2},
     meetingSubtitle: {fontSize: 12, color: colors.muted},

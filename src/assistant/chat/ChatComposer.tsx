@@ -60,7 +60,7 @@ export function ChatComposer({
           style={[styles.text, styles.measure]}
         >
           {/* An empty last line has no height of its own. */}
-          {value === '' || value.endsWith('\n') ? `${value}\u00a0` : value}
+          {value.endsWith('\n') ? `${value}\u00a0` : value || placeholder}
         </Text>
         <TextInput
           multiline
