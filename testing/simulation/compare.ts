@@ -5,20 +5,37 @@ import {getTaskOccurrencesRangePath} from '@/data/recurrence/tasks'
 import {type Device, flatten, type World} from './device'
 import {nameOf, type Values} from './ledger'
 
+/** By kind and name of the record. */
 type View = ReadonlyMap<string, string>
 
 const SHOWN: Record<RecordKind, readonly string[]> = {
-  task: ['title', 'completedAt', 'workspaceId', 'parentId', 'seriesId', 'priority'],
+  task: [
+    'title',
+    'completedAt',
+    'workspaceId',
+    'parentId',
+    'seriesId',
+    'priority',
+    'scheduledAt',
+    'scheduledHasTime',
+    'deadline',
+    'deadlineHasTime',
+  ],
   note: ['title', 'text', 'workspaceId', 'eventId', 'pinned'],
-  event: ['title', 'location', 'workspaceId', 'seriesId'],
-  workspace: ['id', 'name', 'icon'],
+  event: ['title', 'location', 'workspaceId', 'seriesId', 'date', 'start', 'end', 'allDay'],
+  workspace: ['id', 'name', 'icon', 'phases'],
 }
 
 function viewOf(lists: Record<RecordKind, readonly unknown[]>): View {
   const view = new Map<string, string>()
+  const tasks = new Set((lists.task as Values[]).map(({id}) => id))
   for (const kind of Object.keys(SHOWN) as RecordKind[]) {
     for (const record of lists[kind] as Values[]) {
-      const shown = SHOWN[kind].map(field => `${field}: ${JSON.stringify(record[field] || null)}`)
+      // A deleted task's subtask can come back with its project, and then stands by itself.
+      const parentId = tasks.has(record.parentId) ? record.parentId : null
+      const shown = SHOWN[kind].map(
+        field => `${field}: ${JSON.stringify({...record, parentId}[field] || null)}`,
+      )
       view.set(`${kind} ${nameOf(kind, record)}`, shown.join(', '))
     }
   }

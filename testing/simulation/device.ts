@@ -2,6 +2,7 @@
 import type {TestDevice} from '../../service/testing'
 import type {ServiceRequest} from '../../service/types'
 import {findRecord} from '@/data/context'
+import {dataCopy} from '@/data/copy'
 import type {DataStore} from '@/data/store/createDataStore'
 import {getChangesKey, readStoredAccount} from '@/data/cache/accountDocument'
 import {getAccountCacheKey} from '@/data/cache/persist'
@@ -53,10 +54,10 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     has: surroundings.has,
     isOutage: surroundings.isOutage,
     isStrange: surroundings.isStrange,
-    carryOut(request, isHeard) {
+    carryOut(request, attempt) {
       checkSender(request)
       if (user !== account) return world.service.handle(request)
-      const reply = observer.carryOut(name, request, isHeard)
+      const reply = observer.carryOut(name, request, attempt)
       log(`    ${name} ${request.method} ${request.path} ${reply.status}`)
       return reply
     },
@@ -68,6 +69,11 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       ledger.report(`R7: ${name} sent ${call} with a foreign token`)
   }
   const app = world.addDevice(account, seed, network.reached)
+  const {apiFetch} = app.facts
+  app.facts.apiFetch = (path, options = {}) => {
+    const headers = options.headers as Record<string, string> | undefined
+    return apiFetch(path, {...options, headers: {...headers, 'X-Timezone': process.env.TZ!}})
+  }
   const session = SESSION_FAULTS.some(surroundings.has)
     ? createDeviceSession({
         service: world.service,
@@ -135,7 +141,10 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       ...(session && {session: session.facts()}),
       smallDocument: seed % 4 === 0 || surroundings.has('longQueue') ? undefined : SMALL_DOCUMENT,
       // Whatever the app asks, the last button says yes.
-      showAlert: (_title, _message, buttons) => buttons?.at(-1)?.onPress?.(),
+      showAlert(title, _message, buttons) {
+        if (title === dataCopy.errors.deleteFailed) ledger.deleteFailed(name)
+        buttons?.at(-1)?.onPress?.()
+      },
     })
     surroundings.plant?.(app.store)
   }

@@ -22,6 +22,10 @@ const FAULTS = {
   expiry: 'access tokens end every quarter of an hour, and are not always renewed at once',
   lock: 'the app starts behind a PIN',
   otherAccount: 'somebody else uses the device for a while',
+  repeats: 'occurrences are ticked and moved, and whole series, too',
+  plans: 'deadlines, the hours of events and the phases of projects change',
+  trash: 'what was deleted is taken out of the trash',
+  journey: 'the user travels from zone to zone',
 } as const
 
 export type Fault = keyof typeof FAULTS
@@ -37,6 +41,10 @@ const OWN_SHARES: Partial<Record<Fault, number>> = {
   expiry: 0.15,
   lock: 0.15,
   otherAccount: 0.1,
+  repeats: 0.25,
+  plans: 0.3,
+  trash: 0.2,
+  journey: 0.15,
 }
 const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHARES))
 

@@ -2,17 +2,27 @@
  * What people did, what the service made of it and what the devices showed: the books that a simulated
  * run is checked against. Every value is written only once, so a value tells who wrote it, where and when.
  */
-import type {RecordKind} from '@/data/types'
+import type {RecordKind, WorkspacePhase} from '@/data/types'
 
 export type Values = Record<string, unknown>
 
 /** The fields that people write into, by kind of record. */
-export const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
-  task: ['title', 'completedAt', 'scheduledAt', 'description'],
+const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
+  task: ['title', 'completedAt', 'scheduledAt', 'deadline', 'description'],
   note: ['title', 'text'],
-  event: ['title', 'location'],
+  event: ['title', 'location', 'start'],
   workspace: ['name', 'icon'],
 }
+
+/** Each phase counts for itself: its project's phases travel as one list, but several people change them. */
+export const phaseFields = (phases: readonly WorkspacePhase[] = []): Values =>
+  Object.fromEntries(phases.map(({id, title}) => [`phase ${id}`, title]))
+
+/** What people wrote into a record. */
+export const writtenIn = (kind: RecordKind, record: Values): Values => ({
+  ...Object.fromEntries(WRITTEN_FIELDS[kind].map(field => [field, record[field]])),
+  ...phaseFields(record.phases as WorkspacePhase[] | undefined),
+})
 
 /**
  * A record's name in the books. Events and projects get their ids from the service, occurrences even
@@ -43,9 +53,25 @@ interface Change {
   refusedAt?: number
 }
 
+interface SeriesMove {
+  from: number
+  to: number
+}
+
+interface Delete {
+  device: string
+  /** What was deleted together. */
+  names: readonly string[]
+  at: number
+  /** Those that have to stay away. */
+  gone: Set<string>
+}
+
 /** What was typed this short before a kill may be lost. A storage that refuses is asked again after a second. */
 const UNSAVED_MS = 100
 const UNSAVED_ON_BAD_DISK_MS = 5000
+/** A delete is carried out when it can't be undone any more. */
+const UNDO_MS = 5000
 /** An answer may still be on its way for so long. */
 const UNHEARD_MS = 30_000
 
@@ -57,20 +83,20 @@ export function createLedger(now: () => number, hasBadDisk = false) {
   const made = new Map<string, Change>()
   const values = new Set<string>()
   /** By record and field, in the order in which the service took them. */
-  const accepted = new Map<string, {value: unknown; device: string}[]>()
+  const accepted = new Map<string, {value: unknown; device: string; at: number}[]>()
   const highestAccepted = new Map<string, number>()
   const highestShown = new Map<string, number>()
   /** What a device had sent, perhaps, but not kept when it was killed: it goes on with what was before. */
   const forgotten = new Map<string, number>()
   /** By record, the devices on which it was deleted. */
   const deletedHere = new Map<string, Set<string>>()
-  /** What was deleted together. */
-  const deletes: {device: string; names: readonly string[]}[] = []
+  const deletes: Delete[] = []
   /** The device may ask once more before it hears of that. */
   const refusedDeletes = new Set<string>()
   const deletedThere = new Set<string>()
   /** Values that somebody has chosen again, by field and value. */
   const chosen = new Set<string>()
+  const moves = new Map<unknown, SeriesMove>()
   let count = 0
 
   const report = (problem: string) => {
@@ -83,6 +109,10 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     [name, wholeOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
   const isDeleted = (name: string) =>
     isDeletedHere(name) || [name, wholeOf(name)].some(one => deletedThere.has(one))
+  /** These may be there again, or still. */
+  function allow(names: readonly string[], isMeant: (one: Delete) => boolean) {
+    for (const one of deletes.filter(isMeant)) for (const name of names) one.gone.delete(name)
+  }
 
   return {
     problems,
@@ -132,6 +162,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
       if (request.isDelete) {
         for (const one of deletes) {
           if (one.device !== device || !one.names.includes(name)) continue
+          one.gone.clear()
           for (const deleted of one.names) {
             // What was made and deleted before the service heard of it doesn't come back with the rest.
             if (accepted.has(placeOf({name: deleted, field: 'title'}))) {
@@ -142,9 +173,10 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         }
       }
       // Nobody sends what was changed before a delete.
+      const body = (request.body ?? {}) as Values & {phases?: WorkspacePhase[]}
       const sent = request.isDelete
         ? null
-        : new Set(Object.values(request.body as Values).map(String))
+        : new Set(Object.values({...body, ...phaseFields(body.phases)}).map(String))
       for (const change of changes) {
         const isMeant =
           change.device === device && change.name === name && (sent?.has(change.value) ?? true)
@@ -162,17 +194,31 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     },
 
     delete(device: string, names: readonly string[]) {
-      deletes.push({device, names})
+      deletes.push({device, names, at: now(), gone: new Set(names)})
       for (const name of names) {
         deletedHere.set(name, (deletedHere.get(name) ?? new Set()).add(device))
       }
     },
     undoDelete(device: string, names: readonly string[]) {
       for (const name of names) deletedHere.get(name)?.delete(device)
+      allow(names, one => one.device === device)
+    },
+    /** Somebody took it out of the trash, as it was there. */
+    restore(name: string) {
+      allow([name], () => true)
+    },
+    /** The device says that a delete has failed, and shows again what the service hadn't deleted yet. */
+    deleteFailed(device: string) {
+      for (const one of deletes) {
+        if (one.device === device && !one.names.some(name => deletedThere.has(name)))
+          one.gone.clear()
+      }
     },
 
     /** What was done on the device just before may not have reached its storage. */
     killed(device: string) {
+      for (const one of deletes)
+        if (one.device === device && one.at > now() - UNDO_MS - unsavedMs) one.gone.clear()
       for (const change of changes) {
         if (change.device !== device) continue
         if ((change.refusedAt ?? 0) > now() - UNHEARD_MS) change.refusedAt = undefined
@@ -188,18 +234,21 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     },
 
     /** The service holds these values of the record now, because of a request from that device. */
-    accept(device: string, name: string, fields: readonly string[], record: Values) {
+    accept(device: string, name: string, written: Values, {isNote = false, triedAt = now()} = {}) {
+      // Who hadn't heard of a delete brings the record back with a change of it.
+      if (deletedThere.has(name)) allow([name], one => one.device !== device)
       const takenAt = (field: string) => accepted.get(placeOf({name, field})) ?? []
       // A note travels whole, so its older words may come along with new ones.
       const mayCarryOldWords =
-        fields === WRITTEN_FIELDS.note &&
-        fields.some(field => takenAt(field).every(({value}) => value !== record[field]))
-      for (const field of fields) {
-        const value = record[field]
+        isNote &&
+        Object.entries(written).some(([field, own]) =>
+          takenAt(field).every(({value}) => value !== own),
+        )
+      for (const [field, value] of Object.entries(written)) {
         const place = placeOf({name, field})
         const taken = accepted.get(place) ?? []
         if (taken.at(-1)?.value === value) continue
-        accepted.set(place, [...taken, {value, device}])
+        accepted.set(place, [...taken, {value, device, at: now()}])
         const key = `${field} ${String(value)}`
         const change = findChange(name, field, value)
         if (!values.has(String(value)) && /^\w+ \d+$/.test(String(value))) {
@@ -207,6 +256,8 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         }
         // Whoever changes a deleted record brings it back as they know it.
         if (!change || chosen.has(key) || deletedThere.has(name)) continue
+        // A list of phases is read before it is sent, and can't know what came in between.
+        if (field.startsWith('phase ') && taken.some(({at}) => at > triedAt - UNHEARD_MS)) continue
         if (change.refusedAt !== undefined && !mayCarryOldWords)
           report(`R1: ${device} sent “${String(value)}” again, which had been refused`)
         const own = `${device}: ${place}`
@@ -227,6 +278,9 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         highestAccepted.set(own, Math.max(highest, change.order))
       }
     },
+    /** With a change of this title all occurrences shall move as far as the opened one. */
+    moveSeries: (title: string, move: SeriesMove) => void moves.set(title, move),
+    moveOf: (title: unknown) => moves.get(title),
     deletedOnService: (name: string) => void deletedThere.add(name),
     mayDelete: (name: string) => isDeletedHere(name) || refusedDeletes.has(name),
 
@@ -234,8 +288,8 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     show(device: string, kind: RecordKind, record: Values) {
       const name = nameOf(kind, record)
       if (deletedThere.has(name)) return
-      for (const field of WRITTEN_FIELDS[kind]) {
-        const change = findChange(name, field, record[field])
+      for (const [field, value] of Object.entries(writtenIn(kind, record))) {
+        const change = findChange(name, field, value)
         if (change?.device !== device || chosen.has(`${field} ${change.value}`)) continue
         const place = `${device}: ${name} / ${field}`
         const highest = highestShown.get(place) ?? 0
@@ -244,6 +298,14 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         }
         // What may not have been kept can go again.
         if (change.isCertain) highestShown.set(place, Math.max(highest, change.order))
+      }
+    },
+
+    /** `names` are those of all that the service has in the end. */
+    checkStaysDeleted(names: Iterable<string>) {
+      for (const name of names) {
+        const earlier = deletes.find(({gone}) => gone.has(name) || gone.has(wholeOf(name)))
+        if (earlier) report(`R9: ${earlier.device} deleted ${name}, and it is there`)
       }
     },
 

@@ -14,8 +14,16 @@ interface NetworkSurroundings {
   isOutage: () => boolean
   /** Something on the way answers in place of the service. */
   isStrange: () => boolean
-  /** Lets the service carry the request out. The device may never hear how that went. */
-  carryOut: (request: ServiceRequest, isHeard: boolean) => ServiceReply
+  /** Lets the service carry the request out. */
+  carryOut: (request: ServiceRequest, attempt: Try) => ServiceReply
+}
+
+/** How a request reaches the service. */
+export interface Try {
+  /** The device may never hear how that went. */
+  isHeard: boolean
+  /** It says the same as then, whatever has happened since. */
+  firstTriedAt: number
 }
 
 const LONGEST_DELAY_MS = 30_000
@@ -40,6 +48,8 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
   let momentOfLast = 0
   let countInMoment = 0
   let idOfLast: unknown
+  /** By the key that a request keeps. */
+  const triedAt = new Map<string, number>()
 
   const isCut = (way: 'in' | 'out') =>
     [...cuts].some(({direction}) => direction === way || direction === 'both')
@@ -74,6 +84,8 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       const usual = 20 + Math.floor(random() * 200)
       const fate = random()
       const late = Math.floor(random() * LONGEST_DELAY_MS)
+      const key = request.headers['idempotency-key']
+      if (key && !triedAt.has(key)) triedAt.set(key, now())
       if (isCut('out') || (has('lostRequest') && fate < 0.1)) {
         throw new ConnectionLost(late / 3)
       }
@@ -88,7 +100,8 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
         return {status: 404, body, delayMs: usual}
       }
       const isLost = isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)
-      const reply = surroundings.carryOut(request, !isLost)
+      const firstTriedAt = triedAt.get(key ?? '') ?? now()
+      const reply = surroundings.carryOut(request, {isHeard: !isLost, firstTriedAt})
       if (isLost) throw new ConnectionLost(late / 3)
       const delayMs = has('lateReply') && fate >= 0.8 ? late : usual
       const {id} = (reply.body ?? {}) as {id?: unknown}

@@ -2,7 +2,9 @@
 import type {TestDevice} from '../../service/testing'
 import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
 import type {RecordKind} from '@/data/types'
-import {type Ledger, nameOf, type Values, WRITTEN_FIELDS} from './ledger'
+import type {Try} from './network'
+import {createSeriesWatch} from './seriesWatch'
+import {type Ledger, nameOf, type Values, writtenIn} from './ledger'
 
 interface RecordEvent {
   entityType: RecordKind
@@ -12,6 +14,9 @@ interface RecordEvent {
 }
 
 const REFERENCES = ['workspaceId', 'parentId', 'eventId', 'noteId'] as const
+
+/** What a request takes out of the trash. */
+const restoredBy = ({path}: ServiceRequest) => /^\/\w+\/([^/]+)\/restore$/.exec(path)?.[1]
 
 export function createObserver(
   service: Service,
@@ -26,7 +31,10 @@ export function createObserver(
   const idsByName = new Map<string, string>()
   /** Writes to series that the service has carried out: to a repeated one it only repeats its answer. */
   const carriedOut = new Set<string>()
+  /** Whose request the service carries out, and when it was first sent. */
   let device = ''
+  let triedAt = 0
+  let isRestoring = false
 
   function register(id: string, name: string) {
     const known = idsByName.get(name)
@@ -45,10 +53,16 @@ export function createObserver(
     }
     const name = nameOf(kind, record)
     register(id, name)
-    // The description of an occurrence is its series' label.
-    const fields = kind === 'task' && record.seriesId ? ['title'] : WRITTEN_FIELDS[kind]
-    ledger.accept(device, name, fields, record)
+    if (isRestoring) ledger.restore(name)
+    const written = writtenIn(kind, record)
+    // That of an occurrence is its series' label.
+    if (record.seriesId) delete written.description
+    ledger.accept(device, name, written, {isNote: kind === 'note', triedAt})
   })
+
+  const seriesWatch = createSeriesWatch(account, ledger)
+  const watchSeries = (request: ServiceRequest, carryOut: () => ServiceReply) =>
+    seriesWatch(request, {device, triedAt, nameOf: id => names.get(id)}, carryOut)
 
   function checkRequest({method, path, body}: ServiceRequest) {
     const call = `${method} ${path}`
@@ -79,7 +93,7 @@ export function createObserver(
       const series = body as Values
       const name = String(series.description)
       register(String(series.id), name)
-      ledger.accept(device, name, ['title'], series)
+      ledger.accept(device, name, {title: series.title})
     }
   }
 
@@ -91,10 +105,15 @@ export function createObserver(
 
   return {
     /** Lets the service answer a request of that device. */
-    carryOut(from: string, request: ServiceRequest, isHeard: boolean): ServiceReply {
+    carryOut(from: string, request: ServiceRequest, {isHeard, firstTriedAt}: Try): ServiceReply {
       device = from
+      triedAt = firstTriedAt
+      isRestoring = restoredBy(request) !== undefined
       checkRequest(request)
-      const reply = service.handle(request)
+      const reply = watchSeries(request, () => service.handle(request))
+      // A series announces nothing itself.
+      const restored = restoredBy(request)
+      if (restored && reply.status < 300) ledger.restore(names.get(restored)!)
       if (reply.status === 403 && mayRefuse()) {
         // Whoever hasn't heard of it asks again.
         if (isHeard) noteRefusal(request)

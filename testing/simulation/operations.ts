@@ -1,49 +1,22 @@
-/** What people do with the app. Each operation says in a few words what it was. */
-import type {CalendarEvent, Note, RecordKind, RecurringRule, Task, Workspace} from '@/data/types'
+/** What people do with the app. */
+import type {CalendarEvent, Note, RecordKind, Task, Workspace} from '@/data/types'
 import {type Device, flatten, SHARED_PROJECT} from './device'
 import {type Ledger, nameOf, type Values} from './ledger'
-
-export type Random = () => number
-
-interface Scene {
-  device: Device
-  random: Random
-  ledger: Ledger
-}
-
-type Operation = (scene: Scene) => Promise<string>
-
-const ZONE = 'Europe/Berlin'
-const DAY = 24 * 60 * 60_000
-
-export const pick = <Item>(items: readonly Item[], random: Random): Item | undefined =>
-  items[Math.floor(random() * items.length)]
-
-/** One of the operations, as often as its share says. */
-export function choose(shares: readonly (readonly [number, Operation])[], random: Random) {
-  let left = random() * shares.reduce((sum, [share]) => sum + share, 0)
-  for (const [share, operation] of shares) {
-    left -= share
-    if (left < 0) return operation
-  }
-  return shares[0]![1]
-}
-
-const isOrdinary = (record: Task | CalendarEvent) => !record.seriesId && !record.isVirtual
-const ordinaryTasks = ({data, mayEdit}: Device) =>
-  flatten(data.tasks).filter(task => isOrdinary(task) && mayEdit(task))
-const ordinaryEvents = ({data, mayEdit}: Device) =>
-  data.events.filter(event => isOrdinary(event) && mayEdit(event))
-const ownNotes = ({data, mayEdit}: Device) => data.notes.filter(mayEdit)
-const ownWorkspaces = ({data, mayEdit}: Device) =>
-  data.workspaces.filter(({id}) => mayEdit({id, workspaceId: id}))
-
-const somePlace = ({device, random}: Scene, share = 0.4) =>
-  random() < share ? pick(ownWorkspaces(device), random)?.id : undefined
-
-function remember(device: Device, kind: RecordKind, id: string) {
-  device.opened = [...device.opened.slice(-9), {kind, id}]
-}
+import {changeSeries, createSeries} from './repeating'
+import {
+  choose,
+  inAWhile,
+  type Operation,
+  ordinaryEvents,
+  ordinaryTasks,
+  ownNotes,
+  ownWorkspaces,
+  pick,
+  type Random,
+  remember,
+  type Scene,
+  somePlace,
+} from './scene'
 
 // Creating
 
@@ -132,10 +105,6 @@ function someRecord<Item extends {id: string}>(
   const record = pick(records, random)
   return record && [record.id, record]
 }
-
-/** A moment that nobody has used. */
-const inAWhile = ({ledger}: Scene) =>
-  new Date(ledger.now() + DAY + 1000 * Number(ledger.newValue('').trim())).toISOString()
 
 const editTask: Operation = async scene => {
   const {device, ledger, random} = scene
@@ -255,88 +224,6 @@ const deleteSomething: Operation = async scene => {
 function choose4(random: Random): RecordKind {
   const at = random()
   return at < 0.5 ? 'task' : at < 0.75 ? 'note' : at < 0.92 ? 'event' : 'workspace'
-}
-
-// Repeating
-
-function someRule({ledger, random}: Scene): RecurringRule {
-  const day = new Date(ledger.now() + Math.floor(random() * 3) * DAY).toISOString().slice(0, 10)
-  return {
-    rrule: `FREQ=DAILY;COUNT=${2 + Math.floor(random() * 4)}`,
-    dtstart: `${day}T11:00:00`,
-    timezone: ZONE,
-    exDates: [],
-  }
-}
-
-const createSeries: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const recurring = someRule(scene)
-  const description = ledger.newValue('label')
-  const scheduledAt = `${recurring.dtstart.slice(0, 10)}T10:00:00.000Z`
-  const isTask = random() < 0.5
-  const title = ledger.newValue(isTask ? 'task' : 'event')
-  ledger.change(device.name, description, {title})
-  const fields = {title, description, recurring, workspaceId: somePlace(scene)}
-  if (isTask) await device.data.createTask({...fields, scheduledAt, scheduledHasTime: true})
-  else {
-    await device.data.createEvent({...fields, date: scheduledAt, start: '11:00', end: '12:00'})
-  }
-  return `creates the series ${title}`
-}
-
-/** The service has to agree, and until then nothing is promised. */
-function askService(
-  {device, ledger}: Scene,
-  name: string,
-  change: Values,
-  ask: () => Promise<unknown>,
-) {
-  const made = ledger.change(device.name, name, change, false)
-  void ask().then(
-    () => made.forEach(one => (one.isCertain = true)),
-    (error: unknown) => {
-      if (error instanceof TypeError) ledger.report(`${device.name} breaks down: ${error.stack}`)
-    },
-  )
-}
-
-const changeSeries: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const {data} = device
-  const isTask = random() < 0.5
-  const kind = isTask ? 'task' : 'event'
-  const occurrences: readonly (Task | CalendarEvent)[] = isTask ? data.tasks : data.events
-  const occurrence = pick(
-    occurrences.filter(one => one.seriesId && device.mayEdit(one)),
-    random,
-  )
-  if (!occurrence) return createSeries(scene)
-  const {id, title} = occurrence
-  const name = nameOf(kind, occurrence as unknown as Values)
-  const label = String(occurrence.description)
-  const what = random()
-  if (what < 0.5) {
-    const change = {title: ledger.newValue(kind)}
-    askService(scene, name, change, () =>
-      isTask ? data.updateTask({id, ...change}) : data.updateEvent({id, ...change}),
-    )
-    return `changes one ${title} to ${change.title}`
-  }
-  const rule = occurrence.recurring
-  if (what < 0.7 && rule) {
-    const change = {title: ledger.newValue(kind)}
-    askService(scene, label, change, () =>
-      isTask
-        ? data.updateTaskSeries(occurrence.seriesId!, change, rule)
-        : data.updateEventSeries(occurrence.seriesId!, change, rule),
-    )
-    return `changes all ${title} to ${change.title}`
-  }
-  const scope = what < 0.87 ? 'occurrence' : 'series'
-  device.noteDelete([scope === 'series' ? label : name])
-  await (isTask ? data.deleteTask(id, {scope}) : data.deleteEvent(id, {scope}))
-  return `deletes ${scope} ${name}`
 }
 
 // The app itself

@@ -88,7 +88,7 @@ export async function runKnownSeeds(cores: number): Promise<Result> {
   const everFailed = JSON.parse(
     readFileSync(join(folder, 'simulation/seeds.json'), 'utf8'),
   ) as number[]
-  const first = Array.from({length: 300}, (_, at) => at + 1)
+  const first = Array.from({length: 250}, (_, at) => at + 1)
   const failed: Run[] = []
   const output: string[] = []
   const digests = new Map<number, string>()

@@ -12,6 +12,9 @@ import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
 import {createLedger} from './ledger'
 import {LONGEST_NEWS_DELAY_MS} from './network'
 import {createObserver} from './observer'
+import {plan as planSomething} from './planning'
+import {changeRepeating} from './repeating'
+import {restoreSomething} from './trash'
 import {
   changeAndDelete,
   changeMuch,
@@ -19,10 +22,9 @@ import {
   createProjectOffline,
   keepOwnVersion,
   operate,
-  pick,
-  type Random,
   takeOtherVersion,
 } from './operations'
+import {type Operation, pick, type Random} from './scene'
 
 export interface SimulationOptions {
   operations?: number
@@ -45,7 +47,8 @@ export interface Run {
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
-const DAY = 24 * 60 * MINUTE
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
 const LONGEST_RETRY_MS = 11 * MINUTE
 
 /** People do several things within a few seconds, and then nothing for minutes. */
@@ -55,6 +58,13 @@ function pauseAfter(random: Random) {
   if (kind < 0.9) return 2 * SECOND + random() * MINUTE
   return MINUTE + random() * 11 * MINUTE
 }
+
+/** What people do only in some runs, and how often there. */
+const SPECIAL_OPERATIONS: readonly (readonly [Fault, Operation, share: number])[] = [
+  ['repeats', changeRepeating, 0.12],
+  ['plans', planSomething, 0.12],
+  ['trash', restoreSomething, 0.04],
+]
 
 type Role = 'editor' | 'viewer'
 
@@ -175,6 +185,13 @@ export async function simulate(
     log(`the clock of ${device.name} is ${shift} ms off, in ${process.env.TZ}`)
   }
 
+  /** Queued changes may come along, but nobody waits for an answer as long as a flight takes. */
+  async function fly(random: Random) {
+    await pass(2 * HOUR)
+    process.env.TZ = pick(ZONES, random)
+    log(`the user is in ${process.env.TZ}`)
+  }
+
   async function changeTab(device: Device) {
     log(`${device.name} goes on in its other tab`)
     await during(device.changeTab())
@@ -228,7 +245,9 @@ export async function simulate(
         await pass(random() * 5 * MINUTE)
         heal()
       } else {
-        done = await operate({device, random, ledger}).catch((error: unknown) => {
+        const [, operation = operate] =
+          SPECIAL_OPERATIONS.find(([fault, , share]) => happens(fault, share)) ?? []
+        done = await operation({device, random, ledger}).catch((error: unknown) => {
           ledger.report(`${device.name} refuses an operation: ${String(error)}`)
           return 'is refused'
         })
@@ -244,6 +263,7 @@ export async function simulate(
       if (happens('lock', 1 / 40)) await restart(device, random)
       if (happens('otherAccount', 1 / 80)) await lend(device, random)
       if (happens('clock', 1 / 30)) shiftTime(device, random)
+      if (happens('journey', 1 / 30)) await fly(random)
       if (number === rush) {
         const heal = device.network.cut('both')
         log(`${number} ${device.name} ${await changeMuch(device, random, ledger, LONG_QUEUE)}`)
@@ -302,6 +322,7 @@ export async function simulate(
     await newcomer.start()
     await pass(MINUTE)
     const service = viewOfService(world, clock.now())
+    ledger.checkStaysDeleted([...service.keys()].map(name => name.slice(name.indexOf(' ') + 1)))
     for (const device of [...devices, newcomer]) {
       for (const difference of compareViews(viewOfDevice(device), service)) {
         ledger.report(`R4: ${device.name} ${difference}`)

@@ -1,0 +1,242 @@
+/** What people do with repeating tasks and events, one of them or all, as the editors hand it on. */
+import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
+import {toEventChange} from '@/editors/event/eventChange'
+import {buildEventPayload} from '@/editors/event/eventPayload'
+import {eventFormReducer, fillEventForm} from '@/editors/event/form'
+import {fillTaskForm, taskFormReducer} from '@/editors/task/form'
+import {toTaskChange} from '@/editors/task/taskChange'
+import {buildTaskPayload} from '@/editors/task/taskPayload'
+import {toLocalDateInput} from '@/i18n/dates'
+import {DAY_MS} from '@/i18n/units'
+import {nameOf, type Values} from './ledger'
+import {choose, inAWhile, type Operation, pick, type Scene, somePlace} from './scene'
+
+const ZONE = 'Europe/Berlin'
+
+type Occurrence = Task | CalendarEvent
+
+const fewDays = ({random}: Scene) => `FREQ=DAILY;COUNT=${2 + Math.floor(random() * 4)}`
+
+/** With the weekday on which it begins, from 0 for Sunday. */
+const WEEKLY: readonly (readonly [rrule: string, weekday: number])[] = [
+  ['FREQ=WEEKLY;BYDAY=MO,TH;COUNT=12', 1],
+  ['FREQ=WEEKLY;BYDAY=WE;COUNT=9', 3],
+  ['FREQ=WEEKLY;COUNT=8', 2],
+  ['FREQ=WEEKLY;INTERVAL=2;COUNT=6', 5],
+]
+
+async function create(scene: Scene, rrule: string, start: number) {
+  const {device, ledger, random} = scene
+  const day = new Date(start).toISOString().slice(0, 10)
+  const recurring: RecurringRule = {
+    rrule,
+    dtstart: `${day}T11:00:00`,
+    timezone: ZONE,
+    exDates: [],
+  }
+  const description = ledger.newValue('label')
+  const scheduledAt = `${day}T10:00:00.000Z`
+  const isTask = random() < 0.5
+  const title = ledger.newValue(isTask ? 'task' : 'event')
+  ledger.change(device.name, description, {title})
+  const fields = {title, description, recurring, workspaceId: somePlace(scene)}
+  if (isTask) await device.data.createTask({...fields, scheduledAt, scheduledHasTime: true})
+  else {
+    await device.data.createEvent({...fields, date: scheduledAt, start: '11:00', end: '12:00'})
+  }
+  return `creates the series ${title}`
+}
+
+export const createSeries: Operation = scene => {
+  const start = scene.ledger.now() + Math.floor(scene.random() * 3) * DAY_MS
+  return create(scene, fewDays(scene), start)
+}
+
+const createWeekly: Operation = scene => {
+  const [rrule, weekday] = pick(WEEKLY, scene.random)!
+  const today = scene.ledger.now()
+  const days = (weekday - new Date(today).getUTCDay() + 7) % 7
+  return create(scene, rrule, today + days * DAY_MS)
+}
+
+/** The service has to agree, and until then nothing is promised. */
+function askService(
+  {device, ledger}: Scene,
+  name: string,
+  change: Values,
+  ask: () => Promise<unknown>,
+) {
+  const made = ledger.change(device.name, name, change, false)
+  void ask().then(
+    () => made.forEach(one => (one.isCertain = true)),
+    (error: unknown) => {
+      if (error instanceof TypeError) ledger.report(`${device.name} breaks down: ${error.stack}`)
+    },
+  )
+}
+
+/** What is further away isn't in every list. */
+const NEAR = 90 * DAY_MS
+
+function someOccurrence({device, random, ledger}: Scene, isTask: boolean): Occurrence | undefined {
+  const occurrences: readonly Occurrence[] = isTask ? device.data.tasks : device.data.events
+  const isNear = ({occurrenceAt}: Occurrence) =>
+    Date.parse(occurrenceAt ?? '') < ledger.now() + NEAR
+  return pick(
+    occurrences.filter(one => one.seriesId && isNear(one) && device.mayEdit(one)),
+    random,
+  )
+}
+
+export const changeSeries: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const {data} = device
+  const isTask = random() < 0.5
+  const kind = isTask ? 'task' : 'event'
+  const occurrence = someOccurrence(scene, isTask)
+  if (!occurrence) return createSeries(scene)
+  const {id, title} = occurrence
+  const name = nameOf(kind, occurrence as unknown as Values)
+  const label = String(occurrence.description)
+  const what = random()
+  if (what < 0.5) {
+    const change = {title: ledger.newValue(kind)}
+    askService(scene, name, change, () =>
+      isTask ? data.updateTask({id, ...change}) : data.updateEvent({id, ...change}),
+    )
+    return `changes one ${title} to ${change.title}`
+  }
+  const rule = occurrence.recurring
+  if (what < 0.7 && rule) {
+    const change = {title: ledger.newValue(kind)}
+    askService(scene, label, change, () =>
+      isTask
+        ? data.updateTaskSeries(occurrence.seriesId!, change, rule)
+        : data.updateEventSeries(occurrence.seriesId!, change, rule),
+    )
+    return `changes all ${title} to ${change.title}`
+  }
+  const scope = what < 0.87 ? 'occurrence' : 'series'
+  device.noteDelete([scope === 'series' ? label : name])
+  await (isTask ? data.deleteTask(id, {scope}) : data.deleteEvent(id, {scope}))
+  return `deletes ${scope} ${name}`
+}
+
+// Ticking and moving
+
+const tickOccurrence: Operation = async scene => {
+  const {device, ledger} = scene
+  const task = someOccurrence(scene, true) as Task | undefined
+  if (!task || task.completedAt) return createWeekly(scene)
+  const completedAt = new Date(ledger.now()).toISOString()
+  const name = nameOf('task', task as unknown as Values)
+  askService(scene, name, {completedAt}, () =>
+    device.data.updateTask({id: task.id, status: 'completed', completedAt}),
+  )
+  return `ticks ${name}`
+}
+
+const clockOf = (moment: Date) => moment.toTimeString().slice(0, 5)
+
+const moveOccurrence: Operation = async scene => {
+  const {device, random} = scene
+  const isTask = random() < 0.5
+  const occurrence = someOccurrence(scene, isTask)
+  if (!occurrence) return createWeekly(scene)
+  const {id} = occurrence
+  const scheduledAt = inAWhile(scene)
+  if (isTask) {
+    const name = nameOf('task', occurrence as unknown as Values)
+    askService(scene, name, {scheduledAt}, () =>
+      device.data.updateTask({id, scheduledAt, scheduledHasTime: true}),
+    )
+    return `moves ${name} to ${scheduledAt}`
+  }
+  const name = nameOf('event', occurrence as unknown as Values)
+  const start = new Date(scheduledAt)
+  start.setSeconds(0, 0)
+  const times = {date: toLocalDateInput(start), start: clockOf(start), end: '23:59'}
+  askService(scene, name, {start: start.toISOString()}, () =>
+    device.data.updateEvent({id, ...times, allDay: false}),
+  )
+  return `moves ${name} to ${start.toISOString()}`
+}
+
+/** What the editor does with "All occurrences". */
+function saveSeries(
+  {device}: Scene,
+  occurrence: Occurrence,
+  {title, start}: {title: string; start: Date},
+) {
+  const {data, clock} = device
+  const now = new Date(clock.now())
+  const seriesId = occurrence.seriesId!
+  const fields = {title, isWholeSeries: true}
+  if (data.tasks.includes(occurrence as Task)) {
+    const task = occurrence as Task
+    const filled = fillTaskForm({task}, now)
+    const opened = taskFormReducer(filled, {type: 'change', fields, now})
+    const form = taskFormReducer(opened, {
+      type: 'date',
+      target: 'scheduled',
+      date: start,
+      hasTime: true,
+      now,
+    })
+    const people = {workspace: null, assignee: null, assigneeAgent: null}
+    const payload = buildTaskPayload(form, {task, ...people}, now, filled)
+    return data.updateTaskSeries(
+      seriesId,
+      toTaskChange(payload),
+      payload.recurring!,
+      payload.shownAt,
+    )
+  }
+  const event = occurrence as CalendarEvent
+  const filled = fillEventForm({event, selectedDate: now}, now)
+  const opened = eventFormReducer(filled, {type: 'change', fields, now})
+  const onDay = eventFormReducer(opened, {type: 'day', day: start, now})
+  const hours = {start: clockOf(start), end: '23:59'}
+  const form = eventFormReducer(onDay, {type: 'hours', ...hours, now})
+  const payload = buildEventPayload(form, {event, workspace: null}, now, filled)
+  return data.updateEventSeries(
+    seriesId,
+    toEventChange(payload),
+    payload.recurring!,
+    payload.shownAt,
+  )
+}
+
+const shownStart = (occurrence: Occurrence) =>
+  'start' in occurrence ? occurrence.start : (occurrence as Task).scheduledAt
+
+const moveSeries: Operation = async scene => {
+  const {ledger, random} = scene
+  const isTask = random() < 0.5
+  const occurrence = someOccurrence(scene, isTask)
+  const from = Date.parse(occurrence?.occurrenceAt ?? '')
+  // One that was moved by itself says nothing of where the others stand, and nothing is moved to the past.
+  const isUsual = occurrence && Date.parse(String(shownStart(occurrence))) === from
+  if (!isUsual || from < ledger.now() + 2 * DAY_MS) return createWeekly(scene)
+  if ('completedAt' in occurrence && occurrence.completedAt) return createWeekly(scene)
+  // Another day would be a new beginning for what comes every day.
+  const days = occurrence.recurring?.rrule.includes('DAILY') ? 0 : Math.floor(random() * 3 - 1)
+  const start = new Date(from + days * DAY_MS)
+  start.setHours(8 + Math.floor(random() * 12), Math.floor(random() * 60))
+  const title = ledger.newValue(isTask ? 'task' : 'event')
+  ledger.moveSeries(title, {from, to: start.getTime()})
+  askService(scene, String(occurrence.description), {title}, () =>
+    saveSeries(scene, occurrence, {title, start}),
+  )
+  return `moves all ${occurrence.title} from ${occurrence.occurrenceAt} to ${start.toISOString()} as ${title}`
+}
+
+const REPEATING = [
+  [2, createWeekly],
+  [3, tickOccurrence],
+  [3, moveOccurrence],
+  [3, moveSeries],
+  [3, changeSeries],
+] as const
+
+export const changeRepeating: Operation = scene => choose(REPEATING, scene.random)(scene)

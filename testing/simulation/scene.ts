@@ -1,0 +1,49 @@
+/** What all that people do has in common: on which device, in which records, and how chance decides. */
+import type {CalendarEvent, RecordKind, Task} from '@/data/types'
+import {DAY_MS} from '@/i18n/units'
+import {type Device, flatten} from './device'
+import type {Ledger} from './ledger'
+
+export type Random = () => number
+
+export interface Scene {
+  device: Device
+  random: Random
+  ledger: Ledger
+}
+
+/** Says in a few words what it was. */
+export type Operation = (scene: Scene) => Promise<string>
+
+export const pick = <Item>(items: readonly Item[], random: Random): Item | undefined =>
+  items[Math.floor(random() * items.length)]
+
+/** One of the operations, as often as its share says. */
+export function choose(shares: readonly (readonly [number, Operation])[], random: Random) {
+  let left = random() * shares.reduce((sum, [share]) => sum + share, 0)
+  for (const [share, operation] of shares) {
+    left -= share
+    if (left < 0) return operation
+  }
+  return shares[0]![1]
+}
+
+const isOrdinary = (record: Task | CalendarEvent) => !record.seriesId && !record.isVirtual
+export const ordinaryTasks = ({data, mayEdit}: Device) =>
+  flatten(data.tasks).filter(task => isOrdinary(task) && mayEdit(task))
+export const ordinaryEvents = ({data, mayEdit}: Device) =>
+  data.events.filter(event => isOrdinary(event) && mayEdit(event))
+export const ownNotes = ({data, mayEdit}: Device) => data.notes.filter(mayEdit)
+export const ownWorkspaces = ({data, mayEdit}: Device) =>
+  data.workspaces.filter(({id}) => mayEdit({id, workspaceId: id}))
+
+export const somePlace = ({device, random}: Scene, share = 0.4) =>
+  random() < share ? pick(ownWorkspaces(device), random)?.id : undefined
+
+export function remember(device: Device, kind: RecordKind, id: string) {
+  device.opened = [...device.opened.slice(-9), {kind, id}]
+}
+
+/** A moment that nobody has used. */
+export const inAWhile = ({ledger}: Scene) =>
+  new Date(ledger.now() + DAY_MS + 1000 * Number(ledger.newValue('').trim())).toISOString()

@@ -1,0 +1,63 @@
+/** Looks at what each change of a whole series does to its occurrences to come. */
+import type {TestDevice} from '../../service/testing'
+import type {ServiceReply, ServiceRequest} from '../../service/types'
+import type {Task} from '@/data/types'
+import {DAY_MS} from '@/i18n/units'
+import type {Ledger} from './ledger'
+
+const WATCHED_MS = 6 * 7 * DAY_MS
+/** So long after another device's change a device may not know of it. */
+const UNHEARD_MS = 65_000
+
+interface Sender {
+  device: string
+  triedAt: number
+  /** The series' label. */
+  nameOf: (id: string) => string | undefined
+}
+
+const isoOf = (time: number) => new Date(time).toISOString()
+
+export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
+  /** By series, who changed it last. */
+  const changes = new Map<string, {device: string; at: number}>()
+
+  function instantsOf(kind: string, id: string, from: number, to: number) {
+    const window = `from=${isoOf(from)}&to=${isoOf(to)}`
+    return ask<Task[]>('GET', `/${kind}/series/occurrences?${window}`)
+      .filter(({seriesId, completedAt}) => seriesId === id && !completedAt)
+      .map(({occurrenceAt}) => Date.parse(occurrenceAt!))
+  }
+
+  return (request: ServiceRequest, sender: Sender, carryOut: () => ServiceReply): ServiceReply => {
+    const [, kind, id] = /^\/(tasks|events)\/series\/([^/]+)$/.exec(request.path) ?? []
+    if (!kind || !id || request.method !== 'PATCH') return carryOut()
+    const {device, triedAt} = sender
+    const now = ledger.now()
+    // What is today on a device whose clock is wrong may be tomorrow.
+    const before = instantsOf(kind, id, now + DAY_MS, now + WATCHED_MS)
+    const reply = carryOut()
+    const last = changes.get(id)
+    if (reply.status >= 300) return reply
+    changes.set(id, {device, at: now})
+    if (last && last.device !== device && last.at > triedAt - UNHEARD_MS) return reply
+
+    const name = sender.nameOf(id)
+    const report = (what: string, at: number) =>
+      ledger.report(`R10: ${device} ${what} ${name} of ${isoOf(at)} with a change of the series`)
+    const move = ledger.moveOf((request.body as {title?: unknown}).title)
+    if (!move) {
+      const after = instantsOf(kind, id, now + DAY_MS, now + WATCHED_MS)
+      for (const at of after) if (!before.includes(at)) report('adds', at)
+      for (const at of before)
+        if (!after.includes(at) && !ledger.mayDelete(`${name} ${isoOf(at)}`)) report('loses', at)
+      return reply
+    }
+    const reach = Math.abs(move.to - move.from) + DAY_MS
+    const after = instantsOf(kind, id, now - reach, Math.max(now + WATCHED_MS, move.to) + reach)
+    if (!after.includes(move.to)) report('does not move to its new time', move.to)
+    for (const at of before)
+      if (!after.some(other => Math.abs(other - at) <= reach)) report('loses', at)
+    return reply
+  }
+}
