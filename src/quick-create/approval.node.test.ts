@@ -52,7 +52,7 @@ test('a service in another zone keeps the hour that was said', async () => {
     scheduledHasTime: true,
     reminders: [{kind: 'before', remindAt: '2025-03-11T23:45:00.000Z', offsetMinutes: 15}],
   })
-  expect(find('Wash')?.scheduledAt).toBe('2025-03-11T15:00:00.000Z')
+  expect(find('Wash')?.scheduledAt).toBe('2025-03-12T10:00:00.000Z')
   const [swim] = world.request<Task[]>(
     'GET',
     '/tasks/series/occurrences?from=2025-03-01T00:00:00Z&to=2025-04-01T00:00:00Z',

@@ -127,6 +127,17 @@ describe('a rule', () => {
     expect(payload.deadline?.toISOString()).toBe(dates.deadline)
   })
 
+  test.each<[string, string, Date, boolean]>([
+    ['its hour', '2026-03-12T09:00:00', at(12, 9), true],
+    ['a day that is over, and its hour', '2026-03-10T09:00:00', at(11, 9), true],
+    ['its day', '2026-03-12', at(12), false],
+  ])('that was spoken without another date says %s', (_what, dtstart, scheduledAt, hasTime) => {
+    const recurring = {...rule('FREQ=DAILY'), dtstart}
+    const start = {scheduledAt, scheduledHasTime: hasTime}
+    expect(payloadOf({task: {title: 'Stretch', recurring}})).toMatchObject(start)
+    expect(payloadOf({}, {type: 'dictate', fields: {recurring}})).toMatchObject(start)
+  })
+
   test.each([
     ['a monthly rule of the old day', 'FREQ=MONTHLY;BYMONTHDAY=12', 'FREQ=MONTHLY;BYMONTHDAY=20'],
     ['a monthly rule of its own day', 'FREQ=MONTHLY;BYMONTHDAY=1', 'FREQ=MONTHLY;BYMONTHDAY=1'],

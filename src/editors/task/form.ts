@@ -146,6 +146,12 @@ export function settle(form: TaskForm, now: Date): TaskForm {
 
 // Filling
 
+/** "Every morning at nine" names its day and its hour only in the rule. */
+function startIn(rule: RecurringRule): Pick<TaskForm, 'scheduledAt' | 'scheduledHasTime'> | null {
+  const scheduledAt = safeDate(rule.dtstart)
+  return scheduledAt && {scheduledAt, scheduledHasTime: scheduledAt > startOfDay(scheduledAt)}
+}
+
 export function fillTaskForm(
   {task, parentTask, defaultScheduledAt, defaultScheduledHasTime}: TaskFormSource,
   now: Date,
@@ -154,6 +160,7 @@ export function fillTaskForm(
   const fields = (task ?? {}) as Partial<Task>
   const agentId = fields.assigneeAgentId ?? fields.assigneeAgent?.id ?? null
   const rule = getTaskRecurringValue(fields)
+  const hasDate = Boolean(fields.scheduledAt ?? fields.deadline)
   return settle(
     {
       title: fields.title ?? '',
@@ -163,6 +170,7 @@ export function fillTaskForm(
       scheduledHasTime: Boolean(
         fields.scheduledHasTime ?? (isNew ? defaultScheduledHasTime : false),
       ),
+      ...(isNew && rule && !hasDate && startIn(rule)),
       deadline: readTaskDate(fields, 'deadline'),
       deadlineHasTime: Boolean(fields.deadlineHasTime),
       durationMinutes: typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null,
@@ -373,6 +381,7 @@ function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskFor
   }
   if ('recurring' in fields) {
     const rule = isValidRecurring(fields.recurring) ? onDeviceClock(fields.recurring) : null
+    if (rule && !startOf(next)) Object.assign(next, startIn(rule))
     if (form.simpleRecurrence) {
       next.simpleRecurrence = getSimpleTaskRecurrenceFromRecurring(rule)
       next.recurring = null
