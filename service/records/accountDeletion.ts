@@ -69,6 +69,7 @@ function clearAway(context: Context) {
     ['note_documents', 'noteId', 'note'],
     ['note_guests', 'noteId', 'note'],
     ['pm_assessments', 'workspaceId', 'workspace'],
+    ['stranded_records', 'workspaceId', 'workspace'],
   ]) {
     db.prepare(
       `DELETE FROM ${table} WHERE ${column} NOT IN (SELECT id FROM records WHERE kind = ?)`,

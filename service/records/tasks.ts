@@ -86,13 +86,18 @@ export function seenBy(tools: Tools, assigneeId: unknown, workspaceId: string | 
   return isKnown ? assigneeId : null
 }
 
+/** What is done with a task is done with all below it, one in the other. */
+const MOST_LEVELS = 50
+
 /** The parent to keep. A subtask whose parent has been deleted stands on its own rather than being lost. */
 function parentFor(tools: Tools, taskId: string, parentId: unknown) {
   if (typeof parentId !== 'string' || parentId === '') return null
   const parent = findRecord(tools.db, 'task', parentId)
   if (!parent || !may(tools, 'see', parent)) throw refusal(tools, 404, 'notFound')
-  for (let above: StoredRecord | undefined = parent; above;) {
-    if (above.id === taskId) throw refusal(tools, 400, 'invalid', 'parentId')
+  let levels = 0
+  for (let above: StoredRecord | undefined = parent; above; levels += 1) {
+    if (above.id === taskId || levels > MOST_LEVELS)
+      throw refusal(tools, 400, 'invalid', 'parentId')
     above = above.parentId === null ? undefined : findRecord(tools.db, 'task', above.parentId)
   }
   return parent.deletedAt === null ? parentId : null

@@ -81,6 +81,9 @@ const phaseOf = ({newId}: Pick<Tools, 'newId'>, phase: Fields): Fields => ({
   id: typeof phase.id === 'string' ? phase.id : newId(),
 })
 
+/** None is ever taken away. */
+const MOST_PHASES = 1000
+
 function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspaceFields) {
   const given = readFields(
     tools,
@@ -95,7 +98,9 @@ function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspace
   }
   if (Array.isArray(given.phases)) {
     const phases = (given.phases as Fields[]).map(phase => phaseOf(tools, phase))
-    fields.phases = mergePhases(stored.phases as Fields[], phases)
+    const merged = mergePhases(stored.phases as Fields[], phases)
+    if (merged.length > MOST_PHASES) throw refusal(tools, 413, 'tooLarge')
+    fields.phases = merged
   }
   return fields
 }
