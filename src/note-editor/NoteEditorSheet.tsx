@@ -115,7 +115,8 @@ function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
             <NoteBlocksToolbar
               editor={model.page.editor}
               noteId={model.note.id}
-              canEdit={model.canEdit}
+              canEdit={model.canWrite}
+              onInserted={model.keepWritten}
               onObstructionHeightChange={setObstruction}
               onUnfinishedChange={model.setUnfinished}
               onRequestImage={model.media.requestImage}
@@ -187,7 +188,7 @@ function Rows({model, workspace}: RowsProps) {
       {workspace && <WorkspaceChip workspace={workspace} />}
       <TitleField
         title={written.title}
-        canEdit={model.canEdit}
+        canEdit={model.canWrite}
         onChange={model.rename}
         onFocusChange={page.editor.setFocusElsewhere}
         onSubmit={page.editor.focus}

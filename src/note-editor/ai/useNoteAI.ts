@@ -29,13 +29,13 @@ export function useNoteAI(
   const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const store = use(DataContext)
-  const {writer, isDraft, isLive, canEdit, written} = model
+  const {writer, isDraft, isLive, canWrite, written} = model
   const [open, setOpen] = useState<'menu' | AISheet | null>(null)
   const [isOrganizing, setOrganizing] = useState(false)
   /** Of each sheet, how often it was chosen: each time it begins anew. */
   const [runs, setRuns] = useState({extractTasks: 0, research: 0, chat: 0})
   useKeepAwake('tandeo-note-organize', isOrganizing && model.sheet.isShown)
-  const mayEdit = useLatestCallback(() => canEdit)
+  const mayEdit = useLatestCallback(() => canWrite)
   const isShown = useLatestCallback(() => model.sheet.isShown)
   const isConnected = useLatestCallback(() => model.page.collaborationStatus === 'connected')
   const close = (layer: typeof open) => setOpen(now => (now === layer ? null : now))
@@ -63,7 +63,7 @@ export function useNoteAI(
   }
 
   async function choose(action: NoteAIAction) {
-    if (!canEdit || isOrganizing) return
+    if (!canWrite || isOrganizing) return
     if (isDraft) {
       showAlert(noteEditorCopy.createNoteFirstTitle, noteEditorCopy.createNoteFirstBody)
       return
@@ -76,7 +76,7 @@ export function useNoteAI(
 
   /** True once the nodes stand at the end of the saved note. */
   async function append(nodes: readonly NoteNode[]): Promise<boolean> {
-    if (!canEdit) return false
+    if (!canWrite) return false
     try {
       const {content} = await writer.readPage()
       return await writeDocument(writer, {
@@ -96,7 +96,7 @@ export function useNoteAI(
   }
 
   return {
-    open: canEdit ? open : null,
+    open: canWrite ? open : null,
     isOrganizing,
     runs,
     hasContent: (written.title + written.text).trim() !== '',

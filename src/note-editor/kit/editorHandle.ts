@@ -50,12 +50,13 @@ export function createEditorHandle() {
     else early.push(text)
   }
 
-  const read = (what: 'json' | 'text' | 'note') =>
+  const ask = (question: (requestId: number) => void) =>
     new Promise<unknown>((resolve, reject) => {
       count += 1
       readings.set(count, {resolve, reject})
-      send('read', {requestId: count, what})
+      question(count)
     })
+  const read = (what: 'json' | 'text' | 'note') => ask(requestId => send('read', {requestId, what}))
 
   const handle: EditorHandle = {
     getJSON: () => read('json') as Promise<NoteContent>,
@@ -63,14 +64,34 @@ export function createEditorHandle() {
     isBehind: () => isChanged && lastAnswered <= lastBeforeChange,
     getState: state.get,
     subscribe: state.subscribe,
-    setContent: (content, isUndoable = true) => send('set-content', {content, isUndoable}),
+    setContent: content => send('set-content', {content, isUndoable: true}),
+    takeContent: (known, content) =>
+      ask(requestId => send('take-content', {requestId, known, content})) as ReturnType<
+        EditorHandle['takeContent']
+      >,
     setSelection: selection => send('set-selection', selection),
     setEditable: isEditable => send('set-editable', isEditable),
     focus: () => send('focus'),
     setFocusElsewhere: isElsewhere => send('set-focus-elsewhere', isElsewhere),
     blur: () => send('blur'),
-    setImage: url => send('insert-image', url),
-    insertAudioBlock: attributes => send('tandeo-insert-audio-block', attributes),
+    whenEditable: () =>
+      new Promise(resolve => {
+        if (state.get().isEditable) return resolve()
+        const stop = state.subscribe(() => {
+          if (!state.get().isEditable) return
+          stop()
+          resolve()
+        })
+      }),
+    // The page answers in order, and keeps a shared note before it is read.
+    async setImage(url) {
+      send('insert-image', url)
+      await read('json')
+    },
+    async insertAudioBlock(attributes) {
+      send('tandeo-insert-audio-block', attributes)
+      await read('json')
+    },
     toggleHeading: level => send('toggle-heading', level),
     toggleBold: () => send('toggle-mark', 'bold'),
     toggleItalic: () => send('toggle-mark', 'italic'),

@@ -155,6 +155,11 @@ export interface NoteEditorCommands {
   /** Answered with "document-read": "note" with the document and its text at once. */
   read: {requestId: number; what: 'json' | 'text' | 'html' | 'note'}
   'set-content': {content: NoteContent; isUndoable: boolean}
+  /**
+   * A newer text from elsewhere, in place of the known one. Answered with "document-read": the note as it then
+   * stands in the editor, or null where something else stands there, which it would take away.
+   */
+  'take-content': {requestId: number; known: NoteContent; content: NoteContent}
   'set-selection': EditorSelection
   'set-editable': boolean
   focus: undefined

@@ -22,16 +22,26 @@ export interface EditorHandle {
   /** Called after every change of the state. Returns how to stop. */
   subscribe: (listener: () => void) => () => void
 
-  /** Undoing must not take back what another device has written. */
-  setContent: (content: NoteContent, isUndoable?: boolean) => void
+  setContent: (content: NoteContent) => void
+  /**
+   * Shows what another device has written, which undoing must not take back. Resolves with the note as the page has
+   * it then, or with null where more has been typed in it than is known.
+   */
+  takeContent: (
+    known: NoteContent,
+    content: NoteContent,
+  ) => Promise<Pick<NoteCopy, 'content' | 'text'> | null>
   setSelection: (selection: EditorSelection) => void
   setEditable: (isEditable: boolean) => void
   focus: () => void
   /** Whether the user types in a field of the app, such as the title. */
   setFocusElsewhere: (isElsewhere: boolean) => void
   blur: () => void
-  setImage: (url: string) => void
-  insertAudioBlock: (attributes: NoteAudioBlockAttributes) => void
+  /** Resolves when the text can be written in. */
+  whenEditable: () => Promise<void>
+  /** These two resolve when the note has it, and reject when the page goes before. */
+  setImage: (url: string) => Promise<void>
+  insertAudioBlock: (attributes: NoteAudioBlockAttributes) => Promise<void>
   toggleHeading: (level: number) => void
   toggleBold: () => void
   toggleItalic: () => void

@@ -45,6 +45,8 @@ export function audioBlockNodes(attributes: NoteAudioBlockAttributes): NoteNode[
 /** Whether the command was one for recordings. */
 export function handleAudioCommand(editor: Editor, {type, payload}: NoteEditorCommand): boolean {
   if (type !== 'tandeo-insert-audio-block') return false
-  insertBlocks(editor, audioBlockNodes(payload))
+  // It may be in the note from an earlier try, whose answer got lost.
+  if (!editor.$doc.querySelector('audioBlock', {id: payload.id}))
+    insertBlocks(editor, audioBlockNodes(payload))
   return true
 }

@@ -105,8 +105,12 @@ function tellLastWords() {
   else tellChange(Infinity)
 }
 
+/** As the app knows it. */
+let toldEditable = false
+
 function report() {
   reportTimer = undefined
+  toldEditable = editor.isEditable
   post('stateUpdate', readState(editor))
   if (hasChanged) tellChange()
   hasChanged = false
@@ -120,6 +124,11 @@ function planReport(isChange: boolean) {
   reportTimer ??= setTimeout(() => void whenIdle(REPORT_MS / 2).then(report), REPORT_MS / 2)
 }
 
+/** The browser says nothing when it changes. */
+function tellEditable() {
+  if (editor.isEditable !== toldEditable) planReport(false)
+}
+
 // A note that several write in
 
 const collaboration = createCollaborationStorage()
@@ -130,6 +139,7 @@ const mayWrite = () =>
 /** Until the shared document is there, the note is shown as the app has it, and nothing can be typed. */
 function settleEditable() {
   setEditable(editor, collaboration.meta !== null && mayWrite())
+  tellEditable()
 }
 
 function showSharedDocument(note: SharedNote) {
@@ -180,7 +190,7 @@ function startSharing() {
     // Each letter moves a cursor, which brings nobody and takes nobody away.
     if (note.userIds().join() !== present) tellPresence()
   })
-  collaboration.onSessionChange = session => note.setCredentials(session)
+  collaboration.onSessionChange = session => note.setSession(session)
   window.addEventListener('pagehide', () => note.leave())
   shared = note
   note.start()
@@ -199,9 +209,18 @@ const atAnyTime = new Set<keyof NoteEditorCommands>([
 
 function answer(command: NoteEditorCommand) {
   if (command.type === 'read') return read(command.payload)
+  if (command.type === 'take-content') return takeContent(command.payload)
   if (shared && !collaboration.meta && !atAnyTime.has(command.type)) return void early.push(command)
   runCommand(editor, collaboration, command)
   if (shared) settleEditable()
+  else tellEditable()
+}
+
+function takeContent({requestId, known, content}: NoteEditorCommands['take-content']) {
+  const isKnown = JSON.stringify(readNote(editor.state.doc).content) === JSON.stringify(known)
+  if (isKnown)
+    runCommand(editor, collaboration, {type: 'set-content', payload: {content, isUndoable: false}})
+  post('document-read', {requestId, value: isKnown ? readNote(editor.state.doc) : null})
 }
 
 function read({requestId, what}: NoteEditorCommands['read']) {

@@ -303,6 +303,26 @@ test('who has lost the right to write keeps what the service refuses', async () 
   expect(ben.call('GET', '/notes/n1').status).toBe(404)
 })
 
+test('who was let in again goes on writing in the page that was refused', async () => {
+  const {anna, invite, open, later, stored} = startNote('Начало')
+  const ben = invite('ben@example.com')
+  const page = open(ben)
+  await later()
+  anna.request('DELETE', `/note-sharing/access/n1/collaborators/${ben.userId}`)
+  page.write('Начало', 'Мимо')
+  await later()
+  expect(page.seen.status).toBe('error')
+
+  invite('ben@example.com')
+  // The sheet has learnt of it.
+  page.setSession({accessToken: 't', fingerprint: 'f', canEdit: true})
+  await later()
+  page.write('Начало', 'Снова здесь')
+  await later()
+  expect(page.seen.status).toBe('connected')
+  expect(stored().text).toBe('Начало\nСнова здесь')
+})
+
 test('a viewer neither writes over the socket nor by a request, and a stranger sees nothing', async () => {
   const {anna, invite, stored} = startNote('Начало')
   const viewer = invite('viewer@example.com', 'viewer')

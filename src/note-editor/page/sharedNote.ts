@@ -88,6 +88,8 @@ export function createSharedNote(options: SharedNoteOptions) {
   let isSending = false
   /** The document holds edits that the service has refused; they count again once the user may write again. */
   let hasRefusedEdits = false
+  /** The service has told this page that the user may not write, or not even see the note. */
+  let isRefused = false
   let sendTimer: unknown
   let awarenessTimer: unknown
 
@@ -118,6 +120,7 @@ export function createSharedNote(options: SharedNoteOptions) {
     if (isReady) setReady(false)
     // Signed out or locked isn't for good: the edits go out with the next session.
     if (!isForGood(refusal)) return
+    isRefused = true
     unsent.keepNow()
     hasRefusedEdits ||= waiting.length > 0
     waiting = []
@@ -165,6 +168,7 @@ export function createSharedNote(options: SharedNoteOptions) {
   async function join() {
     const joined = await socket.request('note:join', {noteId})
     if (hasRefused(joined)) return refuseEdits(joined)
+    isRefused = false
     const known = fromBase64(joined.state)
     take(joined.state)
     if (joined.isEmpty) {
@@ -243,8 +247,10 @@ export function createSharedNote(options: SharedNoteOptions) {
           .filter((id): id is string => typeof id === 'string' && id !== ''),
       ),
     ],
-    setCredentials(credentials: CollaborationCredentials) {
+    setSession({canEdit: mayEdit, ...credentials}: CollaborationCredentials & {canEdit: boolean}) {
       socket.setCredentials(credentials)
+      // Whoever was let in again goes on writing here.
+      if (isRefused && mayEdit) void join().catch(() => {})
       // The app may have forgotten it when it took over the page.
       options.onStatus(status)
     },

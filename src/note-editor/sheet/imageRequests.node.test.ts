@@ -11,7 +11,8 @@ function setUp() {
   const clock = createVirtualClock()
   let requestId = ''
   const editor = {
-    setImage: (url: string) => log.push(url),
+    whenEditable: async () => {},
+    setImage: async (url: string) => void log.push(url),
     injectJS: (script: string) => (requestId = /note-image-\d+-\w+/.exec(script)![0]),
   } as unknown as EditorHandle
   const images = createImageRequests({clock, editor, renewSession: () => log.push('renewed')})

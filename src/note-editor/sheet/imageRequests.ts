@@ -2,6 +2,7 @@ import type {Clock} from '@/platform/types'
 import {noteEditorCopy} from '../copy'
 import {createOpenNoteImagePickerJS} from '../kit/imagePickerScripts'
 import type {NoteImagePickerPayload} from '../kit/messages'
+import {putIntoNote} from '../kit/putIntoNote'
 import type {EditorHandle} from '../kit/types'
 
 const PATIENCE_MS = 125_000
@@ -58,8 +59,7 @@ export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
       if (requestId !== pending?.id) return
       if (status === 'success' && url) {
         settle(({resolve}) => {
-          editor.setImage(url)
-          resolve()
+          void putIntoNote(editor, () => editor.setImage(url)).then(() => resolve())
         })
       } else if (status === 'cancelled') settle(({resolve}) => resolve())
       else if (status === 'error') {

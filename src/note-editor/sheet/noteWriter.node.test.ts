@@ -13,14 +13,28 @@ const textOf = ({content}: NoteContent) =>
 /** The page as the writer knows it: it reports when it is told to. */
 function createPage(first: NoteContent) {
   let content = first
+  let write = (next: NoteContent) => next
+  const whenTaking: (() => void)[] = []
+  const whenTaken: (() => void)[] = []
   const editor = {
     isBehind: () => false,
     getJSON: async () => content,
     getText: async () => textOf(content),
-    setContent: (next: NoteContent) => void (content = next),
+    async takeContent(known: NoteContent, next: NoteContent) {
+      whenTaking.splice(0).forEach(type => type())
+      if (known !== content) return null
+      content = write(next)
+      const shown = {content, text: textOf(content)}
+      whenTaken.splice(0).forEach(type => type())
+      return shown
+    },
   } as unknown as EditorHandle
   return {
     editor,
+    /** What happens right before another device's text stands in the page, and right after it. */
+    whenTaking,
+    whenTaken,
+    writeAs: (next: typeof write) => void (write = next),
     get text() {
       return textOf(content)
     },
@@ -148,9 +162,10 @@ test("another device's text comes in, and is no typing", async () => {
 test('a page that writes documents differently goes on taking in what others write', async () => {
   const {world, writer, page, sent, id} = await openNote()
   writer.report(...page.report())
-  const {setContent} = page.editor
-  page.editor.setContent = ({content, ...rest}) =>
-    setContent({...rest, content: content.map(node => ({...node, attrs: {align: null}}))}, false)
+  page.writeAs(({content, ...rest}) => ({
+    ...rest,
+    content: content.map(node => ({...node, attrs: {align: null}})),
+  }))
   for (const text of ['Three sails', 'Four sails']) {
     world.request('PUT', `/notes/${id}`, {title: 'Boat', text, content: textToContent(text)})
     world.control.forgetRequests()
@@ -161,6 +176,28 @@ test('a page that writes documents differently goes on taking in what others wri
     expect(sent()).toBe(0)
   }
 })
+
+test.each([
+  ['before', 'whenTaking', 'Two sails!', 'Three sails'],
+  ['after', 'whenTaken', 'Three sails!', 'Three sails!'],
+] as const)(
+  "a letter typed right %s another device's text comes in is not lost",
+  async (_when, moment, typed, inCloudThen) => {
+    const {world, writer, page, id, inCloud} = await openNote()
+    writer.report(...page.report())
+    page[moment].push(() => page.type(typed))
+    world.request('PUT', `/notes/${id}`, {
+      title: 'Boat',
+      text: 'Three sails',
+      content: textToContent('Three sails'),
+    })
+    await world.clock.advance(5000)
+    // The page's report comes a moment later.
+    writer.report(...page.report())
+    await world.clock.advance(15_000)
+    expect([page.text, inCloud().text]).toEqual([typed, inCloudThen])
+  },
+)
 
 test("another device's text neither replaces unsaved typing nor is replaced by it", async () => {
   const {world, writer, page, id, getStored, inCloud} = await openNote()

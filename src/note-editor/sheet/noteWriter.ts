@@ -245,17 +245,20 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     await readLatest()
     if (isOver || stored !== needs.getStored() || needs.isShared()) return
     if (hasUnsaved()) return check()
+    const {title, pinned, content: known} = state.get()
     const content = getInitialContent(stored)
-    const isNew = !isSameDocument(content, state.get().content)
-    if (isNew) editor?.setContent(content, false)
-    change({title: stored.title, content, text: stored.text})
-    ownTexts.add(stored)
-    setSaved(persistable(current()))
+    let shown: Pick<NoteCopy, 'content' | 'text'> | null = {content, text: stored.text}
     // The page writes some documents differently, which is no typing that would keep out the next text.
-    const shown = isNew && (await readPage().catch(() => null))
-    if (!shown || isOver || state.get().content !== content) return
-    change(shown)
-    setSaved(persistable({...saved, ...shown}))
+    if (editor && !isSameDocument(content, known))
+      shown = await editor.takeContent(known, content).catch(() => null)
+    if (isOver) return
+    // A letter came first, or another page.
+    if (!shown) return takeOver(stored)
+    const isRenamed = state.get().title !== title
+    ownTexts.add(stored)
+    setSaved(persistable({...shown, title: stored.title, pinned}))
+    change(isRenamed ? shown : {...shown, title: stored.title})
+    if (hasUnsaved()) check()
   }
 
   return {

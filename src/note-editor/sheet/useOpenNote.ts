@@ -146,7 +146,10 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     onEditsRefused: handOver.keep,
   })
   const {editor, content, text} = page
-  const media = useNoteMedia({editor, writer, canEdit, isShown})
+  // A shared note can't take anything before its page has it from the service or the device.
+  const isPageEditable = useSyncExternalStore(editor.subscribe, () => editor.getState().isEditable)
+  const canWrite = canEdit && (!isLive || isPageEditable)
+  const media = useNoteMedia({editor, writer, canEdit: canWrite, isShown})
   useEffect(() => {
     mediaMessage.current = media.onMessage
   })
@@ -163,6 +166,8 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     isDraft,
     isOwner,
     canEdit,
+    /** Title, toolbar and AI work when the text does. */
+    canWrite,
     canDelete: !isDraft && isOwner,
     isLive,
     isJoinPending,
@@ -185,6 +190,11 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       if (isLive) editor.setCollaborationTitle(title)
     },
     togglePinned: () => writer.togglePinned(),
+    /** Has the device keep what the page shows, in case the page or the app ends. */
+    keepWritten: async () => {
+      await writer.readLatest()
+      writer.check()
+    },
     /** Lets the user choose between the text here and what another device made of it. */
     compareVersions: async () => {
       await writer.flush()

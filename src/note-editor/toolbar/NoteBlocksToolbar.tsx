@@ -23,6 +23,8 @@ interface NoteBlocksToolbarProps {
   noteId: string
   /** While it is false, only what is being recorded or sent stays in sight. */
   canEdit: boolean
+  /** The page has a recording; settles once the note would keep it without the page. */
+  onInserted: () => Promise<void>
   /** How much of the text the progress of images and files covers. */
   onObstructionHeightChange?: (height: number) => void
   /** Something is on its way into the note, or no longer. */
@@ -51,6 +53,7 @@ export function NoteBlocksToolbar({
   editor,
   noteId,
   canEdit,
+  onInserted,
   onObstructionHeightChange,
   onUnfinishedChange,
   onOpenAI,
@@ -71,17 +74,16 @@ export function NoteBlocksToolbar({
 
   const image = useImageInsertion(onRequestImage)
   const file = useFileInsertion(editor)
-  const note = useVoiceNote(editor, noteId, canEdit && state.isEditable)
+  const note = useVoiceNote({editor, noteId, canEdit: canEdit && state.isEditable, onInserted})
   useWorkAwake(note.isBusy || file.step !== null)
   const tellObstruction = useLatestCallback((height: number) =>
     onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),
   )
   useEffect(() => () => tellObstruction(0), [tellObstruction])
 
-  // A restored one stays on the device until it is in the note.
-  const isLostOnClose = (note.isFinishing || note.isKept) && note.restoredSeconds === null
+  const isLostOnClose = (note.isFinishing || note.isKept) && !note.isSafe
   const hasRecording = note.voice.isRecording || isLostOnClose
-  const unfinished = hasRecording ? 'recording' : file.step ? 'file' : null
+  const unfinished = hasRecording ? 'recording' : file.step || image.isRunning ? 'file' : null
   const tellUnfinished = useLatestCallback((what: Unfinished | null) => onUnfinishedChange?.(what))
   useEffect(() => {
     tellUnfinished(unfinished)

@@ -18,7 +18,8 @@ interface InsertNeeds {
   apiFetch: ApiFetch
   /** What is being done with the file. */
   onStep: (text: string) => void
-  insert: (block: NoteAudioBlockAttributes) => void
+  /** Settles when the note has it. */
+  insert: (block: NoteAudioBlockAttributes) => Promise<unknown>
 }
 
 /** Puts a picked sound file into the note. Fails with a text for the user. */
@@ -33,7 +34,7 @@ export async function insertAudioFile(
   const {id, url, duration, transcript} = await withTimeout(upload, AUDIO_LIMIT_MS, fileTimeout)
   if (url === '') throw new WordedError(noFileUrl)
   const seconds = normalizeUploadedAudioDuration(duration, 1)
-  insert(mediaBlock({id, prefix: 'note-media', url, duration: seconds, transcript}))
+  await insert(mediaBlock({id, prefix: 'note-media', url, duration: seconds, transcript}))
 }
 
 /** As above for a video. What went wrong with its transcript is returned: the video is there. */
@@ -60,7 +61,7 @@ export async function insertVideoFile(
         : failureText(error, texts.videoFailed)
     }
   }
-  insert(
+  await insert(
     mediaBlock({
       id: video.id,
       prefix: 'note-video',

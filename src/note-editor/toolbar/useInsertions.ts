@@ -10,6 +10,8 @@ import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {recoverSound} from '@/voice/realtime/wav'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import type {NoteAudioBlockAttributes} from '../kit/messages'
+import {isDraftNoteId} from '../draftNote'
+import {putIntoNote} from '../kit/putIntoNote'
 import type {EditorHandle} from '../kit/types'
 import {insertAudioFile, insertVideoFile} from './insertFile'
 import {soundOwner} from './soundOwner'
@@ -46,7 +48,8 @@ export function useFileInsertion(editor: EditorHandle) {
     const needs = {
       apiFetch,
       onStep: (text: string) => setStep({kind, text}),
-      insert: editor.insertAudioBlock,
+      insert: (block: NoteAudioBlockAttributes) =>
+        putIntoNote(editor, () => editor.insertAudioBlock(block)),
     }
     try {
       const file = await pickers.pickFile(`${kind}/*`)
@@ -64,8 +67,16 @@ export function useFileInsertion(editor: EditorHandle) {
 
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
+interface VoiceNoteOptions {
+  editor: EditorHandle
+  noteId: string
+  canEdit: boolean
+  /** The page has the recording; settles once it would outlive the page. */
+  onInserted: () => Promise<void>
+}
+
 /** What is said becomes a recording in the note, with its text. */
-export function useVoiceNote(editor: EditorHandle, noteId: string, canEdit: boolean) {
+export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOptions) {
   const {apiFetch, user} = useAuth()
   const audioOwner = soundOwner(user?.id ?? '', noteId)
   const voice = useSmartCaptureVoice({
@@ -85,7 +96,11 @@ export function useVoiceNote(editor: EditorHandle, noteId: string, canEdit: bool
     cancelRecording: voice.cancelRecording,
     recordingSeconds: () => voice.recordingSeconds,
     lastTranscript: () => voice.lastTranscript,
-    insert: (block: NoteAudioBlockAttributes) => editor.insertAudioBlock(block),
+    async insert(block: NoteAudioBlockAttributes, isWanted: () => boolean) {
+      if (await putIntoNote(editor, () => editor.insertAudioBlock(block), isWanted))
+        await onInserted()
+    },
+    isDraft: () => isDraftNoteId(noteId),
     removeFile: (uri: string) => void files.remove(uri).catch(() => {}),
     releaseFile: (uri: string) => void files.release(uri).catch(() => {}),
     wait,

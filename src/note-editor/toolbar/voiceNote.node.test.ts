@@ -8,7 +8,13 @@ beforeAll(() => i18n.setLanguage('en'))
 const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
 afterAll(() => warn.mockRestore())
 
-function record(replies: unknown[], transcript = 'Buy sails') {
+interface Surroundings {
+  isDraft?: boolean
+  /** The page can't take anything yet. */
+  isPageAway?: boolean
+}
+
+function record(replies: unknown[], {isDraft = false, isPageAway = false}: Surroundings = {}) {
   const inserted: NoteAudioBlockAttributes[] = []
   const log: string[] = []
   const note = createVoiceNote({
@@ -21,12 +27,16 @@ function record(replies: unknown[], transcript = 'Buy sails') {
     stopRecording: async () => ({
       uri: 'data:audio/wav;base64,AAAA',
       durationSeconds: 7,
-      transcript,
+      transcript: 'Buy sails',
     }),
     cancelRecording: async () => void log.push('cancel'),
     recordingSeconds: () => 7,
     lastTranscript: () => '',
-    insert: block => void inserted.push(block),
+    async insert(block) {
+      if (isPageAway) return new Promise<never>(() => {})
+      inserted.push(block)
+    },
+    isDraft: () => isDraft,
     removeFile: () => void log.push('removed'),
     releaseFile: () => void log.push('released'),
     wait: async () => {},
@@ -79,6 +89,18 @@ test('an answer that comes after the limit still counts, unless the recording wa
     expect(inserted).toHaveLength(isDiscarded ? 0 : 1)
   }
   jest.useRealTimers()
+})
+
+test.each([
+  ['stays on the device until the note is opened again', false, 'released'],
+  ['goes with a new note', true, 'removed'],
+])('a finished recording that the note doesn’t have yet %s', async (_what, isDraft, outcome) => {
+  const {note, log} = record([stored], {isDraft, isPageAway: true})
+  void note.finish()
+  await settle()
+  expect(note.get()).toMatchObject({isFinishing: true, isSafe: !isDraft})
+  await note.leave()
+  expect(log).toEqual(['upload', outcome, 'cancel'])
 })
 
 describe('a recording from before the app was killed', () => {

@@ -17,10 +17,13 @@ interface VoiceNoteNeeds {
   cancelRecording: () => Promise<void>
   recordingSeconds: () => number
   lastTranscript: () => string
-  insert: (block: NoteAudioBlockAttributes) => void
+  /** Settles when the note has it, or when nobody wants it any more. */
+  insert: (block: NoteAudioBlockAttributes, isWanted: () => boolean) => Promise<unknown>
   removeFile: (uri: string) => void
   /** It stays on the device until the note is opened again. */
   releaseFile: (uri: string) => void
+  /** What is recorded in a new note goes with it. */
+  isDraft: () => boolean
   wait: (ms: number) => Promise<void>
 }
 
@@ -31,6 +34,8 @@ interface Recording {
   seconds: number
   transcript: string
   upload?: Promise<UploadedAudio>
+  /** On its way into the note. */
+  insertion?: Promise<unknown>
 }
 
 interface VoiceNoteState {
@@ -40,8 +45,10 @@ interface VoiceNoteState {
   dictation: string
   /** A recording that could not be sent: it can be sent again, or discarded. */
   isKept: boolean
-  /** How long the recording is, if it comes from before the app was killed. */
+  /** How long the recording is, if it comes from an earlier time. */
   restoredSeconds: number | null
+  /** The note can be closed: the recording is finished, and comes back with it. */
+  isSafe: boolean
 }
 
 const AT_REST: VoiceNoteState = {
@@ -50,6 +57,7 @@ const AT_REST: VoiceNoteState = {
   dictation: '',
   isKept: false,
   restoredSeconds: null,
+  isSafe: false,
 }
 
 /** From the check mark under a recording to its player in the note. */
@@ -68,12 +76,17 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     return {uri: result.uri, seconds: result.durationSeconds || seconds, transcript}
   }
 
-  function put(sent: Recording, {id, url, duration}: UploadedAudio) {
-    recording = null
+  /** The sound stays on the device until the note has it. */
+  async function put(sent: Recording, {id, url, duration}: UploadedAudio) {
     const seconds = normalizeUploadedAudioDuration(duration, sent.seconds)
     const {transcript} = sent
-    needs.insert(mediaBlock({id, prefix: 'note-audio', url, duration: seconds, transcript}))
+    const block = mediaBlock({id, prefix: 'note-audio', url, duration: seconds, transcript})
+    sent.insertion ??= needs.insert(block, () => recording === sent)
+    await sent.insertion
+    if (recording !== sent) return
+    recording = null
     needs.removeFile(sent.uri)
+    state.set(AT_REST)
   }
 
   async function show(transcript: string) {
@@ -88,9 +101,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     sent.upload.then(
       reply => {
         const isWaitedFor = recording !== sent || state.get().isFinishing
-        if (isWaitedFor || reply.url === '') return
-        put(sent, reply)
-        state.set(AT_REST)
+        if (!isWaitedFor && reply.url !== '') void put(sent, reply)
       },
       () => (sent.upload = undefined),
     )
@@ -103,6 +114,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     try {
       const sent = recording ?? (await stop())
       recording = sent
+      state.change({isSafe: state.get().restoredSeconds !== null || !needs.isDraft()})
       const [reply] = await Promise.all([upload(sent), show(sent.transcript)])
       // Discarded meanwhile.
       if (recording !== sent) return
@@ -115,8 +127,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
         sent.transcript = heard
         await show(heard)
       }
-      put(sent, reply)
-      state.set(AT_REST)
+      await put(sent, reply)
     } catch (error) {
       console.warn('A voice note could not be finished', error)
       const text = failureText(error, miscCopy.blocks.audioBlockFailed)
@@ -147,9 +158,9 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
       await finish()
     },
     cancel,
-    /** The note closes, of which nobody is asked for the sake of a restored recording. */
+    /** The note closes. */
     async leave() {
-      if (recording && state.get().restoredSeconds !== null) {
+      if (recording && state.get().isSafe) {
         needs.releaseFile(recording.uri)
         recording = null
       }
