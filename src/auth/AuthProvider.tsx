@@ -67,6 +67,9 @@ export async function restoreSession(): Promise<string | null> {
   }
 }
 
+/** For what asks outside of any screen. */
+export const isSomebodySignedIn = (): boolean => appSession?.get().isAuthenticated ?? false
+
 export const AuthContext = createContext<AuthContextValue | null>(null)
 
 export function AuthProvider({

@@ -1,5 +1,6 @@
+import {isSomebodySignedIn} from '@/auth/AuthProvider'
 import {isAwaitedReturn} from '@/platform/awaitedReturn'
 
-/** The settings are open already when a page that they opened leads back to them. */
+/** What a signed-in user connects in the settings leads back to them, and they are open already. */
 export const redirectSystemPath = ({path}: {path: string}): string =>
-  path.includes('settings') && isAwaitedReturn(path) ? '' : path
+  isAwaitedReturn(path) && isSomebodySignedIn() ? '' : path

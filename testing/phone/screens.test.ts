@@ -60,6 +60,13 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
     [/^Data and AI Manage/, /^Delete/],
     [/^Feedback/, /^Send/],
   ])
-  await phone.back()
+  await phone.press(/^Sign-in methods/)
+  await phone.press('Google Connect')
+  await phone.press('Connect')
+  await phone.reach(/^Google connected/i)
+  // Out of the method, the panel and the settings.
+  for (let layer = 0; layer < 3; layer += 1) await phone.back()
   await phone.gone(/^Feedback/)
+  // Where they were opened.
+  await phone.reach('Create project')
 })
