@@ -163,8 +163,8 @@ export function createService(
     return result
   }
 
-  function sessionOf(accessToken: string) {
-    const claims = tokens.read(accessToken)
+  function sessionOf(accessToken: string, options?: {isOldFine: boolean}) {
+    const claims = tokens.read(accessToken, options)
     if (!claims || !confirmSession(db, claims)) throw failure(401, 'The session has ended')
     return {userId: claims.sub, sessionId: claims.sid}
   }
@@ -260,7 +260,11 @@ export function createService(
       return typeof steered === 'function' ? steered(await answerBesideOthers(request)) : steered
     },
 
-    admit: createAdmission(findRoute, ({headers}) => sessionOf(tokenIn(headers)).userId),
+    // Cut off in the middle of a large request, a device might never read that its token is old.
+    admit: createAdmission(
+      findRoute,
+      ({headers}) => sessionOf(tokenIn(headers), {isOldFine: true}).userId,
+    ),
 
     connect({accessToken, fingerprint}, send, end = () => {}) {
       if (control?.refusesHandshake()) throw failure(503, 'The handshake was refused')

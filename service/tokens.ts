@@ -52,8 +52,8 @@ export function createAccessTokens(
       const content = `${header}.${base64Url(JSON.stringify({...claims, iat, exp}))}`
       return `${content}.${base64Url(signature(content))}`
     },
-    /** The claims of a token that was signed here and is still good, else nothing. */
-    read(token: string): AccessClaims | undefined {
+    /** The claims of a token that was signed here and is still good, or was once; else nothing. */
+    read(token: string, {isOldFine = false} = {}): AccessClaims | undefined {
       const end = token.lastIndexOf('.')
       const content = token.slice(0, end)
       const given = Buffer.from(token.slice(end + 1), 'base64url')
@@ -62,7 +62,7 @@ export function createAccessTokens(
       const claims = JSON.parse(
         Buffer.from(content.split('.')[1] ?? '', 'base64url').toString(),
       ) as AccessClaims
-      return claims.exp * 1000 > now() ? claims : undefined
+      return isOldFine || claims.exp * 1000 > now() ? claims : undefined
     },
   }
 }
