@@ -1,7 +1,6 @@
-import Check from 'lucide-react-native/icons/check'
 import CircleQuestion from 'lucide-react-native/icons/circle-question-mark'
 import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useState} from 'react'
-import {ActivityIndicator, Pressable, type ScrollView, StyleSheet, View} from 'react-native'
+import {type ScrollView, StyleSheet, View} from 'react-native'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
@@ -10,12 +9,12 @@ import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {canRequestManualCallRecording} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {analytics} from '@/platform/analytics/analytics'
-import {AIIcon} from '@/ui/marks/AIIcon'
 import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import type {DraftKind} from '@/voice/capture/drafts'
+import {CaptureHeader} from './CaptureHeader'
 import {quickCreateCopy} from './copy'
 import {DraftEditors, type EditedDraft} from './DraftEditors'
 import {type Detected, draftsReducer, NO_DRAFTS} from './drafts'
@@ -133,40 +132,6 @@ export function CaptureSheet({
     else leave(onNeedsVoiceConsent)
   }
 
-  const header = (
-    <View style={styles.header}>
-      <AIIcon size={40} />
-      <View style={styles.headerText}>
-        <Text accessibilityRole="header" style={styles.title}>
-          {quickCreateCopy.title}
-        </Text>
-        <Text style={styles.subtitle}>
-          {detected.length > 1
-            ? quickCreateCopy.foundItems(detected.length)
-            : quickCreateCopy.fromVoiceOrText}
-        </Text>
-      </View>
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={quickCreateCopy.createDetected}
-        aria-busy={isApproving}
-        disabled={!canApprove}
-        onPress={approveAll}
-        style={({pressed}) => [
-          styles.approve,
-          !canApprove && !isApproving && styles.disabled,
-          pressed && styles.pressed,
-        ]}
-      >
-        {isApproving ? (
-          <ActivityIndicator size="small" color={colors.selectedInk} />
-        ) : (
-          <Check size={22} color={colors.selectedInk} />
-        )}
-      </Pressable>
-    </View>
-  )
-
   return (
     <>
       <Sheet
@@ -180,7 +145,14 @@ export function CaptureSheet({
         showHandle={false}
         contentPaddingBottom="compact"
         scrollRef={body}
-        header={header}
+        header={
+          <CaptureHeader
+            draftCount={detected.length}
+            isApproving={isApproving}
+            canApprove={canApprove}
+            onApprove={approveAll}
+          />
+        }
         overlay={
           <>
             <ManualEditors mode={visible ? manualMode : null} onClose={() => setManualMode(null)} />
@@ -244,27 +216,6 @@ export function CaptureSheet({
 
 const sheetStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    header: {
-      paddingHorizontal: 16,
-      paddingTop: 18,
-      paddingBottom: 12,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 12,
-    },
-    headerText: {flex: 1, minWidth: 0},
-    title: {fontSize: 18, fontWeight: '600', color: colors.ink},
-    subtitle: {marginTop: 2, fontSize: 13, color: colors.muted},
-    approve: {
-      width: 46,
-      height: 46,
-      borderRadius: 23,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.selectedFill,
-    },
-    disabled: {opacity: 0.35},
-    pressed: {opacity: 0.78},
     body: {paddingTop: 6, gap: 14},
     clarification: {
       padding: 12,
