@@ -14,13 +14,13 @@ const rule: RecurringRule = {
   exDates: [],
 }
 
-async function startSeries(kind: Kind) {
+async function startSeries(kind: Kind, recurrence = rule) {
   const world = createStoreWorld()
   const hours = kind === 'tasks' ? {scheduledHasTime: true} : {start: '11:00', end: '12:00'}
   const {id: seriesId} = world.request<{id: string}>('POST', `/${kind}/series`, {
     title: 'Swim',
     ...hours,
-    recurrence: rule,
+    recurrence,
   })
   const device = world.addDevice()
   await device.start()
@@ -96,6 +96,22 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     expect(times()).toEqual(expected)
     expect(timesHere()).toEqual(expected)
     expect(titles()).toEqual(new Set([own === 'renamed' ? 'Row' : 'Swim']))
+  })
+
+  test('go to the day that was chosen here last', async () => {
+    const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
+    const {world, device, path, changeSeries, find, times} = await startSeries(kind, weekly)
+    const opened = find('12')
+    device.setOnline(false)
+    const recurrence = {...weekly, rrule: 'FREQ=WEEKLY;BYDAY=TU', dtstart: '2025-03-11T11:00:00'}
+    world.request('PATCH', path, {recurrence})
+    device.setOnline(true)
+    const friday =
+      kind === 'tasks'
+        ? {scheduledAt: '2025-03-14T10:00:00.000Z', scheduledHasTime: true}
+        : {date: '2025-03-14', start: '11:00', end: '12:00', allDay: false}
+    await changeSeries(friday, opened)
+    expect(times()).toEqual(['14T10', '21T10', '28T10'])
   })
 
   test('are not changed at all where that can’t be read', async () => {

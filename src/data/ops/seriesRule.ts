@@ -80,9 +80,15 @@ export function changeRule<Item extends Task | CalendarEvent>(
     return willBeWhole ? local : fromDeviceDays(local, new Date(begin))
   }
 
-  const from = placeOf(
-    openedAt ?? coming.find(one => placeOf(one).shown === toLocalDateInput(start!)) ?? next,
-  )
+  // The series may have been moved elsewhere since, or this one apart from it: then the nearest stands for it.
+  const isOnRule = (moment: Date) => {
+    const day = dayOf(placeOf(moment).start)
+    return firstDay(rule.rrule, dtstart, day) === day
+  }
+  const wanted = openedAt ?? start!
+  const farness = (moment: Date) => Math.abs(moment.getTime() - wanted.getTime())
+  const nearest = coming.filter(isOnRule).sort((one, other) => farness(one) - farness(other))[0]
+  const from = placeOf((openedAt && isOnRule(openedAt) ? openedAt : nearest) ?? next)
   const before = shownAt ?? (opened && kind.getStart(opened, now))
   const isOnlyHour = before && isSameDay(before, start!)
   return moveSeries(rule, {
