@@ -1,6 +1,6 @@
 /** What the others in a shared note are shown of somebody: who it is, and where they write. */
-import {modifyAwarenessUpdate} from 'y-protocols/awareness'
 import {fromBase64, toBase64} from '../../src/note-editor/page/base64'
+import {modifyAwarenessUpdate} from '../../src/note-editor/page/sharedDocument'
 import type {Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
 import {refusal} from './refusals'

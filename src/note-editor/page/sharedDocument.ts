@@ -3,6 +3,7 @@ import {
   updateYFragment,
   yXmlFragmentToProsemirrorJSON,
 } from '@tiptap/y-tiptap'
+import {modifyAwarenessUpdate} from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import type {NoteContent, NoteNode} from '@/data/types'
 import {SHARED_DOCUMENT} from '../kit/collaboration'
@@ -13,7 +14,7 @@ import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 /** A shared note as a document that several can write in at once; used by the page and the service. */
 
 /** For the service: a document works only with the copy of the library that made it. */
-export {Y}
+export {modifyAwarenessUpdate, Y}
 
 /** The summary of a call is only shown, so it is never shared. */
 const withoutCallSummary = (content: NoteContent): NoteContent => {
