@@ -398,8 +398,10 @@ export interface WebViewProps {
   background: string
   onLoadStart: () => void
   onMessage: (text: string) => void
-  /** It can't be loaded, or has crashed. */
+  /** It can't be loaded. */
   onError: () => void
+  /** The system has ended it, for want of memory or after a crash: only a new view shows anything. */
+  onEnded: () => void
   /** A native view's number when a finger or the cursor comes in, nothing when the cursor leaves. */
   onInput?: (node: number | null) => void
 }

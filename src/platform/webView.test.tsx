@@ -37,6 +37,7 @@ beforeEach(async () => {
       onLoadStart={() => told.push('start')}
       onMessage={text => told.push(text)}
       onError={() => told.push('error')}
+      onEnded={() => told.push('end')}
       onInput={node => told.push(`input ${node}`)}
     />,
   )

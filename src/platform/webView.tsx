@@ -1,5 +1,5 @@
 import {useImperativeHandle, useRef} from 'react'
-import {findNodeHandle} from 'react-native'
+import {findNodeHandle, useWindowDimensions} from 'react-native'
 import {WebView as NativeWebView} from 'react-native-webview'
 import type {WebViewProps} from './types'
 
@@ -11,8 +11,10 @@ export function WebView({
   onLoadStart,
   onMessage,
   onError,
+  onEnded,
   onInput,
 }: WebViewProps) {
+  const {fontScale} = useWindowDimensions()
   const view = useRef<NativeWebView<object>>(null)
   const hasLoaded = useRef(false)
   const isReplaced = useRef(false)
@@ -55,7 +57,7 @@ export function WebView({
       keyboardDisplayRequiresUserAction={false}
       mediaPlaybackRequiresUserAction={false}
       allowsInlineMediaPlayback
-      textZoom={100}
+      textZoom={Math.round(100 * fontScale)}
       style={{flex: 1, backgroundColor: background}}
       containerStyle={{backgroundColor: background}}
       onLoadStart={startLoad}
@@ -64,8 +66,8 @@ export function WebView({
       }}
       onError={onError}
       onHttpError={onError}
-      onRenderProcessGone={onError}
-      onContentProcessDidTerminate={onError}
+      onRenderProcessGone={onEnded}
+      onContentProcessDidTerminate={onEnded}
       onLayout={({currentTarget}) => void (node.current = findNodeHandle(currentTarget) ?? null)}
       onFocus={tellInput}
       onBlur={() => onInput?.(null)}

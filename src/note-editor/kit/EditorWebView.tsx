@@ -1,5 +1,7 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {ActivityIndicator, StyleSheet, View} from 'react-native'
+import {appState} from '@/platform/appState'
+import {systemClock} from '@/platform/clock'
 import type {WebViewHandle} from '@/platform/types'
 import {WebView} from '@/platform/webView'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -12,13 +14,43 @@ const MOUNT_DELAY_MS = 180
 /** A note that opens sooner would only flicker. */
 const SLOW_MS = 500
 
+/** A page that ends again so soon would go on doing so. */
+const SHORTEST_LIFE_MS = 60_000
+
 /** Shows the page inside the sheet that it belongs to. */
-export const EditorWebView = ({page}: EditorWebViewProps) => (
-  <View style={[styles.fill, {backgroundColor: page.view.background}]}>
-    <LoadedPage key={page.view.pageKey} view={page.view} />
-    {page.content === undefined && !page.hasFailed && <OpeningMark />}
-  </View>
-)
+export function EditorWebView({page}: EditorWebViewProps) {
+  const {view} = page
+  const {lives, isOver, end} = useLives(view.onError)
+  return (
+    <View style={[styles.fill, {backgroundColor: view.background}]}>
+      {!isOver && <LoadedPage key={`${view.pageKey}:${lives}`} view={view} onEnded={end} />}
+      {page.content === undefined && !page.hasFailed && <OpeningMark />}
+    </View>
+  )
+}
+
+/** A page that the system has ended begins anew with what it reported last, as soon as somebody looks. */
+function useLives(giveUp: () => void) {
+  const [lives, setLives] = useState(0)
+  const [isOver, setOver] = useState(false)
+  const begun = useRef(-Infinity)
+  useEffect(() => {
+    if (!isOver) return
+    const beginAnew = () => {
+      if (appState.get() !== 'active') return
+      begun.current = systemClock.now()
+      setLives(count => count + 1)
+      setOver(false)
+    }
+    beginAnew()
+    return appState.subscribe(beginAnew)
+  }, [isOver])
+  const end = () => {
+    if (systemClock.now() - begun.current < SHORTEST_LIFE_MS) giveUp()
+    else setOver(true)
+  }
+  return {lives, isOver, end}
+}
 
 function OpeningMark() {
   const {muted} = useColors()
@@ -35,7 +67,7 @@ function OpeningMark() {
   )
 }
 
-function LoadedPage({view}: {view: EditorPageView}) {
+function LoadedPage({view, onEnded}: {view: EditorPageView; onEnded: () => void}) {
   const page = useRef<WebViewHandle>(null)
   const [html, setHtml] = useState<string | null>(null)
   const onInput = useSheetKeyboardTarget()
@@ -74,6 +106,7 @@ function LoadedPage({view}: {view: EditorPageView}) {
       onLoadStart={view.onLoadStart}
       onMessage={text => view.onMessage(text, (...command) => page.current?.send(...command))}
       onError={view.onError}
+      onEnded={onEnded}
       onInput={onInput}
     />
   )
