@@ -12,6 +12,13 @@ export function createDemoClock(timeZone: string, startedAt: number) {
     const [days = '0', time = '00:00'] = String(at).split(' ')
     return instantOf(timeZone, Date.parse(dayAfter(Number(days))) + clockTime(time)!)
   }
+  const hasTime = (at: DemoTime | undefined) => typeof at === 'string' && at.includes(' ')
+  /** A day alone is kept as the app keeps it: by an hour that lies on the same day nearly everywhere. */
+  const sharedMomentOf = (at: DemoTime) => {
+    const day = dayAfter(Number(at))
+    const shared = Date.parse(`${day}T10:00:00.000Z`)
+    return localDay(timeZone, shared) === day ? shared : momentOf(`${at} 12:00`)
+  }
   return {
     timeZone,
     startedAt,
@@ -20,8 +27,9 @@ export function createDemoClock(timeZone: string, startedAt: number) {
     goTo: (moment: number) => void (now = Math.min(moment, startedAt)),
     dayAfter,
     momentOf,
-    instantText: (at: DemoTime | undefined) => (at === undefined ? null : isoOf(momentOf(at))),
-    hasTime: (at: DemoTime | undefined) => typeof at === 'string' && at.includes(' '),
+    instantText: (at: DemoTime | undefined) =>
+      at === undefined ? null : isoOf(hasTime(at) ? momentOf(at) : sharedMomentOf(at)),
+    hasTime,
   }
 }
 
