@@ -126,6 +126,22 @@ test.each([
   },
 )
 
+test('whoever signs in again while a call is still being sent isn’t asked about it', async () => {
+  const {phone, recording, sent, removed} = createPhone()
+  let arrive = (_note: object) => {}
+  phone.answer = () => new Promise(resolve => (arrive = resolve))
+  await recording.begin({kind: 'manual'})
+  const sending = recording.finish(true)
+  await new Promise(setImmediate)
+  recording.endSession()
+  await recording.restore()
+  expect(recording.get().phase).toBe('idle')
+  arrive({id: 'note'})
+  await sending
+  expect(sent).toHaveLength(1)
+  expect(removed).toEqual(['file'])
+})
+
 test('a recording that the full device can’t list becomes a note all the same, and only once', async () => {
   const storage = createMemoryStore()
   const filling = {...storage}

@@ -354,7 +354,8 @@ export function createCallRecording(device: CallRecordingDevice) {
     const own = session
     const takeOver = (recording: KeptRecording, phase: CallRecordingPhase) => {
       const isCurrent = own === session && userId === device.getUserId()
-      if (!isCurrent || isStarting || store.get().phase !== 'idle') return
+      // What was being sent when the session ended still is.
+      if (!isCurrent || isStarting || isBusy || store.get().phase !== 'idle') return
       const isRecorded = phase === 'audioSavePrompt'
       store.change({phase, recording, isRecorded, target: recording.target})
       // Sent already, perhaps with success: the service knows it by its id.
