@@ -181,6 +181,8 @@ export interface SystemBarsProps {
   content: 'light' | 'dark'
   /** Shown behind the app's own views. */
   background: string
+  /** Of what the phone draws for the app, such as its alerts; "auto" is as the phone itself. */
+  scheme: 'light' | 'dark' | 'auto'
 }
 
 /** Tells a browser, and with it a screen reader, in which language the texts are. */

@@ -110,8 +110,14 @@ function AccountScopedDataProvider({children}: {children: ReactNode}) {
 }
 
 function ThemedChrome() {
-  const {colors, mode} = useTheme()
-  return <SystemBars content={mode === 'dark' ? 'light' : 'dark'} background={colors.background} />
+  const {colors, mode, preference} = useTheme()
+  return (
+    <SystemBars
+      content={mode === 'dark' ? 'light' : 'dark'}
+      background={colors.background}
+      scheme={preference === 'system' ? 'auto' : preference}
+    />
+  )
 }
 
 function ThemedAlerts() {
