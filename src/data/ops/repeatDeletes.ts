@@ -2,7 +2,7 @@
  * Deletes of an occurrence and of a whole series. They can be undone for a moment; from then on they stand
  * in the account's document until the service has answered, so that the end of the app takes none along.
  */
-import {ApiError, WordedError} from '@/auth/api/errors'
+import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/records'
 import {isLocalId} from '../model/syncState'
@@ -10,20 +10,14 @@ import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {seriesPath} from '../recurrence/payloads'
 import {promptMissingEventSeriesDelete, promptMissingTaskSeriesDelete} from '../recurrence/prompts'
 import {getTaskRecurringValue} from '../recurrence/rules'
-import {
-  addLocalSeriesTombstone,
-  addUnansweredDelete,
-  commitTaskSeriesDelete,
-  dropUnansweredDelete,
-} from '../recurrence/tombstones'
+import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {CalendarEvent, Task, TodayOverview, UnansweredDelete} from '../types'
+import type {CalendarEvent, Task, TodayOverview} from '../types'
 import type {RepeatNeeds} from './repeats'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
 import type {SeriesAccess} from './seriesAccess'
-
-const RETRY_MS = 15_000
+import {createUnansweredDeletes} from './unansweredDeletes'
 
 export function createRepeatDeletes<Item extends Task | CalendarEvent>(
   core: StoreCore,
@@ -92,64 +86,20 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
       })
   }
 
-  // Until the service has answered
+  const deleteWhole = (id: string) =>
+    access.inTurn(id, () => sendNow(core, 'DELETE', seriesPath(collection, id)))
 
-  const note = (one: UnansweredDelete) =>
-    core.setTombstones(addUnansweredDelete(core.get().localSeriesTombstones, one))
-  const settle = (one: UnansweredDelete) =>
-    core.setTombstones(
-      dropUnansweredDelete(core.get().localSeriesTombstones, {
-        ...one,
-        seriesId: core.ids.resolve(one.seriesId),
-      }),
-    )
-  const listUnanswered = () =>
-    (core.get().localSeriesTombstones.unanswered ?? []).filter(one => one.kind === kind.kind)
-
-  /** What the app's end has left: nobody can undo it any more, and nobody is asked. */
-  async function sendLeft(one: UnansweredDelete) {
-    const isCurrent = core.guard()
-    const {seriesId, occurrenceAt} = one
-    try {
-      if (occurrenceAt) await exclude(seriesId, occurrenceAt)
-      else {
-        const id = await access.confirm(seriesId)
-        await access.inTurn(id, () => sendNow(core, 'DELETE', seriesPath(collection, id)))
-      }
-    } catch (error) {
-      if (!isCurrent()) return
-      if (!(error instanceof ApiError)) {
-        core.later(RETRY_MS, () => void sendLeft(one))
-        return
-      }
-      if (!isNotFoundError(error)) {
-        const details = getDeleteFailureDetails(error)
-        core.deps.showAlert(
-          dataCopy.errors.deleteFailed,
-          occurrenceAt
-            ? dataCopy.toasts.repeatNotDeleted(details)
-            : kind.copy().seriesNotDeleted(details),
-        )
-      }
-    }
-    if (!isCurrent()) return
-    settle(one)
-    await refreshItems()
-  }
-
-  core.watch(
-    () => [core.isReady() && core.session().isAuthenticated, core.generation()],
-    () => {
-      if (!core.isReady() || !core.session().isAuthenticated) return
-      for (const one of listUnanswered()) void sendLeft(one)
+  const unanswered = createUnansweredDeletes(core, kind, {
+    refreshItems,
+    async send({seriesId, occurrenceAt}) {
+      if (occurrenceAt) return exclude(seriesId, occurrenceAt)
+      const id = await access.confirm(seriesId)
+      return deleteWhole(id)
     },
-  )
+  })
 
-  /** Perhaps only the answer got lost, and what is back on the screen is gone on the service. */
-  function checkAfter(failure: unknown) {
-    if (failure instanceof ApiError) return
-    core.later(0, () => void refreshRecurringOccurrences())
-  }
+  /** What is back on the screen may be gone on the service, or others may have changed it meanwhile. */
+  const checkAfter = () => void core.later(0, () => void refreshRecurringOccurrences())
 
   /** Deletes that can still be undone, with the record that a late answer gave their occurrence. */
   const removed = new Set<{seriesId: string; occurrenceAt: string; stored?: Item}>()
@@ -204,20 +154,20 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
         async commit() {
           const isCurrent = core.guard()
           const own = {kind: kind.kind, seriesId: core.ids.resolve(seriesId), occurrenceAt}
-          note(own)
+          unanswered.add(own)
           try {
             await exclude(seriesId, occurrenceAt, item)
           } catch (error) {
-            if (isCurrent()) settle(own)
+            if (isCurrent()) unanswered.settle(own)
             // The whole series was deleted here before the service knew it.
             if (core.get().localSeriesTombstones[kind.kind].seriesIds.includes(seriesId)) return
-            checkAfter(error)
+            checkAfter()
             throw new WordedError(dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)))
           }
           if (!isCurrent()) return
           removed.delete(gone)
           core.confirmed.confirmDelete(kind.kind, item.id)
-          settle(own)
+          unanswered.settle(own)
           // The service still lists the occurrences whose turn comes next.
           if (exclusionsUnderWay === 0) await refreshItems().catch(() => {})
         },
@@ -263,11 +213,11 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
           }
           const isCurrent = core.guard()
           const own = {kind: kind.kind, seriesId: id}
-          note(own)
+          unanswered.add(own)
           try {
             const outcome = await commitTaskSeriesDelete({
               async deleteRemote() {
-                await access.inTurn(id, () => sendNow(core, 'DELETE', seriesPath(collection, id)))
+                await deleteWhole(id)
                 if (isCurrent()) for (const one of ids) core.confirmed.confirmDelete(kind.kind, one)
               },
               isNotFound: isNotFoundError,
@@ -278,7 +228,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
               refresh: refreshItems,
               logFailure: () => {},
               createFailure(error) {
-                checkAfter(error)
+                checkAfter()
                 return new WordedError(kind.copy().seriesNotDeleted(getDeleteFailureDetails(error)))
               },
             })
@@ -287,7 +237,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
               outbox.removeSeriesOutboxItems(kind.kind, id, ids)
             return outcome
           } finally {
-            if (isCurrent()) settle(own)
+            if (isCurrent()) unanswered.settle(own)
           }
         },
         restore() {
