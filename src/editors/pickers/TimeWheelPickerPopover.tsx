@@ -7,6 +7,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {
+  type ClockRange,
   clockRangeDuration,
   getClockTimes,
   openClockRange,
@@ -37,6 +38,9 @@ const PRESETS = [
   {minutes: 120, labelKey: 'duration.h2'},
 ] as const
 
+/** The range with its duration, which the hours that a wheel merely passes can't cut short. */
+const resting = (range: ClockRange) => ({range, duration: clockRangeDuration(range)})
+
 /** From when till when. */
 export function TimeWheelPickerPopover({
   start,
@@ -51,19 +55,23 @@ export function TimeWheelPickerPopover({
   const [active, setActive] = useState<RangeEnd>('start')
 
   const given = openClockRange(start, end, mayPassMidnight)
-  const [range, setRange] = useState(given)
+  const [{range}, setChoice] = useState(() => resting(given))
   const [shown, setShown] = useState(given)
   if (shown.start !== given.start || shown.end !== given.end) {
     setShown(given)
-    setRange(given)
+    setChoice(resting(given))
   }
 
   const duration = clockRangeDuration(range)
   const time = range[active]
   const [hour, minute] = [Math.floor(time / 60) % 24, time % 60]
   const changeTime = (change: (time: number) => number) =>
-    setRange(last => withTime(last, active, change(last[active])))
-  const wheelLabels = {
+    setChoice(last => ({
+      ...last,
+      range: withTime(last.range, active, change(last.range[active]), last.duration),
+    }))
+  const wheelProps = {
+    onRest: () => setChoice(last => resting(last.range)),
     incrementAccessibilityLabel: t('a11y.increase'),
     decrementAccessibilityLabel: t('a11y.decrease'),
   }
@@ -99,7 +107,7 @@ export function TimeWheelPickerPopover({
 
       <View key={active} style={styles.wheels}>
         <WheelColumn
-          {...wheelLabels}
+          {...wheelProps}
           accessibilityLabel={`${t('a11y.hours')}: ${hour}`}
           values={HOURS}
           selected={hour}
@@ -107,7 +115,7 @@ export function TimeWheelPickerPopover({
         />
         <Text style={themed.colon}>:</Text>
         <WheelColumn
-          {...wheelLabels}
+          {...wheelProps}
           accessibilityLabel={`${t('a11y.minutes')}: ${minute}`}
           values={MINUTES}
           selected={minute}
@@ -124,7 +132,7 @@ export function TimeWheelPickerPopover({
               accessibilityRole="button"
               {...chosenButton(isCurrent)}
               onPress={() => {
-                setRange(last => withDuration(last, minutes))
+                setChoice(last => resting(withDuration(last.range, minutes)))
                 setActive('end')
               }}
               style={({pressed}) => [

@@ -5,6 +5,7 @@ import {WheelColumn} from './WheelColumn'
 
 const MINUTES = Array.from({length: 12}, (_, step) => 5 * step)
 const chosen = jest.fn()
+const rested = jest.fn()
 
 function Wheel({first}: {first: number}) {
   const [selected, setSelected] = useState(first)
@@ -17,6 +18,7 @@ function Wheel({first}: {first: number}) {
           chosen(value)
           setSelected(value)
         }}
+        onRest={rested}
         accessibilityLabel="Minutes"
         incrementAccessibilityLabel="Increase"
         decrementAccessibilityLabel="Decrease"
@@ -41,20 +43,21 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('without any other event, a pause chooses the nearest row', async () => {
+test('what passes the middle counts at once; without any other event, a pause ends the turn', async () => {
   await render(<Wheel first={10} />)
   await pass(0)
   await scroll(130)
   await pass(80)
   await scroll(200)
+  expect(chosen.mock.calls).toEqual([[15], [25]])
   await pass(80)
-  expect(chosen).not.toHaveBeenCalled()
+  expect(rested).not.toHaveBeenCalled()
   await pass(10)
-  expect(chosen.mock.calls).toEqual([[25]])
+  expect(rested).toHaveBeenCalledTimes(1)
   // The wheel's own way to that row is no second choice.
   await scroll(190)
   await pass(500)
-  expect(chosen).toHaveBeenCalledTimes(1)
+  expect(chosen).toHaveBeenCalledTimes(2)
 })
 
 test('a drag chooses when it ends, a flick when it has run out', async () => {

@@ -20,7 +20,10 @@ interface WheelColumnProps {
   values: readonly number[]
   /** May be missing in `values`: then no row is marked until the wheel is moved. */
   selected: number
+  /** Also for each row that passes the middle, since whoever presses Done means what they see. */
   onChange: (value: number) => void
+  /** The wheel stands still on what it has reported. */
+  onRest?: () => void
   accessibilityLabel: string
   incrementAccessibilityLabel: string
   decrementAccessibilityLabel: string
@@ -37,6 +40,7 @@ export function WheelColumn({
   values,
   selected,
   onChange,
+  onRest,
   accessibilityLabel,
   incrementAccessibilityLabel,
   decrementAccessibilityLabel,
@@ -45,8 +49,9 @@ export function WheelColumn({
   // The rows don't grow with the letters.
   const lineHeight = ROW_HEIGHT / useWindowDimensions().fontScale
   const scroller = useRef<ComponentRef<typeof ScrollView>>(null)
-  /** Where the wheel was last sent. */
+  /** Where the wheel was last sent or seen. */
   const row = useRef(0)
+  const isTurning = useRef(false)
   /** Steps that follow each other faster than the owner draws add up. */
   const latest = useRef(selected)
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -63,6 +68,8 @@ export function WheelColumn({
 
   const selectedRow = values.indexOf(selected)
   useLayoutEffect(() => {
+    // The owner may draw later than the wheel turns.
+    if (isTurning.current) return
     latest.current = selected
     if (selectedRow < 0 || selectedRow === row.current) return
     // A wheel that was only just drawn can't be scrolled yet.
@@ -73,14 +80,22 @@ export function WheelColumn({
     return () => clearTimeout(jump)
   }, [selected, selectedRow])
 
-  const moveTo = (wanted: number) => {
-    clearTimeout(pause.current)
+  const choose = (wanted: number) => {
     row.current = Math.max(0, Math.min(values.length - 1, wanted))
-    scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: true})
     const value = values[row.current]
     if (value === undefined || value === latest.current) return
     latest.current = value
     onChange(value)
+  }
+  const rest = () => {
+    isTurning.current = false
+    onRest?.()
+  }
+  const moveTo = (wanted: number) => {
+    clearTimeout(pause.current)
+    choose(wanted)
+    scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: true})
+    rest()
   }
   /** To a row that was named: where a slow device pauses on the way there is nobody's choice. */
   const glideTo = (wanted: number) => {
@@ -93,14 +108,19 @@ export function WheelColumn({
     const wasGliding = isGliding.current
     isGliding.current = false
     // Also the wheel's own way to a row ends here, and must not choose that row a second time.
-    if (Math.abs(offset - row.current * ROW_HEIGHT) < 1) return
+    if (Math.abs(offset - row.current * ROW_HEIGHT) < 1) return rest()
     if (wasGliding) scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: false})
     else moveTo(Math.round(offset / ROW_HEIGHT))
   })
   const settleNow = ({nativeEvent}: ScrollEvent) => settle(nativeEvent.contentOffset.y)
-  const settleSoon = ({nativeEvent}: ScrollEvent) => {
+  const follow = ({nativeEvent}: ScrollEvent) => {
+    const {y} = nativeEvent.contentOffset
     clearTimeout(pause.current)
-    pause.current = setTimeout(settle, SETTLE_MS, nativeEvent.contentOffset.y)
+    pause.current = setTimeout(settle, SETTLE_MS, y)
+    const passing = Math.round(y / ROW_HEIGHT)
+    if (!isThere.current || isGliding.current || passing === row.current) return
+    isTurning.current = true
+    choose(passing)
   }
   const step = useLatestCallback((direction: 1 | -1) =>
     glideTo(Math.max(0, values.indexOf(latest.current)) + direction),
@@ -128,10 +148,11 @@ export function WheelColumn({
         tabIndex={-1}
         nestedScrollEnabled
         showsVerticalScrollIndicator={false}
-        snapToInterval={ROW_HEIGHT}
+        // An interval would be cut to whole pixels, and the wheel would stop beside its rows.
+        snapToOffsets={values.map((_value, at) => at * ROW_HEIGHT)}
         decelerationRate="fast"
         scrollEventThrottle={16}
-        onScroll={settleSoon}
+        onScroll={follow}
         onScrollBeginDrag={() => {
           isGliding.current = false
         }}

@@ -1,7 +1,7 @@
 import {minutesToTime} from '@/i18n/clockTimes'
 
 /** From when till when, in minutes since the midnight before the start. */
-interface ClockRange {
+export interface ClockRange {
   start: number
   end: number
   /** Set for a range that was stored so; every other one ends with its day. */
@@ -52,10 +52,15 @@ export const withDuration = (range: ClockRange, minutes: number): ClockRange => 
 })
 
 /** A start that moves takes the end with it; an end moves alone. */
-export const withTime = (range: ClockRange, which: RangeEnd, time: number): ClockRange =>
+export const withTime = (
+  range: ClockRange,
+  which: RangeEnd,
+  time: number,
+  duration = clockRangeDuration(range),
+): ClockRange =>
   which === 'end'
     ? {...range, end: range.passesMidnight && time < range.start ? time + DAY : time}
-    : withDuration({...range, start: time}, clockRangeDuration(range) || DEFAULT_DURATION)
+    : withDuration({...range, start: time}, duration || DEFAULT_DURATION)
 
 /** As the clock shows them, the next day's too. */
 export const getClockTimes = ({start, end}: ClockRange) => ({

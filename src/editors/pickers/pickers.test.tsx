@@ -36,6 +36,15 @@ describe('from when till when', () => {
     expect(onChange).toHaveBeenCalledWith({start: '11:07', end: '12:05'})
   })
 
+  test('Done takes what a turning wheel shows, and no hour that it has passed shortens the range', async () => {
+    await showRange('09:00', '12:00')
+    const [hours] = screen.container.queryAll(({props}) => Boolean(props.snapToOffsets))
+    for (const row of [23, 14])
+      await fireEvent.scroll(hours!, {nativeEvent: {contentOffset: {x: 0, y: 38 * row}}})
+    await press('Done')
+    expect(onChange).toHaveBeenCalledWith({start: '14:00', end: '17:00'})
+  })
+
   test('an end before the start is not taken', async () => {
     await showRange('10:00', '10:30')
     await press('End')
