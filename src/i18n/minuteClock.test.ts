@@ -1,3 +1,4 @@
+import type {AppStateValue} from '@/platform/types'
 import {createMinuteClock} from './minuteClock'
 
 const at = (time: string) => new Date(`2026-03-11T${time}Z`).getTime()
@@ -20,4 +21,21 @@ test('ticks just after each whole minute while anybody listens', () => {
   expect(clock.get()).toBe(at('12:05:30'))
   jest.advanceTimersByTime(40_000)
   expect(ticks.at(-1)).toBe(at('12:06:00.025'))
+})
+
+test('a phone that has slept shows the right minute as soon as somebody looks', () => {
+  let turn = (_state: AppStateValue) => {}
+  const clock = createMinuteClock({
+    get: () => 'active',
+    subscribe(listener) {
+      turn = listener
+      return () => {}
+    },
+  })
+  clock.subscribe(() => {})
+  jest.setSystemTime(at('12:40:50'))
+  turn('active')
+  expect(clock.get()).toBe(at('12:40:50'))
+  jest.advanceTimersByTime(10_025)
+  expect(clock.get()).toBe(at('12:41:00.025'))
 })

@@ -1,40 +1,40 @@
 import {useSyncExternalStore} from 'react'
+import {appState} from '@/platform/appState'
 import {createStore} from '@/platform/createStore'
+import type {AppStateSource} from '@/platform/types'
 import {MINUTE_MS} from './units'
 
 /** Some timers fire a little early, and the minute has to be over. */
 const AFTER_THE_MINUTE_MS = 25
 
 /** Ticks just after each whole minute, as long as anybody listens. */
-export function createMinuteClock() {
+export function createMinuteClock(app: AppStateSource = appState) {
   const now = createStore(Date.now())
-  let firstTick: ReturnType<typeof setTimeout> | undefined
-  let ticks: ReturnType<typeof setInterval> | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let stopFollowing = () => {}
   let watching = 0
 
-  const tick = () => now.set(Date.now())
+  function tick() {
+    clearTimeout(timer)
+    now.set(Date.now())
+    timer = setTimeout(tick, MINUTE_MS - (now.get() % MINUTE_MS) + AFTER_THE_MINUTE_MS)
+  }
   const start = () => {
     tick()
-    firstTick = setTimeout(
-      () => {
-        firstTick = undefined
-        ticks = setInterval(tick, MINUTE_MS)
-        tick()
-      },
-      MINUTE_MS - (now.get() % MINUTE_MS) + AFTER_THE_MINUTE_MS,
-    )
+    // Timers stand still while a phone sleeps.
+    stopFollowing = app.subscribe(state => {
+      if (state === 'active') tick()
+    })
   }
   const stop = () => {
-    clearTimeout(firstTick)
-    clearInterval(ticks)
-    firstTick = undefined
-    ticks = undefined
+    clearTimeout(timer)
+    stopFollowing()
   }
 
   return {
     get: now.get,
     /** For a time that was set just now: counted from the last minute, it would lie a minute too far. */
-    renew: tick,
+    renew: () => now.set(Date.now()),
     subscribe: (listener: () => void) => {
       if (watching++ === 0) start()
       const leave = now.subscribe(listener)
