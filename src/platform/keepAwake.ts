@@ -1,6 +1,7 @@
 import {activateKeepAwakeAsync, deactivateKeepAwake} from 'expo-keep-awake'
 import {useEffect} from 'react'
 import type {KeepAwake} from './types'
+import {guardWork} from './work'
 
 /** A refusal (a hidden browser page, a missing wake lock) only means that the screen may sleep. */
 const quietly = (request: Promise<void>) => void request.catch(() => {})
@@ -15,6 +16,10 @@ export function useKeepAwake(tag: string, active: boolean) {
   useEffect(() => {
     if (!active) return
     keepAwake.activate(tag)
-    return () => keepAwake.deactivate(tag)
+    const finish = guardWork(() => true)
+    return () => {
+      finish()
+      keepAwake.deactivate(tag)
+    }
   }, [tag, active])
 }

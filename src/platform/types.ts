@@ -185,6 +185,9 @@ export interface SystemBarsProps {
   scheme: 'light' | 'dark' | 'auto'
 }
 
+/** Keeps the app's dates in the time zone of the device. Returns how to stop. */
+export type FollowTimeZone = () => () => void
+
 /** Tells a browser, and with it a screen reader, in which language the texts are. */
 export type SetPageLanguage = (language: string) => void
 

@@ -1,7 +1,7 @@
-/** A phone ends an app without asking anybody. */
-export const askBeforeUnload =
-  (_isUnsaved: () => boolean): (() => void) =>
-  () => {}
+import {guardWork} from './work'
+
+/** A phone ends an app without asking anybody. Only the app itself waits before it begins anew. */
+export const askBeforeUnload = guardWork
 
 /** Its app state says when an app may end. */
 export const subscribeToUnload =

@@ -20,6 +20,7 @@ import {AlertHost} from '@/platform/alerts'
 import {calmScrolling} from '@/platform/calmScrolling'
 import {useAppFonts} from '@/platform/fonts'
 import {SystemBars} from '@/platform/SystemBars'
+import {followTimeZone} from '@/platform/timeZone'
 import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
 import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
 import {BottomSheetHost} from '@/ui/BottomSheetHost'
@@ -37,6 +38,7 @@ import {describeOpening} from './opening'
 import {takeOpening, useStart} from './start'
 
 calmScrolling()
+followTimeZone()
 
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()

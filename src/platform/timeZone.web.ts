@@ -1,0 +1,4 @@
+import type {FollowTimeZone} from './types'
+
+/** A browser's dates follow by themselves. */
+export const followTimeZone: FollowTimeZone = () => () => {}
