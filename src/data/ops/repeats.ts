@@ -27,7 +27,7 @@ import {createRepeatDeletes} from './repeatDeletes'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
 import {createSeriesAccess} from './seriesAccess'
-import {changeRule, type SeriesEdit} from './seriesRule'
+import {changeRule, readSeriesEdit, type SeriesEdit} from './seriesRule'
 import type {UndoDeletes} from './undo'
 
 export interface RepeatNeeds {
@@ -177,9 +177,10 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       if (!isValidRecurring(recurring)) throw new WordedError(recurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(given))
       const opened = given.id ? access.find(given.id) : undefined
+      const made = readSeriesEdit(kind, given, opened, shownAt, core.now())
       const reply = await access.inTurn(givenSeriesId, async () => {
         const seriesId = await access.confirm(givenSeriesId, given)
-        const edit = {change: core.ids.resolveIn(given), opened, shownAt}
+        const edit = {...made, change: core.ids.resolveIn(given)}
         const series = await access.read(seriesId, opened?.occurrenceAt)
         // A series that is far from today has nothing to build on but what the editor says.
         const rule = series.rule ? changeRule(kind, series.rule, series, edit, today()) : recurring

@@ -1,5 +1,12 @@
 /** The rule that a whole series gets by what its editor did to one of its occurrences. */
-import {isSameDay, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {
+  addDays,
+  isSameDay,
+  startOfDay,
+  toLocalDateInput,
+  toLocalDateTimeSeconds,
+} from '@/i18n/dates'
+import {DAY_MS} from '@/i18n/units'
 import {firstDay, moveSeries, type Place} from '../recurrence/moves'
 import {normalizeInstant, readMoment} from '../recurrence/time'
 import {dayOf, fromDeviceDays, momentIn, wallTimeIn} from '../recurrence/zones'
@@ -11,17 +18,40 @@ export interface SeriesEdit<Item> {
   change: Partial<Item>
   /** As this device held it when the change was made. */
   opened: Item | undefined
-  /** Where the editor showed it before it was moved: one that is overdue stands on today there. */
-  shownAt: Date | null | undefined
+  /** Where it was moved to. */
+  start: Date | null
+  startsOn: string
+  isWholeDay: boolean
+  isOtherDay: boolean
 }
 
 const clockOf = (start: string) => start.slice('YYYY-MM-DD'.length)
 const localClock = (moment: Date) => clockOf(toLocalDateTimeSeconds(moment))
 
-/** That clock time on another day. */
-function onDay(day: string, clock: Date): Date {
-  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
-  return new Date(year, month - 1, date, clock.getHours(), clock.getMinutes(), clock.getSeconds())
+/**
+ * Right when the change is made: what it says is meant for the clock and the calendar of here and now.
+ * `shownAt` is where the editor showed the occurrence before; one that is overdue stands on today there.
+ */
+export function readSeriesEdit<Item extends Task | CalendarEvent>(
+  kind: RepeatingKind<Item>,
+  change: Partial<Item>,
+  opened: Item | undefined,
+  shownAt: Date | null | undefined,
+  now: number,
+): SeriesEdit<Item> {
+  const start = kind.getStart(change, now)
+  const before = shownAt ?? (opened && kind.getStart(opened, now))
+  return {
+    change,
+    opened,
+    start,
+    startsOn: start ? toLocalDateInput(start) : '',
+    isWholeDay:
+      start !== null &&
+      kind.isWholeDay({...opened, ...change}) &&
+      localClock(start) === 'T00:00:00',
+    isOtherDay: !start || !before || !isSameDay(before, start),
+  }
 }
 
 /** `rule` is the one that the service has now. */
@@ -29,20 +59,17 @@ export function changeRule<Item extends Task | CalendarEvent>(
   kind: RepeatingKind<Item>,
   rule: RecurringRule,
   {occurrences}: SeriesNow<Item>,
-  {change, opened, shownAt}: SeriesEdit<Item>,
+  {change, opened, start, startsOn, isWholeDay, isOtherDay}: SeriesEdit<Item>,
   now: Date,
 ): RecurringRule {
   const {wholeDayClock, keepsPast} = kind
   const {timezone, dtstart} = rule
   const chosen = change.recurring
-  const start = kind.getStart(change, now)
   if (!start && !chosen) return rule
 
   const known = occurrences[0] ?? opened
   const isWhole = clockOf(dtstart) === wholeDayClock && (!known || kind.isWholeDay(known))
-  const willBeWhole = start
-    ? kind.isWholeDay({...opened, ...change}) && localClock(start) === 'T00:00:00'
-    : isWhole
+  const willBeWhole = start ? isWholeDay : isWhole
 
   const wallTime = (moment: Date) => wallTimeIn(timezone, moment) ?? toLocalDateTimeSeconds(moment)
   /** Whole days are days of the series' own calendar, wherever the device is. */
@@ -50,10 +77,6 @@ export function changeRule<Item extends Task | CalendarEvent>(
     shown: isWhole ? dayOf(wallTime(moment)) : toLocalDateInput(moment),
     start: wallTime(moment),
   })
-  const placeFor = (moment: Date): Place => {
-    const shown = toLocalDateInput(moment)
-    return {shown, start: willBeWhole ? shown + wholeDayClock : wallTime(moment)}
-  }
 
   const today = toLocalDateInput(now)
   const isComing = (moment: Date) =>
@@ -73,7 +96,7 @@ export function changeRule<Item extends Task | CalendarEvent>(
     const first = isFromStart
       ? momentIn(timezone, dayOf(dtstart) + (clockOf(dtstart) || 'T00:00:00'))
       : next
-    const days = [placeOf(first).shown, ...(start ? [toLocalDateInput(start)] : [])].sort()
+    const days = [placeOf(first).shown, ...(start ? [startsOn] : [])].sort()
     const clock = willBeWhole ? wholeDayClock : localClock(start ?? next)
     const begin = firstDay(chosen.rrule, days[0]!) + clock
     const local = {...chosen, dtstart: begin, exDates: rule.exDates}
@@ -89,11 +112,11 @@ export function changeRule<Item extends Task | CalendarEvent>(
   const farness = (moment: Date) => Math.abs(moment.getTime() - wanted.getTime())
   const nearest = coming.filter(isOnRule).sort((one, other) => farness(one) - farness(other))[0]
   const from = placeOf((openedAt && isOnRule(openedAt) ? openedAt : nearest) ?? next)
-  const before = shownAt ?? (opened && kind.getStart(opened, now))
-  const isOnlyHour = before && isSameDay(before, start!)
+  const shown = isOtherDay ? startsOn : from.shown
+  const moment = addDays(start!, (Date.parse(shown) - Date.parse(startsOn)) / DAY_MS)
   return moveSeries(rule, {
     from,
-    to: placeFor(isOnlyHour ? onDay(from.shown, start!) : start!),
+    to: {shown, start: willBeWhole ? shown + wholeDayClock : wallTime(moment)},
     ...(!keepsPast && {since: placeOf(next).start, earliest: today}),
   })
 }
