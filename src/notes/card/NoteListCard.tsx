@@ -260,7 +260,6 @@ function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspaceP
     <CardPopover
       anchor={anchor}
       centered="both"
-      keepsTopClear
       fallbackSize={TASK_POPOVER_SIZES.workspace}
       title={notesScreenCopy.pickWorkspace}
       closeLabel={notesScreenCopy.closeWorkspacePicker}

@@ -53,7 +53,6 @@ export function PriorityLayer({card, anchor, onClose}: LayerProps) {
     <CardPopover
       anchor={anchor}
       centered
-      keepsTopClear
       fallbackSize={TASK_POPOVER_SIZES.priority}
       title={tasksScreenCopy.priority}
       closeLabel={tasksScreenCopy.closePriority}
@@ -131,7 +130,6 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
   return (
     <CardPopover
       anchor={anchor}
-      keepsTopClear
       fallbackSize={TASK_POPOVER_SIZES.assignee}
       title={tasksScreenCopy.assign}
       closeLabel={tasksScreenCopy.closeAssignee}

@@ -13,8 +13,6 @@ interface CardPopoverProps {
   title: string
   anchor: AnchorRect | null
   fallbackSize: {width: number; height: number}
-  /** Stays below the status bar. */
-  keepsTopClear?: boolean
   /** Without an anchor it stands in the middle of the width, or of the window. */
   centered?: boolean | 'both'
   closeLabel: string
@@ -39,7 +37,6 @@ export const CardPopover = (props: CardPopoverProps) => (
 function PopoverWindow({
   anchor,
   fallbackSize,
-  keepsTopClear = false,
   centered = false,
   closeLabel,
   onClose,
@@ -58,7 +55,7 @@ function PopoverWindow({
       fallbackHeight: fallbackSize.height,
       windowWidth,
       windowHeight,
-      topInset: keepsTopClear ? insets.top : 0,
+      topInset: insets.top,
       bottomInset: insets.bottom,
     })
     return {
