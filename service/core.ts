@@ -271,6 +271,7 @@ export function createService(
       const connection = {id: newId(), ...sessionOf(accessToken), fingerprint, send, end}
       connections.set(connection.id, connection)
       return {
+        userId: connection.userId,
         emit(event, payload) {
           const rule = control?.takeEmitRule(event)
           if (rule?.reply !== undefined) return rule.reply

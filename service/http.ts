@@ -7,6 +7,7 @@ import {cors} from 'hono/cors'
 import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
 import {ConnectionLost, failure, refusalReply} from './failure'
+import {createShares} from './shares'
 import {isNameOfThisMachine} from './surroundings'
 import {readForm} from './form'
 import type {Service, ServiceReply} from './types'
@@ -53,8 +54,8 @@ export function logUnlessCutOff(error: NodeJS.ErrnoException) {
   if (error.code !== 'ECONNRESET') console.error(error)
 }
 
-export function createHttpApp(service: Service) {
-  const app = new Hono<{Bindings: HttpBindings}>()
+export function createHttpApp(service: Service, shares = createShares()) {
+  const app = new Hono<{Bindings: HttpBindings; Variables: {userId: string}}>()
   const largeBodies = new Map<string, Promise<unknown>>()
 
   /** Several films at a time would take all memory. */
@@ -81,10 +82,11 @@ export function createHttpApp(service: Service) {
   )
   app.use(async (context, next) => {
     const {method} = context.req
-    if (method === 'GET') return next()
     const path = new URL(context.req.url).pathname
     const headers = Object.fromEntries(context.req.raw.headers)
     const {userId, largestBody, tooLarge} = service.admit({method, path, headers})
+    context.set('userId', userId)
+    if (method === 'GET') return next()
     const read = () =>
       bodyLimit({maxSize: largestBody, onError: () => responseOf(tooLarge)})(context, next)
     const size = headers['transfer-encoding'] ? largestBody : Number(headers['content-length'] ?? 0)
@@ -99,16 +101,20 @@ export function createHttpApp(service: Service) {
     } catch {
       return responseOf(refusalReply(failure(400, 'The request can’t be read')))
     }
+    const userId = context.get('userId')
+    if (!shares.isDue(userId)) await shares.turnOf(userId)
     try {
-      const reply = await service.handleBesideOthers({
-        method: request.method,
-        path: url.pathname,
-        query: url.searchParams,
-        headers: Object.fromEntries(request.headers),
-        body,
-      })
+      const reply = await shares.count(userId, () =>
+        service.handleBesideOthers({
+          method: request.method,
+          path: url.pathname,
+          query: url.searchParams,
+          headers: Object.fromEntries(request.headers),
+          body,
+        }),
+      )
       if (reply.delayMs) await wait(reply.delayMs)
-      return responseOf(reply)
+      return shares.count(userId, () => responseOf(reply))
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error
       await wait(error.delayMs)

@@ -22,6 +22,7 @@ import {createService} from './core'
 import {demoAccount, demoAccounts, ensureDemoAccount} from './demo'
 import {createHttpApp} from './http'
 import {listen} from './listen'
+import {createShares} from './shares'
 import {attachSockets} from './sockets'
 import {createSpeechPeer} from './speech/peer'
 import type {ServiceLocale} from './types'
@@ -64,8 +65,9 @@ const service = createService({
   onMail: ({to, subject, text}) => console.log(`\nMail to ${to}: ${subject}\n${text}\n`),
 })
 
-const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
-const sockets = attachSockets(service, server)
+const shares = createShares()
+const server = createAdaptorServer({fetch: createHttpApp(service, shares).fetch}) as Server
+const sockets = attachSockets(service, server, shares)
 const speech = createSpeechPeer(service)
 const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
 speech.attach(speechServer)

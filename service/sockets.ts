@@ -3,6 +3,7 @@ import type {Server as HttpServer} from 'node:http'
 import {Server, type Socket} from 'socket.io'
 import {NOTE_COLLABORATION_NAMESPACE} from '../src/note-editor/kit/collaboration'
 import {ConnectionLost} from './failure'
+import {createShares, type Shares} from './shares'
 import type {Service} from './types'
 import {bodyOf, textOf} from './wire'
 
@@ -17,7 +18,7 @@ const namespaces = {
 /** A long note comes whole when it is shared, and a larger message would end the connection. */
 const LARGEST_MESSAGE = 32 * 1024 * 1024
 
-export function attachSockets(service: Service, server: HttpServer) {
+export function attachSockets(service: Service, server: HttpServer, shares = createShares()) {
   const io = new Server(server, {
     transports: ['websocket'],
     serveClient: false,
@@ -25,7 +26,8 @@ export function attachSockets(service: Service, server: HttpServer) {
   })
   // Socket.IO listens to a stream only once it has taken it; one cut off before would end the process.
   server.on('upgrade', (_request, stream) => stream.on('error', () => stream.destroy()))
-  for (const [name, carries] of Object.entries(namespaces)) attach(io, name, carries, service)
+  for (const [name, carries] of Object.entries(namespaces))
+    attach(io, name, carries, service, shares)
   return io
 }
 
@@ -34,6 +36,7 @@ function attach(
   namespace: string,
   carries: (event: string) => boolean,
   service: Service,
+  shares: Shares,
 ) {
   const sessions = new WeakMap<Socket, ReturnType<Service['connect']>>()
 
@@ -58,17 +61,31 @@ function attach(
 
   io.of(namespace).on('connection', socket => {
     const session = sessions.get(socket)
-    socket.on('disconnect', () => session?.disconnect())
-    socket.onAny((event: string, ...args: unknown[]) => {
+    if (!session) return
+    const {userId} = session
+    /** What came while the account had to wait; the order stays. */
+    let waiting: Promise<void> | undefined
+    socket.on('disconnect', () => session.disconnect())
+    const take = (event: string, args: unknown[]) => {
       const acknowledge = args.at(-1)
       const payload = typeof args[0] === 'function' ? undefined : args[0]
       try {
-        const result = session?.emit(event, payload)
+        const result = shares.count(userId, () => session.emit(event, payload))
         if (typeof acknowledge === 'function') acknowledge(result)
       } catch (error) {
         // A withheld acknowledgement: the client is left waiting.
         if (!(error instanceof ConnectionLost)) throw error
       }
+    }
+    socket.onAny((event: string, ...args: unknown[]) => {
+      if (!waiting && shares.isDue(userId)) return take(event, args)
+      const mine = (waiting ?? Promise.resolve()).then(async () => {
+        await shares.turnOf(userId)
+        // Also when it has left meanwhile: these may be its last words.
+        take(event, args)
+        if (waiting === mine) waiting = undefined
+      })
+      waiting = mine
     })
   })
 }

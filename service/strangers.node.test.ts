@@ -6,6 +6,7 @@ import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocol
 import {fromBase64, toBase64} from '../src/note-editor/page/base64'
 import {seedOf, Y} from '../src/note-editor/page/sharedDocument'
 import {createHttpApp} from './http'
+import {createShares} from './shares'
 import {createSpeechPeer} from './speech/peer'
 import {attachSockets} from './sockets'
 import {createTestService} from './testing'
@@ -175,6 +176,18 @@ test('passwords are derived beside what others do, and few at once', async () =>
   expect(call('GET', '/users/me').status).toBe(200)
   expect(answered).toBe(0)
   expect(await Promise.all(tries)).toEqual([401, 401, 401, 401, 200])
+})
+
+test('an account that keeps the service busy gives way, and nobody else has to', async () => {
+  let now = 0
+  const shares = createShares(() => now)
+  const work = (userId: string, ms: number) => shares.count(userId, () => void (now += ms))
+  work('boris', 20)
+  work('anna', 3000)
+  work('', 3000)
+  expect(['anna', 'boris', ''].map(shares.isDue)).toEqual([false, true, true])
+  now += 4000
+  expect(shares.isDue('anna')).toBe(true)
 })
 
 test('a connection that is cut off while it is upgraded ends nothing', async () => {

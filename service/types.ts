@@ -187,6 +187,7 @@ export interface Service {
     deliver: (event: string, payload: unknown) => void,
     onEnd?: () => void,
   ) => {
+    userId: string
     /** Returns the acknowledgement; throws `ConnectionLost` when it was withheld. */
     emit: (event: string, payload: unknown) => unknown
     disconnect: () => void
