@@ -27,6 +27,16 @@ test.each<[string, Partial<Task>, string[], string[]]>([
     ['overdue', 'dueToday'],
   ],
   ['due today', {status: 'inbox', deadline: day(0, 23)}, ['dueToday'], ['dueToday']],
+  [
+    'of a series in Tokyo, without a time',
+    {
+      scheduledAt: '2025-03-09T15:00:00.000Z',
+      seriesId: 's',
+      recurring: {rrule: 'FREQ=DAILY', dtstart: '2025-03-01T00:00:00', timezone: 'Asia/Tokyo'},
+    },
+    ['dueToday'],
+    ['dueToday'],
+  ],
   ['unplanned', {status: 'inbox'}, [], []],
   ['done', {status: 'completed', scheduledAt: day(-1)}, [], []],
   ['upcoming but ticked', {status: 'upcoming', completedAt: day(0)}, ['upcoming'], []],

@@ -10,6 +10,7 @@ import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
 import {withItemAt} from './changes'
 import {uniqueById} from './lists'
+import {readTaskDate} from './taskDay'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
 export const emptyTodayOverview: TodayOverview = {
@@ -51,7 +52,11 @@ const CLOCK_TIME = /^(\d{1,2}|--):(\d{2}|--)$/
 
 /** A start that is only a time of day says nothing about the day; then `date` does. */
 const eventDay = ({start, date}: CalendarEvent) => (start && !CLOCK_TIME.test(start) ? start : date)
-const taskDay = ({scheduledAt, deadline}: Task) => scheduledAt || deadline
+/** An occurrence without a time is kept by its series' midnight, which lies on another day elsewhere. */
+const taskDay = (task: Task) =>
+  task.seriesId && task.scheduledAt && !task.scheduledHasTime
+    ? readTaskDate(task, 'scheduledAt')?.toISOString()
+    : task.scheduledAt || task.deadline
 
 type MaybeText = string | null | undefined
 
