@@ -1,7 +1,7 @@
 import {ApiError, failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {noteEditorCopy} from '../copy'
-import {createRequestOnce} from '../requestOnce'
+import {createRequestOnce} from '@/data/requestOnce'
 import {sharingCopy} from './copy'
 import {
   normalizeShareAccess,

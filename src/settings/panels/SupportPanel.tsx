@@ -2,8 +2,7 @@ import {useState} from 'react'
 import {StyleSheet} from 'react-native'
 import {failureText, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {createIdempotencyKey, idempotencyHeaders} from '@/data/outbox/send'
-import {deviceCrypto} from '@/platform/crypto'
+import {createRequestOnce} from '@/data/requestOnce'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -12,39 +11,41 @@ import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {settingsCopy} from '../copy'
 
-interface Draft {
-  message: string
-  /** By it the service knows the message again, should its answer get lost. */
-  key: string
-}
-
-const noDraft: Draft = {message: '', key: ''}
 /** What each account has typed and not sent. */
-const unsent = new WeakMap<ApiFetch, Draft>()
+const unsent = new WeakMap<ApiFetch, string>()
+/** Of each account, so that a message whose answer got lost isn't sent twice, also from a panel opened anew. */
+const senders = new WeakMap<ApiFetch, ReturnType<typeof createRequestOnce>>()
+
+function senderOf(apiFetch: ApiFetch) {
+  const sender = senders.get(apiFetch) ?? createRequestOnce(apiFetch, 'feedback')
+  senders.set(apiFetch, sender)
+  return sender
+}
 
 /** A message to the team. What came of it is said where it was written. */
 export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   const styles = useThemedStyles(supportStyles)
   const {faint} = useColors()
-  const [draft, setDraft] = useState(unsent.get(apiFetch) ?? noDraft)
+  const [draft, setDraft] = useState(unsent.get(apiFetch) ?? '')
   const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [error, setError] = useState<string | null>(null)
   const {feedback, misc} = settingsCopy
   const isSending = state === 'sending'
 
   async function submitFeedback() {
-    const message = draft.message.trim()
+    const message = draft.trim()
     if (!message || isSending) return
     setState('sending')
     setError(null)
     try {
       const body = JSON.stringify({message})
-      const headers = idempotencyHeaders(draft.key)
-      const reply = await apiFetch('/feedback', {method: 'POST', headers, body})
+      const reply = await senderOf(apiFetch)({message}, request =>
+        request('/feedback', {method: 'POST', body}),
+      )
       if (!isRecord(reply) || reply.success !== true) throw new WordedError(feedback.error)
       // The panel may have been opened again, and another message begun.
       if (unsent.get(apiFetch) === draft) unsent.delete(apiFetch)
-      setDraft(noDraft)
+      setDraft('')
       setState('sent')
     } catch (failure) {
       setError(failureText(failure, feedback.error))
@@ -53,10 +54,8 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   }
 
   function type(message: string) {
-    const key = createIdempotencyKey('feedback', () => deviceCrypto.randomUUID())
-    const typed = {message, key}
-    unsent.set(apiFetch, typed)
-    setDraft(typed)
+    unsent.set(apiFetch, message)
+    setDraft(message)
     setError(null)
     setState('idle')
   }
@@ -67,7 +66,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
       <BottomSheetTextInput
         accessibilityLabel={misc.feedbackMessageLabel}
         multiline
-        value={draft.message}
+        value={draft}
         onChangeText={type}
         readOnly={isSending}
         placeholder={feedback.placeholder}
@@ -87,7 +86,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
       <SettingsActionButton
         label={isSending ? feedback.sending : feedback.send}
         loading={isSending}
-        disabled={!draft.message.trim()}
+        disabled={!draft.trim()}
         onPress={() => void submitFeedback()}
       />
     </SectionCard>

@@ -1,7 +1,7 @@
 import {failureText} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
-import {createRequestOnce} from '../../requestOnce'
+import {createRequestOnce} from '@/data/requestOnce'
 import {noteAiCopy} from '../copy'
 import {askAboutNote, type ChatHistory, loadNoteAIChatHistory, readChatHistory} from './messages'
 
