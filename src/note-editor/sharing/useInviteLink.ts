@@ -60,7 +60,8 @@ export function useInviteLink() {
 
   async function openResource(accepted: ShareInvite) {
     await refreshAll()
-    router.replace(resourceRoute(accepted))
+    // Not "replace", which would put a second frame of the app above the first.
+    router.dismissTo(resourceRoute(accepted))
   }
 
   async function accept() {
@@ -101,8 +102,8 @@ export function useInviteLink() {
       await rememberPostAuthRedirect(inviteRoute(path, token))
       router.push('/auth')
     },
-    open: () => router.replace(invite ? resourceRoute(invite) : '/workspaces'),
-    leave: () => router.replace('/'),
+    open: () => router.dismissTo(invite ? resourceRoute(invite) : '/workspaces'),
+    leave: () => router.dismissTo('/'),
   }
 }
 
