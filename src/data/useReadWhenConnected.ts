@@ -1,14 +1,23 @@
 import {useEffect} from 'react'
+import {systemClock} from '@/platform/clock'
+import {createRetries} from '@/platform/createRetries'
 import {useDataSelector} from './context'
 
-/** Reads at once, and again whenever the connection comes back, since the app may have started without. */
+/**
+ * Reads at once, and again whenever the connection comes back, since the app may have started without. It may
+ * also stand while the service answers nothing else for a moment.
+ */
 export function useReadWhenConnected(read: (() => Promise<unknown>) | null) {
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
   useEffect(() => {
     if (!read) return
-    // What fails now is read with the next connection.
-    const ask = () => void read().catch(() => {})
+    const ask = () => void read().then(retries.tellSuccess, retries.tellFailure)
+    const retries = createRetries(ask, systemClock)
     ask()
-    return subscribeRealtime('connect', ask)
+    const stopListening = subscribeRealtime('connect', ask)
+    return () => {
+      stopListening()
+      retries.stop()
+    }
   }, [read, subscribeRealtime])
 }

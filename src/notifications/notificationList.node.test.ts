@@ -1,7 +1,6 @@
 import {createStoreWorld} from '../../testing/dataStore'
-import {settle} from '../../testing/virtualClock'
+import {createVirtualClock, settle} from '../../testing/virtualClock'
 import type {ApiFetch} from '@/auth/types'
-import {systemClock} from '@/platform/clock'
 import {createNotificationList} from './notificationList'
 import type {NotificationRecord} from './types'
 
@@ -184,6 +183,16 @@ test('marks that never get an answer are given up, and the next ones go out', as
   expect(world.request('GET', '/notifications')).toMatchObject({unreadCount: 0})
 })
 
+test('what could not be read while the connection stands comes by itself', async () => {
+  const world = await openWorld()
+  await world.tell('Milk')
+  world.control.intercept({method: 'GET', path: '/notifications', status: 503, times: 2})
+  const phone = await world.openDevice(1)
+  expect(phone.see()).toMatchObject({hasError: true, unreadCount: 0})
+  await world.clock.advance(30_000)
+  expect(phone.see()).toMatchObject({hasError: false, unreadCount: 1})
+})
+
 // Against replies that the local service doesn't give
 
 function openList(reply: unknown) {
@@ -196,7 +205,7 @@ function openList(reply: unknown) {
     },
     socketUrl: '',
     appState: {get: () => 'active', subscribe: () => () => {}},
-    clock: {...systemClock, now: () => 0},
+    clock: createVirtualClock(),
   })
   list.start()
   return {...list, push: (event: string, payload?: unknown) => handlers.get(event)!(payload)}

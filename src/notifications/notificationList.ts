@@ -5,6 +5,7 @@ import {
   recordRealtimeDiagnosticEvent,
   updateRealtimeDiagnostic,
 } from '@/data/sync/realtimeDiagnostics'
+import {createRetries} from '@/platform/createRetries'
 import {createStore} from '@/platform/createStore'
 import type {AppStateSource, Clock} from '@/platform/types'
 import {idsOf, mergeNotifications} from './mergeNotifications'
@@ -88,6 +89,7 @@ export function createNotificationList({
   /** Rises with every count from the service, which holds over what was counted here. */
   let counts = 0
   let refreshing: Promise<void> | undefined
+  let isStarted = false
 
   const change = (patch: Partial<ListState>) => {
     const next = {...get(), ...patch}
@@ -142,13 +144,18 @@ export function createNotificationList({
     return true
   }
 
+  /** The connection tells only what is new, so nobody else would bring what is missing. */
+  const retries = createRetries(() => void refresh(), clock)
+
   async function loadFirstPage() {
     try {
       if (!(await loadPage(1))) return
       loadedAt = clock.now()
       change({hasLoaded: true, hasError: false})
+      retries.tellSuccess()
     } catch {
       change({hasError: true})
+      if (isStarted) retries.tellFailure()
     }
   }
 
@@ -287,6 +294,7 @@ export function createNotificationList({
 
   /** Loads the list and follows the connection. Returns how to stop. */
   function start() {
+    isStarted = true
     let mayHaveMissed = false
     const report = (patch: Parameters<typeof updateRealtimeDiagnostic>[1]) =>
       updateRealtimeDiagnostic('notifications', {url: socketUrl, ...patch})
@@ -319,6 +327,8 @@ export function createNotificationList({
     // A connection that stands already says so at once. While there is none, nobody tells the news.
     void Promise.resolve().then(() => (mayHaveMissed = true))
     return () => {
+      isStarted = false
+      retries.stop()
       subscriptions.forEach(stop => stop())
       report({status: 'idle', url: null, lastEvent: null, error: null})
     }
