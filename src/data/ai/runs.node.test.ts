@@ -75,6 +75,30 @@ async function start() {
   return {world, device, session, core: device.store.core}
 }
 
+test('a start reads no run that its task knows to be over', async () => {
+  const {world, device, session} = await start()
+  const agent = await device.data.createAiAgent(input)
+  const {id} = (await device.data.createTask({title: 'Report'})) as Task
+  await world.clock.advance(1000)
+  const {run} = await device.data.assignTaskAgent(id, agent.id)
+  const over: Partial<Task> = {
+    agentRun: {...run!, requiresInput: false, status: 'COMPLETED'},
+    currentTaskRunId: null,
+  }
+  device.store.core.update(({tasks}) => ({tasks: tasks.map(task => ({...task, ...over}))}))
+  await device.store.modules.cache.save()
+  device.kill()
+  device.setOnline(false)
+  const asked: string[] = []
+  const apiFetch: typeof session.apiFetch = (path, options) => {
+    asked.push(path)
+    return session.apiFetch(path, options)
+  }
+  await device.start({session: {...session, apiFetch}})
+  expect(device.data.tasks).toMatchObject([over])
+  expect(asked.filter(path => path.includes(run!.id))).toEqual([])
+})
+
 test('an agent begins with the words that were just typed', async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)

@@ -80,6 +80,16 @@ export function mergeAgentRunIntoTask(
     : {...task, currentTaskRunId, agentRunId: run.id, agentRun, ...(noteId && {noteId})}
 }
 
+/**
+ * Whether the task tells that the run is over, and how. Why one was called off, which decides whether it is
+ * shown, only the run itself tells.
+ */
+function hasEnded(task: Task | undefined, runId: string): boolean {
+  const {agentRun, currentTaskRunId} = task ?? {}
+  if (agentRun?.id !== runId || currentTaskRunId || !agentRun.status) return false
+  return !isActiveTaskRun(agentRun) && agentRun.status.toUpperCase() !== 'CANCELLED'
+}
+
 export function createTaskRuns(
   core: StoreCore,
   {refreshTask}: Pick<Refresh, 'refreshTask'>,
@@ -97,6 +107,7 @@ export function createTaskRuns(
   const runs: TaskRuns = {
     upsertTaskRun(run, options = {}) {
       if (!run) return
+      const isKnown = hasEnded(findTaskInTree(core.get().tasks, run.taskId), run.id)
       core.update(({taskRunsById, tasks, todayOverview}) => {
         const held = taskRunsById[run.id]
         const merged = mergeTaskRunBySequence(held, run, {...options, now: core.now()})
@@ -116,7 +127,7 @@ export function createTaskRuns(
           }),
         }
       })
-      if (!run.taskId || isActiveTaskRun(run) || finished.has(run.id)) return
+      if (!run.taskId || isKnown || isActiveTaskRun(run) || finished.has(run.id)) return
       finished.add(run.id)
       // The agent may have changed more of the task than the run tells.
       refreshTask(run.taskId).catch(() => {})
@@ -203,6 +214,8 @@ export function createTaskRuns(
       for (const task of tasks) {
         const runId = task.currentTaskRunId || task.agentRunId || task.agentRun?.id
         if (!runId || taskRunsById[runId] || pending.has(runId) || missing.has(runId)) continue
+        // Who looks at it reads it then.
+        if (hasEnded(task, runId)) continue
         runs.hydrateTaskRun(runId, task.id).catch((error: unknown) => {
           if (isNotFoundError(error)) missing.add(runId)
         })
