@@ -22,11 +22,11 @@ afterEach(() => goBack())
 /** Monday 10 March 2025, 09:00 UTC; clocks change in Europe on the 30th. */
 const NOW = Date.parse('2025-03-10T09:00:00Z')
 
-async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) {
+async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule, hasTime = true) {
   goBack = travelTo(zone)
   const world = createStoreWorld()
   await world.clock.advance(NOW - world.clock.now())
-  const times = kind === 'tasks' ? {scheduledHasTime: true} : {start: '10:00', end: '11:00'}
+  const times = kind === 'tasks' ? {scheduledHasTime: hasTime} : {start: '10:00', end: '11:00'}
   const body = {title: 'Swim', ...times, recurrence: {exDates: [], ...recurrence}}
   const {id} = world.request<{id: string}>('POST', `/${kind}/series`, body)
   const device = world.addDevice()
@@ -46,12 +46,15 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule) 
     device.data.updateEventSeries(id, event, rule, shownAt)
 
   /** What the editor of that kind hands out for "Whole series". */
-  async function save(occurrence: Record, change: {start?: Date; rule?: RecurringRule} = {}) {
+  async function save(
+    occurrence: Record,
+    change: {start?: Date; rule?: RecurringRule; hasTime?: boolean} = {},
+  ) {
     const now = new Date(world.clock.now())
     if (kind === 'tasks') {
       const actions: TaskFormAction[] = [{type: 'change', fields: {title: 'Row'}}]
-      const {start, rule} = change
-      if (start) actions.push({type: 'date', target: 'scheduled', date: start, hasTime: true})
+      const {start, rule, hasTime: isTimed = true} = change
+      if (start) actions.push({type: 'date', target: 'scheduled', date: start, hasTime: isTimed})
       if (rule) actions.push({type: 'rule', rule})
       const filled = fillTaskForm({task: occurrence}, now)
       const form = actions.reduce(
@@ -172,6 +175,36 @@ test.each(['America/Los_Angeles', 'Asia/Tokyo'])(
     expect(days()).toEqual(before)
     await save('2025-04-17')
     expect(days()).toEqual(before.map(day => toLocalDateInput(addDays(safeDate(day)!, 1))))
+  },
+)
+
+test.each(deviceZones)(
+  'tasks without a time are those of the same days in %s, get a time there and lose it again',
+  async zone => {
+    const rule = {rrule: 'FREQ=WEEKLY;BYDAY=WE', dtstart: '2025-03-12T00:00:00'}
+    const series = await startSeries('tasks', zone, {...rule, timezone: 'Europe/Berlin'}, false)
+    const starts = () =>
+      series.list().map(({recurring, scheduledAt}) => [recurring!.rrule, scheduledAt])
+    const before = starts()
+    const opened = () => series.open(series.instants()[4]!)
+    await series.save(opened())
+    expect(starts()).toEqual(before)
+
+    await series.save(opened(), {start: new Date(2025, 3, 10), hasTime: false})
+    expect(series.list()[0]!.recurring).toMatchObject({
+      rrule: 'FREQ=WEEKLY;BYDAY=TH',
+      dtstart: '2025-03-13T00:00:00',
+    })
+    const evening = new Date(2025, 3, 10, 20)
+    await series.save(opened(), {start: evening})
+    expect(series.instants()[4]).toBe(evening.toISOString())
+    expect(series.instants()).toHaveLength(before.length)
+
+    await series.save(opened(), {start: new Date(2025, 3, 11), hasTime: false})
+    expect(series.list()[0]!.recurring).toMatchObject({
+      rrule: 'FREQ=WEEKLY;BYDAY=FR',
+      dtstart: '2025-03-14T00:00:00',
+    })
   },
 )
 
