@@ -1,4 +1,4 @@
-import {deepEqual, equal, ok} from 'node:assert/strict'
+import {deepEqual, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {finish, signIn, startWorld, type World} from './world'
@@ -72,26 +72,25 @@ test('the training points at the way to a first task, and steps are ticked off',
   await page.goto(`${world.appOrigin}/tasks`)
   await page.getByText('Полить цветы').waitFor()
 
-  const check = steps(page).getByRole('checkbox', {name: /Создать задачу вручную/})
-  await check.click()
+  const done = (title: string) =>
+    steps(page)
+      .getByRole('checkbox', {name: `Задача «${title}» выполнена`})
+      .waitFor()
+  await done('Создать задачу вручную')
   await steps(page)
-    .getByRole('checkbox', {name: 'Задача «Создать задачу вручную» выполнена'})
-    .waitFor()
+    .getByRole('checkbox', {name: /Создать заметку/})
+    .click()
+  await done('Создать заметку')
 })
 
-test('another device asks only for itself; declined there, the tutorial stays away', async () => {
+test('another device asks only for itself, and goes on with the same tutorial', async () => {
   const page = await world.openElsewhere('/')
   await signIn(page, newcomer)
   await step(page, 2)
   await press(page, 'Не сейчас')
   await page.getByTestId('pin-setup-form').waitFor()
   await press(page, 'Не сейчас')
-  await press(page, 'Разберусь без подсказок')
-  await page.getByRole('tab', {name: 'Сегодня'}).click()
-  equal(await steps(page).count(), 0)
-  await page.goto(`${world.appOrigin}/tasks`)
-  await page.getByText('Полить цветы').waitFor()
-  equal(await steps(page).count(), 0)
+  await steps(page).getByText('2/6').waitFor()
 
   await page.goto(`${world.appOrigin}/settings`)
   await page

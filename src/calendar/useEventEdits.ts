@@ -8,6 +8,7 @@ import {attempt} from '@/editors/attempt'
 import {toEventChange} from '@/editors/event/eventChange'
 import {isGone} from '@/editors/isGone'
 import type {EventEditorPayload} from '@/editors/types'
+import {useTicking} from '@/onboarding/useTicking'
 import {calendarScreenCopy} from './copy'
 
 /**
@@ -16,7 +17,10 @@ import {calendarScreenCopy} from './copy'
  */
 export function useEventEdits() {
   const store = use(DataContext)
-  const createEvent = useDataSelector(data => data.createEvent)
+  const createEvent = useTicking(
+    'event',
+    useDataSelector(data => data.createEvent),
+  )
   const updateEvent = useDataSelector(data => data.updateEvent)
   const updateEventSeries = useDataSelector(data => data.updateEventSeries)
   const deleteEvent = useDataSelector(data => data.deleteEvent)

@@ -7,6 +7,7 @@ import {DataContext, useDataSelector} from '@/data/context'
 import {recordsOf} from '@/data/model/recordTypes'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Note} from '@/data/types'
+import {useTicking} from '@/onboarding/useTicking'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {calendarScreenCopy} from './copy'
 import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
@@ -21,7 +22,10 @@ export function useEventNote(
   const router = useRouter()
   const {apiFetch, isAuthenticated} = useAuth()
   const store = use(DataContext)
-  const createNote = useDataSelector(data => data.createNote)
+  const createNote = useTicking(
+    'note',
+    useDataSelector(data => data.createNote),
+  )
   const upsertNote = useDataSelector(data => data.upsertNote)
   const updateEvent = useDataSelector(data => data.updateEvent)
   const openingIds = useRef(new Set<string>())

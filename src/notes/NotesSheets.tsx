@@ -1,4 +1,5 @@
 import {useDataSelector} from '@/data/context'
+import {useTicking} from '@/onboarding/useTicking'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {notesScreenCopy} from './copy'
 import {NOTE_SORT_ORDERS, type NoteSortOrder} from './feed'
@@ -23,7 +24,10 @@ const SORT_LABELS = {
 /** Everything that opens over the notes tab. */
 export function NotesSheets({model}: {model: NotesScreenModel}) {
   const {state, feed, opened} = model
-  const createNote = useDataSelector(data => data.createNote)
+  const createNote = useTicking(
+    'note',
+    useDataSelector(data => data.createNote),
+  )
   const updateNote = useDataSelector(data => data.updateNote)
   const deleteNote = useDataSelector(data => data.deleteNote)
   return (

@@ -11,6 +11,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {keyValueStore} from '@/platform/keyValue'
 import {createTutorial, readTutorial} from './tutorial/tutorial'
+import {TickContext} from './useTicking'
 
 export type OnboardingContextValue = ReturnType<typeof readTutorial> &
   ReturnType<typeof createTutorial>['operations']
@@ -43,7 +44,11 @@ export function OnboardingProvider({children}: {children: ReactNode}) {
     }),
     [tutorial, state, hasAiConsent, isAuthenticated, isBootstrapping, userId],
   )
-  return <OnboardingContext value={value}>{children}</OnboardingContext>
+  return (
+    <TickContext value={tutorial.operations.tickDeed}>
+      <OnboardingContext value={value}>{children}</OnboardingContext>
+    </TickContext>
+  )
 }
 
 export function useOnboarding(): OnboardingContextValue {

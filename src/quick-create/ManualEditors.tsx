@@ -4,6 +4,7 @@ import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
 import {toTaskChange} from '@/editors/task/taskChange'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
 import {useToday} from '@/i18n/useToday'
+import {useTicking} from '@/onboarding/useTicking'
 import type {DraftKind} from '@/voice/capture/drafts'
 
 interface ManualEditorsProps {
@@ -15,7 +16,10 @@ interface ManualEditorsProps {
 /** The forms of a new task and a new event, over the sheet. */
 export function ManualEditors({mode, onClose}: ManualEditorsProps) {
   const workspaces = useDataSelector(data => data.workspaces)
-  const createTask = useDataSelector(data => data.createTask)
+  const createTask = useTicking(
+    'task',
+    useDataSelector(data => data.createTask),
+  )
   const eventEdits = useEventEdits()
   const refreshAll = useDataSelector(data => data.refreshAll)
   const today = useToday()

@@ -1,6 +1,7 @@
 import {useDataSelector} from '@/data/context'
 import {projectOf} from '@/data/model/projectOf'
 import type {Note} from '@/data/types'
+import {useTicking} from '@/onboarding/useTicking'
 import {whenNeeded} from '@/ui/whenNeeded'
 
 const NoteEditorSheet = whenNeeded(() => import('@/note-editor/NoteEditorSheet'), 'NoteEditorSheet')
@@ -14,7 +15,10 @@ interface NewNoteProps {
 /** A note written by hand, which stays open when quick create has gone. */
 export function NewNote({note, onChange}: NewNoteProps) {
   const workspaces = useDataSelector(data => data.workspaces)
-  const createNote = useDataSelector(data => data.createNote)
+  const createNote = useTicking(
+    'note',
+    useDataSelector(data => data.createNote),
+  )
   const updateNote = useDataSelector(data => data.updateNote)
   const deleteNote = useDataSelector(data => data.deleteNote)
   const refreshAll = useDataSelector(data => data.refreshAll)

@@ -9,6 +9,7 @@ import {attempt} from '@/editors/attempt'
 import {isGone} from '@/editors/isGone'
 import {toTaskChange} from '@/editors/task/taskChange'
 import type {TaskEditorPayload} from '@/editors/types'
+import {useTicking} from '@/onboarding/useTicking'
 import {tasksScreenCopy} from './copy'
 
 /**
@@ -17,14 +18,18 @@ import {tasksScreenCopy} from './copy'
  */
 export function useTaskEdits() {
   const store = use(DataContext)
-  const createTask = useDataSelector(data => data.createTask)
+  const createTask = useTicking(
+    'task',
+    useDataSelector(data => data.createTask),
+  )
   const updateTask = useDataSelector(data => data.updateTask)
+  const updateFromRow = useTicking('quickAction', updateTask)
   const updateTaskSeries = useDataSelector(data => data.updateTaskSeries)
   const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
   const deleteTask = useDataSelector(data => data.deleteTask)
 
   const update = (change: Partial<Task> & {id: string}) =>
-    void attempt(() => updateTask(change), 'saveFailed')
+    void attempt(() => updateFromRow(change), 'saveFailed')
   return {
     toggleTaskDone,
     deleteTask,

@@ -4,6 +4,7 @@ import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector, useOpening} from '@/data/context'
 import type {TodayPlan} from '@/data/types'
+import {useTickDeed} from '@/onboarding/useTicking'
 import {requestFailureText} from './aiSheet/requestFailureText'
 import {todayCopy} from './copy'
 import {type DayPlanSummary, getAppliedPlanId, getAppliedPlanSummary} from './plan/dayPlan'
@@ -16,6 +17,7 @@ const ignore = () => {}
 export function useDayPlan(today: Date) {
   const {apiFetch, user} = useAuth()
   const refreshAll = useDataSelector(data => data.refreshAll)
+  const tickDeed = useTickDeed()
   const opened = useOpening('todayPlan') as TodayPlan | null
   const held = useDataSelector(data => data.todayPlan)
   const stored = opened ?? held
@@ -34,6 +36,7 @@ export function useDayPlan(today: Date) {
     readDraft: draft.read,
     apply: (applied: TodayPlan) => {
       setPlan(applied)
+      tickDeed('dayPlan')
       draft.read()
       // The device keeps what the store holds, for a start without a connection.
       refreshAll().catch(ignore)

@@ -2,6 +2,7 @@ import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
+import {useTicking} from '@/onboarding/useTicking'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {aiScreenCopy} from '../aiScreenCopy'
 
@@ -13,7 +14,10 @@ export function useProjectManager(selectedId: string | null) {
   const loadPmPortfolioState = useDataSelector(data => data.loadPmPortfolioState)
   const loadPmProjectState = useDataSelector(data => data.loadPmProjectState)
   const startPmPortfolioSummary = useDataSelector(data => data.startPmPortfolioSummary)
-  const startPmProjectAssessment = useDataSelector(data => data.startPmProjectAssessment)
+  const startPmProjectAssessment = useTicking(
+    'projectReview',
+    useDataSelector(data => data.startPmProjectAssessment),
+  )
   const updateWorkspace = useDataSelector(data => data.updateWorkspace)
 
   const hasPortfolio = useRef(false)

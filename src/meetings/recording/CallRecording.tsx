@@ -3,6 +3,8 @@ import {useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAiConsent} from '@/auth/consent/context'
 import {useAuth} from '@/auth/AuthProvider'
 import {useData} from '@/data/context'
+import type {Note} from '@/data/types'
+import {useTickDeed} from '@/onboarding/useTicking'
 import {analytics} from '@/platform/analytics/analytics'
 import {appState} from '@/platform/appState'
 import {useKeepAwake} from '@/platform/keepAwake'
@@ -32,7 +34,11 @@ export function CallRecording() {
   const userId = isAuthenticated ? (user?.id ?? null) : null
   const getUserId = useLatestCallback(() => userId)
   const requestConsent = useLatestCallback(() => requestVoiceConsent({voiceMode: 'callRecording'}))
-  const keepNote = useLatestCallback(upsertNote)
+  const tickDeed = useTickDeed()
+  const keepNote = useLatestCallback((note: Note) => {
+    upsertNote(note)
+    tickDeed('meeting')
+  })
   const occurrences = useHandledOccurrences()
   const {markOccurrenceHandled} = occurrences
   const [recording] = useState(() =>

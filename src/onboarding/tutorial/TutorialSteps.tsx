@@ -1,5 +1,6 @@
 import {useRouter} from 'expo-router'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {attempt} from '@/editors/attempt'
 import {miscCopy} from '@/i18n/miscCopy'
 import {CollapsibleContent} from '@/ui/CollapsibleContent'
 import {AnimatedChevron} from '@/ui/kit/AnimatedChevron'
@@ -25,7 +26,7 @@ interface TutorialStepsProps {
 export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
   const styles = useThemedStyles(groupStyles)
   const {muted} = useColors()
-  const {steps, progress, completeStep} = useOnboarding()
+  const {steps, progress, tickStep} = useOnboarding()
   const start = useStepStart()
   const copy = miscCopy.onboarding
   const {completed, total} = progress
@@ -62,7 +63,7 @@ export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
             step={step.stepKey}
             title={titleOf(step)}
             completed={isStepDone(step)}
-            onComplete={() => void completeStep(step.stepKey)}
+            onComplete={() => void attempt(() => tickStep(step.stepKey), 'saveFailed')}
             onStart={() => start(step.stepKey)}
           />
         ))}

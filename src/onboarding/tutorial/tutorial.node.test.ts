@@ -1,6 +1,7 @@
 import {createTestService} from '../../../service/testing'
 import {createSessionDevice} from '../../../testing/sessionDevice'
 import {settle} from '../../../testing/virtualClock'
+import {isStepDone} from './record'
 import {createTutorial, initialOnboardingSuppressedKey, readTutorial} from './tutorial'
 
 async function begin({hasAiConsent = true} = {}) {
@@ -9,7 +10,7 @@ async function begin({hasAiConsent = true} = {}) {
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
   await settle()
-  const tutorial = createTutorial(device.plain)
+  const tutorial = createTutorial(device.plain, device.clock)
   const follow = () => tutorial.setAccount({...session.get(), hasAiConsent})
   follow()
   session.subscribe(follow)
@@ -58,6 +59,20 @@ test('a step that could not be saved stays open and can be done again', async ()
   expect(seen().progress.completed).toBe(0)
   await completeStep('note')
   expect(seen().progress.completed).toBe(1)
+})
+
+test('what was done while the service could not be told is ticked a little later', async () => {
+  const {tickDeed, seen, control, completions, device} = await begin()
+  const isTicked = (key: string) => isStepDone(seen().steps.find(({stepKey}) => stepKey === key)!)
+  jest.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  control.intercept({path: '/onboarding/steps/manual_task', status: 503, times: 1})
+  tickDeed('task')
+  tickDeed('event')
+  await settle()
+  expect([isTicked('manual_task'), isTicked('calendar_event')]).toEqual([false, true])
+  await device.clock.advance(60_000)
+  expect(isTicked('manual_task')).toBe(true)
+  expect(completions()).toHaveLength(3)
 })
 
 test('fresh steps and their guide outlive a reload of the user that began before', async () => {

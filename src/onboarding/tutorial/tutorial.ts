@@ -1,9 +1,12 @@
-import {WordedError} from '@/auth/api/errors'
+import {statusOf, WordedError} from '@/auth/api/errors'
 import type {AuthContextValue} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {analytics} from '@/platform/analytics/analytics'
+import {systemClock} from '@/platform/clock'
+import {createRetries} from '@/platform/createRetries'
 import {createStore} from '@/platform/createStore'
 import type {KeyValueStore} from '@/platform/types'
+import {type Deed, STEPS_OF_DEED} from './deeds'
 import {
   findApiStepKey,
   isAiStep,
@@ -60,7 +63,7 @@ export function readTutorial(
   }
 }
 
-export function createTutorial(keyValueStore: KeyValueStore) {
+export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock) {
   const state = createStore<TutorialState>({onboarding: null, guide: null, isDeclined: null})
   let account: TutorialAccount | null = null
   /** The service has sent this user's steps by themselves, so a user without any doesn't wipe them. */
@@ -104,26 +107,54 @@ export function createTutorial(keyValueStore: KeyValueStore) {
     )
   }
 
+  async function tickStep(key: string): Promise<void> {
+    const steps = (state.get().onboarding?.steps ?? []).filter(
+      step => account?.hasAiConsent || !isAiStep(step.stepKey),
+    )
+    const apiKey = findApiStepKey(steps, key)
+    const step = steps.find(({stepKey}) => stepKey === apiKey)
+    if (!step || isStepDone(step) || completing.has(apiKey)) return
+    completing.add(apiKey)
+    try {
+      take(await request(`/onboarding/steps/${encodeURIComponent(apiKey)}`, 'PATCH'))
+      analytics.capture('onboarding step completed', {step: apiKey})
+      const {guide} = state.get()
+      if (guide && ONBOARDING_STEP_ALIASES[guide]?.includes(apiKey)) state.change({guide: null})
+    } catch (error) {
+      console.warn('Failed to complete onboarding step', apiKey, error)
+      throw error
+    } finally {
+      completing.delete(apiKey)
+    }
+  }
+
+  /** Steps whose work was done while the service could not be told. */
+  const untold = new Set<string>()
+  const retries = createRetries(() => untold.forEach(key => void tell(key)), clock)
+
+  async function tell(key: string) {
+    const owner = userId()
+    try {
+      await tickStep(key)
+      untold.delete(key)
+      if (untold.size === 0) retries.tellSuccess()
+    } catch (error) {
+      if (userId() !== owner) return
+      const status = statusOf(error)
+      if (status !== undefined && status < 500) return void untold.delete(key)
+      untold.add(key)
+      retries.tellFailure()
+    }
+  }
+
   const operations = {
-    completeStep: async (key: string): Promise<void> => {
-      const steps = (state.get().onboarding?.steps ?? []).filter(
-        step => account?.hasAiConsent || !isAiStep(step.stepKey),
-      )
-      const apiKey = findApiStepKey(steps, key)
-      const step = steps.find(({stepKey}) => stepKey === apiKey)
-      if (!step || isStepDone(step) || completing.has(apiKey)) return
-      completing.add(apiKey)
-      try {
-        take(await request(`/onboarding/steps/${encodeURIComponent(apiKey)}`, 'PATCH'))
-        analytics.capture('onboarding step completed', {step: apiKey})
-        const {guide} = state.get()
-        if (guide && ONBOARDING_STEP_ALIASES[guide]?.includes(apiKey)) state.change({guide: null})
-      } catch (error) {
-        console.warn('Failed to complete onboarding step', apiKey, error)
-      } finally {
-        completing.delete(apiKey)
-      }
-    },
+    /** Fails when the service could not be told. */
+    tickStep,
+
+    completeStep: (key: string): Promise<void> => tickStep(key).catch(() => {}),
+
+    /** Ticks the step that asks for what was just done, if need be once there is a connection. */
+    tickDeed: (deed: Deed): void => STEPS_OF_DEED[deed].forEach(key => void tell(key)),
 
     refreshOnboarding: async (): Promise<void> => {
       take(await request('/onboarding', 'GET'))
@@ -171,6 +202,10 @@ export function createTutorial(keyValueStore: KeyValueStore) {
       if (!isOther && JSON.stringify(record) === JSON.stringify(onboarding)) return
       if (isOther) hasOwnRecord = false
       completing.clear()
+      if (isOther) {
+        untold.clear()
+        retries.stop()
+      }
       state.change({
         guide: null,
         ...((record || !hasOwnRecord) && {onboarding: record}),

@@ -1,0 +1,12 @@
+/** What the tutorial asks for and the app sees being done, under every name that the service has for it. */
+export const STEPS_OF_DEED = {
+  task: ['manual_task', 'create_task'],
+  event: ['calendar_event', 'create_event'],
+  note: ['note', 'create_note'],
+  dayPlan: ['ai_day_plan'],
+  projectReview: ['ai_pm', 'project_manager'],
+  meeting: ['call_recording', 'record_meeting'],
+  quickAction: ['quick_actions'],
+} as const
+
+export type Deed = keyof typeof STEPS_OF_DEED
