@@ -5,8 +5,8 @@ import {Animated, Easing, type View, type ViewProps, type ViewStyle} from 'react
 interface ListCellProps extends ViewProps {
   ref: RefObject<ComponentRef<typeof View> | null>
   index: number
-  /** With the place in the list. */
-  style: ViewStyle
+  /** With the place in the list, once it has one. */
+  style: ViewStyle | null
 }
 
 const slide = {until: 0, duration: 0}
@@ -25,7 +25,7 @@ export function slideRows(
 
 /** What a windowed list puts each row in. A touch on a row that is moving was meant for another one. */
 export function ListCell({index, style, ...rest}: ListCellProps) {
-  const top = Number(style.top)
+  const top = Number(style?.top ?? 0)
   const [shift] = useState(() => new Animated.Value(0))
   const last = useRef({index, top})
   const motion = useRef<Animated.CompositeAnimation>(null)
