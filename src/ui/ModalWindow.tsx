@@ -1,5 +1,5 @@
 import {useEffect, useState} from 'react'
-import {Modal, type ModalProps} from 'react-native'
+import {Modal, type ModalProps, Platform} from 'react-native'
 import {deviceBackKey} from './backKey'
 import {createBackKeys} from './backKeys'
 import {BackKeyContext} from './useBackKey'
@@ -19,8 +19,9 @@ export function ModalWindow({onRequestClose, children, ...window}: ModalWindowPr
   const goBack = useLatestCallback(() => {
     if (!backKeys.press()) onRequestClose?.()
   })
-  // In a browser the window hears of the key only once it has faded in.
-  useEffect(() => (visible ? deviceBackKey(goBack) : undefined), [visible, goBack])
+  // A phone tells the window that is in front. In a browser it would hear of the key only once it has faded in.
+  const isListening = Platform.OS === 'web' && visible
+  useEffect(() => (isListening ? deviceBackKey(goBack) : undefined), [isListening, goBack])
   return (
     <Modal {...window} onRequestClose={goBack}>
       <BackKeyContext value={backKeys.add}>{children}</BackKeyContext>
