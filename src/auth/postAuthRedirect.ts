@@ -19,7 +19,7 @@ export function normalizePostAuthRedirect(value: string | null | undefined): str
   return path.startsWith('/') && !path.startsWith('//') && !path.includes('://') ? path : null
 }
 
-/** Opens this path after the next sign-in. */
+/** Opens this path after the next sign-in, or once the app has been unlocked. */
 export async function rememberPostAuthRedirect(
   path: string,
   store: KeyValueStore = keyValueStore,

@@ -45,7 +45,7 @@ export function InviteLinkScreen() {
   )
 }
 
-function getWords({token, invite, isSignedIn}: InviteLinkModel) {
+function getWords({token, invite, isSignedIn, isLocked}: InviteLinkModel) {
   const copy = sharingCopy.inviteScreen
   if (!token) return {title: copy.invalidTitle, text: copy.invalidText}
   if (invite?.status === 'accepted') return {title: copy.acceptedTitle, text: copy.acceptedText}
@@ -53,6 +53,7 @@ function getWords({token, invite, isSignedIn}: InviteLinkModel) {
     return {title: copy.unavailableTitle, text: copy.unavailable}
   }
   const title = invite?.resource.title ?? copy.title
+  if (isLocked) return {title, text: copy.lockedText}
   if (!isSignedIn) return {title, text: copy.signInText}
   return {title, text: invite?.resource.kind === 'note' ? copy.noteText : copy.workspaceText}
 }
@@ -71,13 +72,17 @@ function Picture({model}: {model: InviteLinkModel}) {
 function Actions({model}: {model: InviteLinkModel}) {
   const styles = useThemedStyles(screenStyles)
   const {muted} = useColors()
-  const {token, phase, invite, isBusy, isSignedIn, isAccepting} = model
+  const {token, phase, invite, isBusy, isLocked, isAccepting} = model
+  const isSignedIn = model.isSignedIn && !isLocked
   const copy = sharingCopy.inviteScreen
   const canAccept = !['accepted', 'revoked', 'expired'].includes(invite?.status ?? '')
   return (
     <View style={styles.actions}>
       {isBusy && <ActivityIndicator color={muted} />}
-      {!isBusy && !isSignedIn && token !== '' && (
+      {isLocked && token !== '' && (
+        <PrimaryButton label={copy.unlock} onPress={() => void model.unlock()} />
+      )}
+      {!isBusy && !isLocked && !isSignedIn && token !== '' && (
         <PrimaryButton label={copy.signIn} onPress={() => void model.signIn()} />
       )}
       {!isBusy && isSignedIn && phase === 'error' && (

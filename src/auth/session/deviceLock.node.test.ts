@@ -4,6 +4,7 @@ import {createSessionDevice} from '../../../testing/sessionDevice'
 import {settle} from '../../../testing/virtualClock'
 import type {AppStateValue, BiometricKind} from '@/platform/types'
 import {LOCAL_PIN_KEY} from '../pin/pinRecord'
+import {rememberPostAuthRedirect} from '../postAuthRedirect'
 import {KEYS} from './storage'
 
 const PIN = '2580'
@@ -33,6 +34,16 @@ const failureOf = (work: Promise<unknown>) =>
     () => 'done',
     (error: Error) => error.message,
   )
+
+test('whoever unlocks the app to see an invitation is led back to it', async () => {
+  const {device} = await withPin()
+  const session = await device.start()
+  expect(session.get().pinUnlockRequired).toBe(true)
+  await rememberPostAuthRedirect('/invite/token', device.plain)
+  await session.get().unlockWithPin(PIN)
+  await settle()
+  expect(device.routes.at(-1)).toBe('/invite/token')
+})
 
 describe('tries at the PIN', () => {
   /** What the user is told, by count and clock alone. */

@@ -1,3 +1,4 @@
+import {consumePostAuthRedirect} from '../postAuthRedirect'
 import {type SessionCore, isAuthenticated} from './core'
 import {userIdOf} from './record'
 import {inBackground} from './service'
@@ -13,6 +14,13 @@ export function liftLocks(core: SessionCore) {
     isUserLoading: core.session().user === null,
     sessionCheckDone: false,
   })
+  inBackground(openRememberedPage(core))
+}
+
+/** An invitation lies open in every state of the session, and sent its reader here to unlock. */
+async function openRememberedPage(core: SessionCore) {
+  const path = await consumePostAuthRedirect(core.storage.keyValueStore)
+  if (path !== null) core.replaceRoute(path, 'dismissTo')
 }
 
 /** A lock belongs to the first account that is signed in with it; another one's sign-in drops it. */

@@ -47,6 +47,9 @@ export const sharingCopy = localizedCopy({
     inviteScreen: {
       title: 'Приглашение в Tandeo',
       signInText: 'Войдите или создайте аккаунт, чтобы посмотреть и принять приглашение.',
+      lockedText:
+        'Tandeo заблокирован на этом устройстве. Разблокируйте его, чтобы посмотреть приглашение.',
+      unlock: 'Разблокировать',
       noteText: 'Вас пригласили к общей заметке.',
       workspaceText: 'Вас пригласили в общий проект.',
       role: roleText({
@@ -111,6 +114,8 @@ export const sharingCopy = localizedCopy({
     inviteScreen: {
       title: 'Tandeo invitation',
       signInText: 'Sign in or create an account to view and accept this invitation.',
+      lockedText: 'Tandeo is locked on this device. Unlock it to see the invitation.',
+      unlock: 'Unlock',
       noteText: 'You have been invited to a shared note.',
       workspaceText: 'You have been invited to a shared workspace.',
       role: roleText({
@@ -175,6 +180,8 @@ export const sharingCopy = localizedCopy({
     inviteScreen: {
       title: 'Invitación de Tandeo',
       signInText: 'Inicia sesión o crea una cuenta para ver y aceptar esta invitación.',
+      lockedText: 'Tandeo está bloqueado en este dispositivo. Desbloquéalo para ver la invitación.',
+      unlock: 'Desbloquear',
       noteText: 'Te han invitado a una nota compartida.',
       workspaceText: 'Te han invitado a un espacio de trabajo compartido.',
       role: roleText({

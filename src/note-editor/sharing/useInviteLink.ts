@@ -2,6 +2,7 @@ import {useLocalSearchParams, usePathname, useRouter} from 'expo-router'
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {statusOf} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
+import {isUnlockRequired} from '@/auth/lock/isUnlockRequired'
 import {rememberPostAuthRedirect} from '@/auth/postAuthRedirect'
 import {useDataSelector} from '@/data/context'
 import {firstValue} from '@/platform/routeParameter'
@@ -29,7 +30,9 @@ export function useInviteLink() {
   const token = firstValue(useLocalSearchParams().token)?.trim() ?? ''
   const path = usePathname()
   const router = useRouter()
-  const {apiFetch, isAuthenticated, isBootstrapping} = useAuth()
+  const auth = useAuth()
+  const {apiFetch, isAuthenticated, isBootstrapping} = auth
+  const isLocked = isUnlockRequired(auth)
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [phase, setPhase] = useState<Phase>('idle')
   const [invite, setInvite] = useState<ShareInvite | null>(null)
@@ -40,7 +43,7 @@ export function useInviteLink() {
   async function load() {
     const number = ++latestLoad.current
     const isLatest = () => number === latestLoad.current
-    if (!token) return
+    if (!token || isLocked) return
     setPhase('loading')
     setError(null)
     try {
@@ -56,7 +59,7 @@ export function useInviteLink() {
   }
   const start = useEffectEvent(() => void load())
   // The request function changes with the user: a sign-in on the open screen asks again.
-  useEffect(() => start(), [token, apiFetch])
+  useEffect(() => start(), [token, apiFetch, isLocked])
 
   async function openResource(accepted: ShareInvite) {
     await refreshAll()
@@ -96,11 +99,17 @@ export function useInviteLink() {
     isAccepting,
     isBusy: isBootstrapping || (token !== '' && phase === 'loading'),
     isSignedIn: isAuthenticated,
+    isLocked,
     load,
     accept,
     async signIn() {
       await rememberPostAuthRedirect(inviteRoute(path, token))
       router.push('/auth')
+    },
+    /** No lock lies over an invitation. Once the app is open it leads back here. */
+    async unlock() {
+      await rememberPostAuthRedirect(inviteRoute(path, token))
+      router.dismissTo('/')
     },
     open: () => router.dismissTo(invite ? resourceRoute(invite) : '/workspaces'),
     leave: () => router.dismissTo('/'),
