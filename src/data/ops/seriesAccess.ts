@@ -2,15 +2,16 @@
 import {WordedError} from '@/auth/api/errors'
 import {isSameDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
+import {recordsIn} from '../model/lists'
 import {workspaceIdOf} from '../model/projectOf'
 import type {OutboxFlush} from '../outbox/flush'
 import {readVirtualId} from '../recurrence/localOccurrences'
 import {getTaskRecurringValue, getTaskSeriesId} from '../recurrence/rules'
 import {normalizeInstant} from '../recurrence/time'
 import type {StoreCore, StoreState} from '../store/core'
-import {readList} from '../sync/listed'
 import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
 import type {RepeatingKind} from './repeatingKinds'
+import {sendNow} from './sendNow'
 
 /** A series as the service has it now. */
 export interface SeriesNow<Item> {
@@ -78,8 +79,9 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
     async read(seriesId: string, occurrenceAt?: string | null): Promise<SeriesNow<Item>> {
       const moments = [core.now(), ...(occurrenceAt ? [Date.parse(occurrenceAt)] : [])]
       for (const moment of moments) {
-        const items = await readList<Item>(core, kind.getOccurrencesPath(moment))
-        const occurrences = items.filter(item => isOfSeries(item, seriesId))
+        const reply = await sendNow(core, 'GET', kind.getOccurrencesPath(moment))
+        if (!Array.isArray(reply)) throw new WordedError(dataCopy.errors.wrongObject)
+        const occurrences = recordsIn<Item>(reply).filter(item => isOfSeries(item, seriesId))
         const rules = occurrences.map(item => getTaskRecurringValue(item as Task))
         const rule = rules.find(one => one !== null)
         if (rule) return {rule, occurrences}
