@@ -97,7 +97,7 @@ export function useInviteLink() {
     invite,
     error,
     isAccepting,
-    isBusy: isBootstrapping || (token !== '' && phase === 'loading'),
+    isBusy: isBootstrapping || (token !== '' && phase === 'loading' && !isLocked),
     isSignedIn: isAuthenticated,
     isLocked,
     load,
