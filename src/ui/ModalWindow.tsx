@@ -4,6 +4,7 @@ import {deviceBackKey} from './backKey'
 import {createBackKeys} from './backKeys'
 import {BackKeyContext} from './useBackKey'
 import {useLatestCallback} from './useLatestCallback'
+import {NoticePlace} from './WindowNotice'
 
 interface ModalWindowProps extends Omit<ModalProps, 'onRequestClose'> {
   onRequestClose?: () => void
@@ -25,6 +26,7 @@ export function ModalWindow({onRequestClose, children, ...window}: ModalWindowPr
   return (
     <Modal {...window} onRequestClose={goBack}>
       <BackKeyContext value={backKeys.add}>{children}</BackKeyContext>
+      <NoticePlace isOpen={visible} />
     </Modal>
   )
 }

@@ -101,7 +101,7 @@ test('a declined voice prompt leaves a word about it for five seconds', async ()
   await pass(1000)
   expect(screen.getByText('voice false')).toBeTruthy()
   expect(screen.getByTestId('ai-voice-consent-declined-toast')).toBeTruthy()
-  await pass(4500)
+  await pass(5000)
   expect(screen.queryByTestId('ai-voice-consent-declined-toast')).toBeNull()
 })
 

@@ -3,6 +3,7 @@ import {systemClock} from '@/platform/clock'
 import {keyValueStore} from '@/platform/keyValue'
 import {AppCoveredContext} from '@/ui/coveredApp'
 import {whenNeeded} from '@/ui/whenNeeded'
+import {WindowNotice} from '@/ui/WindowNotice'
 import {useAuth} from '../AuthProvider'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {createAiConsent, readConsent} from './aiConsent'
@@ -41,8 +42,11 @@ export function AiConsentProvider({children}: {children: ReactNode}) {
           <AiConsentPromptHost target="root" />
         </AppCoveredContext>
       </AiConsentPromptContext>
-      {voiceDeclinedAt !== null && (
-        <VoiceDeclinedToast key={voiceDeclinedAt} onHide={consent.hideVoiceDeclined} />
+      {/* Once the question has gone; whoever asked it may be a sheet, which would hide this. */}
+      {voiceDeclinedAt !== null && prompt === null && (
+        <WindowNotice>
+          <VoiceDeclinedToast key={voiceDeclinedAt} onHide={consent.hideVoiceDeclined} />
+        </WindowNotice>
       )}
     </AiConsentContext>
   )
