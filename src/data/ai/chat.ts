@@ -81,11 +81,12 @@ export function createAiChat(
   async function checkAnswer(sessionId: string, isCurrent: () => boolean) {
     const {aiNoAnswerCreated, aiAnswerCheckFailed} = dataCopy.errors
     // It went on, or ended, while the service was asked.
-    const isOver = () => !isCurrent() || watches.has(sessionId) || !threadOf(sessionId)?.generating
-    if (isOver()) return
+    const isSettled = () =>
+      !isCurrent() || watches.has(sessionId) || !threadOf(sessionId)?.generating
+    if (isSettled()) return
     try {
       const messages = await readMessages(sessionId)
-      if (isOver()) return
+      if (isSettled()) return
       const isAnswered = messages.at(-1)?.role === 'assistant'
       changeThread(sessionId, () => ({
         ...(isAnswered && {messages}),
@@ -93,7 +94,7 @@ export function createAiChat(
         error: isAnswered ? null : aiNoAnswerCreated,
       }))
     } catch {
-      if (isOver()) return
+      if (isSettled()) return
       changeThread(sessionId, () => ({generating: false, error: aiAnswerCheckFailed}))
     }
   }

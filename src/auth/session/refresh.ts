@@ -42,7 +42,7 @@ interface RunningRefresh {
 }
 
 /** Keeps the session alive: one refresh at a time, and the user's record. */
-export function createRenewal(
+export function createRefresh(
   core: SessionCore,
   {
     callService,
@@ -227,4 +227,4 @@ export function createRenewal(
   return {refreshSession, refreshUser, getRealtimeAccessToken}
 }
 
-export type Renewal = ReturnType<typeof createRenewal>
+export type Refresh = ReturnType<typeof createRefresh>
