@@ -154,6 +154,7 @@ test('the people of the chosen project can be invited', async () => {
   await press('Attendee: boris')
   await press('Attendee: anna')
   await press('Attendee: boris')
+  await pressBack()
   expect(screen.getByRole('button', {name: 'Attendees: 1'})).toBeTruthy()
   await press('Add')
   expect(onSubmit.mock.lastCall[0]).toMatchObject({workspaceId: 'boat', attendees: ['anna']})

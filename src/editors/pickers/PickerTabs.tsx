@@ -12,7 +12,8 @@ interface PickerTab<Value extends string> {
 
 interface PickerTabsProps<Value extends string> {
   tabs: readonly PickerTab<Value>[]
-  active: Value
+  /** Null while none has been chosen. */
+  active: Value | null
   onSelect: (value: Value) => void
 }
 

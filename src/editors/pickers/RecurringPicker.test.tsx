@@ -36,28 +36,30 @@ const press = (text: string) => fireEvent.press(screen.getByText(text))
 
 beforeEach(() => jest.clearAllMocks())
 
-test('weekdays are written in the order of the week, none of them means no repeat', async () => {
+test('without a rule nothing is marked or said; a tab that is pressed writes its rule', async () => {
   await render(<Owner />)
+  expect(screen.queryByRole('tab', {selected: true})).toBeNull()
+  expect(screen.queryByText(/Repeats/)).toBeNull()
+  await press('Day')
+  expect(written.mock.calls).toEqual([['FREQ=DAILY;INTERVAL=1']])
+  expect(screen.getByRole('tab', {selected: true})).toHaveTextContent('Day')
+})
+
+test('a week begins with the own day, is written in order, and without days is no repeat', async () => {
+  await render(<Owner rrule="FREQ=DAILY;INTERVAL=1" />)
   await press('Week')
-  await press('We')
   await press('Mo')
   await press('We')
   await press('Mo')
+  await press('Tu')
   expect(written.mock.calls.flat()).toEqual([
-    null,
     'FREQ=WEEKLY;BYDAY=WE',
     'FREQ=WEEKLY;BYDAY=MO,WE',
     'FREQ=WEEKLY;BYDAY=MO',
     null,
+    'FREQ=WEEKLY;BYDAY=TU',
   ])
-  expect(screen.getByText('Week').parent).toBeSelected()
-})
-
-test('from a daily to a weekly repeat: the weekdays stay in reach', async () => {
-  await render(<Owner rrule="FREQ=DAILY;INTERVAL=1" />)
-  await press('Week')
-  await press('Tu')
-  expect(written.mock.calls.flat()).toEqual([null, 'FREQ=WEEKLY;BYDAY=TU'])
+  expect(screen.getByRole('tab', {selected: true})).toHaveTextContent('Week')
 })
 
 test('a repeat is removed in one go', async () => {

@@ -57,9 +57,11 @@ export function RecurringPickerContent({
   const {t} = useTranslation()
   const tabs = TABS.filter(({mode}) => !availableModes || availableModes.includes(mode))
   const valueMode = value && getRecurrenceMode(value)
-  const valueTab = (tabs.find(({mode}) => mode === valueMode) ?? tabs[0] ?? TABS[0]).mode
+  const firstTab = (tabs.find(({mode}) => mode === valueMode) ?? tabs[0] ?? TABS[0]).mode
+  // Without a rule nothing repeats, and no tab says so. The days of a range come with a frequency.
+  const valueTab = value || simpleRange ? firstTab : null
 
-  const [mode, setMode] = useState<RecurrenceMode>(valueTab)
+  const [mode, setMode] = useState<RecurrenceMode | null>(valueTab)
   const [weekdays, setWeekdays] = useState(() => getRuleWeekdays(value))
   const given = [tabs.map(tab => tab.mode).join(), value?.rrule].join(' ')
   const [shown, setShown] = useState(given)
@@ -74,8 +76,11 @@ export function RecurringPickerContent({
     onChange(days.length > 0 ? buildRecurringRule('weekly', eventDate, days) : null)
   const selectTab = (next: RecurrenceMode) => {
     setMode(next)
-    if (next === 'weekly') writeWeek(weekdays)
-    else if (!simpleRange || simpleRange.startDate) onChange(buildRecurringRule(next, eventDate))
+    if (next === 'weekly') {
+      const days = weekdays.length > 0 ? weekdays : [(eventDate.getDay() + 6) % 7]
+      setWeekdays(days)
+      writeWeek(days)
+    } else if (!simpleRange || simpleRange.startDate) onChange(buildRecurringRule(next, eventDate))
   }
   const toggleWeekday = (weekday: number) => {
     const days = WEEKDAYS.flatMap((_, at) =>
@@ -121,11 +126,11 @@ export function RecurringPickerContent({
           startDate={simpleRange.startDate}
           endDate={simpleRange.endDate}
           minimumDate={simpleRange.minimumDate}
-          onRangeChange={(start, end) => simpleRange.onRangeChange(start, end, mode)}
+          onRangeChange={(start, end) => simpleRange.onRangeChange(start, end, mode ?? 'daily')}
           onClose={onClose}
         />
       ) : (
-        <Text style={themed.preview}>{previews[mode]()}</Text>
+        mode && <Text style={themed.preview}>{previews[mode]()}</Text>
       )}
 
       {value && (

@@ -1,7 +1,9 @@
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
+import {startOfDay} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
+import {MINUTE_MS} from '@/i18n/units'
 import {pickerCard} from '@/ui/pickerCard'
 import {Text, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -29,6 +31,8 @@ export interface ReminderPickerContentProps {
   onChange: (reminders: Reminder[]) => void
   onClose: () => void
 }
+
+const QUARTER_MS = 15 * MINUTE_MS
 
 const TABS = [
   {kind: 'before', labelKey: 'taskEditor.reminderTabBefore'},
@@ -88,7 +92,7 @@ export function ReminderPickerContent({
           embedded
           showTime
           selectedHasTime
-          selectedDate={date ?? openedAt}
+          selectedDate={getReminderStart(date, dateHasTime, openedAt)}
           onSelectDate={choice => {
             if (choice < new Date()) return
             write(withReminder(value, {kind, remindAt: choice.toISOString()}))
@@ -115,6 +119,12 @@ export function ReminderPickerContent({
       )}
     </View>
   )
+}
+
+/** The item's own moment, unless that has passed: a reminder lies ahead. */
+function getReminderStart(date: Date | null | undefined, hasTime: boolean, now: Date): Date {
+  if (date && (hasTime ? date : startOfDay(date)) > now) return date
+  return new Date(Math.ceil((now.getTime() + 1) / QUARTER_MS) * QUARTER_MS)
 }
 
 function availableKind(kind: ReminderKind, hasTimedDate: boolean, relativeOnly: boolean) {

@@ -152,14 +152,16 @@ describe('reminder', () => {
     expect(onChange).toHaveBeenCalledWith([{kind: 'before', offsetMinutes: 15}])
   })
 
-  test('a date that has passed leaves the picker open', async () => {
-    await showReminders({date: at(11, 9)})
+  test('a moment begins with the next quarter; one that has passed leaves the picker open', async () => {
+    await showReminders({date: at(11, 0), dateHasTime: false})
     await press('Date and time')
+    jest.setSystemTime(at(11, 10, 31))
     await press('Done')
     expect(onClose).not.toHaveBeenCalled()
-    await fireEvent.press(screen.getByLabelText('March 12'))
+    jest.setSystemTime(at(11, 10, 29))
     await press('Done')
-    expect(onChange).toHaveBeenCalledWith([{kind: 'absolute', remindAt: at(12, 9).toISOString()}])
+    const remindAt = at(11, 10, 30).toISOString()
+    expect(onChange).toHaveBeenCalledWith([{kind: 'absolute', remindAt}])
   })
 
   test('the one of a kind can only be removed', async () => {
@@ -178,6 +180,6 @@ test('a project can be chosen again, or none', async () => {
     <WorkspacesPopover workspaces={[home]} selectedWorkspaceId="w1" onChooseWorkspace={onChange} />,
   )
   await press('Home')
-  await press('No workspace')
+  await press('No project')
   expect(onChange.mock.calls).toEqual([[home], [null]])
 })
