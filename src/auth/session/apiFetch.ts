@@ -19,13 +19,13 @@ import {
   isCurrentAuthSession,
   userIdOf,
 } from './record'
-import type {Refresh} from './refresh'
+import type {Renewal} from './renewal'
 import {inBackground} from './service'
 
 /** Every request of the app passes here, whoever makes it. */
 export function createGuardedFetch(
   core: SessionCore,
-  {refreshSession}: Pick<Refresh, 'refreshSession'>,
+  {refreshSession}: Pick<Renewal, 'refreshSession'>,
 ): RequestFunction {
   const {platform} = core
   return async (input, init) => {
@@ -64,7 +64,7 @@ const toRequestUrl = (path: string, apiUrl: string) =>
 const hasDotSegment = (url: string) => /\/(\.|%2e){1,2}(\/|$)/i.test(url.split(/[?#]/)[0]!)
 
 interface ApiFetchNeeds
-  extends Pick<Refresh, 'refreshSession'>, Pick<Ending, 'invalidateAuthSession'> {
+  extends Pick<Renewal, 'refreshSession'>, Pick<Ending, 'invalidateAuthSession'> {
   guardedFetch: RequestFunction
 }
 

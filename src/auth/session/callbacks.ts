@@ -10,7 +10,7 @@ import {
 } from '../oauth'
 import type {ApiFetch, OAuthProvider} from '../types'
 import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
-import type {Refresh} from './refresh'
+import type {Renewal} from './renewal'
 import {inBackground, messageOf, wordsFor} from './service'
 import type {SignIn} from './signIn'
 import {KEYS} from './storage'
@@ -51,7 +51,7 @@ export function authCallbackFromUrl(address: string): AuthCallbackParams {
 /** Signing in with a provider: out through the browser, back through an address. */
 export function createCallbacks(
   core: SessionCore,
-  {signIn, refresh, apiFetch}: {signIn: SignIn; refresh: Refresh; apiFetch: ApiFetch},
+  {signIn, renewal, apiFetch}: {signIn: SignIn; renewal: Renewal; apiFetch: ApiFetch},
 ) {
   const {platform, storage} = core
   /** Codes and tokens being used: the same address may arrive from the browser and as a link. */
@@ -99,7 +99,7 @@ export function createCallbacks(
     if (!isAuthenticated(core.state()) || handledTelegramLinkUrls.has(address)) return
     if (error !== null) return fail(systemCopy.auth.telegramCallbackFailed(''))
     handledTelegramLinkUrls.add(address)
-    await refresh.refreshUser()
+    await renewal.refreshUser()
     // Linking again after an unlinking ends with the very same address.
     handledTelegramLinkUrls.delete(address)
   }

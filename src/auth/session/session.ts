@@ -11,7 +11,7 @@ import {
 } from './core'
 import {createDeviceLock} from './deviceLock'
 import {createEnding} from './ending'
-import {createRefresh} from './refresh'
+import {createRenewal} from './renewal'
 import {createRouteGuard} from './routeGuard'
 import {createSignIn} from './signIn'
 import {createCallService, inBackground} from './service'
@@ -24,7 +24,7 @@ export function createSession(platform: SessionPlatform) {
 
   // Two calls run backwards: a request that is refused renews the session or ends it, and both of
   // these make requests themselves.
-  const refreshSession = (): Promise<boolean> => refresh.refreshSession()
+  const refreshSession = (): Promise<boolean> => renewal.refreshSession()
   const invalidateAuthSession = (refused: AuthSession): Promise<boolean> =>
     ending.invalidateAuthSession(refused)
 
@@ -35,10 +35,10 @@ export function createSession(platform: SessionPlatform) {
   const apiFetch = createApiFetchFor(null)
   const ending = createEnding(core, {callService, apiFetch})
   const signIn = createSignIn(core, {callService, ending})
-  const refresh = createRefresh(core, {callService, apiFetch, signIn, ending})
-  const startup = createStartup(core, {refresh})
+  const renewal = createRenewal(core, {callService, apiFetch, signIn, ending})
+  const startup = createStartup(core, {renewal})
   const {checkBiometricAvailability, watchForeground, ...lockOperations} = createDeviceLock(core)
-  const callbacks = createCallbacks(core, {signIn, refresh, apiFetch})
+  const callbacks = createCallbacks(core, {signIn, renewal, apiFetch})
   createRouteGuard(core)
 
   async function setAuthOrigin(origin?: string) {
@@ -52,9 +52,9 @@ export function createSession(platform: SessionPlatform) {
     ...ending.operations,
     ...lockOperations,
     setAuthOrigin,
-    refreshUser: refresh.refreshUser,
+    refreshUser: renewal.refreshUser,
     mergeUser: core.mergeUser,
-    getRealtimeAccessToken: refresh.getRealtimeAccessToken,
+    getRealtimeAccessToken: renewal.getRealtimeAccessToken,
     startOAuthLogin: callbacks.startOAuthLogin,
     startLogin: () => platform.navigation.push('/auth'),
   } satisfies Partial<AuthContextValue>

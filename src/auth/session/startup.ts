@@ -4,11 +4,11 @@ import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {OFFLINE_ACCOUNT_KEY} from '../pin/pinRecord'
 import {type SessionCore, hasToken} from './core'
 import {readOfflineAccount} from './offlineAccount'
-import type {Refresh} from './refresh'
+import type {Renewal} from './renewal'
 import {inBackground, wordsFor} from './service'
 import {KEYS} from './storage'
 
-export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) {
+export function createStartup(core: SessionCore, {renewal}: {renewal: Renewal}) {
   const {platform, storage} = core
   const {keyValueStore} = storage
 
@@ -198,14 +198,14 @@ export function createStartup(core: SessionCore, {refresh}: {refresh: Refresh}) 
     if (!hasToken(state)) core.set({sessionCheckDone: true, isUserLoading: false})
     else if (!state.sessionCheckDone) {
       const isUserMissing = core.isSessionConfirmed && !state.session.user
-      inBackground(isUserMissing ? refresh.refreshUser() : refresh.refreshSession())
+      inBackground(isUserMissing ? renewal.refreshUser() : renewal.refreshSession())
     }
   }
 
   function checkInForeground() {
     const state = core.state()
     if (isUnlockRequired(state) || !state.session.user || !state.session.deviceSessionToken) return
-    inBackground(refresh.getRealtimeAccessToken())
+    inBackground(renewal.getRealtimeAccessToken())
   }
 
   core.watch(

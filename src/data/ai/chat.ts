@@ -81,12 +81,11 @@ export function createAiChat(
   async function checkAnswer(sessionId: string, isCurrent: () => boolean) {
     const {aiNoAnswerCreated, aiAnswerCheckFailed} = dataCopy.errors
     // It went on, or ended, while the service was asked.
-    const isSettled = () =>
-      !isCurrent() || watches.has(sessionId) || !threadOf(sessionId)?.generating
-    if (isSettled()) return
+    const isOver = () => !isCurrent() || watches.has(sessionId) || !threadOf(sessionId)?.generating
+    if (isOver()) return
     try {
       const messages = await readMessages(sessionId)
-      if (isSettled()) return
+      if (isOver()) return
       const isAnswered = messages.at(-1)?.role === 'assistant'
       changeThread(sessionId, () => ({
         ...(isAnswered && {messages}),
@@ -94,7 +93,7 @@ export function createAiChat(
         error: isAnswered ? null : aiNoAnswerCreated,
       }))
     } catch {
-      if (isSettled()) return
+      if (isOver()) return
       changeThread(sessionId, () => ({generating: false, error: aiAnswerCheckFailed}))
     }
   }

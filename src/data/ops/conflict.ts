@@ -64,15 +64,15 @@ export function createConflictResolution(
     const isCurrent = core.guard()
     const opened = {kind, entityId, remote: null, loading: true, error: null}
     core.update({conflict: opened})
-    const settle = (change: Partial<SyncConflict>) => {
+    const finishLoading = (change: Partial<SyncConflict>) => {
       if (!isCurrent() || !isOpenFor(opened)) return
       core.update(({conflict}) => ({conflict: {...conflict!, loading: false, ...change}}))
     }
     try {
-      settle({remote: await readRemote(kind, entityId), error: null})
+      finishLoading({remote: await readRemote(kind, entityId), error: null})
     } catch (error) {
       if (isCurrent() && isOpenFor(opened) && isNotFoundError(error)) endWithoutRival(opened)
-      else settle({error: failureText(error, dataCopy.conflict.loadCloudFailed)})
+      else finishLoading({error: failureText(error, dataCopy.conflict.loadCloudFailed)})
     }
   }
 

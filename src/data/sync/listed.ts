@@ -218,7 +218,7 @@ export function createListed(
     return kind === 'workspace' ? [...waiting, ...read] : [...read, ...waiting]
   }
 
-  function settle<Item extends SyncedRecord & {subtasks?: Item[]}>(
+  function mergeWithHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
     kind: RecordKind,
     state: StoreState,
     read: Item[],
@@ -246,7 +246,7 @@ export function createListed(
   function listNotes(state: StoreState, read: Note[]) {
     const ids = new Set(read.map(({id}) => id))
     const typed = state.notes.filter(({id}) => !ids.has(id) && isKeptByTypedText(state.outbox, id))
-    return settle<Note & {subtasks?: never}>(
+    return mergeWithHeld<Note & {subtasks?: never}>(
       'note',
       state,
       preserveCachedSharedNotes(
@@ -267,7 +267,7 @@ export function createListed(
       state.workspaces,
       keepUnchanged<Workspace & {subtasks?: never}>(
         state.workspaces,
-        settle<Workspace & {subtasks?: never}>(
+        mergeWithHeld<Workspace & {subtasks?: never}>(
           'workspace',
           state,
           preserveCachedWorkspaceMembers(read, state.workspaces),
@@ -284,7 +284,7 @@ export function createListed(
         filterLocallyDeletedTaskSeries(
           // In the store's form the tree need not be built anew.
           nestSubtasks(
-            settle<Task>(
+            mergeWithHeld<Task>(
               'task',
               state,
               withGenerated(
@@ -303,7 +303,7 @@ export function createListed(
       reduceEvents(
         state.events,
         filterLocallyDeletedEventSeries(
-          settle<CalendarEvent & {subtasks?: never}>(
+          mergeWithHeld<CalendarEvent & {subtasks?: never}>(
             'event',
             state,
             withGenerated(

@@ -248,12 +248,12 @@ export function createRealtime(
       const own = socket
       if (!own?.connected) return Promise.reject(new WordedError(dataCopy.socket.noConnection))
       return new Promise((resolve, reject) => {
-        const settle = () => {
+        const stopWaiting = () => {
           cancelTimer()
           own.off('disconnect', onDisconnect)
         }
         const fail = (message: string) => {
-          settle()
+          stopWaiting()
           reject(new WordedError(message))
         }
         const onDisconnect = () => fail(dataCopy.socket.disconnected)
@@ -261,7 +261,7 @@ export function createRealtime(
         own.on('disconnect', onDisconnect)
         own.emit(event, payload, (acknowledgement: unknown) => {
           if (isRecord(acknowledgement) && acknowledgement.ok === true) {
-            settle()
+            stopWaiting()
             resolve(acknowledgement as RealtimeAcknowledgement)
             return
           }

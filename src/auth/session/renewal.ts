@@ -42,7 +42,7 @@ interface RunningRefresh {
 }
 
 /** Keeps the session alive: one refresh at a time, and the user's record. */
-export function createRefresh(
+export function createRenewal(
   core: SessionCore,
   {
     callService,
@@ -227,4 +227,4 @@ export function createRefresh(
   return {refreshSession, refreshUser, getRealtimeAccessToken}
 }
 
-export type Refresh = ReturnType<typeof createRefresh>
+export type Renewal = ReturnType<typeof createRenewal>
