@@ -57,7 +57,7 @@ export function PickerOption({
 }
 
 const styles = StyleSheet.create({
-  share: {flex: 1, minWidth: 0},
+  share: {flexGrow: 1, flexShrink: 1, flexBasis: 0, minWidth: 0},
   // Equal shares would cut the longest word.
   largeShare: {flexBasis: 'auto'},
   pressed: {opacity: 0.7},
