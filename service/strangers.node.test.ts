@@ -79,7 +79,6 @@ test.each([
   ['PATCH', '/user-settings', {workingDays: {length: 1}}],
   ['PATCH', '/users/me', {name: 'x'.repeat(1000)}],
   ['PUT', '/notes/n1', {title: 'x', content: nested(700)}],
-  ['PUT', '/notes/n1', {title: 'x', content: {type: 'doc', content: [{type: 'p', content: [7]}]}}],
   ['PUT', `/notes/${'x'.repeat(300)}`, {title: 'x'}],
 ])('what no device can show is refused: case %#', (method, path, body) => {
   expect(startAnna().call(method, path, body).status).toBe(400)

@@ -1,26 +1,18 @@
 import type {Context, Family, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
 import {belongsTo, may, placeOf, readable, requireRight} from './access'
-import {flag, id, instant, number, readFields, type Reader, text} from './input'
+import {flag, id, instant, list, number, object, readFields, type Reader, text} from './input'
 import {bringNoteUpToDate} from './noteCollaboration'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createViews} from './views'
 import {createRecord, removeRecord, takeUp, updateRecord} from './write'
 
-/** Which nodes there are is the editor's business; that they are nodes is everybody's. */
-const isNode = (value: unknown): boolean =>
+/** The root of a note's document. Its nodes belong to the editor. */
+const document: Reader = (value, tools) =>
   isObject(value) &&
-  typeof value.type === 'string' &&
-  (value.text == null || typeof value.text === 'string') &&
-  (value.attrs == null || isObject(value.attrs)) &&
-  [value.content, value.marks].every(
-    nodes => nodes == null || (Array.isArray(nodes) && nodes.every(isNode)),
-  )
-
-/** The root of a note's document. */
-const document: Reader = value =>
-  isNode(value) && isObject(value) && value.type === 'doc' && Array.isArray(value.content)
+  value.type === 'doc' &&
+  list(100_000, object)(value.content, tools) !== undefined
     ? value
     : undefined
 
