@@ -163,7 +163,7 @@ export const dataCopy = localizedCopy({
       newTask: 'New task',
       newEvent: 'New event',
       note: 'Note',
-      newWorkspace: 'New workspace',
+      newWorkspace: 'New project',
       noteCopySuffix: ' — copy',
     },
     errors: {
@@ -281,7 +281,7 @@ export const dataCopy = localizedCopy({
       newTask: 'Tarea nueva',
       newEvent: 'Evento nuevo',
       note: 'Nota',
-      newWorkspace: 'Espacio de trabajo nuevo',
+      newWorkspace: 'Proyecto nuevo',
       noteCopySuffix: ' — copia',
     },
     errors: {

@@ -177,7 +177,7 @@ export const en: CopyShape<typeof ru> = {
     hoursMinutes: (hours, minutes) => `${hours} h ${minutes} min`,
   },
   tasksApi: {newTask: 'New task'},
-  workspaceApi: {newWorkspace: 'New workspace'},
+  workspaceApi: {newWorkspace: 'New project'},
   callIndicator: {
     recording: 'Recording the meeting',
     finish: 'Finish recording',

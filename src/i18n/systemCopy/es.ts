@@ -182,7 +182,7 @@ export const es: CopyShape<typeof ru> = {
     hoursMinutes: (hours, minutes) => `${hours} h ${minutes} min`,
   },
   tasksApi: {newTask: 'Tarea nueva'},
-  workspaceApi: {newWorkspace: 'Espacio de trabajo nuevo'},
+  workspaceApi: {newWorkspace: 'Proyecto nuevo'},
   callIndicator: {
     recording: 'Grabando la reunión',
     finish: 'Finalizar la grabación',
