@@ -1,5 +1,5 @@
 import {useFocusEffect} from 'expo-router'
-import {useCallback, useState, useSyncExternalStore} from 'react'
+import {useCallback, useEffect, useState, useSyncExternalStore} from 'react'
 import {ActivityIndicator, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
@@ -35,6 +35,7 @@ export function ActivityLiveScreen() {
   const {muted} = useColors()
   const rows = buildActivityRows(state.entries, filter, new Date(useTaskCardNow()))
   const retry = () => void feed.reload()
+  useFullScreen(feed, state, rows.length)
   return (
     <TabList
       rows={rows}
@@ -71,7 +72,7 @@ export function ActivityLiveScreen() {
       }
       placeholder={<NoRows state={state} onRetry={retry} />}
       footer={
-        state.isLoadingMore ? (
+        state.isLoadingMore && rows.length > 0 ? (
           <View testID="activity-loading-more" style={styles.loadingMore}>
             <ActivityIndicator size="small" color={muted} />
           </View>
@@ -79,6 +80,22 @@ export function ActivityLiveScreen() {
       }
     />
   )
+}
+
+const LEAST_ROW_HEIGHT = 40
+
+/** A filter may leave less than a screen of a page, which nobody could scroll to its end. */
+function useFullScreen(
+  feed: ReturnType<typeof createActivityFeed>,
+  {entries, hasMore}: ActivityFeedState,
+  rows: number,
+) {
+  const {height} = useWindowDimensions()
+  const isShort = rows * LEAST_ROW_HEIGHT < height
+  useEffect(() => {
+    // With the entries a page has come. One that has failed changes none, and isn't asked for again at once.
+    if (isShort && hasMore) void feed.loadMore()
+  }, [feed, entries, isShort, hasMore])
 }
 
 const typeOf = ({type}: ActivityRow) => type
@@ -158,7 +175,7 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
 
 /** What stands where there are no rows. */
 function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void}) {
-  const {loadStatus, entries, errorMessage} = state
+  const {loadStatus, entries, errorMessage, hasMore} = state
   const action = <ActivityRetryButton onPress={onRetry} />
   if (loadStatus === 'error') {
     return (
@@ -172,7 +189,7 @@ function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void
       </View>
     )
   }
-  if (loadStatus === 'loading' && entries.length === 0) {
+  if (state.isLoadingMore || (loadStatus === 'loading' && entries.length === 0)) {
     return (
       <LoadingCard
         text={activityCopy.loading}
@@ -181,7 +198,7 @@ function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void
       />
     )
   }
-  if (loadStatus === 'partial' && entries.length === 0) {
+  if (loadStatus === 'partial' && (hasMore || entries.length === 0)) {
     return (
       <View role="alert" testID="activity-partial-empty">
         <EmptyState

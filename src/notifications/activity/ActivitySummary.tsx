@@ -25,7 +25,7 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
   const {stats} = activityCopy
   const labels: Record<ActivityKind, string> = {
     task: stats.tasksDone,
-    event: stats.eventsPassed,
+    event: stats.eventsAdded,
     note: stats.notesCreated,
     phase: stats.phaseUpdated,
   }

@@ -155,6 +155,15 @@ test('names that can’t be loaded are missing, and that is said once', async ()
   expect(feed.get().loadStatus).toBe('ready')
 })
 
+test('a project that has gone names nobody any more, which is no failure', async () => {
+  const {feed, boris, addTask, titles, control} = await openFeed()
+  addTask(boris, 'Bread')
+  control.intercept({method: 'GET', path: '/workspace-sharing/access/*', status: 404})
+  await feed.reload()
+  expect(titles()).toEqual(['Member created a task: Bread'])
+  expect(feed.get().loadStatus).toBe('ready')
+})
+
 test('without a connection the entries stay, and without entries there is an error', async () => {
   const {feed, device, addTask, ...world} = await openFeed()
   device.setOnline(false)

@@ -1,3 +1,4 @@
+import {statusOf} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
 import {type ActivityItem, getUserActivity, getWorkspaceMemberNamesForAccess} from './api'
@@ -21,6 +22,9 @@ export interface ActivityFeedState {
 interface FeedFacts extends Omit<ActivitySurroundings, 'memberNames'> {
   apiFetch: ApiFetch
 }
+
+/** A project that has gone, or that this account has left, names nobody any more. */
+const isClosed = (error: unknown) => [403, 404].includes(statusOf(error) ?? 0)
 
 /** What people did, page by page. `facts` gives what holds at the moment. */
 export function createActivityFeed(facts: () => FeedFacts) {
@@ -68,7 +72,7 @@ export function createActivityFeed(facts: () => FeedFacts) {
       for (const [id, name] of answer.value) memberNames.set(id, name)
     }
     show(items)
-    return answers.some(({status}) => status === 'rejected')
+    return answers.some(answer => answer.status === 'rejected' && !isClosed(answer.reason))
   }
 
   /** From the newest entry on. What is shown stays until the answer is there. */
@@ -106,7 +110,8 @@ export function createActivityFeed(facts: () => FeedFacts) {
       const page = await getUserActivity(facts().apiFetch, {before: cursor, signal})
       if (!signal.aborted) {
         cursor = page.nextCursor
-        change({hasMore: cursor !== null})
+        // Whoever sees the new entries may ask for the next page at once.
+        change({hasMore: cursor !== null, isLoadingMore: false})
         show([...items, ...page.items])
         // Without them the new entries only lack some names.
         void loadNames(page.items, signal)

@@ -1,6 +1,6 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {isRecord} from '@/auth/api/errors'
+import {failureText, isRecord} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {announce} from '@/platform/announce'
@@ -128,8 +128,8 @@ function useRestoring(trash: ReturnType<typeof createTrash>, {restoringKey}: Tra
     setError(null)
     try {
       await trash.restore(restored)
-    } catch {
-      setError(trashCopy.restoreFailed)
+    } catch (reason) {
+      setError(failureText(reason, trashCopy.restoreFailed))
       return
     }
     setVisible(false)

@@ -56,7 +56,7 @@ export function GroupHeading({
   )
   if (!fold) {
     return (
-      <View accessible accessibilityRole="header" aria-label={spoken} style={style}>
+      <View accessible accessibilityRole="header" aria-level={2} aria-label={spoken} style={style}>
         {content}
       </View>
     )
