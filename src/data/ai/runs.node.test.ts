@@ -115,6 +115,24 @@ test('an agent begins with the words that were just typed', async () => {
   expect(writes.length).toBeGreaterThan(1)
 })
 
+test('an agent gets one date of a series once that has a record of its own', async () => {
+  const {world, device} = await start()
+  const agent = await device.data.createAiAgent(input)
+  const recurring = {
+    rrule: 'FREQ=DAILY',
+    dtstart: '2025-03-10T18:00:00',
+    timezone: 'Europe/Berlin',
+    exDates: [],
+  }
+  const fields = {title: 'Report', scheduledAt: '2025-03-10T17:00:00.000Z', scheduledHasTime: true}
+  await device.data.createTask({...fields, recurring})
+  await world.clock.advance(3000)
+  const {id, title} = device.data.tasks.find(({isVirtual}) => isVirtual)!
+  const own = await device.data.updateTask({id, title})
+  const {task} = await device.data.assignTaskAgent(own.id, agent.id)
+  expect(task).toMatchObject({id: own.id, assigneeAgentId: agent.id})
+})
+
 test('an agent asks, gets its answer and brings a note, all of it visible on the task', async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)

@@ -111,6 +111,7 @@ export function WorkspaceLayer({card, anchor, onClose}: LayerProps) {
 export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
   const {task, workspaces, onUpdateTaskAssignee} = card
   const agents = useDataSelector(data => data.aiAgents)
+  const updateTask = useDataSelector(data => data.updateTask)
   const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
   const currentUserId = useAuth().user?.id
   const project = getCardProject(task, workspaces)
@@ -122,7 +123,10 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
   async function assign(agent: AiAgent) {
     onClose()
     try {
-      await assignTaskAgent(task.id, agent.id)
+      const {id, title} = task
+      // An agent works on a record, which a date of a series gets with its first change.
+      const own = task.isVirtual ? await updateTask({id, title}) : task
+      await assignTaskAgent(own.id, agent.id)
     } catch (error) {
       tellFailure(assignmentCopy.assignFailed, error)
     }
