@@ -85,6 +85,7 @@ const data = {
   holdAccountData: step('data held'),
   resetAccountData: step('data deleted'),
   resumeAccountDataSync: step('data resumed'),
+  subscribeRealtime: () => () => {},
 } as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 

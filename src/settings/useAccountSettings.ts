@@ -2,6 +2,7 @@ import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalSto
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import type {UserProfile} from '@/auth/types'
+import {useDataSelector} from '@/data/context'
 import {i18n, useTranslation} from '@/i18n/i18n'
 import {isSupportedAppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
@@ -29,6 +30,9 @@ export function useAccountSettings() {
   const data = useSyncExternalStore(subscribeToSettingsData, getCachedSettingsData)
   const {resolvedLanguage} = useTranslation()
   const isLoaded = data.baseLoadedAt !== null
+  // What was loaded ahead may be from before the sign-in gave the account this device's language.
+  const [loadedBefore] = useState(data.baseLoadedAt)
+  const isCurrent = isLoaded && data.baseLoadedAt !== loadedBefore
   const [isLoading, setLoading] = useState(false)
   const [savesUnderWay, setSavesUnderWay] = useState(0)
   const [loadFailure, setLoadFailure] = useState<unknown>(null)
@@ -43,8 +47,8 @@ export function useAccountSettings() {
   useEffect(() => {
     const {lang} = data.settings
     // Another client may have chosen a language that this one doesn't speak.
-    if (data.baseLoadedAt !== null && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
-  }, [data])
+    if (isCurrent && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
+  }, [data, isCurrent])
 
   async function loadSettings() {
     if (isBootstrapping || !isAuthenticated) return
@@ -66,6 +70,12 @@ export function useAccountSettings() {
     if (isAuthenticated && !isBootstrapping) load()
   }, [apiFetch, isAuthenticated, isBootstrapping, user])
 
+  const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
+  const retryFailedLoad = useEffectEvent(() => {
+    if (loadFailure !== null) void loadSettings()
+  })
+  useEffect(() => subscribeRealtime('connect', () => retryFailedLoad()), [subscribeRealtime])
+
   const patchSettings: PatchSettings = async change => {
     setSavesUnderWay(count => count + 1)
     if (change.lang) i18n.chooseLanguage(change.lang)
@@ -84,8 +94,7 @@ export function useAccountSettings() {
   const refreshSession = () => void refreshUser().catch(() => {})
 
   return {
-    // Until the first load the cache holds a default language that nobody chose.
-    settings: isLoaded ? data.settings : {...data.settings, lang: resolvedLanguage},
+    settings: isCurrent ? data.settings : {...data.settings, lang: resolvedLanguage},
     user: data.user ?? user,
     /** What is shown is the account's own, and not just how everybody begins. */
     isLoaded,
