@@ -6,6 +6,8 @@ import {requireWebBuild} from './webBuild'
 await requireWebBuild()
 const {benchStore} = await import('./bench/store')
 await benchStore()
+const {benchLongQueue} = await import('./bench/longQueue')
+await benchLongQueue()
 const {benchStart} = await import('./bench/start')
 await benchStart()
 const {benchTaskList} = await import('./bench/taskList')
