@@ -149,10 +149,14 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
         store?.stop()
         otherTab?.stop()
       },
-      /** The user goes to the browser's other tab, where the same app is open, and later back again. */
-      async changeTab() {
+      /**
+       * The user goes to the browser's other tab, where the same app is open, and later back again. A tab
+       * that sleeps doesn't let go itself.
+       */
+      async changeTab({isAsleep = false} = {}) {
         const left = store!
-        await left.rest()
+        if (isAsleep) left.lose()
+        else await left.rest()
         store = otherTab ?? open()
         otherTab = left
         store.start()

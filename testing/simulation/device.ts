@@ -246,11 +246,12 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       await session!.signIn(account.email)
     },
 
-    /** Needs the clock to go on: what was done is kept before the other tab begins. */
-    async changeTab() {
+    /** Needs the clock to go on: what was done is kept before the other tab begins, unless this one sleeps. */
+    async changeTab(how = {isAsleep: false}) {
       const left = app.store
       device.isRunning = false
-      await app.changeTab()
+      if (how.isAsleep) ledger.killed(name)
+      await app.changeTab(how)
       forgetDelete(left)
       if (session) app.store.core.setSession(session.facts())
       surroundings.plant?.(app.store)

@@ -119,7 +119,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       const connection = service.connect(auth, has('oddNews') ? tellOddly(deliver) : deliver, onEnd)
       connections.add(onEnd)
       return {
-        emit: connection.emit,
+        ...connection,
         disconnect() {
           connections.delete(onEnd)
           connection.disconnect()

@@ -6,6 +6,7 @@ import {changeSeries, createSeries} from './repeating'
 import {
   choose,
   inAWhile,
+  isOrdinary,
   type Operation,
   ordinaryEvents,
   ordinaryTasks,
@@ -329,6 +330,20 @@ export async function changeSameNote(devices: readonly Device[], random: Random,
     await device.data.updateNote({id: note.id, text})
   }
   return `change ${note.title} at once`
+}
+
+/** `data` is what a screen holds that has been left. */
+export async function renameLate({name}: Device, data: Device['data'], ledger: Ledger) {
+  const task = data.tasks.find(one => isOrdinary(one) && !one.workspaceId)
+  if (!task) return 'finds nothing to change'
+  const change = {title: ledger.newValue('task')}
+  try {
+    await data.updateTask({id: task.id, ...change})
+  } catch {
+    return 'may no longer change that'
+  }
+  ledger.change(name, task.id, change)
+  return `changes ${task.title} to ${change.title}`
 }
 
 export async function createProjectOffline(device: Device, random: Random, ledger: Ledger) {

@@ -28,7 +28,7 @@ export function choose(shares: readonly (readonly [number, Operation])[], random
   return shares[0]![1]
 }
 
-const isOrdinary = (record: Task | CalendarEvent) => !record.seriesId && !record.isVirtual
+export const isOrdinary = (record: Task | CalendarEvent) => !record.seriesId && !record.isVirtual
 export const ordinaryTasks = ({data, mayEdit}: Device) =>
   flatten(data.tasks).filter(task => isOrdinary(task) && mayEdit(task))
 export const ordinaryEvents = ({data, mayEdit}: Device) =>

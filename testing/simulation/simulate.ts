@@ -22,6 +22,7 @@ import {
   createProjectOffline,
   keepOwnVersion,
   operate,
+  renameLate,
   takeOtherVersion,
 } from './operations'
 import {type Operation, pick, type Random} from './scene'
@@ -146,8 +147,7 @@ export async function simulate(
   const hasProblem = () => ledger.problems.length > 0
 
   async function restart(device: Device, random: Random) {
-    await pass(random() < 0.5 ? random() * 60 : 0)
-    for (let count = random() * 100; count > 0; count -= 1) await Promise.resolve()
+    await waitAMoment(random)
     log(`${device.name} is killed`)
     device.kill()
     await pass(random() < 0.7 ? random() * 5 * SECOND : random() * 10 * MINUTE)
@@ -192,10 +192,25 @@ export async function simulate(
     log(`the user is in ${process.env.TZ}`)
   }
 
-  async function changeTab(device: Device) {
-    log(`${device.name} goes on in its other tab`)
-    await during(device.changeTab())
+  async function changeTab(device: Device, random: Random) {
+    await waitAMoment(random)
+    const isAsleep = random() < 0.2
+    log(`${device.name} goes on in its other tab${isAsleep ? ', while the first sleeps' : ''}`)
+    const left = device.data
+    await during(device.changeTab({isAsleep}))
     check()
+    if (random() < 0.7) return
+    // What was pressed there a moment ago becomes an edit only now, and for that the tab is taken up again.
+    const edit = renameLate(device, left, ledger)
+    await during(device.changeTab())
+    log(`${device.name} ${await edit} in the tab that was left`)
+    check()
+  }
+
+  /** Whatever is under way then is somewhere in between. */
+  async function waitAMoment(random: Random) {
+    await pass(random() < 0.5 ? random() * 60 : 0)
+    for (let count = random() * 100; count > 0; count -= 1) await Promise.resolve()
   }
 
   async function cutFor(device: Device, ms: number, random: Random) {
@@ -259,7 +274,7 @@ export async function simulate(
         if (device.undoDelete()) log(`${device.name} takes the delete back`)
       }
       if (happens('kill', 1 / 40)) await restart(device, random)
-      if (happens('tabs', 1 / 20)) await changeTab(device)
+      if (happens('tabs', 1 / 20)) await changeTab(device, randomFor(seed, 11, number))
       if (happens('lock', 1 / 40)) await restart(device, random)
       if (happens('otherAccount', 1 / 80)) await lend(device, random)
       if (happens('clock', 1 / 30)) shiftTime(device, random)
