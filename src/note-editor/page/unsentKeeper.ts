@@ -1,9 +1,10 @@
 import type {Clock} from '@/platform/types'
 
-/** How long edits may be unconfirmed before the app is asked to keep them, however steadily somebody types. */
-const LONGEST_MS = 800
-/** Without a connection nothing will confirm them, so the first pause is good enough. */
+/** How long a slow confirmation may take before the app is asked to keep the edits. */
+const ONLINE_MS = 2000
+/** Without a connection there is none: the first pause counts, and somebody who types steadily makes none. */
 const PAUSE_MS = 300
+const OFFLINE_MS = 800
 
 interface UnsentKeeperNeeds {
   clock: Clock
@@ -42,8 +43,9 @@ export function createUnsentKeeper(needs: UnsentKeeperNeeds, wasKept: boolean) {
     if (!needs.isUnconfirmed()) return
     clock.clearTimeout(timer)
     unkeptSince ??= clock.now()
-    const left = unkeptSince + LONGEST_MS - clock.now()
-    timer = clock.setTimeout(keepNow, needs.isOnline() ? left : Math.min(PAUSE_MS, left))
+    const since = clock.now() - unkeptSince
+    const left = needs.isOnline() ? ONLINE_MS - since : Math.min(PAUSE_MS, OFFLINE_MS - since)
+    timer = clock.setTimeout(keepNow, left)
   }
 
   return {

@@ -1,6 +1,7 @@
 import {use, useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useRecord} from '@/data/context'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import {isNoteOwner, isSharedNote} from '@/data/model/noteProtection'
 import {showAlert} from '@/platform/alerts'
 import {appState} from '@/platform/appState'
@@ -120,7 +121,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     ask,
     tell: (title: string, body: string) => showAlert(title, body),
     dismiss: sheet.dismiss,
-    workspaceId: () => note.workspaceId ?? note.workspace?.id ?? null,
+    workspaceId: () => workspaceIdOf(note),
     deleteNote: props.deleteNote,
     onClose: props.onClose,
     onDeleted: props.onDeleted,
@@ -154,9 +155,13 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     mediaMessage.current = media.onMessage
   })
   useEffect(() => writer.connect(editor), [writer, editor])
+  const {lastWords} = page
   useEffect(() => {
-    if (content && text !== undefined) writer.report(content, text)
-  }, [writer, content, text])
+    if (content && text !== undefined) return writer.report(content, text)
+    // The page has gone, and the next one begins with what it said last.
+    const words = lastWords()
+    if (words) writer.take({title: writer.get().title, ...words})
+  }, [writer, content, text, lastWords])
   useEffect(() => writer.check(), [writer, canEdit])
   useEffect(() => writer.followStored(), [writer, stored])
   useLastWords(writer, page.lastWords)

@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import type {Fields} from '@/data/replyFields'
 import {type Note, type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
@@ -56,7 +57,7 @@ function buildDraft(entry: unknown, index: number, note: SourceNote): NoteAITask
     title: cutTitle(title, TITLE_LENGTH),
     description: pickText(entry, 'description', 'details') ?? undefined,
     noteId: pickText(entry, 'noteId') ?? note.id,
-    workspaceId: pickText(entry, 'workspaceId') ?? note.workspaceId ?? note.workspace?.id ?? null,
+    workspaceId: pickText(entry, 'workspaceId') ?? workspaceIdOf(note),
     scheduledAt: readDate(entry, 'scheduledAt'),
     scheduledHasTime: Boolean(entry.scheduledHasTime),
     deadline: readDate(entry, 'deadline'),
