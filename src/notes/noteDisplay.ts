@@ -1,5 +1,6 @@
 import {getNoteAudioMetadata, isAudioNote} from '@/data/model/audioMetadata'
 import {extractTextFromNoteContent, normalizeNoteText} from '@/data/model/noteContent'
+import {projectOf} from '@/data/model/projectOf'
 import {rememberForRecord} from '@/data/model/rememberForRecord'
 import type {Note, Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
@@ -58,8 +59,6 @@ export function resolveFeedWorkspace(
   note: Note,
   workspaces: readonly Workspace[],
 ): Workspace | null {
-  // What came with the note may have got another name since.
-  const workspaceId = note.workspace?.id ?? note.workspaceId
-  const workspace = workspaces.find(({id}) => id === workspaceId) ?? note.workspace
+  const workspace = projectOf(note, workspaces)
   return workspace && !isNoWorkspaceName(workspace.name) ? workspace : null
 }

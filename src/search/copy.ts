@@ -50,7 +50,7 @@ export const searchCopy = localizedCopy({
   },
   en: {
     untitled: 'Untitled',
-    noWorkspace: 'No workspace',
+    noWorkspace: 'No project',
     scheduled: 'Scheduled',
     due: 'Due',
     findBySense: 'Search by meaning',
@@ -96,7 +96,7 @@ export const searchCopy = localizedCopy({
   },
   es: {
     untitled: 'Sin título',
-    noWorkspace: 'Sin espacio de trabajo',
+    noWorkspace: 'Sin proyecto',
     scheduled: 'Programado',
     due: 'Vence',
     findBySense: 'Buscar por significado',

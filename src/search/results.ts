@@ -1,5 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
+import {projectOf} from '@/data/model/projectOf'
 import {
   type CalendarEvent,
   EventType,
@@ -132,8 +133,7 @@ export function resolveSearchResults<Item extends CalendarEvent | Task | Note>(
         id,
         title: oneLine(found.title) || oneLine(hit.title) || searchCopy.untitled,
       } as unknown as Item)
-    const workspaceId = record.workspace?.id ?? record.workspaceId ?? hit.workspaceId
-    const workspace = workspaces.find(one => one.id === workspaceId) ?? record.workspace
+    const workspace = projectOf(record, workspaces)
     results.set(id, {
       id,
       record,

@@ -23,6 +23,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {notesScreenCopy} from '../copy'
 import {getDisplayNoteTitle, getFeedNoteDate, resolveFeedWorkspace} from '../noteDisplay'
 import {getChipColors, getParticipantsInset, getRecordingFacts} from './cardFacts'
@@ -148,12 +149,22 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
     onAccessibilityAction: ({nativeEvent}) =>
       actions.find(({label}) => label === nativeEvent.actionName)?.run(),
   }
+  // Before the title: at the other end lie the pictures of others.
+  const syncMark = (
+    <SyncStatusBadge
+      compact
+      sync={note.sync}
+      onPress={() => openSyncConflict('note', note.id)}
+      style={isLarge ? styles.largeBadge : styles.badge}
+    />
+  )
   return (
     <View
       ref={card}
       testID={`note-card-${note.id}`}
       style={[themed.card, isLarge && styles.largeCard]}
     >
+      {!isLarge && syncMark}
       <Pressable
         testID={`note-card-body-${note.id}`}
         accessibilityRole="button"
@@ -191,12 +202,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
           )}
         </View>
       </Pressable>
-      <SyncStatusBadge
-        compact
-        sync={note.sync}
-        onPress={() => openSyncConflict('note', note.id)}
-        style={isLarge && styles.largeBadge}
-      />
+      {isLarge && syncMark}
       {workspace && (
         <WorkspaceChip noteId={note.id} workspace={workspace} onPress={onPickWorkspace} />
       )}
@@ -243,17 +249,13 @@ interface WorkspacePickerProps {
 }
 
 function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspacePickerProps) {
-  const isMoving = useRef(false)
+  const moving = useOneAtATime()
   async function move(workspace: Workspace | null) {
-    if (isMoving.current) return
-    isMoving.current = true
     try {
       await onMove(note, workspace)
       onClose()
     } catch (error) {
       tellFailure(notesScreenCopy.moveFailed, error, notesScreenCopy.tryAgain)
-    } finally {
-      isMoving.current = false
     }
   }
   return (
@@ -264,13 +266,13 @@ function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspaceP
       title={notesScreenCopy.pickWorkspace}
       closeLabel={notesScreenCopy.closeWorkspacePicker}
       onClose={() => {
-        if (!isMoving.current) onClose()
+        if (moving.isFree()) onClose()
       }}
     >
       <WorkspacesPopover
         workspaces={workspaces}
         selectedWorkspaceId={resolveFeedWorkspace(note, workspaces)?.id ?? null}
-        onChooseWorkspace={workspace => void move(workspace)}
+        onChooseWorkspace={workspace => void moving.run(() => move(workspace))}
       />
     </CardPopover>
   )
@@ -292,6 +294,7 @@ const styles = StyleSheet.create({
   largeCard: {flexWrap: 'wrap', rowGap: 0},
   largeBody: {flexBasis: '100%'},
   largeChip: {maxWidth: '90%', marginLeft: 14, marginBottom: 10, paddingVertical: 4},
+  badge: {marginLeft: 10, marginRight: -12},
   largeBadge: {marginLeft: 14, marginBottom: 10, alignSelf: 'center'},
   words: {flex: 1, minWidth: 0, gap: 3},
   titleLine: {flexDirection: 'row', alignItems: 'center', gap: 6},
