@@ -281,8 +281,9 @@ function logIn(context: Context) {
   const fields = fieldsOf(context)
   const email = addressOf(fields.email)
   const fingerprint = fingerprintOf(context.request)
+  const isKnown = isKnownDevice(db, email, fingerprint)
   // Kept as a digest: the address may be nobody's here. Strangers who guess don't keep its own devices out.
-  const address = tokenDigest(isKnownDevice(db, email, fingerprint) ? email + fingerprint : email)
+  const address = tokenDigest(isKnown ? email + fingerprint : email)
   db.prepare('DELETE FROM wrong_passwords WHERE at < ?').run(now() - TRIES_FORGOTTEN_AFTER_MS)
   const tries = db
     .prepare('SELECT COUNT(*) AS count FROM wrong_passwords WHERE address = ?')
@@ -293,7 +294,7 @@ function logIn(context: Context) {
     .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
     .get(email)
   const hash = (user?.passwordHash as string | null | undefined) ?? null
-  const isRight = passwords.fits(textOf(fields.password), hash)
+  const isRight = passwords.fits(textOf(fields.password), hash, {goesFirst: isKnown})
   if (!user || !isRight) {
     db.prepare('INSERT INTO wrong_passwords VALUES (?, ?)').run(address, now())
     // Thrown, it would take the count back.

@@ -25,9 +25,14 @@ const inputOf = (password: string, salt: Uint8Array, cost: Cost) =>
 function createTurns() {
   const waiting: (() => void)[] = []
   let running = 0
-  return async <Result>(work: () => Promise<Result>) => {
-    if (waiting.length >= MOST_WAITING) throw failure(503, 'Too many sign-ins at once', 'BUSY')
-    if (running >= DERIVED_AT_ONCE) await new Promise<void>(resolve => waiting.push(resolve))
+  return async <Result>(work: () => Promise<Result>, goesFirst: boolean) => {
+    if (waiting.length >= MOST_WAITING && !goesFirst)
+      throw failure(503, 'Too many sign-ins at once', 'BUSY')
+    if (running >= DERIVED_AT_ONCE)
+      await new Promise<void>(resolve => {
+        if (goesFirst) waiting.unshift(resolve)
+        else waiting.push(resolve)
+      })
     else running += 1
     try {
       return await work()
@@ -48,7 +53,7 @@ export function createPasswords({
   const usual = hasCheapPasswordHashes ? cheapCost : usualCost
 
   return (slowly: Slowly): Passwords => {
-    const derive = (password: string, salt: Uint8Array, cost: Cost) => {
+    const derive = (password: string, salt: Uint8Array, cost: Cost, goesFirst = false) => {
       const input = inputOf(password, salt, cost)
       return slowly(JSON.stringify([password, Buffer.from(salt).toString('base64'), cost]), {
         instantly: () => scryptSync(...input),
@@ -58,6 +63,7 @@ export function createPasswords({
               new Promise<Buffer>((resolve, reject) => {
                 scrypt(...input, (error, key) => (error ? reject(error) : resolve(key)))
               }),
+            goesFirst,
           ),
       })
     }
@@ -69,10 +75,10 @@ export function createPasswords({
         const {N, r, p} = usual
         return [N, r, p, salt.toString('base64'), key.toString('base64')].join('$')
       },
-      fits(password, hash) {
+      fits(password, hash, {goesFirst} = {goesFirst: false}) {
         const [N, r, p, salt = '', key = ''] = hash?.split('$') ?? []
         const cost = hash === null ? usual : {N: Number(N), r: Number(r), p: Number(p)}
-        const given = derive(password, Buffer.from(salt, 'base64'), cost)
+        const given = derive(password, Buffer.from(salt, 'base64'), cost, goesFirst)
         const expected = hash === null ? anyBytes(KEY_LENGTH) : Buffer.from(key, 'base64')
         return timingSafeEqual(given, expected)
       },

@@ -157,25 +157,28 @@ test('a guest of a note appears under their own name, and sends the others nothi
   ])
 })
 
-test('passwords are derived beside what others do, and few at once', async () => {
-  const {service, email, password, call} = createTestService({hasCheapPasswordHashes: false})
-  let answered = 0
+test('passwords are derived beside what others do, and those from known devices first', async () => {
+  const {service, email, fingerprint, password, call} = createTestService({
+    hasCheapPasswordHashes: false,
+  })
+  const answered: string[] = []
   const logIn = async (given: string) => {
     const reply = await service.handleBesideOthers({
       method: 'POST',
       path: '/auth/login/email',
       query: new URLSearchParams(),
-      headers: {},
+      headers: given === password ? {'x-fingerprint': fingerprint} : {},
       body: {email, password: given},
     })
-    answered += 1
+    answered.push(given)
     return reply.status
   }
-  const tries = [...Array.from({length: 4}, () => 'wrong'), password].map(logIn)
+  const tries = [...Array.from({length: 12}, () => 'wrong'), password].map(logIn)
   await new Promise(resolve => setTimeout(resolve, 1))
   expect(call('GET', '/users/me').status).toBe(200)
-  expect(answered).toBe(0)
-  expect(await Promise.all(tries)).toEqual([401, 401, 401, 401, 200])
+  expect(answered).toEqual([])
+  expect((await Promise.all(tries)).at(-1)).toBe(200)
+  expect(answered.indexOf(password)).toBeLessThan(8)
 })
 
 test('an account that keeps the service busy gives way, and nobody else has to', async () => {

@@ -74,7 +74,7 @@ export type Slowly = <Result>(
 export interface Passwords {
   hash: (password: string) => string
   /** Without a hash it takes as long, so that the time of a refusal doesn't tell who has an account. */
-  fits: (password: string, hash: string | null) => boolean
+  fits: (password: string, hash: string | null, options?: {goesFirst: boolean}) => boolean
 }
 
 /** What a route's handler works with. Throw `failure(status, message, code?)` to refuse. */
