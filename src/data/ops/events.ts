@@ -132,7 +132,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       const stored = repeats.find(change.id)
       const occurrence = repeats.readOccurrence(change, stored)
       return occurrence
-        ? repeats.updateOccurrence(change, stored, occurrence)
+        ? repeats.updateOccurrence(keepMoments(change, stored, core.now()), stored, occurrence)
         : updateOrdinaryEvent(change, stored)
     },
 

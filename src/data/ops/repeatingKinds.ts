@@ -1,4 +1,5 @@
 /** What repeating tasks and repeating events differ in. All that is done with a series stands in repeats.ts. */
+import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
 import {
   mapOverviewEvents,
@@ -9,6 +10,7 @@ import {
 import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {keepDays} from '../model/taskDay'
 import {findTaskInTree} from '../model/taskTree'
+import {asClockTimes} from '../recurrence/eventMoments'
 import {
   buildEventSeriesExclusionPatch,
   buildEventSeriesPatchPayload,
@@ -220,7 +222,8 @@ export const repeatingEvents: RepeatingKind<CalendarEvent> = {
   retag: retagLocalEventSeriesOccurrences,
   buildSeriesPatch: buildEventSeriesPatchPayload,
   buildExclusionPatch: buildEventSeriesExclusionPatch,
-  buildOccurrencePatch: (change, _known, now) => buildOccurrencePatch(change, now),
+  buildOccurrencePatch: (change, _known, now) =>
+    asClockTimes(buildOccurrencePatch(change, now), getDeviceTimeZone()),
   buildRecordPatch(change, occurrence, known) {
     const {attendees, type} = change
     const place = placeIn(change)

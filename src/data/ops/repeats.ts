@@ -61,7 +61,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   const today = () => new Date(core.now())
 
   /** The service's own record: a list or a page is no answer. */
-  async function patch(path: string, body: object): Promise<Item> {
+  async function patch(path: string, body: object | (() => object)): Promise<Item> {
     const reply = await sendNow(core, 'PATCH', path, body)
     if (!hasValidRemoteEntityId(reply)) throw new WordedError(dataCopy.errors.wrongObject)
     return normalizeTaskRecurrenceMetadata(reply as Task) as Item
@@ -76,8 +76,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     const isCurrent = core.guard()
     const change = core.ids.resolveIn(given)
     const known = core.ids.resolveIn(stored)
-    const occurrence = await patch(
-      occurrencePath(kind.collection, seriesId, occurrenceAt),
+    const occurrence = await patch(occurrencePath(kind.collection, seriesId, occurrenceAt), () =>
       kind.buildOccurrencePatch(change, known, core.now()),
     )
     const own = kind.buildRecordPatch(change, occurrence, known)

@@ -11,14 +11,17 @@ export async function sendNow(
   core: StoreCore,
   method: string,
   path: string,
-  body?: object,
+  /** Made for each try where it depends on the time zone, which the request names. */
+  body?: object | (() => object),
   key: string = createIdempotencyKey('now', core.createUuid),
 ): Promise<unknown> {
   const isCurrent = core.guard()
   // The second try must not be carried out over what somebody else has done since the first.
   const headers = method === 'GET' ? undefined : idempotencyHeaders(key)
-  const send = () =>
-    core.request(path, {method, headers, ...(body && {body: JSON.stringify(body)})})
+  const send = () => {
+    const said = typeof body === 'function' ? (body as () => object)() : body
+    return core.request(path, {method, headers, ...(said && {body: JSON.stringify(said)})})
+  }
   try {
     return await send()
   } catch (error) {
