@@ -3,6 +3,7 @@
  * in the account's document until the service has answered, so that the end of the app takes none along.
  */
 import {WordedError} from '@/auth/api/errors'
+import {isSameDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/records'
 import {isLocalId} from '../model/syncState'
@@ -69,10 +70,16 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
         const seriesId = await access.confirm(givenSeriesId)
         const {rule, occurrences} = await access.read(seriesId, occurrenceAt)
         const recurring = rule ?? (item ? getTaskRecurringValue(item as Task) : null)
-        const patch = kind.buildExclusionPatch({...item, recurring} as Item, occurrenceAt)
-        const stored = occurrences.filter(
-          one => one.isVirtual === false && isOccurrence(one, seriesId, occurrenceAt),
+        const isThis = (one: Item) => isOccurrence(one, seriesId, occurrenceAt)
+        // Another device may have moved the whole series to another hour.
+        const isThatDay = (one: Item) =>
+          isSameDay(new Date(one.occurrenceAt ?? ''), new Date(occurrenceAt))
+        const there = occurrences.find(isThis) ?? occurrences.find(isThatDay)
+        const patch = kind.buildExclusionPatch(
+          {...item, recurring} as Item,
+          there?.occurrenceAt ?? occurrenceAt,
         )
+        const stored = there?.isVirtual === false ? [there] : []
         try {
           if (patch) await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch)
           for (const {id} of stored) await deleteStored(id)

@@ -55,6 +55,7 @@ async function startSeries(kind: Kind, recurrence = rule) {
     changeSeries,
     changeOne,
     find,
+    leftOut: () => list()[0]!.recurring!.exDates!,
     titles: () => new Set(list().map(({title}) => title)),
     times: () => list().map(timeOf),
     timesHere: () => here().map(timeOf).sort(),
@@ -83,7 +84,7 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     ['moved to 18:00', 'moved to 15:00', at('17')],
     ['moved to 18:00', 'without the 11th', at('17', ['11'])],
   ] as const)('%s here, %s there: both stay', async (own, other, expected) => {
-    const {world, device, path, remove, changeSeries, times, timesHere, titles} =
+    const {world, device, path, remove, changeSeries, times, timesHere, titles, leftOut} =
       await startSeries(kind)
     device.setOnline(false)
     world.request('PATCH', path, elsewhere[other])
@@ -95,6 +96,9 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     await world.clock.advance(1000)
     expect(times()).toEqual(expected)
     expect(timesHere()).toEqual(expected)
+    // Left out is the very moment at which it would be.
+    const hours = new Set(leftOut().map(at => at.slice(11, 13)))
+    expect(hours).toEqual(new Set(expected.length < 6 ? [expected[0]!.slice(-2)] : []))
     expect(titles()).toEqual(new Set([own === 'renamed' ? 'Row' : 'Swim']))
   })
 

@@ -143,7 +143,7 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
   }
 }
 
-/** What was deleted stays deleted where it would stand now. */
+/** What was deleted stays deleted when it would stand now. */
 function moveExcluded(
   timezone: string,
   text: string,
@@ -152,7 +152,7 @@ function moveExcluded(
 ): string {
   if (isLocalDateInput(text)) return toText(goesTo(toNumber(text)))
   const there = wallTimeIn(timezone, new Date(text))
-  const day = there && toNumber(there)
-  if (!day || goesTo(day) === day) return text
-  return momentIn(timezone, toText(goesTo(day)) + (clock || 'T00:00:00')).toISOString()
+  if (!there) return text
+  const day = toText(goesTo(toNumber(there)))
+  return momentIn(timezone, day + (clock || 'T00:00:00')).toISOString()
 }
