@@ -38,6 +38,9 @@ export function isSameValue(left: unknown, right: unknown): boolean {
   return count === 0
 }
 
+/** More records than this that came or went are a new list rather than an edit of the old one. */
+const LARGEST_EDIT = 8
+
 /**
  * The new records, with the old object in place of each that says the same, so that a list read from
  * the service anew redraws only what has changed in it.
@@ -47,13 +50,20 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
   next: Item[],
 ): Item[] {
   if (previous.length === 0 || next === previous) return next
+  /** Where the next one would stand if nothing had changed. */
+  let place = 0
+  let strange = 0
   let byId: Map<string, Item> | undefined
-  const keep = (item: Item, at: number) => {
-    let old = previous[at]
-    if (old?.id !== item.id) {
-      byId ??= new Map(previous.map(one => [one.id, one]))
-      old = byId.get(item.id)
-    }
+  const findOld = (id: string) => {
+    if (previous[place]?.id === id) return previous[place++]
+    strange += 1
+    // Of an edit few have moved, and an index of all isn't worth making.
+    if (strange <= LARGEST_EDIT) return previous.find(one => one.id === id)
+    byId ??= new Map(previous.map(one => [one.id, one]))
+    return byId.get(id)
+  }
+  const keep = (item: Item) => {
+    const old = findOld(item.id)
     if (!old || old === item) return item
     const subtasks = item.subtasks && keepUnchanged(old.subtasks ?? [], item.subtasks)
     const current = subtasks === item.subtasks ? item : {...item, subtasks}
@@ -62,16 +72,21 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
   let kept = next
   for (let at = 0; at < next.length; at += 1) {
     const item = next[at]!
-    const own = item === previous[at] ? item : keep(item, at)
+    if (item === previous[place]) {
+      place += 1
+      continue
+    }
+    if (item === previous[place + 1]) {
+      place += 2
+      continue
+    }
+    const own = keep(item)
     if (own === item) continue
     if (kept === next) kept = [...next]
     kept[at] = own
   }
   return kept
 }
-
-/** More records than this that came or went are a new list rather than an edit of the old one. */
-const LARGEST_EDIT = 8
 
 /**
  * The settled list `current` after records were changed in their place and a few left out or added,

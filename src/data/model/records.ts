@@ -17,6 +17,7 @@ import {
 } from './overview'
 import {removeFromOverview, removeFromTaskTree} from './removal'
 import {
+  addRoot,
   attachSubtaskToTaskTree,
   canonicalizeTaskHierarchy,
   findTaskInTree,
@@ -86,7 +87,7 @@ const put = <Item extends {id: string}>(items: Item[], item: Item, position: num
 
 function putTask(tasks: Task[], task: Task, position: number): Task[] {
   const held = findTaskInTree(tasks, task.id)
-  if (!held) return canonicalizeTaskHierarchy(insertAt(tasks, position, task))
+  if (!held) return addRoot(tasks, task, position < 0 ? undefined : position)
   return (held.parentId ?? null) === (task.parentId ?? null)
     ? replaceTaskInTaskTree(tasks, task.id, task)
     : // Of two entries with one id the later says where the task belongs.

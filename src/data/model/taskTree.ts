@@ -185,6 +185,33 @@ function asForest(tasks: Task[]): Task[] {
 const hasId = (task: unknown, id: string): boolean =>
   isTask(task) && (task.id === id || (task.id?.length > id.length && trimmedText(task.id) === id))
 
+/**
+ * The forest with another root at that place, by default at its end. A task that is as simple as most new
+ * ones leaves all others where they are, and a long list needn't be looked through for it.
+ */
+export function addRoot(tasks: Task[], given: Task, place = tasks.length): Task[] {
+  const task = {...given, parentId: given.parentId ?? null, subtasks: subtasksOf(given)}
+  const next = [...tasks.slice(0, place), task, ...tasks.slice(place)]
+  const isSimple =
+    forests.has(tasks) &&
+    trimmedText(task.id) === task.id &&
+    task.parentId === null &&
+    task.subtasks.length === 0 &&
+    !findTaskInTree(tasks, task.id) &&
+    // One that came before its parent has been waiting for it.
+    !tasks.some(({parentId}) => parentId === task.id)
+  return isSimple ? asForest(next) : canonicalizeTaskHierarchy(next)
+}
+
+function findInForest(tasks: readonly Task[], id: string): Task | undefined {
+  for (const task of tasks) if (task.id === id) return task
+  for (const {subtasks} of tasks) {
+    const found = subtasks!.length > 0 ? findInForest(subtasks!, id) : undefined
+    if (found) return found
+  }
+  return undefined
+}
+
 /** The task with that id, one near the roots before a deeper one. */
 export function findTaskInTree(
   tasks: readonly Task[] | null | undefined,
@@ -192,6 +219,7 @@ export function findTaskInTree(
 ): Task | undefined {
   const wanted = trimmedText(id)
   if (wanted === '') return undefined
+  if (tasks && forests.has(tasks)) return findInForest(tasks, wanted)
   const met = new Set<unknown>()
   let level: readonly Task[] = tasks ?? []
   while (level.length > 0) {
