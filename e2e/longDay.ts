@@ -209,7 +209,6 @@ export function liveDay(words: Words) {
     await press(words.notNow, tablet)
     await see(words.step(4), tablet)
     await press(words.notNow, tablet)
-    await press(words.explore, tablet)
     await openTab(words.tasks, tablet)
 
     await world.setOffline(true)
