@@ -4,7 +4,6 @@ import Calendar from 'lucide-react-native/icons/calendar'
 import Check from 'lucide-react-native/icons/check'
 import Clock from 'lucide-react-native/icons/clock'
 import Repeat from 'lucide-react-native/icons/repeat'
-import {useRef, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '@/data/calendar/items'
 import type {Task, Workspace} from '@/data/types'
@@ -16,12 +15,10 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
-import {
-  shouldAnimateTaskCompletion,
-  TASK_COMPLETION_COLORS as COMPLETION,
-} from '@/ui/theme/taskCompletion'
+import {TASK_COMPLETION_COLORS as COMPLETION} from '@/ui/theme/taskCompletion'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
+import {useTickBurst} from '@/ui/useTickBurst'
 import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
 import {useCardWidth} from './useCardWidth'
 
@@ -48,8 +45,8 @@ export function CalendarTaskTimelineCard({
   const now = useTaskCardNow()
   const isLarge = useLargeText()
   const task = item.raw
-  const {isCompleting, toggle, finish} = useCompletion(item, onToggleTask)
   const {completed} = item
+  const {isBursting, press, end} = useTickBurst(completed, () => onToggleTask(task))
   const {isNarrow, onLayout} = useCardWidth()
   /** Followed closely by another card, it has room for one line. */
   const isSlim = !isLarge && height !== null && height < FULL_HEIGHT
@@ -59,8 +56,8 @@ export function CalendarTaskTimelineCard({
     <Pressable
       accessibilityRole="checkbox"
       accessibilityLabel={item.title}
-      aria-checked={completed || isCompleting}
-      onPress={toggle}
+      aria-checked={completed || isBursting}
+      onPress={press}
       // Held, a card that others cover comes to the front to be read: letting go must not tick it.
       onLongPress={isLarge ? doNothing : undefined}
       onLayout={onLayout}
@@ -71,7 +68,7 @@ export function CalendarTaskTimelineCard({
         completed && styles.completedCard,
       ]}
     >
-      <Circle task={task} isCompleted={completed} isCompleting={isCompleting} onEnd={finish} />
+      <Circle task={task} isCompleted={completed} isCompleting={isBursting} onEnd={end} />
       <View style={[styles.main, isLarge && styles.largeMain]}>
         <ShortText
           numberOfLines={isSlim ? 1 : meta.length > 0 || isNarrow ? 2 : 3}
@@ -97,26 +94,6 @@ export function CalendarTaskTimelineCard({
       )}
     </Pressable>
   )
-}
-
-/** An open task is ticked once its burst is over, unless that happened elsewhere meanwhile. */
-function useCompletion({raw: task, completed}: CalendarTaskItem, onToggle: (task: Task) => void) {
-  const isRunning = useRef(false)
-  const [isCompleting, setIsCompleting] = useState(false)
-  return {
-    isCompleting,
-    toggle: () => {
-      if (isRunning.current) return
-      if (!shouldAnimateTaskCompletion(completed)) return onToggle(task)
-      isRunning.current = true
-      setIsCompleting(true)
-    },
-    finish: () => {
-      isRunning.current = false
-      setIsCompleting(false)
-      if (!completed) onToggle(task)
-    },
-  }
 }
 
 interface MetaFact {

@@ -7,8 +7,8 @@ import type {Task} from '@/data/types'
 import {minuteClock} from '@/i18n/minuteClock'
 import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/people/taskAssignee'
 import {showAlert} from '@/platform/alerts'
-import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
 import {afterPaint} from '@/ui/useAfterPaint'
+import {useTickBurst} from '@/ui/useTickBurst'
 import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorWork} from '../useEditorWork'
@@ -235,7 +235,6 @@ function useCompletion(
   /** Whether it came to that. */
   toggle: () => Promise<boolean>,
 ) {
-  const [animatingIn, setAnimatingIn] = useState<number | null>(null)
   const [tickedIn, setTickedIn] = useState<number | null>(null)
   const isRunning = useRef(false)
   const run = () => {
@@ -247,22 +246,17 @@ function useCompletion(
     }
     toggle().then(end, () => end(false))
   }
-  const isAnimating = animatingIn === opening
+  const burst = useTickBurst(isCompleted, run, opening)
   return {
-    isAnimating,
+    isAnimating: burst.isBursting,
     /** The tick stays while the task is being completed and while the sheet then leaves. */
     isTicked: tickedIn !== null && tickedIn === (visible ? opening : opening - 1),
     start: () => {
-      if (isRunning.current || isAnimating) return
-      if (shouldAnimateTaskCompletion(isCompleted)) setAnimatingIn(opening)
-      else run()
+      if (!isRunning.current) burst.press()
     },
     finish: () => {
-      setAnimatingIn(null)
-      // Another device may have ticked it meanwhile; toggling would untick it.
-      if (isCompleted) return
-      setTickedIn(opening)
-      run()
+      if (!isCompleted) setTickedIn(opening)
+      burst.end()
     },
   }
 }

@@ -1,5 +1,4 @@
 import Check from 'lucide-react-native/icons/check'
-import {useRef, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {systemCopy} from '@/i18n/systemCopy'
 import {CompletionBurst} from '@/ui/CompletionBurst'
@@ -7,6 +6,7 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useTaskCompletionColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useTickBurst} from '@/ui/useTickBurst'
 import {TUTORIAL_ACCENT} from './accent'
 
 interface OnboardingTaskCardProps {
@@ -29,24 +29,10 @@ export function OnboardingTaskCard({
 }: OnboardingTaskCardProps) {
   const styles = useThemedStyles(cardStyles)
   const completion = useTaskCompletionColors()
-  const [isCompleting, setCompleting] = useState(false)
-  // Quick presses come before the first one has been drawn.
-  const isRunning = useRef(false)
+  const {isBursting, press, end} = useTickBurst(completed, onComplete)
   const copy = systemCopy.onboardingCard
   const label = !completed ? copy.complete : allowReopen ? copy.reopen : copy.completed
-  const isFilled = completed || isCompleting
-
-  function press() {
-    if (completed) return onComplete()
-    if (isRunning.current) return
-    isRunning.current = true
-    setCompleting(true)
-  }
-  function finish() {
-    isRunning.current = false
-    setCompleting(false)
-    onComplete()
-  }
+  const isFilled = completed || isBursting
 
   return (
     <View
@@ -61,7 +47,7 @@ export function OnboardingTaskCard({
         accessibilityRole="checkbox"
         accessibilityLabel={label(title)}
         aria-checked={completed}
-        disabled={(completed && !allowReopen) || isCompleting}
+        disabled={(completed && !allowReopen) || isBursting}
         hitSlop={8}
         onPress={press}
         style={[
@@ -70,7 +56,7 @@ export function OnboardingTaskCard({
         ]}
       >
         {completed && <Check size={12} strokeWidth={3} color={completion.check} />}
-        {isCompleting && <CompletionBurst onEnd={finish} />}
+        {isBursting && <CompletionBurst onEnd={end} />}
       </Pressable>
       <ShortText
         testID={`onboarding-step-${step}-title`}
@@ -91,7 +77,7 @@ export function OnboardingTaskCard({
           testID={`onboarding-step-${step}-open`}
           accessibilityRole="button"
           accessibilityLabel={copy.start(title)}
-          disabled={isCompleting}
+          disabled={isBursting}
           hitSlop={6}
           onPress={onStart}
           style={({pressed}) => [styles.start, pressed && styles.pressed]}

@@ -1,4 +1,4 @@
-import {memo, use, useState} from 'react'
+import {memo, use} from 'react'
 import {View} from 'react-native'
 import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
 import {useAuth} from '@/auth/AuthProvider'
@@ -8,8 +8,8 @@ import type {AnchorRect} from '@/ui/measureAnchor'
 import {namedGroup} from '@/ui/namedGroup'
 import {useRowFocus} from '@/ui/rows/rowFocus'
 import {useRowSwipe} from '@/ui/rows/useRowSwipe'
-import {shouldAnimateTaskCompletion} from '@/ui/theme/taskCompletion'
 import {useLargeText} from '@/ui/useLargeText'
+import {useTickBurst} from '@/ui/useTickBurst'
 import {tasksScreenCopy} from '../copy'
 import {isTaskCompleted} from '../listLogic'
 import {TaskSwipeableRow} from '../TaskSwipeableRow'
@@ -46,22 +46,15 @@ function Row(props: TaskListCardProps) {
   const {readOnly = false, deleteOnly = false, showSubtasksSwipeAction = true} = props
   const host = use(CardHostContext)!
   const swipe = useRowSwipe(task.id)
-  const [completingId, setCompletingId] = useState<string | null>(null)
 
   const isSuggestion = props.variant === 'aiSuggestion'
   const isEditable = !readOnly && !deleteOnly
   const isCompleted = isTaskCompleted(task)
-  const isCompleting = completingId === task.id
+  const burst = useTickBurst(isCompleted, () => props.onToggleTask(task), task.id)
   const toggle = () => {
-    if (!isEditable || isCompleting) return
-    if (!shouldAnimateTaskCompletion(isCompleted)) return props.onToggleTask(task)
-    host.close()
-    setCompletingId(task.id)
-  }
-  const endCompletion = () => {
-    // It may have been completed elsewhere meanwhile.
-    if (!isCompleted) props.onToggleTask(task)
-    setCompletingId(null)
+    if (!isEditable) return
+    if (!isCompleted) host.close()
+    burst.press()
   }
   const remove = () => props.onDeleteTask(task.id)
   const openPriority = (anchor: AnchorRect | null) => host.open(PriorityLayer, props, anchor)
@@ -80,10 +73,10 @@ function Row(props: TaskListCardProps) {
     <Face
       card={props}
       isEditable={isEditable}
-      isCompleting={isCompleting}
+      isCompleting={burst.isBursting}
       isSwiping={swipe.isActive}
       onToggle={toggle}
-      onCompletionEnd={endCompletion}
+      onCompletionEnd={burst.end}
       actions={isSuggestion && !deleteOnly ? [] : actions}
     />
   )
