@@ -1,5 +1,8 @@
-import {useState} from 'react'
+import {useEffect, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
 import {startOfDay} from '@/i18n/dates'
+import {useLatestCallback} from '@/ui/useLatestCallback'
+import {findKeptForm, holdForm} from './keptForms'
 
 /** What an editor's form is made of: plain functions over plain values. */
 interface FormRules<Source, Form, Action> {
@@ -26,6 +29,7 @@ export function useEditorForm<Source, Form, Action>(
   source: Source,
   {keyOf, fill, reduce, isChanged}: FormRules<Source, Form, Action>,
 ) {
+  const userId = useAuth().user?.id ?? null
   const [form, setForm] = useState(() => fill(source, new Date()))
   /** The form as it would be without the user. */
   const [filled, setFilled] = useState(form)
@@ -37,10 +41,18 @@ export function useEditorForm<Source, Form, Action>(
     setOpening(next)
     if (visible) {
       const fresh = fill(source, next.at)
-      setForm(fresh)
-      setFilled(fresh)
+      const kept = userId !== null && key !== null && findKeptForm<Form>(userId, key)
+      setForm(kept ? kept.form : fresh)
+      setFilled(kept ? kept.filled : fresh)
     }
   }
+
+  const readForm = useLatestCallback(() =>
+    isChanged(form, filled, new Date()) ? {form, filled} : null,
+  )
+  useEffect(() => {
+    if (userId !== null && key !== null) return holdForm(userId, key, readForm)
+  }, [userId, key, readForm])
 
   return {
     form,
