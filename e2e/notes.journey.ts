@@ -117,6 +117,17 @@ test('lines from other programs arrive as they were, and go back so', async () =
   })
   equal(copied, 'Трюм\n\n  насос\nПалуба\n\nшвабра\nведро')
   equal(await text().locator('img').count(), 0)
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
+  await paste(
+    'text/html',
+    '<ul><li><input type="checkbox" checked> парус</li><li><label><input type="checkbox"> якорь</label></li></ul>',
+  )
+  const boxes = text().getByRole('checkbox')
+  deepEqual(await boxes.evaluateAll(all => all.map(box => (box as HTMLInputElement).checked)), [
+    true,
+    false,
+  ])
   await press('Назад')
   await press('Удалить черновик')
   await page.getByRole('dialog').waitFor({state: 'detached'})

@@ -14,11 +14,38 @@ function openTable(table: HTMLTableElement) {
   table.replaceWith(...lines)
 }
 
+const BOX = 'input[type="checkbox"], [role="checkbox"]'
+
+/** Other programs draw the boxes of a checklist each in their own way; by itself the editor takes them for nothing. */
+function keepBoxes(list: HTMLUListElement | HTMLOListElement) {
+  const items = [...list.children].filter(child => child instanceof HTMLLIElement)
+  const boxes = items.map(item =>
+    item.matches(BOX)
+      ? item
+      : [...item.querySelectorAll(BOX)].find(box => box.closest('li') === item),
+  )
+  if (boxes.every(box => !box)) return
+  for (const [index, item] of items.entries()) {
+    const box = boxes[index]
+    item.dataset.type = 'taskItem'
+    item.dataset.checked = String(
+      box?.hasAttribute('checked') || box?.getAttribute('aria-checked') === 'true',
+    )
+    if (box !== item) box?.remove()
+  }
+  const checklist = list.ownerDocument.createElement('ul')
+  checklist.dataset.type = 'taskList'
+  checklist.append(...items)
+  list.replaceWith(checklist)
+}
+
 /** What is copied from a web page comes with more than a note can show. */
 function cleanPage(html: string) {
   const page = new DOMParser().parseFromString(html, 'text/html')
   // The innermost first.
   for (const table of [...page.querySelectorAll('table')].toReversed()) openTable(table)
+  for (const list of page.querySelectorAll<HTMLUListElement | HTMLOListElement>('ul, ol'))
+    keepBoxes(list)
   // Black would stay black in the dark theme.
   for (const element of page.querySelectorAll<HTMLElement>('[style]'))
     element.style.removeProperty('color')
