@@ -294,7 +294,7 @@ const styles = StyleSheet.create({
   largeCard: {flexWrap: 'wrap', rowGap: 0},
   largeBody: {flexBasis: '100%'},
   largeChip: {maxWidth: '90%', marginLeft: 14, marginBottom: 10, paddingVertical: 4},
-  badge: {marginLeft: 10, marginRight: -12},
+  badge: {alignSelf: 'center', marginLeft: 10, marginRight: -14},
   largeBadge: {marginLeft: 14, marginBottom: 10, alignSelf: 'center'},
   words: {flex: 1, minWidth: 0, gap: 3},
   titleLine: {flexDirection: 'row', alignItems: 'center', gap: 6},
