@@ -3,6 +3,7 @@ import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import Search from 'lucide-react-native/icons/search'
 import {type ReactNode, useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Sheet} from '@/ui/Sheet'
 import {ShortText} from '@/ui/ShortText'
@@ -78,26 +79,15 @@ function SearchBody<Item>(props: SmartSearchSheetProps<Item>) {
           style={themed.input}
         />
       </View>
-      <Pressable
+      <Button
         testID={testID('submit')}
-        accessibilityRole="button"
-        accessibilityLabel={searchCopy.findBySense}
-        aria-busy={isLoading}
+        label={searchCopy.findBySense}
+        icon={AIIcon}
+        iconSize={20}
+        loading={isLoading}
         disabled={!canSearch}
         onPress={() => find(query)}
-        style={({pressed}) => [
-          themed.button,
-          pressed && styles.pressed,
-          !canSearch && styles.disabled,
-        ]}
-      >
-        {isLoading ? (
-          <ActivityIndicator size="small" color={colors.selectedInk} />
-        ) : (
-          <AIIcon size={20} />
-        )}
-        <Text style={themed.buttonLabel}>{searchCopy.findBySense}</Text>
-      </Pressable>
+      />
 
       <View aria-live="polite">
         {outcome.status === 'initial' && (
@@ -124,16 +114,14 @@ function SearchBody<Item>(props: SmartSearchSheetProps<Item>) {
             title={searchCopy.searchFailed}
             text={searchCopy.checkConnection}
           >
-            <Pressable
+            <Button
               testID={testID('retry')}
-              accessibilityRole="button"
+              tone="soft"
+              label={searchCopy.retry}
               accessibilityLabel={texts.retryLabel}
+              icon={RefreshCw}
               onPress={retry}
-              style={({pressed}) => [themed.retry, pressed && styles.pressed]}
-            >
-              <RefreshCw size={16} color={colors.ink} />
-              <Text style={themed.retryLabel}>{searchCopy.retry}</Text>
-            </Pressable>
+            />
           </Message>
         )}
         {outcome.status === 'results' && (
@@ -235,7 +223,6 @@ const styles = StyleSheet.create({
   body: {gap: 12},
   line: {flexDirection: 'row', alignItems: 'center', gap: 10},
   pressed: {opacity: 0.72},
-  disabled: {opacity: 0.46},
   words: {flex: 1, minWidth: 0, gap: 2},
   message: {alignItems: 'center', gap: 8, paddingHorizontal: 16, paddingVertical: 24},
 })
@@ -255,29 +242,6 @@ const searchStyles = (colors: ThemePalette) =>
       gap: 10,
     },
     input: {flex: 1, minWidth: 0, minHeight: 46, fontSize: 15, color: colors.ink},
-    button: {
-      minHeight: 46,
-      paddingHorizontal: 16,
-      borderRadius: 14,
-      backgroundColor: colors.selectedFill,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
-    },
-    buttonLabel: {fontSize: 14, fontWeight: '600', color: colors.selectedInk},
-    retry: {
-      minHeight: 44,
-      paddingHorizontal: 16,
-      borderRadius: 14,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.cream,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 8,
-    },
-    retryLabel: {fontSize: 14, fontWeight: '600', color: colors.ink},
     count: {fontSize: 13, fontWeight: '600', color: colors.muted},
     card: {
       padding: 14,

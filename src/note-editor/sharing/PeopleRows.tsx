@@ -4,6 +4,7 @@ import Trash2 from 'lucide-react-native/icons/trash-2'
 import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {getInitials} from '@/people/taskAssignee'
+import {Button} from '@/ui/kit/Button'
 import {namedGroup} from '@/ui/namedGroup'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -64,15 +65,15 @@ function MemberRights({member, model, isBusy}: MemberRowProps & {isBusy: boolean
   if (!canManage) return <Text style={themed.detail}>{label}</Text>
   return (
     <>
-      <Pressable
-        role="button"
+      <Button
+        tone="outline"
+        label={label}
         disabled={isBusy}
         hitSlop={{top: 5, bottom: 5}}
         onPress={() => void sharing.switchRole(member)}
-        style={({pressed}) => [themed.pill, pressed && styles.pressed]}
-      >
-        <Text style={themed.pillText}>{label}</Text>
-      </Pressable>
+        style={styles.pill}
+        labelStyle={styles.pillText}
+      />
       <Pressable
         role="button"
         accessibilityLabel={sharingCopy.removeMember(member.name)}
@@ -113,17 +114,17 @@ export function InvitationRow({invite, model}: InvitationRowProps) {
       detail={getRoleLabel(invite.role)}
     >
       {model.canManage && (
-        <Pressable
-          role="button"
+        <Button
+          tone="outline"
+          label={sharingCopy.revoke}
           accessibilityLabel={sharingCopy.revokeInvite}
-          disabled={isBusy}
+          ink={rose}
+          loading={isBusy}
           hitSlop={{top: 5, bottom: 5}}
           onPress={() => void model.sharing.revoke(invite)}
-          style={({pressed}) => [themed.pill, pressed && styles.pressed]}
-        >
-          {isBusy && <ActivityIndicator size="small" color={rose} />}
-          <Text style={[themed.pillText, {color: rose}]}>{sharingCopy.revoke}</Text>
-        </Pressable>
+          style={styles.pill}
+          labelStyle={styles.pillText}
+        />
       )}
     </Row>
   )
@@ -169,6 +170,8 @@ const styles = StyleSheet.create({
   disc: {width: 38, height: 38, borderRadius: 19, alignItems: 'center', justifyContent: 'center'},
   initials: {fontSize: 13, fontWeight: '600'},
   words: {flex: 1, minWidth: 0, gap: 1},
+  pill: {minHeight: 34, paddingHorizontal: 12, paddingVertical: 0, borderRadius: radii.round},
+  pillText: {fontSize: 13, fontWeight: '500'},
   remove: {width: 36, height: 36, alignItems: 'center', justifyContent: 'center'},
 })
 
@@ -187,15 +190,4 @@ const rowStyles = (colors: ThemePalette) =>
       backgroundColor: colors.amberSoft,
     },
     ownerText: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.amber},
-    pill: {
-      minHeight: 34,
-      paddingHorizontal: 12,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 6,
-      borderRadius: radii.round,
-      borderWidth: 1,
-      borderColor: colors.border,
-    },
-    pillText: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.text},
   })

@@ -1,6 +1,7 @@
 import CalendarDays from 'lucide-react-native/icons/calendar-days'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {CalendarEvent, Workspace} from '@/data/types'
+import {Button} from '@/ui/kit/Button'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -37,13 +38,12 @@ export function StatusRow({line, onRetry}: StatusRowsProps) {
         {line && <Text style={[themed.line, line.isError && themed.error]}>{line.text}</Text>}
       </View>
       {line?.canRetry && (
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          tone="soft"
+          label={noteEditorCopy.accessRetry}
           onPress={onRetry}
-          style={({pressed}) => [themed.retry, pressed && styles.pressed]}
-        >
-          <Text style={themed.retryText}>{noteEditorCopy.accessRetry}</Text>
-        </Pressable>
+          style={styles.retry}
+        />
       )}
     </>
   )
@@ -103,6 +103,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 6,
   },
+  retry: {alignSelf: 'flex-start', minHeight: 38, marginHorizontal: 20, marginTop: 6},
   words: {flex: 1, minWidth: 0, gap: 1},
   pressed: {opacity: 0.72},
 })
@@ -113,17 +114,6 @@ const rowStyles = (colors: ThemePalette) =>
     chipText: {flexShrink: 1, fontSize: 12, fontWeight: '500', color: colors.text},
     line: {marginHorizontal: 20, marginTop: 4, fontSize: 13, lineHeight: 18, color: colors.muted},
     error: {color: colors.rose},
-    retry: {
-      alignSelf: 'flex-start',
-      minHeight: 38,
-      marginHorizontal: 20,
-      marginTop: 6,
-      paddingHorizontal: 14,
-      borderRadius: radii.md,
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    retryText: {fontSize: 13, fontWeight: '600', color: colors.ink},
     meeting: {
       marginHorizontal: 16,
       marginTop: 8,

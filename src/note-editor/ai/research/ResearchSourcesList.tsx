@@ -3,6 +3,7 @@ import ExternalLink from 'lucide-react-native/icons/external-link'
 import Plus from 'lucide-react-native/icons/plus'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {isSafeForeignAddress, openForeignAddress} from '@/platform/foreignAddress'
+import {Button} from '@/ui/kit/Button'
 import {namedGroup} from '@/ui/namedGroup'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -61,17 +62,16 @@ export function ResearchSourcesList({
 }
 
 function FindMoreButton({onPress}: {onPress: () => void}) {
-  const themed = useThemedStyles(listStyles)
   const {amber} = useColors()
   return (
-    <Pressable
-      role="button"
+    <Button
+      tone="plain"
+      label={noteAiCopy.findMore}
+      icon={Plus}
+      ink={amber}
       onPress={onPress}
-      style={({pressed}) => [styles.more, pressed && styles.pressed]}
-    >
-      <Plus size={17} color={amber} />
-      <Text style={themed.moreText}>{noteAiCopy.findMore}</Text>
-    </Pressable>
+      style={styles.more}
+    />
   )
 }
 
@@ -125,24 +125,21 @@ interface AddButtonProps {
 }
 
 /** Pressed again, it puts the same in once more. */
-function AddButton({label, isAdded, onPress}: AddButtonProps) {
-  const themed = useThemedStyles(listStyles)
-  const {green} = useColors()
-  return (
-    <Pressable
-      role="button"
-      onPress={onPress}
-      style={({pressed}) => [themed.add, pressed && styles.pressed]}
-    >
-      {isAdded && <Check size={15} color={green} />}
-      <Text style={themed.addText}>{isAdded ? noteAiCopy.added : label}</Text>
-    </Pressable>
-  )
-}
+const AddButton = ({label, isAdded, onPress}: AddButtonProps) => (
+  <Button
+    tone="soft"
+    label={isAdded ? noteAiCopy.added : label}
+    icon={isAdded ? Check : undefined}
+    iconSize={15}
+    onPress={onPress}
+    style={styles.add}
+  />
+)
 
 const styles = StyleSheet.create({
   list: {gap: 12},
-  more: {minHeight: 44, alignSelf: 'center', flexDirection: 'row', alignItems: 'center', gap: 6},
+  more: {alignSelf: 'center'},
+  add: {flex: 1, minHeight: 40, paddingHorizontal: 8},
   link: {minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: 8},
   buttons: {marginTop: 4, flexDirection: 'row', gap: 8},
   pressed: {opacity: 0.72},
@@ -150,7 +147,6 @@ const styles = StyleSheet.create({
 
 const listStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    moreText: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.amber},
     card: {
       padding: 14,
       gap: 6,
@@ -162,23 +158,4 @@ const listStyles = (colors: ThemePalette) =>
     title: {fontSize: 15, lineHeight: 20, fontWeight: '700', color: colors.ink},
     reason: {fontSize: 14, lineHeight: 19, color: colors.muted},
     address: {flex: 1, fontSize: 13, lineHeight: 18, color: colors.blue},
-    add: {
-      flex: 1,
-      minHeight: 40,
-      paddingHorizontal: 8,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 6,
-      borderRadius: radii.md,
-      backgroundColor: colors.cream,
-    },
-    addText: {
-      flexShrink: 1,
-      fontSize: 13,
-      lineHeight: 18,
-      textAlign: 'center',
-      fontWeight: '500',
-      color: colors.ink,
-    },
   })
