@@ -16,16 +16,17 @@ body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-te
 .ProseMirror h2 { font-size: 22px; }
 .ProseMirror h3 { font-size: 19px; }
 .ProseMirror h4 { font-size: 17px; }
-.ProseMirror :is(ul, ol) { margin: 0 0 8px; padding-left: 24px; }
+/* What stands beside letters is as large as they are, which on a phone may be twice as large as here. */
+.ProseMirror :is(ul, ol) { margin: 0 0 8px; padding-left: 1.5em; }
 .ProseMirror li > p { margin-bottom: 4px; }
 .ProseMirror ul[data-type="taskList"] { padding-left: 0; list-style: none; }
 .ProseMirror ul[data-type="taskList"] ul[data-type="taskList"] { padding-left: 4px; }
 .ProseMirror li[data-checked] { display: flex; gap: 10px; }
-.ProseMirror li[data-checked] > label { flex: none; padding-top: 2px; }
+.ProseMirror li[data-checked] > label { flex: none; padding-top: 0.125em; }
 .ProseMirror li[data-checked] > div { flex: 1; min-width: 0; }
-.ProseMirror li[data-checked] input { position: relative; display: block; width: 20px; height: 20px; margin: 0; border: 1.5px solid var(--tandeo-note-faint); border-radius: 6px; appearance: none; cursor: pointer; }
+.ProseMirror li[data-checked] input { position: relative; display: block; width: 1.25em; height: 1.25em; margin: 0; border: 1.5px solid var(--tandeo-note-faint); border-radius: 0.375em; font-size: inherit; appearance: none; cursor: pointer; }
 .ProseMirror li[data-checked] input:checked { border-color: var(--tandeo-note-caret); background: var(--tandeo-note-caret); }
-.ProseMirror li[data-checked] input:checked::after { position: absolute; top: 1px; left: 5px; width: 5px; height: 10px; border: solid var(--tandeo-note-ground); border-width: 0 2px 2px 0; transform: rotate(45deg); content: ''; }
+.ProseMirror li[data-checked] input:checked::after { position: absolute; top: 0.0625em; left: 0.3125em; width: 0.3125em; height: 0.625em; border: solid var(--tandeo-note-ground); border-width: 0 0.125em 0.125em 0; transform: rotate(45deg); content: ''; }
 .ProseMirror li[data-checked] input:focus-visible { outline: 2px solid var(--tandeo-note-caret); outline-offset: 2px; }
 .ProseMirror li[data-checked="true"] > div > p { color: var(--tandeo-note-quote); text-decoration: line-through; }
 .ProseMirror blockquote { margin: 0 0 8px; padding-left: 14px; border-left: 3px solid; }
@@ -43,6 +44,6 @@ body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-te
 .ProseMirror p.is-editor-empty:first-child::before { float: left; height: 0; content: attr(data-placeholder); pointer-events: none; }
 .tandeo-unknown-block { margin: 0 0 8px; padding: 10px 14px; border: 1px dashed var(--tandeo-note-border); border-radius: 12px; color: var(--tandeo-note-quote); white-space: pre-wrap; }
 .collaboration-carets__caret { position: relative; margin: 0 -1px; border-left: 2px solid; border-right: 0; pointer-events: none; word-break: normal; }
-.collaboration-carets__label { position: absolute; z-index: 50; top: -1.65em; left: 0; box-sizing: border-box; max-width: 140px; height: 20px; padding: 0 8px; overflow: hidden; border-radius: 999px; box-shadow: 0 8px 20px rgb(0 0 0 / 16%); color: #fff; font: 600 11px/20px system-ui, Inter, sans-serif; text-overflow: ellipsis; white-space: nowrap; user-select: none; pointer-events: none; }
+.collaboration-carets__label { position: absolute; z-index: 50; top: -1.65em; left: 0; box-sizing: border-box; max-width: 140px; padding: 0 8px; overflow: hidden; border-radius: 999px; box-shadow: 0 8px 20px rgb(0 0 0 / 16%); color: #fff; font: 600 11px/20px system-ui, Inter, sans-serif; text-overflow: ellipsis; white-space: nowrap; user-select: none; pointer-events: none; }
 .tandeo-audio-block { margin: 12px 0; padding: 12px 14px; border: 1px solid #e6ded1; border-radius: 14px; background: #faf7f1; color: #6b6258; font: 500 14px/1.4 system-ui, Inter, sans-serif; }
 `
