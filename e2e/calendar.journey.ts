@@ -151,7 +151,7 @@ test('a repeat stands in the next week, too, and is changed there for all weeks'
   await page.getByRole('tab', {name: 'Год', exact: true}).waitFor()
   await page.getByRole('tab', {name: 'Неделя', exact: true}).last().click()
   for (const day of ['пн', 'вт', 'ср', 'чт', 'пт', 'сб', 'вс'])
-    await page.getByRole('checkbox', {name: day, exact: true}).click()
+    await page.getByRole('checkbox', {name: day, exact: true}).check()
   await press('Закрыть выбор повтора')
   await save()
   await press('Вперед')
