@@ -66,11 +66,17 @@ async function openProvider(page: Page, name: string) {
   return opened
 }
 
-test('signing out holds, however late the service answers', async () => {
+test('signing out holds in every window, however late the service answers', async () => {
   const page = await world.open('/')
+  const other = await page.context().newPage()
+  await other.goto(`${world.appOrigin}/notes`)
+  await other.getByTestId('tab-grid').waitFor()
+  await page.bringToFront()
   world.service.control!.intercept({path: '/auth/logout', delayMs: 2000})
   await signOut(page)
   await page.getByRole('switch').waitFor()
+  await other.waitForURL('**/auth')
+  await other.close()
   equal(await page.getByText('Сессия истекла').count(), 0)
   await page.goto(`${world.appOrigin}/tasks`)
   await page.waitForURL('**/auth')

@@ -8,6 +8,7 @@ import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
 import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
+import {otherTabs} from '@/platform/otherTabs'
 import {secureStore} from '@/platform/secureStore'
 import {tabs} from '@/platform/tabs'
 import {normalizeApiUrl} from './api/errors'
@@ -86,6 +87,10 @@ export function AuthProvider({
   useEffect(() => void (endPushNotifications = end), [end])
   useEffect(() => session.setPath(path), [session, path])
   useEffect(() => session.start(), [session])
+  const userId = value.user?.id
+  useEffect(() => (userId ? () => otherTabs.tell() : undefined), [userId])
+  // Reading the key looks at what is stored, and a tab whose user has gone from there starts anew.
+  useEffect(() => otherTabs.onTold(() => void session.get().getRealtimeAccessToken()), [session])
   return <AuthContext value={value}>{children}</AuthContext>
 }
 

@@ -199,6 +199,13 @@ export interface Tabs {
   restart(): void
 }
 
+/** Of the same browser. On a phone there are none. */
+export interface OtherTabs {
+  tell(): void
+  /** Returns how to stop listening. */
+  onTold(listener: () => void): () => void
+}
+
 /** What only one tab of a browser can have, such as an account's store. */
 interface TabHolder {
   take(): void
