@@ -5,6 +5,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {firstValue} from '@/platform/routeParameter'
 import {Text} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
+import {failureText} from '../api/errors'
 import {useAuth} from '../AuthProvider'
 import {confirmationFailure, type ConfirmationStatus} from './confirmation'
 
@@ -18,6 +19,7 @@ export function VerifyEmailScreen() {
   const {confirmEmail} = useAuth()
   const router = useRouter()
   const [status, setStatus] = useState<ConfirmationStatus>('loading')
+  const [reason, setReason] = useState('')
 
   useEffect(() => {
     if (!token) {
@@ -34,7 +36,9 @@ export function VerifyEmailScreen() {
         timer = setTimeout(() => router.replace('/'), SUCCESS_MS)
       },
       (error: unknown) => {
-        if (isCurrent) setStatus(confirmationFailure(error))
+        if (!isCurrent) return
+        setStatus(confirmationFailure(error))
+        setReason(failureText(error, ''))
       },
     )
     return () => {
@@ -49,7 +53,7 @@ export function VerifyEmailScreen() {
     success: [copy.successTitle, copy.successText],
     invalid: [copy.invalidTitle, copy.invalidText],
     already: [copy.alreadyTitle, copy.alreadyText],
-    error: [copy.errorTitle, copy.errorText],
+    error: [copy.errorTitle, reason || copy.errorText],
   }[status]
   return (
     <View style={styles.screen}>

@@ -17,6 +17,11 @@ test.each([
     new ApiError(400, 'Already confirmed'),
     'already',
   ],
+  [
+    'an address that somebody else has',
+    new ApiError(409, 'Taken already', {message: 'Taken already', code: 'ADDRESS_TAKEN'}),
+    'error',
+  ],
   ['an unknown token', new ApiError(404, 'Not found'), 'invalid'],
   ['the service is down', new ApiError(500, 'Oops'), 'error'],
   ['no connection', new TypeError('Failed to fetch'), 'error'],

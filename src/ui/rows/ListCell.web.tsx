@@ -46,7 +46,9 @@ export function ListCell({ref, index, onLayout, ...rest}: ListCellProps) {
     if (knowsReadingOrder) {
       list?.style.setProperty('reading-flow', 'source-order')
       cell?.style.setProperty('reading-order', String(index))
-    } else if (list) orderForScreenReader(list)
+    }
+    // Some screen readers don't follow the order that is given to the keyboard.
+    if (list) orderForScreenReader(list)
     // The view of the row that has gone is handed on to one further down, which is just there.
     const movesUp = index < last.current.index && performance.now() < slide.until
     return cell && movesUp ? slideFrom(cell, last.current.top) : undefined
