@@ -178,7 +178,7 @@ function UnreadBadge({layout, unread}: {layout: HeaderLayout; unread: number}) {
       <Text
         numberOfLines={1}
         // Its disc doesn't grow, and a screen reader says the number with the bell.
-        maxFontSizeMultiplier={1}
+        allowFontScaling={false}
         style={[styles.badgeText, {fontSize, lineHeight}]}
       >
         {text}

@@ -11,7 +11,7 @@ import {analytics} from '@/platform/analytics/analytics'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {TAB_BAR_COLORS} from './barColors'
-import {barLayout} from './barLayout'
+import {barLayout, largestLetters} from './barLayout'
 import {CaptureFab} from './CaptureFab'
 import {NavItem} from './NavItem'
 import {SlidingPill} from './SlidingPill'
@@ -50,7 +50,7 @@ function FloatingBar({
 }: MobileBottomTabBarProps) {
   const {t} = useTranslation()
   const {mode, colors: palette} = useTheme()
-  const {width: windowWidth} = useWindowDimensions()
+  const {width: windowWidth, fontScale} = useWindowDimensions()
   const insets = useSafeAreaInsets()
   const [gridWidth, setGridWidth] = useState(0)
   const colors = TAB_BAR_COLORS[mode]
@@ -58,6 +58,7 @@ function FloatingBar({
   const activeRoute = state.routes[state.index]
   const activeColumn = columnOf(activeRoute?.name)
   const layout = barLayout(activeRoute?.name, windowWidth)
+  const letters = Math.min(fontScale, largestLetters(layout, windowWidth))
   const spaceBelow = Math.max(insets.bottom, 2)
 
   const cells = TAB_GRID_ORDER.map(name => {
@@ -75,6 +76,7 @@ function FloatingBar({
         isActive={isActive}
         badge={typeof badge === 'number' ? badge : undefined}
         layout={layout}
+        letters={letters}
         onPress={() => {
           const event = emitter.emit({
             type: 'tabPress',

@@ -16,6 +16,8 @@ interface NavItemProps {
   onPress: () => void
   onLongPress: () => void
   layout: BarLayout
+  /** How many times as large as usual the name's are. */
+  letters: number
 }
 
 /** One tab of the bar. */
@@ -27,6 +29,7 @@ export function NavItem({
   onPress,
   onLongPress,
   layout,
+  letters,
 }: NavItemProps) {
   const colors = TAB_BAR_COLORS[useTheme().mode]
   const {pressHandlers, pressedStyle} = usePressScale(45, 85)
@@ -60,9 +63,17 @@ export function NavItem({
         </View>
         <Text
           numberOfLines={1}
-          // Large text grows as far as its column lets it.
+          // A limit to their growth would hold for the letters, not for their line.
+          allowFontScaling={false}
           adjustsFontSizeToFit
-          style={[styles.label, layout.label, {color, fontWeight: isActive ? '500' : '400'}]}
+          style={[
+            styles.label,
+            {
+              fontSize: letters * layout.label.fontSize,
+              lineHeight: letters * layout.label.lineHeight,
+            },
+            {color, fontWeight: isActive ? '500' : '400'},
+          ]}
         >
           {label}
         </Text>

@@ -1,3 +1,5 @@
+import {TAB_COLUMNS} from './tabItems'
+
 /** The bar's measures. Whatever has no name of its own here is the same in every layout. */
 export interface BarLayout {
   sideInset: number
@@ -73,6 +75,16 @@ const wide: BarLayout = {
 }
 
 export const BAR_LAYOUTS = {phone, tablet, wide}
+
+/** The longest name, a little more than "Календарь" is wide, as a multiple of its letters' size. */
+const LONGEST_NAME = 5.6
+
+/** How far letters grow where somebody wants large ones: all alike, and no name touches the next one. */
+export function largestLetters(layout: BarLayout, windowWidth: number): number {
+  const {sideInset, maxWidth, panelSides, label} = layout
+  const grid = Math.min(windowWidth - 2 * sideInset, maxWidth) - 2 * panelSides
+  return Math.max(1, grid / TAB_COLUMNS / (LONGEST_NAME * label.fontSize))
+}
 
 /**
  * The AI tab alone uses the room of a larger window; elsewhere the bar stays as on a phone. A page that

@@ -11,8 +11,9 @@ export function ScriptTitle({style, children, ...rest}: ComponentProps<typeof Te
   const margin = typeof marginBottom === 'number' ? marginBottom : 0
   return (
     <Text
-      // Large enough for everybody; larger, it would only be cut.
-      maxFontSizeMultiplier={1}
+      // Large enough for everybody; larger, it would only be cut. A limit would hold for the letters, not for
+      // their line.
+      allowFontScaling={false}
       {...rest}
       style={[
         style,
