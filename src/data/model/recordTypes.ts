@@ -13,6 +13,7 @@ import {
   TaskStatus,
   WorkspaceType,
 } from '../types'
+import {isNoteDocument} from './noteContent'
 import {COLLECTIONS} from './records'
 
 /** Returns the value itself, or what takes its place. */
@@ -251,27 +252,18 @@ const event: Record<string, Reader> = {
 /** Nobody nests this deep by hand, and whoever walks deeper runs out of stack. */
 const DEEPEST = 300
 
-function isNode(value: unknown, depth = 0): boolean {
-  if (!isRecord(value) || typeof value.type !== 'string' || depth > DEEPEST) return false
-  const {text: words, content, marks, attrs} = value
-  return (
-    (words === undefined || typeof words === 'string') &&
-    (attrs === undefined || attrs === null || isRecord(attrs)) &&
-    (marks === undefined || (Array.isArray(marks) && marks.every(mark => isNode(mark)))) &&
-    (content === undefined ||
-      (Array.isArray(content) && content.every(node => isNode(node, depth + 1))))
-  )
-}
-
-const isDocument = (value: unknown) =>
-  isRecord(value) && value.type === 'doc' && Array.isArray(value.content) && isNode(value)
+const isTooDeep = (value: unknown, depth = 0): boolean =>
+  isRecord(value) &&
+  Array.isArray(value.content) &&
+  (depth === DEEPEST || value.content.some(node => isTooDeep(node, depth + 1)))
 
 const note: Record<string, Reader> = {
   ...synced,
   title: text,
   summary: maybeText,
   text,
-  content: value => (isDocument(value) ? value : undefined),
+  // A damaged block stays as it is: the editor carries it along, and the rest of the note isn't lost for it.
+  content: value => (isNoteDocument(value) && !isTooDeep(value) ? value : undefined),
   workspaceId: maybeText,
   workspace: part(workspace),
   eventId: maybeText,
