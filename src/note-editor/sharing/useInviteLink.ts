@@ -6,6 +6,7 @@ import {isUnlockRequired} from '@/auth/lock/isUnlockRequired'
 import {rememberPostAuthRedirect} from '@/auth/postAuthRedirect'
 import {useDataSelector} from '@/data/context'
 import {firstValue} from '@/platform/routeParameter'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {sharingCopy} from './copy'
 import {
   acceptShareInvite,
@@ -37,7 +38,7 @@ export function useInviteLink() {
   const [phase, setPhase] = useState<Phase>('idle')
   const [invite, setInvite] = useState<ShareInvite | null>(null)
   const [error, setError] = useState<string | null>(null)
-  const [isAccepting, setAccepting] = useState(false)
+  const accepting = useOneAtATime()
   const latestLoad = useRef(0)
 
   async function load() {
@@ -68,8 +69,6 @@ export function useInviteLink() {
   }
 
   async function accept() {
-    if (!token || isAccepting) return
-    setAccepting(true)
     setError(null)
     try {
       if (!invite) throw new Error('There is no invitation to accept')
@@ -86,8 +85,6 @@ export function useInviteLink() {
         const {unavailable, acceptFailed} = sharingCopy.inviteScreen
         setError(isGone(failure) ? unavailable : acceptFailed)
       }
-    } finally {
-      setAccepting(false)
     }
   }
 
@@ -96,12 +93,12 @@ export function useInviteLink() {
     phase,
     invite,
     error,
-    isAccepting,
+    isAccepting: accepting.isBusy,
     isBusy: isBootstrapping || (token !== '' && phase === 'loading' && !isLocked),
     isSignedIn: isAuthenticated,
     isLocked,
     load,
-    accept,
+    accept: () => accepting.run(accept),
     async signIn() {
       await rememberPostAuthRedirect(inviteRoute(path, token))
       router.push('/auth')

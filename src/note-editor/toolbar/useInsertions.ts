@@ -6,6 +6,7 @@ import {files} from '@/platform/files'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {pickers} from '@/platform/pickers'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {recoverSound} from '@/voice/realtime/wav'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
@@ -19,21 +20,18 @@ import {createVoiceNote} from './voiceNote'
 
 /** An image, which the page itself uploads. */
 export function useImageInsertion(onRequestImage: (() => Promise<unknown>) | undefined) {
-  const [isRunning, setRunning] = useState(false)
+  const {isBusy, run} = useOneAtATime()
   const [error, setError] = useState<string | null>(null)
   async function insert() {
-    if (isRunning || !onRequestImage) return
     setError(null)
-    setRunning(true)
     try {
-      await onRequestImage()
+      await onRequestImage?.()
     } catch (reason) {
       console.warn('An image could not be added', reason)
       setError(miscCopy.blocks.imageFailed)
     }
-    setRunning(false)
   }
-  return {isRunning, error, insert, closeError: () => setError(null)}
+  return {isRunning: isBusy, error, insert: () => run(insert), closeError: () => setError(null)}
 }
 
 /** A sound or a video from the device. */
