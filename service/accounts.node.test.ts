@@ -26,17 +26,38 @@ test('an address must be confirmed by its mail first, and the mail works once', 
   expect(call('POST', '/auth/login/email', {email, password: 'wrong'}).status).toBe(401)
 })
 
-test('registering an address again ends what its first, unconfirmed registration began', () => {
-  const {call, control} = testService()
+describe('an address that a stranger registers before its owner has confirmed', () => {
   const email = 'boris@example.com'
-  call('POST', '/auth/register/email', {email, password: 'of a stranger 1'})
-  call('POST', '/auth/register/email', {email, password: 'of its owner 2'})
-  const [first, second] = control
-    .mails({to: email})
-    .map(({link}) => new URL(link!).searchParams.get('token'))
-  expect(call('POST', '/auth/confirm/email', {token: first}).status).toBe(404)
-  expect(call('POST', '/auth/confirm/email', {token: second}).status).toBe(200)
-  expect(call('POST', '/auth/login/email', {email, password: 'of a stranger 1'}).status).toBe(401)
+  const own = 'of its owner 1'
+  const foreign = 'of a stranger 2'
+
+  test.each([
+    ['the link of the owner’s registration, on another device', 0, 'laptop', own],
+    ['the link that came last, on the owner’s device', 1, 'phone', own],
+    ['a new link that the owner asks for', 2, 'laptop', own],
+    ['the stranger’s link, on a third device', 1, 'laptop', foreign],
+  ])('%s', (_way, link, fingerprint, password) => {
+    const {call, control} = testService()
+    const on = (device: string) => ({'x-fingerprint': device})
+    const post = (path: string, body: object, device: string) =>
+      call('POST', `/auth/${path}`, {email, ...body}, on(device))
+    post('register/email', {password: own, name: 'Boris'}, 'phone')
+    post('register/email', {password: foreign, name: 'X'}, 'elsewhere')
+    post('resend-email-verification', {}, 'phone')
+    const tokens = control
+      .mails({to: email})
+      .map(mail => new URL(mail.link!).searchParams.get('token'))
+    const confirmed = post('confirm/email', {token: tokens[link]}, fingerprint)
+    expect(confirmed).toMatchObject({
+      status: 200,
+      body: {user: {email, name: password === own ? 'Boris' : 'X'}},
+    })
+    for (const tried of [own, foreign])
+      expect(post('login/email', {password: tried}, 'anywhere').status).toBe(
+        tried === password ? 200 : 401,
+      )
+    for (const token of tokens) expect(post('confirm/email', {token}, 'elsewhere').status).toBe(409)
+  })
 })
 
 describe('a device session', () => {

@@ -32,6 +32,10 @@ const schema = `
     digest TEXT PRIMARY KEY REFERENCES email_confirmations (digest) ON DELETE CASCADE,
     email TEXT NOT NULL, passwordHash TEXT NOT NULL
   );
+  CREATE TABLE IF NOT EXISTS registrations (
+    digest TEXT PRIMARY KEY REFERENCES email_confirmations (digest) ON DELETE CASCADE,
+    name TEXT NOT NULL, passwordHash TEXT NOT NULL, fingerprint TEXT NOT NULL
+  );
   CREATE TABLE IF NOT EXISTS sign_in_codes (
     digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
     fingerprint TEXT NOT NULL, expiresAt INTEGER NOT NULL
@@ -191,28 +195,49 @@ function requireFreeAddress(context: Context, email: string, userId = '') {
   if (taken) throw refusal(context, 409, 'addressTaken')
 }
 
+/**
+ * Anybody can register an address that waits for its confirmation. Nobody's registration touches another's:
+ * each has its own password, and the mail's link brings it along.
+ */
 function register(context: Context) {
-  const {db, newId, passwords} = context
+  const {db, newId, passwords, request} = context
   const fields = fieldsOf(context)
   const email = addressOf(fields.email)
   const password = textOf(fields.password)
+  const name = textOf(fields.name).trim().slice(0, LONGEST_NAME)
   requireSignInFields(context, email, password)
   requireFreeAddress(context, email)
   countUse(context, 'mail', email)
-  // Whoever registered the address before never showed that it is theirs.
-  db.prepare('DELETE FROM users WHERE email = ?').run(email)
-  const userId = newId()
+  const passwordHash = passwords.hash(password)
+  const {id} = db
+    .prepare(
+      `INSERT INTO users (id, email, name, passwordHash, createdAt) VALUES (?, ?, ?, ?, ?)
+        ON CONFLICT (email) DO UPDATE SET passwordHash = excluded.passwordHash RETURNING id`,
+    )
+    .get(newId(), email, name, passwordHash, isoNow(context))!
+  // Links from before registrations were kept would bring in whoever came last.
   db.prepare(
-    'INSERT INTO users (id, email, name, passwordHash, createdAt) VALUES (?, ?, ?, ?, ?)',
-  ).run(
-    userId,
-    email,
-    textOf(fields.name).trim().slice(0, LONGEST_NAME),
-    passwords.hash(password),
-    isoNow(context),
+    'DELETE FROM email_confirmations WHERE userId = ? AND digest NOT IN (SELECT digest FROM registrations)',
+  ).run(id as string)
+  db.prepare('INSERT INTO registrations VALUES (?, ?, ?, ?)').run(
+    sendConfirmation(context, id as string, email),
+    name,
+    passwordHash,
+    fingerprintOf(request),
   )
-  sendConfirmation(context, userId, email)
   return {status: 201, body: {email}}
+}
+
+/** The one made on the device that asks, whoever else has registered the address, or else the link's. */
+function findRegistration({db, request}: Context, userId: string, digest = '') {
+  return db
+    .prepare(
+      `SELECT registrations.* FROM registrations JOIN email_confirmations USING (digest)
+        WHERE userId = :userId
+        ORDER BY fingerprint <> '' AND fingerprint = :fingerprint DESC, digest = :digest DESC,
+          createdAt DESC`,
+    )
+    .get({userId, fingerprint: fingerprintOf(request), digest})
 }
 
 function resendConfirmation(context: Context) {
@@ -222,7 +247,15 @@ function resendConfirmation(context: Context) {
     .prepare('SELECT id FROM users WHERE email = ? AND confirmedAt IS NULL')
     .get(email)
   // The reply is the same for an unknown address, so that it tells nobody who has an account.
-  if (user) sendConfirmation(context, user.id as string, email)
+  if (user) {
+    const registration = findRegistration(context, user.id as string)
+    const digest = sendConfirmation(context, user.id as string, email)
+    context.db
+      .prepare(
+        'INSERT INTO registrations SELECT ?, name, passwordHash, fingerprint FROM registrations WHERE digest = ?',
+      )
+      .run(digest, (registration?.digest as string | undefined) ?? null)
+  }
   return {email}
 }
 
@@ -245,6 +278,15 @@ function confirmEmail(context: Context) {
     db.prepare("DELETE FROM user_providers WHERE provider = 'email' AND userId = ?").run(userId)
     db.prepare('UPDATE users SET email = ?, passwordHash = ? WHERE id = ?').run(
       email,
+      passwordHash,
+      userId,
+    )
+  }
+  const registration = linked ? undefined : findRegistration(context, userId, digest)
+  if (registration) {
+    const {name, passwordHash} = registration as {name: string; passwordHash: string}
+    db.prepare('UPDATE users SET name = ?, passwordHash = ? WHERE id = ?').run(
+      name,
       passwordHash,
       userId,
     )
