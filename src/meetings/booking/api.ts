@@ -1,5 +1,6 @@
 import {
   ApiError,
+  assertAnsweredByService,
   failureText,
   isRecord,
   normalizeApiUrl,
@@ -128,6 +129,7 @@ async function publicFetch(apiUrl: string, path: string, options?: PublicOptions
     credentials: 'omit',
     headers: {Accept: 'application/json', ...options?.headers},
   })
+  assertAnsweredByService(response)
   return parseApiResponse(response)
 }
 
