@@ -1,5 +1,6 @@
 import Trash from 'lucide-react-native/icons/trash-2'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -60,31 +61,34 @@ export function EditorHeader({editor, title, deleteLabel, saveLabel}: EditorHead
           )}
         </Pressable>
       )}
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={saveLabel}
-        aria-busy={isSaving}
+      <Button
+        label={saveLabel}
+        loading={isSaving}
+        spinner="label"
         disabled={cannotSave}
+        disabledOpacity={1}
+        pressedOpacity={0.7}
         hitSlop={6}
         onPress={save}
-        style={({pressed}) => [
-          themed.save,
-          cannotSave && themed.cannotSave,
-          pressed && styles.pressed,
-        ]}
-      >
-        {isSaving ? (
-          <ActivityIndicator size="small" color={colors.muted} />
-        ) : (
-          <Text style={[themed.saveLabel, cannotSave && themed.cannotSaveLabel]}>{saveLabel}</Text>
-        )}
-      </Pressable>
+        accessibilityLabel={saveLabel}
+        ink={cannotSave ? colors.muted : undefined}
+        style={[styles.save, cannotSave && {backgroundColor: colors.border}]}
+        labelStyle={styles.saveLabel}
+      />
     </View>
   )
 }
 
 const styles = StyleSheet.create({
   header: {flexDirection: 'row', alignItems: 'center', gap: 8},
+  save: {
+    minHeight: 32,
+    minWidth: 76,
+    paddingVertical: 0,
+    paddingHorizontal: 14,
+    borderRadius: 16,
+  },
+  saveLabel: {fontSize: 13},
   delete: {width: 32, height: 32, alignItems: 'center', justifyContent: 'center'},
   pressed: {opacity: 0.7},
   disabled: {opacity: 0.5},
@@ -93,16 +97,4 @@ const styles = StyleSheet.create({
 const headerStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     heading: {flex: 1, minWidth: 0, fontSize: 18, fontWeight: '600', color: colors.ink},
-    save: {
-      minHeight: 32,
-      minWidth: 76,
-      paddingHorizontal: 14,
-      borderRadius: 16,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.selectedFill,
-    },
-    cannotSave: {backgroundColor: colors.border},
-    saveLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
-    cannotSaveLabel: {color: colors.muted},
   })

@@ -5,6 +5,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {addDays, isSameDay, startOfDay, startOfMonth} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
+import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -182,15 +183,15 @@ function TimeFooter({choice, onChange, onDone}: TimeFooterProps) {
           <X size={14} color={colors.muted} />
         </Pressable>
       )}
-      <Pressable
-        accessibilityRole="button"
+      <Button
+        label={t('common.done')}
         accessibilityLabel={t('a11y.saveDateTime')}
         hitSlop={{top: 6, bottom: 8}}
+        pressedOpacity={0.7}
         onPress={onDone}
-        style={({pressed}) => [themed.done, pressed && styles.pressed]}
-      >
-        <Text style={themed.doneLabel}>{t('common.done')}</Text>
-      </Pressable>
+        style={styles.done}
+        labelStyle={styles.doneLabel}
+      />
     </View>
   )
 }
@@ -208,6 +209,8 @@ const styles = StyleSheet.create({
     cursor: 'auto',
   },
   wheel: {position: 'absolute', left: 0, bottom: 38},
+  done: {height: 30, minHeight: 0, marginLeft: 'auto', paddingVertical: 0, borderRadius: 15},
+  doneLabel: {fontSize: 13},
   clearTime: {width: 28, height: 30, alignItems: 'center', justifyContent: 'center'},
 })
 
@@ -241,13 +244,4 @@ const contentStyles = (colors: ThemePalette) =>
       color: colors.muted,
     },
     timeSet: {color: colors.ink},
-    done: {
-      height: 30,
-      marginLeft: 'auto',
-      paddingHorizontal: 16,
-      borderRadius: 15,
-      justifyContent: 'center',
-      backgroundColor: colors.selectedFill,
-    },
-    doneLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
   })

@@ -1,9 +1,10 @@
 import {type ReactNode, useState} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import {pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {PickerOption} from '../PickerOption'
 import {
@@ -30,6 +31,7 @@ const MINUTES = Array.from({length: 12}, (_, step) => 5 * step)
 /** How long a task will take. Nothing is written before Done. */
 export function DurationContent({minutes, onChange, onClose}: DurationContentProps) {
   const themed = useThemedStyles(contentStyles)
+  const colors = useColors()
   const [draft, setDraft] = useState(() => getTaskDurationParts(minutes))
   const [shown, setShown] = useState(minutes)
   if (shown !== minutes) {
@@ -93,35 +95,33 @@ export function DurationContent({minutes, onChange, onClose}: DurationContentPro
       </View>
 
       {minutes > 0 && (
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          {...button}
+          tone="plain"
+          label={durationSheet.clear}
           onPress={() => write(null)}
-          style={({pressed}) => [styles.clear, pressed && styles.pressed]}
-        >
-          <Text style={themed.clearLabel}>{durationSheet.clear}</Text>
-        </Pressable>
+          ink={colors.rose}
+          style={styles.clear}
+        />
       )}
       <View style={styles.row}>
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          {...button}
+          tone="plain"
+          label={cancel}
           onPress={onClose}
-          style={({pressed}) => [themed.action, pressed && styles.pressed]}
-        >
-          <Text style={themed.cancelLabel}>{cancel}</Text>
-        </Pressable>
-        <Pressable
-          accessibilityRole="button"
+          ink={colors.ink}
+          style={[styles.action, {backgroundColor: colors.cream}]}
+        />
+        <Button
+          {...button}
+          label={done}
           disabled={total === 0}
+          disabledOpacity={0.48}
           onPress={() => write(total)}
-          style={({pressed}) => [
-            themed.action,
-            themed.done,
-            total === 0 && styles.disabled,
-            pressed && styles.pressed,
-          ]}
-        >
-          <Text style={themed.doneLabel}>{done}</Text>
-        </Pressable>
+          style={styles.action}
+          labelStyle={styles.doneLabel}
+        />
       </View>
     </View>
   )
@@ -143,10 +143,13 @@ const styles = StyleSheet.create({
   row: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
   wheels: {flexDirection: 'row', justifyContent: 'center', gap: 12},
   labelledWheel: {minWidth: 72, alignItems: 'center', gap: 4},
-  clear: {minHeight: 36, alignItems: 'center', justifyContent: 'center'},
-  pressed: {opacity: 0.7},
-  disabled: {opacity: 0.48},
+  clear: {minHeight: 36},
+  action: {flex: 1, minHeight: 40, paddingHorizontal: 0, borderRadius: 12},
+  label: {fontSize: 13, fontWeight: '500'},
+  doneLabel: {fontSize: 13},
 })
+
+const button = {pressedOpacity: 0.7, labelStyle: styles.label}
 
 const contentStyles = (colors: ThemePalette) =>
   StyleSheet.create({
@@ -162,16 +165,4 @@ const contentStyles = (colors: ThemePalette) =>
       fontWeight: '500',
       color: colors.ink,
     },
-    clearLabel: {fontSize: 13, fontWeight: '500', color: colors.rose},
-    action: {
-      flex: 1,
-      minHeight: 40,
-      borderRadius: 12,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    cancelLabel: {fontSize: 13, fontWeight: '500', color: colors.ink},
-    done: {backgroundColor: colors.selectedFill},
-    doneLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
   })

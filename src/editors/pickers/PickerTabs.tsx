@@ -1,8 +1,9 @@
 import {Pressable, StyleSheet, View} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import {LARGEST_LETTERS} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
 interface PickerTab<Value extends string> {
   value: Value
@@ -53,14 +54,17 @@ export function PickerTabs<Value extends string>({tabs, active, onSelect}: Picke
 /** Takes back, at the foot of the card, what the picker has set. */
 export function PickerRemoveButton({label, onPress}: {label: string; onPress: () => void}) {
   const themed = useThemedStyles(tabStyles)
+  const {rose} = useColors()
   return (
-    <Pressable
-      accessibilityRole="button"
+    <Button
+      tone="plain"
+      label={label}
+      pressedOpacity={0.7}
       onPress={onPress}
-      style={({pressed}) => [themed.footer, pressed && styles.pressed]}
-    >
-      <Text style={themed.remove}>{label}</Text>
-    </Pressable>
+      ink={rose}
+      style={themed.footer}
+      labelStyle={styles.remove}
+    />
   )
 }
 
@@ -75,6 +79,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  remove: {fontSize: 13, fontWeight: '500'},
   pressed: {opacity: 0.7},
   disabled: {opacity: 0.4},
 })
@@ -94,10 +99,8 @@ const tabStyles = (colors: ThemePalette) =>
     footer: {
       minHeight: 40,
       marginBottom: -4,
-      alignItems: 'center',
-      justifyContent: 'center',
+      borderRadius: 0,
       borderTopWidth: StyleSheet.hairlineWidth,
       borderTopColor: colors.border,
     },
-    remove: {fontSize: 13, fontWeight: '500', color: colors.rose},
   })

@@ -4,6 +4,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {startOfDay} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {MINUTE_MS} from '@/i18n/units'
+import {Button} from '@/ui/kit/Button'
 import {pickerCard} from '@/ui/pickerCard'
 import {Text, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -277,16 +278,15 @@ function RelativeReminder({kind, unit, onChangeUnit, isPossible, onSave}: Relati
         </View>
       )}
 
-      <Pressable
-        accessibilityRole="button"
+      <Button
+        label={kind === 'before' ? reminderSheet.beforeEvent : reminderSheet.later}
         disabled={!canSave}
+        disabledOpacity={0.4}
+        pressedOpacity={0.7}
         onPress={save}
-        style={({pressed}) => [themed.save, !canSave && styles.disabled, pressed && styles.pressed]}
-      >
-        <Text style={themed.saveLabel}>
-          {kind === 'before' ? reminderSheet.beforeEvent : reminderSheet.later}
-        </Text>
-      </Pressable>
+        style={styles.save}
+        labelStyle={styles.saveLabel}
+      />
     </>
   )
 }
@@ -295,8 +295,9 @@ const styles = StyleSheet.create({
   presets: {flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', rowGap: 8},
   custom: {flexDirection: 'row', gap: 8},
   option: {minHeight: 38, paddingHorizontal: 12, justifyContent: 'center'},
+  save: {minHeight: 42, paddingHorizontal: 8, borderRadius: 12},
+  saveLabel: {fontSize: 13},
   pressed: {opacity: 0.7},
-  disabled: {opacity: 0.4},
 })
 
 const pickerStyles = (colors: ThemePalette) =>
@@ -333,16 +334,6 @@ const pickerStyles = (colors: ThemePalette) =>
     },
     unitLabel: {fontSize: 13, color: colors.ink},
     optionChosen: {backgroundColor: colors.cream},
-
-    save: {
-      minHeight: 42,
-      paddingHorizontal: 8,
-      borderRadius: 12,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.selectedFill,
-    },
-    saveLabel: {fontSize: 13, fontWeight: '600', color: colors.selectedInk},
 
     current: {padding: 12, gap: 4, borderRadius: 12, backgroundColor: colors.cream},
     currentLabel: {fontSize: 11, color: colors.muted},

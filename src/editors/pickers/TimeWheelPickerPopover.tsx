@@ -2,10 +2,11 @@ import {useState} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
 import {chosenButton} from '@/ui/chosenButton'
+import {Button} from '@/ui/kit/Button'
 import {pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {
   type ClockRange,
   clockRangeDuration,
@@ -50,6 +51,7 @@ export function TimeWheelPickerPopover({
   onCancel,
 }: TimeWheelPickerPopoverProps) {
   const themed = useThemedStyles(cardStyles)
+  const colors = useColors()
   const {t} = useTranslation()
   const window = useWindowDimensions()
   const [active, setActive] = useState<RangeEnd>('start')
@@ -150,28 +152,29 @@ export function TimeWheelPickerPopover({
       </View>
 
       <View style={styles.actions}>
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          tone="plain"
+          label={t('common.cancel')}
+          pressedOpacity={0.7}
           onPress={onCancel}
-          style={({pressed}) => [themed.action, pressed && styles.pressed]}
-        >
-          <Text style={themed.cancelLabel}>{t('common.cancel')}</Text>
-        </Pressable>
-        <Pressable
-          accessibilityRole="button"
+          ink={colors.ink}
+          style={[styles.action, {backgroundColor: colors.cream}]}
+          labelStyle={styles.cancelLabel}
+        />
+        <Button
+          label={t('common.done')}
           disabled={duration === 0}
+          disabledOpacity={1}
+          pressedOpacity={0.7}
           onPress={() => onDone(getClockTimes(range))}
-          style={({pressed}) => [
-            themed.action,
-            themed.done,
-            duration === 0 && themed.doneDisabled,
-            pressed && styles.pressed,
+          ink={duration === 0 ? colors.muted : colors.surface}
+          style={[
+            styles.action,
+            styles.done,
+            {backgroundColor: duration === 0 ? colors.creamStrong : colors.ink},
           ]}
-        >
-          <Text style={[themed.doneLabel, duration === 0 && themed.doneLabelDisabled]}>
-            {t('common.done')}
-          </Text>
-        </Pressable>
+          labelStyle={styles.doneLabel}
+        />
       </View>
     </View>
   )
@@ -182,6 +185,10 @@ const styles = StyleSheet.create({
   wheels: {flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12},
   presets: {flexDirection: 'row', gap: 4},
   actions: {flexDirection: 'row', gap: 8},
+  action: {flex: 1, minHeight: 42, paddingHorizontal: 0, borderRadius: 12},
+  done: {flex: 2},
+  cancelLabel: {fontSize: 13, fontWeight: '500'},
+  doneLabel: {fontSize: 13},
   pressed: {opacity: 0.7},
 })
 
@@ -216,17 +223,4 @@ const cardStyles = (colors: ThemePalette) =>
     },
     presetCurrent: {backgroundColor: colors.amberSoft},
     presetLabel: {fontSize: 11, fontWeight: '500', textAlign: 'center', color: colors.ink},
-    action: {
-      flex: 1,
-      minHeight: 42,
-      borderRadius: 12,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    cancelLabel: {fontSize: 13, fontWeight: '500', color: colors.ink},
-    done: {flex: 2, backgroundColor: colors.ink},
-    doneDisabled: {backgroundColor: colors.creamStrong},
-    doneLabel: {fontSize: 13, fontWeight: '600', color: colors.surface},
-    doneLabelDisabled: {color: colors.muted},
   })
