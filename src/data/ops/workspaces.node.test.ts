@@ -127,6 +127,19 @@ test('phases changed without a connection take back nothing that others did in t
   expect(device.outbox).toEqual([])
 })
 
+test('phases whose change never arrived are changed as they are by the second try', async () => {
+  const {world, device, onService} = await startDevice()
+  const [hull, mast] = ['hull', 'mast'].map(id => ({id, title: id}))
+  const {id} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat', phases: [hull, mast]})
+  await world.clock.advance(1000)
+  world.control.intercept({method: 'PATCH', path: '/workspaces/*', loses: 'request', delayMs: 2000})
+  await device.data.updateWorkspace({id, phases: [hull!, {...mast!, title: 'Tall mast'}]})
+  await world.clock.advance(1000)
+  world.request('PATCH', `/workspaces/${id}`, {phases: [{...hull, title: 'Steel hull'}, mast]})
+  await world.clock.advance(30_000)
+  expect(onService()[0]!.phases).toMatchObject([{title: 'Steel hull'}, {title: 'Tall mast'}])
+})
+
 test('a project that one may only look at stays as it is', async () => {
   const {device, core} = await startDevice()
   const members = [{userId: core.userId!, role: 'viewer' as const}]

@@ -101,9 +101,10 @@ export function createOutboxFlush(
   }
 
   async function send(item: OutboxItem, isCurrent: () => boolean) {
-    if (item.wasSent) return sender.sendOutboxItem(item)
     const rebased = item.phasesBefore && (await rebase(item, item.phasesBefore))
     if (!isCurrent()) return undefined
+    // The first try may never have arrived, and others have changed the phases since.
+    if (item.wasSent) return sender.sendOutboxItem({...item, ...rebased})
     outbox.changeOutboxItem(item.id, {...rebased, wasSent: true})
     // From here on the change stays what it is, also across a restart.
     await cache.save()
