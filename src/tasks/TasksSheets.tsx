@@ -3,6 +3,7 @@ import {useDataSelector} from '@/data/context'
 import type {Task, TaskRun} from '@/data/types'
 import {TaskEditorSheet} from '@/editors/sheets'
 import {useTranslation} from '@/i18n/i18n'
+import {useToday} from '@/i18n/useToday'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {TASK_SORT_OPTIONS} from './constants'
 import {tasksScreenCopy} from './copy'
@@ -23,6 +24,7 @@ export function TasksSheets({model}: {model: TasksScreenModel}) {
   const router = useRouter()
   const {t} = useTranslation()
   const {state, list, edits} = model
+  const today = useToday()
   const openAgentPage = (path: string) => {
     model.closeAgents()
     router.push(`${path}?returnTo=tasks-agents`)
@@ -32,7 +34,7 @@ export function TasksSheets({model}: {model: TasksScreenModel}) {
       <TaskEditorSheet
         visible={state.editor !== null}
         task={state.editor?.task ?? null}
-        defaultScheduledAt={state.newTaskDate}
+        defaultScheduledAt={state.tab === 'today' ? today : null}
         workspaces={list.workspaces}
         onClose={model.closeEditor}
         onSubmit={model.submitTask}

@@ -95,10 +95,3 @@ test('the text outlives the panel unless it is cleared, and goes along into the 
   screen.clearSearch()
   expect(screen.get()).toMatchObject({searchText: '', panel: null})
 })
-
-test('what is made on the "today" tab is for the day on which the tab was opened', () => {
-  const evening = new Date(2025, 2, 10, 23, 50)
-  const today = steps.selectTab('today', evening)(steps.initialTasksScreenState)
-  expect(today.newTaskDate).toEqual(new Date(2025, 2, 10))
-  expect(steps.selectTab('upcoming', evening)(today).newTaskDate).toBeNull()
-})

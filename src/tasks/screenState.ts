@@ -1,4 +1,3 @@
-import {startOfDay} from '@/i18n/dates'
 import type {Task, TaskRun} from '@/data/types'
 import {closedListTools, type ListTools, toggled} from '@/ui/listTools/listTools'
 import {
@@ -12,8 +11,6 @@ import {
 /** Everything that the tasks tab remembers while it is mounted, and nothing beyond that. */
 export interface TasksScreenState extends ListTools<TaskListFilters, TaskSortKey> {
   tab: TaskTab
-  /** The date of a task that is made while the tab shows one day. */
-  newTaskDate: Date | null
   collapsedGroupIds: ReadonlySet<TaskGroupId>
   expandedGroupIds: ReadonlySet<TaskGroupId>
   /** Null while closed; `task` is null for a new one. */
@@ -26,7 +23,6 @@ export interface TasksScreenState extends ListTools<TaskListFilters, TaskSortKey
 export const initialTasksScreenState: TasksScreenState = {
   ...closedListTools('date', DEFAULT_TASK_LIST_FILTERS),
   tab: 'all',
-  newTaskDate: null,
   collapsedGroupIds: new Set(['completed']),
   expandedGroupIds: new Set(),
   editor: null,
@@ -45,11 +41,8 @@ export const countFilters = (filters: TaskListFilters): number =>
 type Change = (state: TasksScreenState) => TasksScreenState
 
 export const selectTab =
-  (tab: TaskTab, now: Date): Change =>
-  state =>
-    tab === state.tab
-      ? state
-      : {...state, tab, newTaskDate: tab === 'today' ? startOfDay(now) : null}
+  (tab: TaskTab): Change =>
+  state => ({...state, tab})
 
 const withToggled = (ids: ReadonlySet<TaskGroupId>, id: TaskGroupId) =>
   new Set(toggled([...ids], id))

@@ -51,7 +51,7 @@ export function useTasksScreen(route: TasksRoute) {
     edits,
 
     ...listActions,
-    selectTab: (tab: TaskTab) => change(screen.selectTab(tab, new Date())),
+    selectTab: (tab: TaskTab) => change(screen.selectTab(tab)),
     toggleGroup: (id: Parameters<typeof screen.toggleGroup>[0]) => change(screen.toggleGroup(id)),
     expandGroup: (id: Parameters<typeof screen.expandGroup>[0]) => change(screen.expandGroup(id)),
 
