@@ -6,7 +6,7 @@ import {useDataSelector} from '@/data/context'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import {askToDiscard} from '@/editors/askToDiscard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
-import {canRequestManualCallRecording} from '@/meetings/recording/manualRequests'
+import {useManualCallRecording} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {analytics} from '@/platform/analytics/analytics'
 import {Sheet} from '@/ui/Sheet'
@@ -95,7 +95,7 @@ export function CaptureSheet({
     if (visible && !isApproving) afterUnsavedWork(true, onClose)
   })
 
-  const [canRecordMeetings] = useState(canRequestManualCallRecording)
+  const canRecordMeetings = useManualCallRecording()
   // The sheet starts hidden, so that it can rise.
   const [isReady, setReady] = useState(false)
   useEffect(() => setReady(true), [])

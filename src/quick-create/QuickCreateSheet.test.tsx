@@ -133,8 +133,10 @@ test.each([true, false])(
 
 test('the recording of a meeting begins when the sheet has gone', async () => {
   const begin = jest.fn()
-  const stopListening = setManualCallRecordingListener(begin)
+  let stopListening = () => {}
   await open()
+  // Right after a start, whoever records comes later than the sheet.
+  await act(async () => void (stopListening = setManualCallRecordingListener(begin)))
   await press('Meeting recording')
   expect(begin).not.toHaveBeenCalled()
   await wait()
