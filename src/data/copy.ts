@@ -214,15 +214,15 @@ export const dataCopy = localizedCopy({
         `Occurrences were not deleted${details}. The task was restored. Try again.`,
       occurrencesNotDeletedEvent: details =>
         `Occurrences were not deleted${details}. The event was restored. Try again.`,
-      repeatDeleteFailed: 'Could not delete the repeat',
+      repeatDeleteFailed: 'Could not delete the occurrence',
       repeatSettingsMissingTasks:
         'Could not determine the repeat settings. Refresh the task list and try again.',
       repeatSettingsMissingCalendar:
         'Could not determine the repeat settings. Refresh the calendar and try again.',
-      repeatDeleted: 'Repeat deleted',
+      repeatDeleted: 'Occurrence deleted',
       repeatNotDeleted: details =>
-        `The repeat was not deleted${details}. The item was restored. Try again.`,
-      repeatDeleteUnavailable: 'This repeat cannot be deleted yet',
+        `The occurrence was not deleted${details}. The item was restored. Try again.`,
+      repeatDeleteUnavailable: 'This occurrence cannot be deleted yet',
       eventRepeatMissing:
         'Could not determine the event repeat. Refresh the calendar and try again.',
       taskDeleted: 'Task deleted',
