@@ -15,6 +15,12 @@ async function lookInto(
 
 journey('every tab, a note, a project, and the settings with their panels', async phone => {
   await signIn(phone)
+  await lookInto(phone, [
+    [/^Choose task date/, /^Close date/],
+    [/^Choose .*House/, /^Close project picker/],
+    [/^Notifications/, /^No notifications/],
+    [/^AI assistant/, /^Close/],
+  ])
   const tabs = {
     Tasks: 'Open task: Buy paint',
     Calendar: 'Month',
