@@ -35,6 +35,10 @@ function asItStandsNow(core: StoreCore, kind: RecordKind, removed: Removed): Rem
   }
 }
 
+/** The subtasks that go along. */
+const idsBelow = ({subtasks = []}: Removed): string[] =>
+  subtasks.flatMap(subtask => [subtask.id, ...idsBelow(subtask)])
+
 export interface Deletes {
   deleteRecord: (kind: RecordKind, record: Removed, message: string) => void
 }
@@ -62,7 +66,13 @@ export function createDeletes(core: StoreCore, {outbox, flush, undo}: DeleteNeed
           const id = core.ids.resolve(record.id)
           // Another device's change of the record may have brought it back meanwhile.
           remove(id)
-          outbox.enqueueChange(kind, 'delete', id)
+          const entityIds = idsBelow(record)
+          outbox.enqueueChange(
+            kind,
+            'delete',
+            id,
+            entityIds.length > 0 ? {payload: {entityIds}} : undefined,
+          )
           await flush.flushOutbox()
         },
         restore() {

@@ -85,10 +85,12 @@ export function isWaiting(
 export function isPointless(state: StoreState, item: OutboxItem): boolean {
   const {kind, operation, localId} = item
   const {outbox} = state
+  const isDeletedBy = ({localId, payload}: OutboxItem, id: unknown) =>
+    localId === id || (Array.isArray(payload?.entityIds) && payload.entityIds.includes(id))
   const isDeletedLater = (id: unknown) =>
     outbox
       .slice(outbox.indexOf(item) + 1)
-      .some(later => later.kind === kind && later.operation === 'delete' && later.localId === id)
+      .some(later => later.kind === kind && later.operation === 'delete' && isDeletedBy(later, id))
   if (operation === 'update') return isDeletedLater(localId)
   // Only the answer to such a create tells what has to be deleted.
   if (operation === 'delete' || (item.wasSent && isCreatedByKey(item))) return false
