@@ -190,7 +190,9 @@ function Content({
         {title}
         {time(times)}
         <CalendarAttendeeCount compact count={attendees.length} isPast={isPast} />
-        {width >= MIN_WIDTH_FOR_PLACE && <Place compact name={item.location} />}
+        {width >= MIN_WIDTH_FOR_PLACE && (
+          <Place compact name={item.location} maxWidth={Math.max(92, width / 4)} />
+        )}
         {width >= MIN_WIDTH_FOR_SOURCE && (
           <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
         )}
@@ -208,7 +210,13 @@ function Content({
         {time(isNarrow ? start : times)}
       </View>
       {hasAside && (
-        <View style={[styles.aside, isStacked && styles.stackedAside]}>
+        <View
+          style={[
+            styles.aside,
+            {maxWidth: Math.max(116, width / 4)},
+            isStacked && styles.stackedAside,
+          ]}
+        >
           <View style={[styles.asideTop, isStacked && styles.stackedFacts]}>
             <CalendarAttendeeCount count={attendees.length} isPast={isPast} />
             <Place name={item.location} />
@@ -220,12 +228,18 @@ function Content({
   )
 }
 
-function Place({name, compact = false}: {name: string | null; compact?: boolean}) {
+interface PlaceProps {
+  name: string | null
+  compact?: boolean
+  maxWidth?: number
+}
+
+function Place({name, compact = false, maxWidth}: PlaceProps) {
   const themed = useThemedStyles(contentStyles)
   const {muted} = useColors()
   if (!name) return null
   return (
-    <View style={[styles.fact, compact && styles.compactPlace]}>
+    <View style={[styles.fact, maxWidth !== undefined && {maxWidth}]}>
       <ShortText numberOfLines={1} style={themed.fact}>
         {name}
       </ShortText>
@@ -305,7 +319,6 @@ const styles = StyleSheet.create({
   dot: {width: 4, height: 4, borderRadius: 2, pointerEvents: 'none'},
   firstLine: {alignSelf: 'flex-start', marginTop: 7},
   aside: {
-    maxWidth: 116,
     alignItems: 'flex-end',
     justifyContent: 'space-between',
     pointerEvents: 'none',
@@ -322,7 +335,6 @@ const styles = StyleSheet.create({
     gap: 3,
     pointerEvents: 'none',
   },
-  compactPlace: {maxWidth: 92},
   // In the browser a long text beside it would squeeze it.
   icon: {flexShrink: 0},
   source: {

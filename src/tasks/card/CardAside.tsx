@@ -7,6 +7,7 @@ import {Pressable, type StyleProp, View, type ViewStyle} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {measureAnchor} from '@/ui/measureAnchor'
+import {useRoomyRows} from '@/ui/rows/useRoomyRows'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -45,6 +46,7 @@ export function CardAside({
   const styles = useCardStyles()
   const colors = useColors()
   const isLarge = useLargeText()
+  const isRoomy = useRoomyRows()
   const pickProject = {card, layer: WorkspaceLayer, disabled: !isEditable}
   const isOverdue = !isCompleted && isTaskOverdue(task, new Date(now))
   // How late it is says more than the hour.
@@ -54,6 +56,7 @@ export function CardAside({
       style={[
         styles.aside,
         showsTime && styles.wideAside,
+        isRoomy && styles.roomyAside,
         hasBadgePlace && !isLarge && styles.asideOfBadge,
         isLarge && styles.largeAside,
       ]}
@@ -99,11 +102,17 @@ function ProjectButton({project, ...button}: ProjectButtonProps) {
   const styles = useCardStyles()
   const {muted, cream} = useColors()
   const isLarge = useLargeText()
+  const isRoomy = useRoomyRows()
   const {color = muted, bgColor = cream} = useProjectColors(project)
   return (
     <PickerButton
       {...button}
-      style={[styles.project, isLarge && styles.largeProject, {backgroundColor: bgColor}]}
+      style={[
+        styles.project,
+        isRoomy && styles.roomyProject,
+        isLarge && styles.largeProject,
+        {backgroundColor: bgColor},
+      ]}
     >
       <View style={[styles.projectDot, {backgroundColor: color}]} />
       <ShortText numberOfLines={1} style={[styles.projectName, {color}]}>

@@ -72,6 +72,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
 
     aside: {maxWidth: 116, paddingVertical: 6, alignItems: 'flex-end', gap: 4},
     wideAside: {maxWidth: 136},
+    roomyAside: {maxWidth: '45%'},
     asideOfBadge: {marginRight: 14},
     // Below the title, and level with it.
     largeAside: {
@@ -90,6 +91,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignItems: 'center',
       gap: 5,
     },
+    roomyProject: {maxWidth: '100%'},
     largeProject: {maxWidth: '100%', paddingVertical: 4},
     projectDot: {width: 4, height: 4, borderRadius: 2},
     projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
