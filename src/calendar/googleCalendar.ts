@@ -1,13 +1,14 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {type CalendarViewMode} from '@/data/calendar/dates'
+import {plainText} from '@/data/replyFields'
 import {addDays, addMonths, endOfWeek, startOfDay, startOfMonth, startOfWeek} from '@/i18n/dates'
 
 export interface GoogleCalendarStatus {
   connected: boolean
-  googleEmail?: string
-  connectedAt?: string
-  lastSyncedAt?: string
+  googleEmail: string
+  connectedAt: string
+  lastSyncedAt: string
   /** Google wants to be asked again before anything more is read. */
   needsReconnect: boolean
 }
@@ -16,7 +17,13 @@ export async function getGoogleCalendarStatus(apiFetch: ApiFetch): Promise<Googl
   const reply = await apiFetch('/google-calendar/status')
   // The page of a hotel's network, for example, must not read as "not connected".
   if (!isRecord(reply)) throw new Error('The reply is no status')
-  return reply as unknown as GoogleCalendarStatus
+  return {
+    connected: reply.connected === true,
+    googleEmail: plainText(reply.googleEmail),
+    connectedAt: plainText(reply.connectedAt),
+    lastSyncedAt: plainText(reply.lastSyncedAt),
+    needsReconnect: reply.needsReconnect === true,
+  }
 }
 
 /** Where the user allows the service to read the calendar; the page ends at `redirectUri`. */

@@ -5,7 +5,9 @@ import {
   preloadSettingsData,
   saveSettings,
 } from './settingsCache'
-import {normalizeSettings} from './userSettings'
+import {listSignInMethods} from './panels/signInMethods'
+import {describeSchedule} from './scheduleSummary'
+import {DEFAULT_SETTINGS, normalizeSettings} from './userSettings'
 
 const anna: UserProfile = {id: 'anna', email: 'anna@tandeo.example', name: 'Anna'}
 const boris: UserProfile = {id: 'boris', email: 'boris@tandeo.example', name: 'Boris'}
@@ -22,6 +24,26 @@ test('one load serves everybody who asks meanwhile', async () => {
   expect(apiFetch).toHaveBeenCalledTimes(2)
   expect(data).toMatchObject({user: anna, settings: {lang: 'es', breakTimeStart: null}})
   expect(data?.baseLoadedAt).not.toBeNull()
+})
+
+test('whatever the service puts in a field, profile and settings can be shown', async () => {
+  const links = [{provider: 'email', providerUserId: 'anna@tandeo.example'}]
+  const profile = {...anna, firstName: 'Anna', avatarUrl: null, authProviders: links}
+  for (const odd of [null, 7, true, 'x', {}, {length: 3}, [], [null, 7, {}]]) {
+    for (const field of Object.keys({...profile, ...DEFAULT_SETTINGS})) {
+      if (field === 'id') continue
+      const replies = [{[field]: odd}, {...profile, [field]: odd}]
+      const {settings, user} = await loadBaseSettingsData(
+        async path => replies[Number(path === '/users/me')],
+        anna,
+      )
+      expect(describeSchedule(settings)).not.toContain('object')
+      expect(listSignInMethods(user).every(({account}) => typeof account === 'string')).toBe(true)
+      for (const text of [user?.name, user?.avatarUrl, settings.timezone, settings.workTimeStart])
+        expect(typeof (text ?? '')).toBe('string')
+    }
+  }
+  expect((await loadBaseSettingsData(async () => profile, anna)).user).toBe(profile)
 })
 
 test('a failed load leaves what was there', async () => {

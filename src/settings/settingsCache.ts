@@ -1,4 +1,5 @@
 import {withTimeLimit} from '@/auth/api/timeLimit'
+import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
@@ -26,7 +27,7 @@ const inTurn = createTurns()
 /** Tells a load that what it brings may be older than what was saved since it began. */
 let saveSteps = 0
 
-const withUnconfirmed = (settings: Partial<UserSettings> | undefined): UserSettings =>
+const withUnconfirmed = (settings: unknown): UserSettings =>
   Object.assign(normalizeSettings(settings), ...unconfirmed)
 
 /** A user who can't be told apart counts as the same one. */
@@ -59,11 +60,8 @@ export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Prom
   resetSettingsDataForUserChange(user)
   const stepsBefore = saveSteps
   const read = withTimeLimit(apiFetch)
-  const [settings, profile] = await Promise.all([
-    read('/user-settings') as Promise<Partial<UserSettings> | undefined>,
-    read('/users/me') as Promise<UserProfile | undefined>,
-  ])
-  const replyUser = profile || user || null
+  const [settings, profile] = await Promise.all([read('/user-settings'), read('/users/me')])
+  const replyUser = readUserProfile(profile) ?? user ?? null
   if (isStaleUserResponse(replyUser)) return cache.get()
   if (stepsBefore !== saveSteps) return updateCachedSettingsData({user: replyUser})
   return updateCachedSettingsData({

@@ -1,6 +1,7 @@
 import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
+import {readUserProfile} from '@/auth/session/record'
 import type {UserProfile} from '@/auth/types'
 import {useDataSelector} from '@/data/context'
 import {i18n, useTranslation} from '@/i18n/i18n'
@@ -105,8 +106,10 @@ export function useAccountSettings() {
     loadFailure,
     loadSettings,
     patchSettings,
-    onUserUpdated: (updated: UserProfile) => {
-      updateCachedSettingsData({user: updated})
+    /** With what the service has answered. */
+    onUserUpdated: (reply: unknown) => {
+      const updated = readUserProfile(reply)
+      if (updated) updateCachedSettingsData({user: updated})
       refreshSession()
     },
     onTelegramBotUnlinked: (settings: UserSettings, updated: UserProfile | null) => {

@@ -1,3 +1,4 @@
+import {isRecord} from '@/auth/api/errors'
 import {getDeviceTimeZone} from '@/i18n/locale'
 
 /** The account's settings as the service keeps them. Fields that aren't listed stay on the record. */
@@ -54,11 +55,22 @@ export const DEFAULT_SETTINGS: UserSettings = {
   preferredDailyLoad: '8h',
 }
 
-/** Fills in what the service left out. A week without working days counts as left out, too. */
-export const normalizeSettings = (settings?: Partial<UserSettings> | null): UserSettings => ({
-  ...DEFAULT_SETTINGS,
-  ...settings,
-  workingDays: settings?.workingDays?.length
-    ? settings.workingDays
-    : [...DEFAULT_SETTINGS.workingDays],
-})
+/**
+ * Fills in what the service left out or sent as something else. A week without working days counts as left
+ * out, too; a time may be missing.
+ */
+export function normalizeSettings(settings?: unknown): UserSettings {
+  const given = isRecord(settings) ? settings : {}
+  const odd = Object.entries(DEFAULT_SETTINGS).filter(([name, usual]) => {
+    const value = given[name]
+    return typeof value !== typeof usual && !(value === null && /Time(Start|End)$/.test(name))
+  })
+  const {workingDays} = given
+  const days = Array.isArray(workingDays) ? workingDays.filter(day => typeof day === 'string') : []
+  return {
+    ...DEFAULT_SETTINGS,
+    ...given,
+    ...Object.fromEntries(odd),
+    workingDays: days.length > 0 ? days : [...DEFAULT_SETTINGS.workingDays],
+  }
+}

@@ -4,11 +4,28 @@ import type {AuthSession, UserProfile} from '../types'
 export type Tokens = Pick<AuthSession, 'accessToken' | 'deviceSessionToken'>
 export type SessionValues = Omit<AuthSession, 'version'>
 
-/** A network's own sign-in page answers with 200 too, so a profile needs at least an id. */
-export const readUserProfile = (value: unknown): UserProfile | null =>
-  isRecord(value) && typeof value.id === 'string' && value.id !== ''
-    ? (value as unknown as UserProfile)
-    : null
+const isTextOrMissing = (value: unknown) => value == null || typeof value === 'string'
+const TEXTS = ['email', 'name', 'firstName', 'lastName', 'avatarUrl']
+
+const isProviderLink = (value: unknown) =>
+  isRecord(value) && typeof value.provider === 'string' && isTextOrMissing(value.providerUserId)
+
+/**
+ * A network's own sign-in page answers with 200 too, so a profile needs at least an id. What else is of
+ * no use counts as missing.
+ */
+export function readUserProfile(value: unknown): UserProfile | null {
+  if (!isRecord(value) || typeof value.id !== 'string' || value.id === '') return null
+  const {authProviders: links} = value
+  const odd = TEXTS.filter(field => !isTextOrMissing(value[field]))
+  const areLinksRight = links == null || (Array.isArray(links) && links.every(isProviderLink))
+  if (odd.length === 0 && areLinksRight) return value as unknown as UserProfile
+  return {
+    ...(value as unknown as UserProfile),
+    ...Object.fromEntries(odd.map(field => [field, ''])),
+    authProviders: Array.isArray(links) ? links.filter(isProviderLink) : [],
+  }
+}
 
 /** Both tokens of a stored renewal, or null when there is none. */
 export function readTokens(text: string | null): Tokens | null {

@@ -21,7 +21,7 @@ import {useSignInLinks} from './useSignInLinks'
 interface SignInPanelProps {
   apiFetch: ApiFetch
   user: UserProfile | null
-  onUserUpdated: (user: UserProfile) => void
+  onUserUpdated: (reply: unknown) => void
 }
 
 export function SignInPanel(props: SignInPanelProps) {

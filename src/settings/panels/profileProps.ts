@@ -3,5 +3,5 @@ import type {ApiFetch, UserProfile} from '@/auth/types'
 export interface ProfilePanelProps {
   apiFetch: ApiFetch
   user: UserProfile | null
-  onUserUpdated: (user: UserProfile) => void
+  onUserUpdated: (reply: unknown) => void
 }

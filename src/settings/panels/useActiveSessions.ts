@@ -1,14 +1,28 @@
 import {useEffect, useEffectEvent, useState} from 'react'
 import type {ApiFetch} from '@/auth/types'
+import {fieldsOf, plainText, readEach} from '@/data/replyFields'
 
 export interface ActiveSession {
   id: string
   deviceName: string
-  browser?: string
+  browser: string
   lastSeenAt: string
-  ip?: string
+  ip: string
   /** The session of this device. */
   isCurrent: boolean
+}
+
+function readSession(value: unknown): ActiveSession | null {
+  const {id, deviceName, browser, lastSeenAt, ip, isCurrent} = fieldsOf(value)
+  if (typeof id !== 'string') return null
+  return {
+    id,
+    deviceName: plainText(deviceName),
+    browser: plainText(browser),
+    lastSeenAt: plainText(lastSeenAt),
+    ip: plainText(ip),
+    isCurrent: isCurrent === true,
+  }
 }
 
 /** Where the account is signed in. A failed load keeps the list that was there. */
@@ -23,7 +37,7 @@ export function useActiveSessions(apiFetch: ApiFetch) {
     setFailed(false)
     try {
       const reply = await apiFetch('/auth/sessions')
-      setSessions(Array.isArray(reply) ? (reply as ActiveSession[]) : [])
+      setSessions(readEach(reply, readSession))
     } catch {
       setFailed(true)
     }

@@ -1,6 +1,5 @@
 import {useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
-import type {UserProfile} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {files} from '@/platform/files'
 import {pickers} from '@/platform/pickers'
@@ -35,7 +34,7 @@ export function useAvatar({apiFetch, onUserUpdated}: ProfilePanelProps) {
       return showAlert(misc.fileTooBigTitle, misc.fileTooBigBody)
     }
     const body = await buildAvatarMultipartFormData(image)
-    onUserUpdated((await apiFetch('/users/me/avatar', {method: 'POST', body})) as UserProfile)
+    onUserUpdated(await apiFetch('/users/me/avatar', {method: 'POST', body}))
   }
 
   return {

@@ -1,6 +1,5 @@
 import {useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
-import type {UserProfile} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {settingsCopy} from '../copy'
 import type {ProfilePanelProps} from './profileProps'
@@ -19,7 +18,7 @@ export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps
     setSaving(true)
     try {
       const body = JSON.stringify({name})
-      onUserUpdated((await apiFetch('/users/me', {method: 'PATCH', body})) as UserProfile)
+      onUserUpdated(await apiFetch('/users/me', {method: 'PATCH', body}))
       close()
     } catch (error) {
       tellFailure(misc.nameSaveFailed, error, misc.tryAgain)

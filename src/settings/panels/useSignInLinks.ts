@@ -8,14 +8,14 @@ import {
   getTelegramOidcAuthorizationUrl,
   getTelegramOidcLinkStartPath,
 } from '@/auth/oauth'
-import type {ApiFetch, UserProfile} from '@/auth/types'
+import type {ApiFetch} from '@/auth/types'
 import {createAppUrl} from '@/platform/links'
 import {settingsCopy} from '../copy'
 import type {SignInMethod, SignInMethodId} from './signInMethods'
 
 interface SignInLinksNeeds {
   apiFetch: ApiFetch
-  onUserUpdated: (user: UserProfile) => void
+  onUserUpdated: (reply: unknown) => void
 }
 
 function googleUrlIn(reply: unknown): string | null {
@@ -28,7 +28,7 @@ function googleUrlIn(reply: unknown): string | null {
 export function useSignInLinks({apiFetch, onUserUpdated}: SignInLinksNeeds) {
   const [busyId, setBusyId] = useState<SignInMethodId | null>(null)
 
-  const reloadUser = async () => onUserUpdated((await apiFetch('/users/me')) as UserProfile)
+  const reloadUser = async () => onUserUpdated(await apiFetch('/users/me'))
 
   /** Whether it worked. A failure is told under the method's name. */
   async function run({id, title}: SignInMethod, work: () => Promise<unknown>, otherwise: string) {

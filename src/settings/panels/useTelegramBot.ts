@@ -1,6 +1,7 @@
 import {useEffect, useRef, useState} from 'react'
 import {failureText, WordedError} from '@/auth/api/errors'
 import {getStandInPage} from '@/auth/api/providerBrowser'
+import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {systemClock} from '@/platform/clock'
@@ -61,7 +62,7 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
         apiFetch('/user-settings'),
         apiFetch('/users/me'),
       ])
-      onUnlinked(normalizeSettings(newSettings as UserSettings), newUser as UserProfile)
+      onUnlinked(normalizeSettings(newSettings), readUserProfile(newUser) ?? user)
     } catch {
       // What is shown already is true.
     }
@@ -106,7 +107,7 @@ function useBotWatch(apiFetch: ApiFetch) {
     }
     async function check() {
       try {
-        const settings = normalizeSettings((await apiFetch('/user-settings')) as UserSettings)
+        const settings = normalizeSettings(await apiFetch('/user-settings'))
         if (!isActive) return
         updateCachedSettingsData({settings, baseLoadedAt: systemClock.now()})
         if (isTelegramBotConnected(settings)) stop.current()
