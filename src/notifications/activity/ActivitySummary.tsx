@@ -23,11 +23,11 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
   const styles = useThemedStyles(summaryStyles)
   const isLarge = useLargeText()
   const {stats} = activityCopy
-  const labels: Record<ActivityKind, string> = {
+  const labels: Record<ActivityKind, (count: number) => string> = {
     task: stats.tasksDone,
     event: stats.eventsAdded,
     note: stats.notesCreated,
-    phase: stats.phaseUpdated,
+    phase: stats.projectUpdates,
   }
   const counts = countActivity(entries)
   return (
@@ -37,7 +37,7 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
         const count = isMeant ? counts[kind] : 0
         const shownCount = isKnown ? String(count) : '–'
         const Icon = kindLooks[kind].icon
-        const label = labels[kind]
+        const label = labels[kind](count)
         return (
           <View
             key={kind}

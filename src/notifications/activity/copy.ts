@@ -1,4 +1,5 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
+import {russianPlural} from '@/i18n/plurals'
 
 export const activityCopy = localizedCopy({
   ru: {
@@ -17,11 +18,16 @@ export const activityCopy = localizedCopy({
       projects: 'Проекты',
       projectsA11y: 'Показать обновления проектов',
     },
+    // Below their number.
     stats: {
-      tasksDone: 'задач\nвыполнено',
-      eventsAdded: 'событий\nдобавлено',
-      notesCreated: 'заметки\nсоздано',
-      phaseUpdated: 'фаза\nобновлена',
+      tasksDone: (count: number) =>
+        russianPlural(count, 'задача\nвыполнена', 'задачи\nвыполнены', 'задач\nвыполнено'),
+      eventsAdded: (count: number) =>
+        russianPlural(count, 'событие\nдобавлено', 'события\nдобавлены', 'событий\nдобавлено'),
+      notesCreated: (count: number) =>
+        russianPlural(count, 'заметка\nсоздана', 'заметки\nсозданы', 'заметок\nсоздано'),
+      projectUpdates: (count: number) =>
+        `${russianPlural(count, 'изменение', 'изменения', 'изменений')}\nв проектах`,
     },
     actions: {
       taskCreated: 'создал(а) задачу',
@@ -84,10 +90,10 @@ export const activityCopy = localizedCopy({
       projectsA11y: 'Show project updates',
     },
     stats: {
-      tasksDone: 'tasks\ncompleted',
-      eventsAdded: 'events\nadded',
-      notesCreated: 'notes\ncreated',
-      phaseUpdated: 'phase\nupdated',
+      tasksDone: count => `${count === 1 ? 'task' : 'tasks'}\ncompleted`,
+      eventsAdded: count => `${count === 1 ? 'event' : 'events'}\nadded`,
+      notesCreated: count => `${count === 1 ? 'note' : 'notes'}\ncreated`,
+      projectUpdates: count => `project\n${count === 1 ? 'update' : 'updates'}`,
     },
     actions: {
       taskCreated: 'created a task',
@@ -150,10 +156,10 @@ export const activityCopy = localizedCopy({
       projectsA11y: 'Mostrar las actualizaciones de proyectos',
     },
     stats: {
-      tasksDone: 'tareas\ncompletadas',
-      eventsAdded: 'eventos\nañadidos',
-      notesCreated: 'notas\ncreadas',
-      phaseUpdated: 'fase\nactualizada',
+      tasksDone: count => (count === 1 ? 'tarea\ncompletada' : 'tareas\ncompletadas'),
+      eventsAdded: count => (count === 1 ? 'evento\nañadido' : 'eventos\nañadidos'),
+      notesCreated: count => (count === 1 ? 'nota\ncreada' : 'notas\ncreadas'),
+      projectUpdates: count => `${count === 1 ? 'cambio' : 'cambios'} en\nproyectos`,
     },
     actions: {
       taskCreated: 'creó una tarea',

@@ -92,7 +92,7 @@ function ScheduleGroup({settings, patchSettings, onOpenTimePicker}: SchedulePane
         }
       />
       <Block title={schedule.workingDays}>
-        <View role="group" aria-label={schedule.workingDays} style={styles.chips}>
+        <View role="group" aria-label={schedule.workingDays} style={styles.days}>
           {WORKING_DAY_OPTIONS.map(day => (
             <DayChip
               key={day}
@@ -208,6 +208,8 @@ function Block({title, children}: {title: string; children: ReactNode}) {
 const styles = StyleSheet.create({
   disabled: {opacity: 0.45, pointerEvents: 'none'},
   chips: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
+  // So near, a week stands in one line of most phones.
+  days: {flexDirection: 'row', flexWrap: 'wrap', columnGap: 3, rowGap: 6},
   breakControls: {alignItems: 'flex-end', gap: 8},
   // The cities run on under the card's edge, so that one sees that there are more.
   strip: {marginHorizontal: -14, flexGrow: 0},
