@@ -1,6 +1,6 @@
 import {useLocalSearchParams, useRouter} from 'expo-router'
-import {useEffect} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {useEffect, useState} from 'react'
+import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {SafeAreaView, useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
 import {useToday} from '@/i18n/useToday'
@@ -99,6 +99,7 @@ function Day({model}: {model: TodayScreenModel}) {
 }
 
 const AI_BUTTON_SIZE = 68
+const AI_BUTTON_SIDE = 16
 
 const noRows: readonly TodayRow[] = []
 
@@ -125,36 +126,51 @@ function Checklist() {
 
 function AiButton({onPress}: {onPress: () => void}) {
   const {bottom} = useSafeAreaInsets()
+  const window = useWindowDimensions()
+  const [width, setWidth] = useState(window.width)
+  // Where the screen is a column in a wide window, the button covers nothing beside it.
+  const beside = (window.width - width) / 2
   return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={todayCopy.timeline.aiAssistant}
-      hitSlop={6}
-      onPress={onPress}
-      style={({pressed}) => [
-        styles.aiButton,
-        {bottom: Math.max(bottom + 84, 108)},
-        pressed && styles.pressed,
-      ]}
+    <View
+      onLayout={({nativeEvent}) => setWidth(nativeEvent.layout.width)}
+      style={[styles.aiLine, {bottom: Math.max(bottom + 84, 108)}]}
     >
-      <AIIcon size={54} />
-    </Pressable>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={todayCopy.timeline.aiAssistant}
+        hitSlop={6}
+        onPress={onPress}
+        style={({pressed}) => [
+          styles.aiButton,
+          beside > AI_BUTTON_SIZE + AI_BUTTON_SIDE && {marginRight: AI_BUTTON_SIDE - beside},
+          pressed && styles.pressed,
+        ]}
+      >
+        <AIIcon size={54} />
+      </Pressable>
+    </View>
   )
 }
 
 const styles = StyleSheet.create({
   screen: {flex: 1},
   top: {paddingBottom: 12, gap: 12},
-  aiButton: {
+  aiLine: {
     position: 'absolute',
-    right: 16,
+    left: 0,
+    right: 0,
+    alignItems: 'flex-end',
+    zIndex: 2,
+    pointerEvents: 'box-none',
+  },
+  aiButton: {
+    marginRight: AI_BUTTON_SIDE,
     width: AI_BUTTON_SIZE,
     height: AI_BUTTON_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
     // For the ring of the keyboard's focus.
     borderRadius: 24,
-    zIndex: 2,
   },
   pressed: {opacity: 0.78},
 })
