@@ -8,33 +8,40 @@ interface JournalEntry {
 
 /** Takes what can't wait for the storage. It has little room, so nothing stays in it for long. */
 export function createNoteJournal(storage: FirstFrameStore) {
-  /** What it has no room for lasts as long as the app. */
-  const large = new Map<string, string>()
+  /** What it has no room for, or doesn't take at all, lasts as long as the app. */
+  const inMemory = new Map<string, string>()
   const beginning = (userId: string) => `${noteKeys.unsentEdits(userId)}.`
+
+  /** On a phone the account's own documents stand there, too, so only names are listed. */
+  function listKeys(): string[] {
+    try {
+      return storage.keys()
+    } catch {
+      return []
+    }
+  }
 
   return {
     /** Takes the place of an earlier entry under that name. */
     write(userId: string, name: string, text: string) {
       const key = beginning(userId) + name
-      large.delete(key)
+      inMemory.delete(key)
       try {
         storage.setItem(key, text)
       } catch {
-        large.set(key, text)
+        inMemory.set(key, text)
       }
     },
-    read(userId: string): JournalEntry[] {
-      const keys = new Set([...storage.keys(), ...large.keys()])
-      return [...keys]
+    read: (userId: string): JournalEntry[] =>
+      [...new Set([...listKeys(), ...inMemory.keys()])]
         .filter(key => key.startsWith(beginning(userId)))
-        .map(key => ({key, text: large.get(key) ?? storage.getItem(key) ?? ''}))
-    },
+        .map(key => ({key, text: inMemory.get(key) ?? storage.getItem(key) ?? ''})),
     /** Unless there is a newer one under its name. */
     remove({key, text}: JournalEntry) {
-      if (large.get(key) === text) {
-        large.delete(key)
+      const isInMemory = inMemory.get(key) === text
+      if (isInMemory) inMemory.delete(key)
+      if (listKeys().includes(key) && (isInMemory || storage.getItem(key) === text))
         storage.removeItem(key)
-      } else if (storage.getItem(key) === text) storage.removeItem(key)
     },
   }
 }

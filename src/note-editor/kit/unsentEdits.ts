@@ -9,7 +9,7 @@ import type {FirstFrameStore, KeyValueStore, Tabs} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
 import {createNoteJournal} from './noteJournal'
 
-/** Which page kept something, and the how manyth time. */
+/** Which page kept something, and in which of its versions. */
 interface Version {
   page: string
   version: number
