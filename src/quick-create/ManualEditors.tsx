@@ -21,12 +21,12 @@ export function ManualEditors({mode, onClose}: ManualEditorsProps) {
     useDataSelector(data => data.createTask),
   )
   const eventEdits = useEventEdits()
-  const refreshAll = useDataSelector(data => data.refreshAll)
+  const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   const today = useToday()
   const save = async (creation: Promise<unknown>) => {
     await creation
     // The record is safe on the device; the store shows by itself what it could not load.
-    refreshAll().catch(() => {})
+    refreshAfterEdit().catch(() => {})
   }
   return (
     <>

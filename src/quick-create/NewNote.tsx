@@ -21,11 +21,11 @@ export function NewNote({note, onChange}: NewNoteProps) {
   )
   const updateNote = useDataSelector(data => data.updateNote)
   const deleteNote = useDataSelector(data => data.deleteNote)
-  const refreshAll = useDataSelector(data => data.refreshAll)
+  const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   const close = () => {
     onChange(null)
     // The store shows by itself what it could not load.
-    refreshAll().catch(() => {})
+    refreshAfterEdit().catch(() => {})
   }
   return (
     <NoteEditorSheet

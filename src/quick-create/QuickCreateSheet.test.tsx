@@ -47,7 +47,7 @@ const data = {
   aiAgents: [],
   aiAgentsByWorkspace: {},
   loadAccountAiAgents: async () => [],
-  refreshAll: async () => {},
+  refreshAfterEdit: async () => {},
 } as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 const isSheetOpen = () =>

@@ -25,7 +25,7 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
   const createTask = useDataSelector(data => data.createTask)
   const createEvent = useDataSelector(data => data.createEvent)
   const createNote = useDataSelector(data => data.createNote)
-  const refreshAll = useDataSelector(data => data.refreshAll)
+  const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   const {isBusy: isApproving, run} = useOneAtATime()
   const batch = getBatch(drafts)
 
@@ -46,7 +46,7 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
     if (created > 0) onSaved(created)
     if (errors.length === 0) {
       // The store shows by itself what it could not load.
-      refreshAll().catch(() => {})
+      refreshAfterEdit().catch(() => {})
       await new Promise(resolve => setTimeout(resolve, SUCCESS_MS))
       onDone()
       return untilGone()

@@ -46,12 +46,13 @@ export function useTodayScreen() {
   const eventEdits = useEventEdits()
   const openEventNote = useEventNote(todayCopy.errors.eventNoteCreateFailed)
   const refreshAll = useDataSelector(data => data.refreshAll)
+  const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   useRefreshAtMidnight(today, refreshAll)
 
   const save = async (change: Promise<unknown>) => {
     await change
     // What was saved is safe on the device, and nobody waits for the rest.
-    refreshAll().catch(ignore)
+    refreshAfterEdit().catch(ignore)
   }
   const editedTask = layer?.kind === 'task' ? layer.task : null
   const editedEvent = layer?.kind === 'event' ? layer.event : null

@@ -79,6 +79,8 @@ test('without a network everything stays, and the reason is told in words', asyn
   put(1, 'Milk')
   await device.data.refreshAll()
   device.setOnline(false)
+  await device.data.refreshAfterEdit()
+  expect(device.data.error).toBeNull()
   await device.data.refreshAll()
   expect(titles(device.data.tasks)).toEqual(['Milk'])
   expect(device.data.error).toBe(dataCopy.errors.partialLoad)

@@ -46,6 +46,7 @@ const OCCURRENCES_RETRY_MS = 15_000
 export interface Refresh extends Pick<
   DataOperations,
   | 'refreshAll'
+  | 'refreshAfterEdit'
   | 'refreshEvents'
   | 'refreshEvent'
   | 'loadEventsAround'
@@ -293,6 +294,9 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   const refresh: Refresh = {
     refreshAll: whenReady(core, loadAll),
     retryFailedLoad: () => loadAll({keepsError: true}),
+    async refreshAfterEdit() {
+      if (await core.isReachable()) await refresh.refreshAll()
+    },
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
     beginReading,

@@ -189,7 +189,7 @@ function CaptureButton({
 function CreateSheets() {
   const {completeStep} = useOnboarding()
   const flows = useCreateFlows()
-  const refreshAll = useDataSelector(data => data.refreshAll)
+  const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   return (
     <>
       <QuickCreateSheet
@@ -211,7 +211,7 @@ function CreateSheets() {
           onComplete={() => {
             flows.closeProjectCreation()
             // The store shows by itself what it could not load.
-            refreshAll().catch(() => {})
+            refreshAfterEdit().catch(() => {})
           }}
         />
       )}
