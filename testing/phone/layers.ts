@@ -99,3 +99,11 @@ export function findCovered(root: HostNode): string[] {
   visit(root)
   return found
 }
+
+/** A browser shows letters that stand in no `Text`; a phone ends the app. */
+export function findLooseText(parent: HostNode): string[] {
+  if (parent.type === 'Text') return []
+  return parent.children.flatMap(child =>
+    typeof child === 'string' ? `“${child}” stands outside of any Text` : findLooseText(child),
+  )
+}

@@ -1,6 +1,6 @@
 /** A phone with the whole app on it, as the person who holds it sees and uses it. */
 import {device, outside} from './device'
-import {findCovered, type HostNode, isAway, styleOf, textOf} from './layers'
+import {findCovered, findLooseText, type HostNode, isAway, styleOf, textOf} from './layers'
 import {loadApp, WINDOW} from './loadApp'
 import {loadPage, type PageProps} from './notePage'
 
@@ -23,7 +23,7 @@ export type Phone = ReturnType<typeof createPhone>
 
 function createPhone() {
   let {app, native, library} = loadApp()
-  const covered = new Set<string>()
+  const faults = new Set<string>()
   /** In the order in which they have opened. */
   let windows: HostNode[] = []
   let measured = new WeakSet<object>()
@@ -70,7 +70,7 @@ function createPhone() {
       ...windows.filter(window => open.includes(window)),
       ...open.filter(window => !windows.includes(window)),
     ]
-    findCovered(screen()).forEach(pair => covered.add(pair))
+    for (const fault of [...findCovered(screen()), ...findLooseText(screen())]) faults.add(fault)
   }
 
   async function until<Found>(find: () => Found, what: string) {
@@ -115,7 +115,8 @@ function createPhone() {
     nodes(front(), node => node.type === 'Text' && !isWithin(node, isHidden)).map(textOf)
 
   return {
-    covered: () => [...covered],
+    /** What a phone would have shown otherwise than a browser. */
+    faults: () => [...faults],
     texts,
     pass,
     /** It is before the eyes and under the finger. */
@@ -215,5 +216,5 @@ export const journey = (name: string, walk: (phone: Phone) => Promise<void>) =>
     } finally {
       await phone.end()
     }
-    expect(phone.covered()).toEqual([])
+    expect(phone.faults()).toEqual([])
   })
