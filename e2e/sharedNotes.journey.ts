@@ -173,3 +173,22 @@ test('what was written without a connection in a note that is gone by then becom
   await press(friend, `Открыть заметку: ${TITLE} · Локальная копия ваших изменений`)
   await text(friend).getByText('фонарь').waitFor()
 })
+
+test('in a project that they may only look at, people only read their own notes', async () => {
+  const ask = <Body>(account: string, method: string, path: string, body?: object) =>
+    world.service.control!.requestAs({account, method, path, body}).body as Body
+  const {id: workspaceId} = ask<{id: string}>(olga.email, 'POST', '/workspaces', {name: 'Клуб'})
+  const access = `/workspace-sharing/access/${workspaceId}`
+  const {inviteUrl} = ask<{inviteUrl: string}>(olga.email, 'POST', `${access}/invites`, {
+    role: 'editor',
+  })
+  request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+  const own = crypto.randomUUID()
+  request('PUT', `/notes/${own}`, {title: 'Устав', text: 'Один', workspaceId, updatedAt: null})
+  const {id: userId} = request<{id: string}>('GET', '/users/me')
+  await anna.goto(`${world.appOrigin}/notes?openNoteId=${own}`)
+  await anna.frameLocator('iframe').locator('.ProseMirror[contenteditable="true"]').waitFor()
+  ask(olga.email, 'PATCH', `${access}/members/${userId}`, {role: 'viewer'})
+  await anna.getByText('Только просмотр').waitFor()
+  await anna.frameLocator('iframe').locator('.ProseMirror[contenteditable="false"]').waitFor()
+})

@@ -242,26 +242,20 @@ const emptyState = (): StoreState => ({
   isResolvingConflict: false,
 })
 
-const workspaceRole = (
-  workspaces: readonly Workspace[],
-  workspaceId: string,
-  userId: string | null,
-) => {
-  const workspace = workspaces.find(({id}) => id === workspaceId)
-  if (!workspace || !userId) return undefined
-  if (workspace.userId === userId) return 'owner'
-  return workspace.members?.find(member => member.userId === userId)?.role
+/** Whether the user may look at the project and change nothing in it. An unknown one passes. */
+export function isViewerOf(workspace: Workspace | undefined, userId: string | null): boolean {
+  if (!workspace || !userId || workspace.userId === userId) return false
+  return workspace.members?.find(member => member.userId === userId)?.role === 'viewer'
 }
 
-/** Throws when the user's role in that workspace is "viewer". An unknown workspace passes. */
+/** Throws when the user may only look at that workspace. */
 export function assertWorkspaceCanEdit(
   workspaces: readonly Workspace[],
   workspaceId: string | null | undefined,
   userId: string | null,
 ): void {
-  if (workspaceId && workspaceRole(workspaces, workspaceId, userId) === 'viewer') {
-    throw new WordedError(dataCopy.auth.viewOnly)
-  }
+  const workspace = workspaces.find(({id}) => id === workspaceId)
+  if (isViewerOf(workspace, userId)) throw new WordedError(dataCopy.auth.viewOnly)
 }
 
 interface Watcher {

@@ -3,6 +3,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useRecord} from '@/data/context'
 import {workspaceIdOf} from '@/data/model/projectOf'
 import {isNoteOwner, isSharedNote} from '@/data/model/noteProtection'
+import {isViewerOf} from '@/data/store/core'
 import {showAlert} from '@/platform/alerts'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
@@ -52,8 +53,11 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   const known = stored ?? props.note
 
   const isDraft = isDraftNoteId(note.id)
+  const project = useRecord('workspace', workspaceIdOf(known) ?? '')
   // One that the service hasn't seen yet was made here.
-  const isOwner = isNoteOwner(known, user) || (!known.userId && known.serverUpdatedAt === null)
+  const isAuthor = isNoteOwner(known, user) || (!known.userId && known.serverUpdatedAt === null)
+  // Whoever may only look at a project may only look at their own notes in it, too.
+  const isOwner = isAuthor && !isViewerOf(project, userId)
   const knownShared = isSharedNote(known)
   const sheet = useSheetDismissal(props.visible)
   const {isShown} = sheet
