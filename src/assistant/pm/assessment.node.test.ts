@@ -1,3 +1,4 @@
+import {normalizePmPortfolioResult} from '@/data/ai/pmReplies'
 import type {PmPortfolioProject, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {
@@ -6,6 +7,7 @@ import {
   getPhaseProgress,
   orderProjects,
   riskRows,
+  type ShownAssessment,
 } from './assessment'
 import {getPmWorkspaceCardTone} from './cardTone'
 import {routePath} from './routePath'
@@ -98,4 +100,33 @@ test.each([
 test('the way between two stops bows upwards', () => {
   expect(routePath(2).replaceAll(/(\.\d\d)\d+/g, '$1')).toBe('M 25 42 C 41.66 35 58.33 35 75 42')
   expect(routePath(1)).toBe('M 50 42')
+})
+
+test('whatever the service puts in a place of its opinion, there is something to show', () => {
+  const assessment = {
+    status: 'slow',
+    headline: 'Rain',
+    explanation: 'It rains',
+    currentPhase: {id: 'a', title: 'Walls', position: 1, total: 2},
+    risks: [{risk: 'Water', reason: 'Rain'}],
+  }
+  const entry = {workspaceId: 'home', assessment}
+  const home = {id: 'home', name: 'Home'}
+  for (const odd of [null, 7, true, 'x', [], [null, 7], {}, [{}], {length: 3}]) {
+    const opinions = [
+      ...Object.keys(assessment).map(name => ({...assessment, [name]: odd})),
+      {...assessment, currentPhase: {...assessment.currentPhase, title: odd}},
+      {...assessment, risks: [{risk: odd, text: odd, why: odd}]},
+      odd,
+    ]
+    const entries = [odd, ...opinions.map(opinion => ({...entry, assessment: opinion}))]
+    for (const one of entries) {
+      const {projects} = normalizePmPortfolioResult({projects: [one]})
+      const [card] = orderProjects([home], projects)
+      expect(getPhaseLine(card!.entry?.assessment)).not.toContain('object')
+      const {headline, explanation, ...rest} = (card!.entry?.assessment ?? {}) as ShownAssessment
+      const shown = [headline, explanation, ...riskRows(rest).map(({title}) => title)]
+      expect(shown.every(text => typeof (text ?? '') === 'string')).toBe(true)
+    }
+  }
 })

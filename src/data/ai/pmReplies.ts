@@ -8,7 +8,34 @@ import type {
   PmPortfolioSummary,
   PmProjectState,
 } from '../types'
+import {listOf, maybeText, part} from '../model/recordTypes'
 import {fieldsOf, firstReason} from '../replyFields'
+
+const entries = listOf(
+  part({
+    risk: maybeText,
+    action: maybeText,
+    text: maybeText,
+    reason: maybeText,
+    why: maybeText,
+  }),
+)
+const readAssessment = part({
+  status: maybeText,
+  headline: maybeText,
+  explanation: maybeText,
+  currentPhase: part({id: maybeText, title: maybeText, note: maybeText}),
+  risks: entries,
+  recommendations: entries,
+  outcomeChecks: entries,
+  periodFacts: entries,
+}) as (value: unknown) => PmAssessment | null
+const readProjects = listOf(part({workspaceId: maybeText, assessment: readAssessment})) as (
+  value: unknown,
+) => PmPortfolioProject[]
+const readSummary = part({id: maybeText, text: maybeText, createdAt: maybeText}) as (
+  value: unknown,
+) => PmPortfolioSummary | null
 
 /** The result in a reply. The service also tells a failure with status 200. */
 export function unwrapPmResponse(reply: unknown): unknown {
@@ -26,10 +53,10 @@ export function normalizePmProjectResult(
 ): Pick<PmProjectState, 'assessment' | 'emptyState'> {
   if (!isRecord(value)) return {assessment: null, emptyState: null}
   if (!('assessment' in value || 'emptyState' in value)) {
-    return {assessment: value as PmAssessment, emptyState: null}
+    return {assessment: readAssessment(value), emptyState: null}
   }
   return {
-    assessment: (value.assessment as PmAssessment | undefined) ?? null,
+    assessment: readAssessment(value.assessment),
     emptyState: value.emptyState === 'not_enough_activity' ? value.emptyState : null,
   }
 }
@@ -45,8 +72,8 @@ export function normalizePmPortfolioResult(value: unknown): PmPortfolioResult {
   const source = isRecord(value.portfolio) ? value.portfolio : value
   const isSummary = typeof source.id === 'string' && typeof source.text === 'string'
   return {
-    projects: Array.isArray(source.projects) ? (source.projects as PmPortfolioProject[]) : [],
-    summary: (source.summary as PmPortfolioSummary | undefined) ?? (isSummary ? source : null),
+    projects: readProjects(source.projects),
+    summary: readSummary(source.summary) ?? (isSummary ? readSummary(source) : null),
     emptyState: source.emptyState === 'no_assessments' ? source.emptyState : null,
   }
 }

@@ -83,7 +83,7 @@ export const part = (fields: Record<string, Reader>): Reader => {
 }
 
 /** What `read` makes nothing of is left out. */
-const listOf =
+export const listOf =
   (read: Reader): Reader =>
   value => {
     if (!Array.isArray(value)) return []
