@@ -84,6 +84,12 @@ test.each([
   expect(startAnna().call(method, path, body).status).toBe(400)
 })
 
+test('a field that its kind doesn’t have stops no reminder', () => {
+  const event = {title: 'x', date: '2026-03-12T09:00:00.000Z', reminders: [{kind: 'before'}]}
+  for (const scheduledAt of ['x', '+275760-09-13T00:00:00Z'])
+    expect(startAnna().call('POST', '/events', {...event, scheduledAt}).status).toBe(201)
+})
+
 function nested(levels: number) {
   let node: object = {type: 'paragraph'}
   for (let level = 0; level < levels; level += 1) node = {type: 'blockquote', content: [node]}

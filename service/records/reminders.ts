@@ -5,7 +5,7 @@ import {editable, readable} from './access'
 import {instant, list, oneOf, type Reader} from './input'
 import {refusal} from './refusals'
 import type {Fields, StoredRecord} from './table'
-import {beginningIn, clockTime, isoOf, MINUTE} from './time'
+import {beginningIn, clockTime, isoOf, isPlannable, MINUTE} from './time'
 import {updateRecord} from './write'
 
 interface StoredReminder extends Fields {
@@ -44,9 +44,10 @@ type Surroundings = Pick<Tools, 'newId' | 'timeZone'>
 /** When the record begins, as its reminders count it. */
 function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, date}: Fields) {
   const begins = scheduledAt ?? deadline ?? (start === '--:--' ? date : start)
-  return typeof begins === 'string' && clockTime(begins) === undefined
-    ? beginningIn(timeZone, begins)
-    : undefined
+  if (typeof begins !== 'string' || clockTime(begins) !== undefined) return undefined
+  const instant = beginningIn(timeZone, begins)
+  // A field that this kind of record doesn't have is kept as it came.
+  return isPlannable(instant) ? instant : undefined
 }
 
 function completed(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
