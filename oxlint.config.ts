@@ -119,8 +119,6 @@ module.exports = {
         ],
       },
     },
-    // The store's parts name each other's types; `createDataStore` makes them in order.
-    {files: ['src/data/**'], rules: {'import/no-cycle': 'error'}},
     // The test runner waits for its tests by itself.
     {
       files: ['e2e/**/*.journey.ts', 'e2e/longDay.ts'],

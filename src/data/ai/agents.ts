@@ -1,4 +1,15 @@
 import {WordedError} from '@/auth/api/errors'
+import {dataCopy} from '../copy'
+import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
+import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {applyOutboxToEntities} from '../outbox/project'
+import {isSameRecord} from '../outbox/queue'
+import {isOutboxItemCoolingDown} from '../outbox/waiting'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
+import type {StoreCore} from '../store/core'
+import type {AgentOperations, OutboxFlush, TaskRuns} from '../store/parts'
+import {whenReady} from '../store/whenReady'
+import type {AiAgent, AiAgentInput, Task} from '../types'
 import {
   assignCreatedTaskToAgent,
   attachAiAgentToWorkspace,
@@ -12,36 +23,7 @@ import {
 import {getAgentAvatarKey} from './avatarKeys'
 import {agentErrorCopy} from './copy'
 import {patchTaskAgent} from './taskRuns'
-import type {DataOperations} from '../context'
-import {dataCopy} from '../copy'
-import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
-import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {applyOutboxToEntities} from '../outbox/project'
-import {isSameRecord} from '../outbox/queue'
-import {isOutboxItemCoolingDown} from '../outbox/waiting'
-import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
-import type {StoreCore} from '../store/core'
-import {whenReady} from '../store/whenReady'
-import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
-import type {OutboxFlush} from '../outbox/flush'
-import type {TaskRuns} from './runs'
 import {createWriteOnce} from './writeOnce'
-
-export interface AgentOperations extends Pick<
-  DataOperations,
-  | 'loadAiAgents'
-  | 'loadAccountAiAgents'
-  | 'loadAiAgent'
-  | 'createAiAgent'
-  | 'updateAiAgent'
-  | 'duplicateAiAgent'
-  | 'deleteAiAgent'
-  | 'assignTaskAgent'
-  | 'sendTaskFirst'
-> {
-  /** Gives a task that the service has just created to an agent; changes nothing in the store. */
-  assignCreatedTask: (task: Task, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
-}
 
 /** The same in every language, so that a copy is known as one wherever it is read. */
 const COPY_SUFFIX = ' — копия'

@@ -1,3 +1,10 @@
+import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
+import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {isNotFoundError} from '../outbox/send'
+import type {StoreCore} from '../store/core'
+import type {Refresh, TaskRuns, UpsertOptions} from '../store/parts'
+import {whenReady} from '../store/whenReady'
+import type {Task, TaskAgentRunSummary, TaskRun} from '../types'
 import {
   acknowledgeTaskRunInput,
   getTaskRun,
@@ -6,29 +13,7 @@ import {
   postTaskRunCancel,
   postTaskRunInput,
 } from './taskRuns'
-import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
-import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {isNotFoundError} from '../outbox/send'
-import type {StoreCore} from '../store/core'
-import {whenReady} from '../store/whenReady'
-import type {Task, TaskAgentRunSummary, TaskRun, TaskRunInputPayload} from '../types'
-import type {Refresh} from '../sync/refresh'
 import {createWriteOnce} from './writeOnce'
-
-interface UpsertOptions {
-  /** A copy with the same sequence is no news; for the socket, which repeats itself. */
-  requireNewerSequence?: boolean
-}
-
-export interface TaskRuns {
-  hydrateTaskRun: (runId: string, taskId?: string) => Promise<TaskRun | null>
-  submitTaskRunInput: (runId: string, input: TaskRunInputPayload) => Promise<TaskRun | null>
-  cancelTaskRun: (runId: string) => Promise<TaskRun | null>
-  /** Merges one run into the store and into its task. */
-  upsertTaskRun: (run: TaskRun | null | undefined, options?: UpsertOptions) => void
-  /** Reads the runs that work on a task now. */
-  refreshActiveTaskRuns: () => Promise<void>
-}
 
 const summaryOf = (run: TaskRun): TaskAgentRunSummary => ({
   id: run.id,

@@ -2,14 +2,17 @@ import {failureText, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {COLLECTIONS, findIn, normalizeRecord, putRecord} from '../model/records'
 import {toServerUpdatedAt} from '../model/syncState'
-import {isSameRecord} from '../outbox/queue'
-import {hasValidRemoteEntityId, isConflictError, isNotFoundError} from '../outbox/send'
-import type {StoreCore} from '../store/core'
-import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
-import type {Outbox} from '../outbox/queue'
-import type {OutboxSender} from '../outbox/send'
 import type {ConfirmChange} from '../outbox/confirm'
-import type {OutboxFlush} from '../outbox/flush'
+import {isSameRecord, type Outbox} from '../outbox/queue'
+import {
+  hasValidRemoteEntityId,
+  isConflictError,
+  isNotFoundError,
+  type OutboxSender,
+} from '../outbox/send'
+import type {StoreCore} from '../store/core'
+import type {OutboxFlush} from '../store/parts'
+import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
 import type {NoteOperations} from './notes'
 
 /** Lets the user choose between the version on this device and the one in the cloud. */

@@ -5,19 +5,20 @@ import {withoutAbsent} from '../model/changes'
 import {restoreEventToOverview} from '../model/overview'
 import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {getEntityServerUpdatedAt} from '../model/syncState'
+import {keepMoments} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventPayload} from '../recurrence/events'
 import {
   isValidRecurring,
   normalizeEventRecurrenceMetadata,
   shouldCreateEventSeries,
 } from '../recurrence/rules'
-import {keepMoments} from '../recurrence/eventMoments'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../sync/refresh'
+import type {Refresh} from '../store/parts'
 import {type CalendarEvent, type EventSeriesSummary, EventType, type Workspace} from '../types'
 import type {Deletes} from './deletes'
+import type {RepeatNeeds} from './repeatDeletes'
 import {repeatingEvents} from './repeatingKinds'
-import {createRepeats, type RepeatNeeds} from './repeats'
+import {createRepeats} from './repeats'
 
 type EventOperations = Pick<
   DataOperations,

@@ -7,18 +7,29 @@ import {isSameDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/records'
 import {isLocalId} from '../model/syncState'
+import type {Outbox} from '../outbox/queue'
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
 import {seriesPath} from '../recurrence/payloads'
 import {promptMissingEventSeriesDelete, promptMissingTaskSeriesDelete} from '../recurrence/prompts'
 import {getTaskRecurringValue} from '../recurrence/rules'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import type {OutboxFlush} from '../store/parts'
 import type {CalendarEvent, Task, TodayOverview} from '../types'
-import type {RepeatNeeds} from './repeats'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
 import type {SeriesAccess} from './seriesAccess'
 import {createUnansweredDeletes} from './unansweredDeletes'
+import type {UndoDeletes} from './undo'
+
+export interface RepeatNeeds {
+  outbox: Outbox
+  flush: OutboxFlush
+  undo: UndoDeletes
+  refreshRecurringOccurrences: () => Promise<void>
+  /** Reads the tasks, or the events, anew. */
+  refreshItems: () => Promise<void>
+}
 
 export function createRepeatDeletes<Item extends Task | CalendarEvent>(
   core: StoreCore,

@@ -4,6 +4,7 @@
  */
 import {WordedError} from '@/auth/api/errors'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
+import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {without} from '../model/changes'
 import {rebuildTodayOverview} from '../model/overview'
@@ -20,24 +21,11 @@ import {
 import {normalizeInstant} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
-import type {DataOperations} from '../context'
-import type {Outbox} from '../outbox/queue'
-import type {OutboxFlush} from '../outbox/flush'
-import {createRepeatDeletes} from './repeatDeletes'
+import {createRepeatDeletes, type RepeatNeeds} from './repeatDeletes'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
 import {createSeriesAccess} from './seriesAccess'
 import {changeRule, readSeriesEdit, type SeriesEdit} from './seriesRule'
-import type {UndoDeletes} from './undo'
-
-export interface RepeatNeeds {
-  outbox: Outbox
-  flush: OutboxFlush
-  undo: UndoDeletes
-  refreshRecurringOccurrences: () => Promise<void>
-  /** Reads the tasks, or the events, anew. */
-  refreshItems: () => Promise<void>
-}
 
 type DeleteOptions = Parameters<DataOperations['deleteTask']>[1]
 

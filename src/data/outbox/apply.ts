@@ -13,6 +13,7 @@ import {
 } from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import type {Refresh} from '../store/parts'
 import type {
   CalendarEvent,
   Note,
@@ -32,7 +33,6 @@ import {
   type Outbox,
 } from './queue'
 import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
-import type {Refresh} from '../sync/refresh'
 
 /** Folds the service's confirmed answers into the store's records. */
 export interface WriteResults {

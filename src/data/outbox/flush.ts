@@ -4,7 +4,7 @@ import {dataCopy} from '../copy'
 import {findIn} from '../model/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../sync/refresh'
+import type {OutboxFlush, Refresh} from '../store/parts'
 import type {Note, OutboxItem, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
 import {rebasePhases} from './phases'
@@ -36,19 +36,6 @@ import {
 } from './waiting'
 
 const FLUSH_INTERVAL_MS = 15_000
-
-export interface OutboxFlush {
-  /** Sends what is queued, in order. Returns at once while a run is going. */
-  flushOutbox: () => Promise<void>
-  /** Resolves when no run is going. */
-  whenFlushed: () => Promise<void>
-  /**
-   * The id under which the service knows a series or a project, after the flush that creates it where
-   * needed.
-   * Throws when there is no connection to create it.
-   */
-  confirmId: (temporaryId: string) => Promise<string>
-}
 
 interface FlushNeeds extends Pick<Refresh, 'refreshAll'> {
   outbox: Outbox

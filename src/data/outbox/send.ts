@@ -13,24 +13,21 @@ import {
 } from '../model/writeBodies'
 import {asClockTimes} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventUpsertPayload} from '../recurrence/events'
+import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {
   buildOrdinaryTaskUpsertPayload,
   getTaskOccurrencesRangePath,
   sanitizeOrdinaryTaskPayload,
 } from '../recurrence/tasks'
-import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {
   getCreatedEventSeriesResponseIdentity,
   getCreatedTaskSeriesResponseIdentity,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import type {AgentOperations, Reading, Refresh, TaskRuns} from '../store/parts'
 import {readEventOccurrences, readEvents, readList} from '../sync/listed'
-import type {Reading} from '../sync/readings'
 import type {CalendarEvent, Note, OutboxItem, RecordKind, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent, isSeriesKind} from './queue'
-import type {Refresh} from '../sync/refresh'
-import type {TaskRuns} from '../ai/runs'
-import type {AgentOperations} from '../ai/agents'
 
 type Payload = Record<string, unknown>
 

@@ -1,4 +1,4 @@
-import {type AgentOperations, createAgentOperations} from '../ai/agents'
+import {createAgentOperations} from '../ai/agents'
 import {createAiEvents} from '../ai/aiRequests'
 import {createAiAnalyses} from '../ai/analysis'
 import {createAiChat} from '../ai/chat'
@@ -24,6 +24,7 @@ import {createRefresh} from '../sync/refresh'
 import {createSnapshots} from '../sync/snapshots'
 import {createRealtime} from '../sync/socket'
 import {createCore, type StoreCore, type StoreDependencies} from './core'
+import type {AgentOperations} from './parts'
 
 /** The store of one account, from its start to the end of its session. */
 export interface DataStore extends DataSource {

@@ -12,8 +12,8 @@ import {
   mapOverviewEvents,
   mapOverviewTasks,
 } from '../model/overview'
-import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
 import {asRecord, recordsOf} from '../model/recordTypes'
+import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
 import {nestSubtasks} from '../model/taskTree'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
@@ -37,6 +37,7 @@ import {
   filterLocallyDeletedTaskSeries,
 } from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
+import type {Listed, Snapshots} from '../store/parts'
 import {reduceEvents, reduceTasks} from '../store/reducers'
 import type {
   CalendarEvent,
@@ -50,7 +51,6 @@ import type {
   Workspace,
 } from '../types'
 import {reuseHeld} from './reuseHeld'
-import type {Snapshots} from './snapshots'
 
 type Snapshot = Partial<Record<'tasks' | 'notes' | 'events' | 'workspaces', unknown>>
 
@@ -147,33 +147,6 @@ function withGenerated<Item extends Task | CalendarEvent>(
   return own.size > 0 && generated.some(item => own.has(getIdentity(item)))
     ? merge(generated, read)
     : [...generated, ...read]
-}
-
-/** What has been read; a list that is missing stays as it is. */
-export interface ReadLists {
-  tasks?: Task[] | null
-  /** Those that the service works out from the rules of the series. */
-  taskOccurrences?: Task[] | null
-  notes?: Note[] | null
-  events?: CalendarEvent[] | null
-  eventOccurrences?: CalendarEvent[] | null
-  workspaces?: Workspace[] | null
-}
-
-export interface Listed {
-  /** Without `occurrences` those that are held stay. */
-  tasks: (state: StoreState, read: Task[], occurrences?: readonly Task[] | null) => Task[]
-  events: (
-    state: StoreState,
-    read: CalendarEvent[],
-    occurrences?: readonly CalendarEvent[] | null,
-  ) => CalendarEvent[]
-  all: (
-    state: StoreState,
-    read: ReadLists,
-  ) => Partial<Pick<StoreState, 'tasks' | 'notes' | 'events' | 'workspaces'>>
-  /** The service's overview, or nothing when changes of this device are missing in it. */
-  todayOverview: (state: StoreState, overview: unknown) => TodayOverview | null
 }
 
 /** `mark` is a moment of `core.confirmed` before which the service didn't read the lists. */

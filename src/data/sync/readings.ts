@@ -1,25 +1,10 @@
 import type {CalendarWindow} from '../recurrence/payloads'
 import type {StoreCore, StoreState} from '../store/core'
+import type {ReadLists, Reading, Snapshots} from '../store/parts'
 import type {SyncedRecord, Task} from '../types'
-import {createListed, eventsBeyond, type Listed, type ReadLists} from './listed'
-import type {Snapshots} from './snapshots'
+import {createListed, eventsBeyond} from './listed'
 
 type Answer = keyof ReadLists | 'plan'
-
-/** One reading of lists from the service. */
-export interface Reading {
-  startedAt: number
-  /** The parts of the calendar whose events are read. */
-  windows: readonly CalendarWindow[]
-  listed: Listed
-  /**
-   * Answers may overtake one another. An older one must not replace what a newer one has brought, so ask
-   * this right before the list is taken over.
-   */
-  isNewest: (collection: Answer) => boolean
-  /** The connection has brought whole lists since it began, which may be newer. */
-  isOvertaken: () => boolean
-}
 
 /** Tells later which of several readings of the same list is the newest. */
 export function createReadings(core: StoreCore, snapshots: Snapshots) {

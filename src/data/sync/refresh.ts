@@ -1,7 +1,6 @@
 import {ApiError, failureText, WordedError} from '@/auth/api/errors'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
-import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
 import {
@@ -14,6 +13,7 @@ import {removeRecord} from '../model/records'
 import {recordsOf} from '../model/recordTypes'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
+import type {OutboxSender} from '../outbox/send'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
 import {
   normalizeEventRecurrenceMetadata,
@@ -22,6 +22,7 @@ import {
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
+import type {OutboxFlush, ReadLists, Reading, Refresh, Snapshots} from '../store/parts'
 import {whenReady} from '../store/whenReady'
 import type {CalendarEvent, Note, Task, Workspace} from '../types'
 import {
@@ -31,43 +32,13 @@ import {
   readEventOccurrences,
   readEvents,
   readList,
-  type ReadLists,
 } from './listed'
-import type {OutboxFlush} from '../outbox/flush'
-import type {OutboxSender} from '../outbox/send'
-import {createReadings, type Reading, takeLists, wouldTakeBack} from './readings'
-import type {Snapshots} from './snapshots'
+import {createReadings, takeLists, wouldTakeBack} from './readings'
 
 /** A month with the weeks around it, and time to read on before somebody gets to the end. */
 const SEEN_AT_ONCE_MS = 60 * DAY_MS
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
-
-export interface Refresh extends Pick<
-  DataOperations,
-  | 'refreshAll'
-  | 'refreshAfterEdit'
-  | 'refreshEvents'
-  | 'refreshEvent'
-  | 'loadEventsAround'
-  | 'refreshTasks'
-  | 'refreshTask'
-> {
-  /** Call this before asking the service for lists. */
-  beginReading: () => Reading
-  /** What a snapshot of the account leaves out. */
-  refreshRecurringOccurrences: () => Promise<void>
-  refreshWorkspaceMembers: () => Promise<void>
-  /** The reason stays on the screen until something better is known. */
-  retryFailedLoad: () => Promise<void>
-  refreshNoteSharing: () => Promise<void>
-  /** Loads the account once when the realtime connection gives no snapshot. */
-  requestFallbackRefresh: () => void
-  /** The snapshot has come, so no fallback is needed. */
-  markSnapshotReceived: () => void
-  /** A new connection owes a snapshot again. */
-  expectSnapshot: () => void
-}
 
 /** What the service says of a list beats our own words; that there is no connection is known. */
 const reasonOf = (error: unknown, otherwise: string) =>

@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {settle} from '../../../testing/virtualClock'
+import type {AppSnapshot, SyncChange} from '../store/parts'
 import type {CalendarEvent, Task, Workspace} from '../types'
-import type {AppSnapshot, SyncChange} from './snapshots'
 
 const at = (second: number) => `2025-03-10T08:00:${String(second).padStart(2, '0')}.000Z`
 const TODAY = '2025-03-10T10:00:00.000Z'

@@ -1,6 +1,6 @@
-import {findRecord} from '../context'
-import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
 import {isRecord} from '@/auth/api/errors'
+import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
+import {findRecord} from '../context'
 import {isSameValue, recordsIn} from '../model/lists'
 import {
   getCanonicalSnapshotNotes,
@@ -18,77 +18,15 @@ import {
 } from '../model/records'
 import {withNeededFields, withRightTypes} from '../model/recordTypes'
 import {isPendingDelete} from '../model/removal'
+import type {ConflictResolution} from '../ops/conflict'
 import {applyOutboxToEntities} from '../outbox/project'
-import {isNotFoundError} from '../outbox/send'
 import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
+import {isNotFoundError, type OutboxSender} from '../outbox/send'
 import {isLocallyDeletedSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
-import type {
-  CalendarEvent,
-  Note,
-  OutboxItem,
-  RecordKind,
-  SyncedRecord,
-  Task,
-  TodayOverview,
-  TodayPlan,
-  Workspace,
-  WorkspaceMember,
-} from '../types'
+import type {Refresh, Snapshots, SyncChange, TaskRuns} from '../store/parts'
+import type {Note, OutboxItem, RecordKind} from '../types'
 import {createListed, isUnconfirmedCreate} from './listed'
-import type {Refresh} from './refresh'
-import type {TaskRuns} from '../ai/runs'
-import type {ConflictResolution} from '../ops/conflict'
-import type {OutboxSender} from '../outbox/send'
-
-/** One change of one record, as the service announces it. */
-export interface SyncChange {
-  entityType?: string
-  entityId?: string
-  eventType?: string
-  tombstone?: boolean
-  payload?: unknown
-  cursor?: string
-}
-
-/** The account as a whole; what is missing stays as it is. */
-export interface AppSnapshot {
-  tasks?: Task[]
-  notes?: Note[]
-  events?: CalendarEvent[]
-  workspaces?: Workspace[]
-  todayOverview?: TodayOverview
-  todayPlan?: TodayPlan | null
-  cursor?: string
-  changes?: SyncChange[]
-}
-
-export interface WorkspaceSnapshot {
-  workspace?: Workspace
-  members?: WorkspaceMember[]
-  tasks?: Task[]
-  events?: CalendarEvent[]
-  notes?: Note[]
-  cursor?: string
-  changes?: SyncChange[]
-}
-
-export interface Snapshots {
-  applyAppSnapshot: (snapshot: AppSnapshot) => void
-  applyWorkspaceSnapshot: (snapshot: WorkspaceSnapshot) => void
-  applySyncEvent: (change: SyncChange) => void
-  applySyncChanges: (batch: {changes?: SyncChange[]; cursor?: string}) => void
-  /** Keeps the position in the stream of changes when it is one. */
-  storeCursor: (cursor: unknown) => void
-  /** Keeps a record of a list until what hides it is settled. */
-  holdBack: (kind: RecordKind, record: SyncedRecord) => void
-  /** Whether something that the service has sent stands in no list yet. */
-  isHoldingBack: () => boolean
-  /** How often whole lists have come: what was asked for before the last of them may be older. */
-  countWholeLists: () => number
-  /** Whatever the realtime connection brings from now on was read later than this moment. */
-  markConnection: () => void
-}
 
 type Fields = Record<string, unknown>
 

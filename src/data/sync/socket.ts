@@ -1,17 +1,14 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
 import {REALTIME_URL} from '@/auth/api/settings'
 import {getRealtimeAuth} from '@/auth/session/record'
-import type {TaskRuns} from '../ai/runs'
 import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
 import {dataCopy} from '../copy'
 import {fieldsOf, firstReason} from '../replyFields'
-import type {OutboxFlush} from '../outbox/flush'
 import type {StoreCore} from '../store/core'
+import type {AppSnapshot, OutboxFlush, Refresh, Snapshots, TaskRuns} from '../store/parts'
 import type {RealtimeAcknowledgement} from '../types'
 import type {RealtimeAuth, RealtimeClient, RealtimeHandler} from './realtimeClient'
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
-import type {Refresh} from './refresh'
-import type {AppSnapshot, Snapshots} from './snapshots'
 import {getRealtimeSocketUrl} from './socketUrl'
 
 const ACKNOWLEDGEMENT_MS = 12_000
