@@ -1,5 +1,5 @@
-import {ActivityIndicator, Pressable, StyleSheet} from 'react-native'
-import {Text} from '@/ui/Text'
+import {StyleSheet} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import type {ThemePalette} from '@/ui/theme/palettes'
 
 export const LOCK_ACCENT = '#D97824'
@@ -25,24 +25,19 @@ export const PillButton = ({
   loading = false,
   onPress,
 }: PillButtonProps) => (
-  <Pressable
-    role="button"
-    accessibilityLabel={label}
-    aria-busy={loading}
-    disabled={disabled}
+  <Button
+    label={label}
+    tone={secondary ? 'outline' : 'filled'}
+    ink={secondary ? colors.ink : colors.surface}
+    loading={loading}
+    spinner="label"
+    disabled={disabled && !loading}
+    disabledOpacity={0.5}
+    pressedOpacity={0.82}
     onPress={onPress}
-    style={({pressed}) => [
-      styles.button,
-      secondary ? {borderWidth: 1, borderColor: colors.border} : {backgroundColor: fill},
-      {opacity: pressed ? 0.82 : disabled && !loading ? 0.5 : 1},
-    ]}
-  >
-    {loading ? (
-      <ActivityIndicator size="small" color={colors.surface} />
-    ) : (
-      <Text style={[styles.label, {color: secondary ? colors.ink : colors.surface}]}>{label}</Text>
-    )}
-  </Pressable>
+    labelStyle={styles.label}
+    style={[styles.button, secondary ? {borderColor: colors.border} : {backgroundColor: fill}]}
+  />
 )
 
 const styles = StyleSheet.create({
@@ -51,9 +46,7 @@ const styles = StyleSheet.create({
     minHeight: 52,
     paddingVertical: 8,
     paddingHorizontal: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
     borderRadius: 26,
   },
-  label: {fontSize: 16, fontWeight: '600', textAlign: 'center'},
+  label: {fontSize: 16},
 })

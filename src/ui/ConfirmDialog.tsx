@@ -1,7 +1,8 @@
 import type {LucideIcon} from 'lucide-react-native'
 import type {ReactNode} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {DialogWindow} from './DialogWindow'
+import {Button} from './kit/Button'
 import {Text} from './Text'
 import {radii, type ThemePalette} from './theme/palettes'
 import {useColors, useThemedStyles} from './theme/ThemeProvider'
@@ -46,7 +47,6 @@ export function ConfirmDialog({
     tone === 'rose'
       ? {fill: colors.rose, ink: colors.background}
       : {fill: colors.selectedFill, ink: colors.selectedInk}
-  const isSpinning = locked && spinner !== undefined
   return (
     <DialogWindow
       visible={visible}
@@ -66,31 +66,24 @@ export function ConfirmDialog({
         {text !== undefined && <Text style={styles.text}>{text}</Text>}
         {children}
         <View style={styles.buttons}>
-          <Pressable
-            accessibilityRole="button"
+          <Button
+            tone="outline"
+            label={cancelLabel}
             disabled={locked}
+            disabledOpacity={1}
             onPress={onCancel}
-            style={({pressed}) => [styles.button, pressed && styles.pressed]}
-          >
-            <Text style={styles.label}>{cancelLabel}</Text>
-          </Pressable>
-          <Pressable
-            accessibilityRole="button"
-            accessibilityLabel={confirmLabel}
-            aria-busy={locked}
+            style={styles.button}
+          />
+          <Button
+            label={confirmLabel}
+            ink={confirm.ink}
+            loading={locked && spinner !== undefined}
+            spinner={spinner === 'instead' ? 'label' : 'icon'}
             disabled={locked}
+            disabledOpacity={1}
             onPress={onConfirm}
-            style={({pressed}) => [
-              styles.button,
-              {borderColor: confirm.fill, backgroundColor: confirm.fill},
-              pressed && styles.pressed,
-            ]}
-          >
-            {isSpinning && <ActivityIndicator size="small" color={confirm.ink} />}
-            {!(isSpinning && spinner === 'instead') && (
-              <Text style={[styles.label, {color: confirm.ink}]}>{confirmLabel}</Text>
-            )}
-          </Pressable>
+            style={[styles.button, {borderColor: confirm.fill, backgroundColor: confirm.fill}]}
+          />
         </View>
       </View>
     </DialogWindow>
@@ -121,23 +114,8 @@ const dialogStyles = (colors: ThemePalette) =>
     buttons: {flexDirection: 'row', gap: 10, marginTop: 20},
     button: {
       flex: 1,
-      minHeight: 46,
       paddingHorizontal: 8,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
       borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: 14,
       backgroundColor: colors.surface,
-    },
-    pressed: {opacity: 0.78},
-    label: {
-      flexShrink: 1,
-      fontSize: 14,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.ink,
     },
   })

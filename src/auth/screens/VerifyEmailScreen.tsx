@@ -3,6 +3,7 @@ import {useEffect, useState} from 'react'
 import {ActivityIndicator, Image, Pressable, StyleSheet, View} from 'react-native'
 import {systemCopy} from '@/i18n/systemCopy'
 import {firstValue} from '@/platform/routeParameter'
+import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
 import {failureText} from '../api/errors'
@@ -70,9 +71,13 @@ export function VerifyEmailScreen() {
         </Text>
         <Text style={styles.text}>{text}</Text>
         {status === 'success' ? (
-          <Pressable role="button" style={styles.button} onPress={() => router.replace('/')}>
-            <Text style={styles.buttonText}>{copy.openApp}</Text>
-          </Pressable>
+          <Button
+            label={copy.openApp}
+            ink={colors.selectedInk}
+            onPress={() => router.replace('/')}
+            labelStyle={styles.buttonLabel}
+            style={styles.button}
+          />
         ) : status === 'loading' ? null : (
           <Pressable role="link" hitSlop={12} onPress={() => router.replace('/auth')}>
             <Text style={styles.link}>{copy.backToLogin}</Text>
@@ -97,15 +102,13 @@ const styles = StyleSheet.create({
   text: {fontSize: 16, lineHeight: 23, textAlign: 'center', color: colors.muted},
   button: {
     minWidth: 220,
-    height: 52,
+    minHeight: 52,
     marginTop: 12,
     paddingHorizontal: 28,
-    alignItems: 'center',
-    justifyContent: 'center',
     borderRadius: 26,
     backgroundColor: colors.selectedFill,
   },
-  buttonText: {fontSize: 16, fontWeight: '600', color: colors.selectedInk},
+  buttonLabel: {fontSize: 16},
   link: {
     marginTop: 8,
     fontSize: 15,

@@ -1,10 +1,11 @@
 import {useRouter} from 'expo-router'
 import ArrowLeft from 'lucide-react-native/icons/arrow-left'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
+import {IconButton} from '@/ui/kit/IconButton'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 
 interface HubHeadingProps {
   title: string
@@ -16,22 +17,20 @@ interface HubHeadingProps {
 /** What the panel is about, and the way out of the screen. */
 export function HubHeading({title, description, backLabel, backTestID}: HubHeadingProps) {
   const router = useRouter()
-  const {ink} = useColors()
   const styles = useThemedStyles(headingStyles)
   return (
     <View style={styles.heading}>
       <View style={styles.row}>
         <UnderlinedTitle>{title}</UnderlinedTitle>
-        <Pressable
-          accessibilityRole="button"
+        <IconButton
+          round
+          icon={ArrowLeft}
+          iconSize={20}
           accessibilityLabel={backLabel}
           testID={backTestID}
           hitSlop={6}
           onPress={() => (router.canGoBack() ? router.back() : router.replace('/'))}
-          style={({pressed}) => [styles.back, pressed && {opacity: 0.7}]}
-        >
-          <ArrowLeft size={20} strokeWidth={2} color={ink} />
-        </Pressable>
+        />
       </View>
       <Text style={styles.description}>{description}</Text>
     </View>
@@ -47,14 +46,6 @@ const headingStyles = (colors: ThemePalette) =>
       justifyContent: 'space-between',
       gap: 12,
       paddingLeft: 4,
-    },
-    back: {
-      width: 40,
-      height: 40,
-      borderRadius: 20,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
     },
     description: {
       marginTop: 8,

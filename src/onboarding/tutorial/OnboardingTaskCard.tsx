@@ -2,8 +2,8 @@ import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {systemCopy} from '@/i18n/systemCopy'
 import {CompletionBurst} from '@/ui/CompletionBurst'
+import {Button} from '@/ui/kit/Button'
 import {ShortText} from '@/ui/ShortText'
-import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useTaskCompletionColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useTickBurst} from '@/ui/useTickBurst'
@@ -73,17 +73,19 @@ export function OnboardingTaskCard({
         {title}
       </ShortText>
       {!completed && onStart && (
-        <Pressable
+        <Button
           testID={`onboarding-step-${step}-open`}
-          accessibilityRole="button"
+          label={copy.startShort}
           accessibilityLabel={copy.start(title)}
+          ink="#FFFFFF"
           disabled={isBursting}
+          disabledOpacity={1}
+          pressedOpacity={0.82}
           hitSlop={6}
           onPress={onStart}
-          style={({pressed}) => [styles.start, pressed && styles.pressed]}
-        >
-          <Text style={styles.startLabel}>{copy.startShort}</Text>
-        </Pressable>
+          labelStyle={styles.startLabel}
+          style={styles.start}
+        />
       )}
     </View>
   )
@@ -116,11 +118,10 @@ const cardStyles = (colors: ThemePalette) =>
     title: {flex: 1, fontSize: 15, lineHeight: 20, color: colors.ink},
     start: {
       minHeight: 34,
-      justifyContent: 'center',
       paddingHorizontal: 14,
+      paddingVertical: 0,
       borderRadius: radii.round,
       backgroundColor: TUTORIAL_ACCENT,
     },
-    pressed: {opacity: 0.82},
-    startLabel: {fontSize: 13, fontWeight: '600', color: '#FFFFFF'},
+    startLabel: {fontSize: 13},
   })

@@ -1,5 +1,5 @@
-import {ActivityIndicator, Pressable, StyleSheet} from 'react-native'
-import {Text} from '@/ui/Text'
+import {StyleSheet} from 'react-native'
+import {Button} from '@/ui/kit/Button'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
@@ -17,37 +17,22 @@ interface SettingsActionButtonProps {
 }
 
 export function SettingsActionButton({
-  label,
-  onPress,
-  disabled = false,
   danger = false,
-  loading = false,
   secondary = false,
-  accessibilityLabel = label,
-  testID,
+  onPress = () => {},
+  ...rest
 }: SettingsActionButtonProps) {
   const styles = useThemedStyles(buttonStyles)
   const colors = useColors()
-  const ink = danger ? colors.rose : secondary ? colors.ink : colors.selectedInk
   return (
-    <Pressable
-      testID={testID}
-      accessibilityRole="button"
-      accessibilityLabel={accessibilityLabel}
-      aria-busy={loading}
-      disabled={disabled || loading}
+    <Button
+      {...rest}
       onPress={onPress}
-      style={({pressed}) => [
-        styles.button,
-        secondary && styles.secondary,
-        danger && styles.danger,
-        pressed && styles.pressed,
-        disabled && styles.disabled,
-      ]}
-    >
-      {loading && <ActivityIndicator size="small" color={ink} />}
-      <Text style={[styles.label, {color: ink}]}>{label}</Text>
-    </Pressable>
+      ink={danger ? colors.rose : secondary ? colors.ink : colors.selectedInk}
+      disabledOpacity={0.45}
+      labelStyle={styles.label}
+      style={[styles.button, secondary && styles.secondary, danger && styles.danger]}
+    />
   )
 }
 
@@ -55,21 +40,14 @@ const buttonStyles = (colors: ThemePalette, shadow: CardShadow) =>
   StyleSheet.create({
     button: {
       minHeight: 42,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
       paddingHorizontal: 14,
       paddingVertical: 8,
       borderRadius: radii.md,
       borderWidth: 1,
       borderColor: colors.selectedFill,
-      backgroundColor: colors.selectedFill,
       ...shadow,
     },
     secondary: {borderColor: colors.border, backgroundColor: colors.surface, elevation: 0},
     danger: {borderColor: colors.roseSoft, backgroundColor: colors.roseSoft, elevation: 0},
-    pressed: {opacity: 0.76},
-    disabled: {opacity: 0.45},
-    label: {flexShrink: 1, fontSize: 13, fontWeight: '600', textAlign: 'center'},
+    label: {fontSize: 13},
   })

@@ -1,4 +1,4 @@
-import type {ComponentType, ReactNode} from 'react'
+import type {ReactNode} from 'react'
 import {
   ActivityIndicator,
   Pressable,
@@ -11,7 +11,7 @@ import {
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
-import {Ionicon, type IoniconName} from './Ionicon'
+import {ButtonIcon, type ButtonIconSource} from './ButtonIcon'
 
 /** How loud a button is: the one thing to do, another way on, a quiet one, or one that takes something away. */
 export type ButtonTone = 'filled' | 'soft' | 'outline' | 'plain' | 'danger'
@@ -23,7 +23,7 @@ export interface ButtonProps extends Pick<
   label: string
   onPress: () => void
   tone?: ButtonTone
-  icon?: IoniconName | ComponentType<{size: number; color: string}>
+  icon?: ButtonIconSource
   iconSize?: number
   /** It works: it can't be pressed, and a spinner turns. */
   loading?: boolean
@@ -58,6 +58,7 @@ export function Button({
   ink: givenInk,
   pressedOpacity = 0.78,
   disabledOpacity = 0.55,
+  accessibilityLabel,
   children,
   ...rest
 }: ButtonProps) {
@@ -71,10 +72,12 @@ export function Button({
     danger: colors.ink,
   }[tone]
   const ink = givenInk ?? toneInk
+  const isLabelHidden = loading && spinner === 'label'
   return (
     <Pressable
       accessibilityRole="button"
       {...rest}
+      accessibilityLabel={accessibilityLabel ?? (isLabelHidden ? label : undefined)}
       aria-busy={loading}
       disabled={disabled || loading}
       onPress={onPress}
@@ -89,9 +92,9 @@ export function Button({
       {loading ? (
         <ActivityIndicator size="small" color={ink} />
       ) : (
-        icon && drawIcon(icon, {size: iconSize, color: ink})
+        icon && <ButtonIcon icon={icon} size={iconSize} color={ink} />
       )}
-      {!(loading && spinner === 'label') && (
+      {!isLabelHidden && (
         <Text
           style={[styles.label, {color: ink}, tone === 'danger' && styles.dangerLabel, labelStyle]}
         >
@@ -101,12 +104,6 @@ export function Button({
       {children}
     </Pressable>
   )
-}
-
-function drawIcon(icon: NonNullable<ButtonProps['icon']>, look: {size: number; color: string}) {
-  if (typeof icon === 'string') return <Ionicon name={icon} {...look} />
-  const Icon = icon
-  return <Icon {...look} />
 }
 
 const buttonStyles = (colors: ThemePalette) =>

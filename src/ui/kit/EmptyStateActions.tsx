@@ -1,8 +1,8 @@
 import type {LucideIcon} from 'lucide-react-native'
-import {Pressable, StyleSheet, View} from 'react-native'
-import {Ionicon, type IoniconName} from './Ionicon'
+import {StyleSheet, View} from 'react-native'
+import {Button} from './Button'
+import type {IoniconName} from './Ionicon'
 import {PrimaryButton} from './PrimaryButton'
-import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
@@ -32,27 +32,17 @@ export function EmptyStateActions({primary, secondary = []}: EmptyStateActionsPr
       <PrimaryButton small {...primary} style={styles.fullWidth} />
       {secondary.length > 0 && (
         <View style={styles.row}>
-          {secondary.map(({label, icon: Icon, disabled = false, onPress}) => (
-            <Pressable
-              key={label}
-              accessibilityRole="button"
-              disabled={disabled}
-              onPress={onPress}
-              style={({pressed}) => [
-                styles.secondary,
-                pressed && {opacity: 0.78},
-                disabled && {opacity: 0.42},
-              ]}
-            >
-              {typeof Icon === 'string' ? (
-                <Ionicon name={Icon} size={16} color={colors.amber} />
-              ) : (
-                Icon && <Icon size={16} color={colors.amber} />
-              )}
-              <Text numberOfLines={2} style={styles.label}>
-                {label}
-              </Text>
-            </Pressable>
+          {secondary.map(action => (
+            <Button
+              key={action.label}
+              {...action}
+              tone="outline"
+              ink={colors.amber}
+              iconSize={16}
+              disabledOpacity={0.42}
+              labelStyle={styles.label}
+              style={styles.secondary}
+            />
           ))}
         </View>
       )}
@@ -70,21 +60,8 @@ const emptyActionStyles = (colors: ThemePalette) =>
       minWidth: 0,
       minHeight: 42,
       paddingHorizontal: 10,
-      paddingVertical: 6,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
       gap: 6,
-      borderRadius: 14,
-      borderWidth: 1,
-      borderColor: colors.border,
       backgroundColor: colors.surface,
     },
-    label: {
-      flexShrink: 1,
-      fontSize: 13,
-      fontWeight: '600',
-      textAlign: 'center',
-      color: colors.text,
-    },
+    label: {fontSize: 13, color: colors.text},
   })

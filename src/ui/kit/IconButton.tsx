@@ -1,29 +1,58 @@
-import {Pressable, type StyleProp, type ViewStyle} from 'react-native'
-import {Ionicon, type IoniconName} from './Ionicon'
+import type {ComponentRef, Ref} from 'react'
+import {
+  Pressable,
+  type PressableProps,
+  type StyleProp,
+  StyleSheet,
+  type View,
+  type ViewStyle,
+} from 'react-native'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
+import {ButtonIcon, type ButtonIconSource} from './ButtonIcon'
 import {kitStyles} from './kitStyles'
 
-interface IconButtonProps {
-  icon: IoniconName
+interface IconButtonProps extends Pick<
+  PressableProps,
+  'accessibilityHint' | 'disabled' | 'hitSlop' | 'testID'
+> {
+  ref?: Ref<ComponentRef<typeof View>>
+  icon: ButtonIconSource
+  iconSize?: number
   onPress: () => void
   /** What a screen reader calls it: the glyph says nothing. */
   accessibilityLabel: string
-  disabled?: boolean
   color?: string
+  /** As beside a tab's title; square without it. */
+  round?: boolean
   style?: StyleProp<ViewStyle>
-  testID?: string
 }
 
-export function IconButton({icon, color, style, ...rest}: IconButtonProps) {
-  const styles = useThemedStyles(kitStyles)
+export function IconButton({
+  icon,
+  iconSize = 18,
+  color,
+  round = false,
+  style,
+  ...rest
+}: IconButtonProps) {
+  const themed = useThemedStyles(kitStyles)
   const colors = useColors()
   return (
     <Pressable
       {...rest}
       accessibilityRole="button"
-      style={({pressed}) => [styles.iconButton, pressed && {opacity: 0.72}, style]}
+      style={({pressed}) => [
+        themed.iconButton,
+        round && styles.round,
+        pressed && {opacity: 0.72},
+        style,
+      ]}
     >
-      <Ionicon name={icon} size={18} color={color ?? colors.ink} />
+      <ButtonIcon icon={icon} size={iconSize} color={color ?? colors.ink} />
     </Pressable>
   )
 }
+
+const styles = StyleSheet.create({
+  round: {width: 40, height: 40, borderRadius: 20, borderWidth: 0},
+})

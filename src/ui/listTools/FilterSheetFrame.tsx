@@ -3,6 +3,7 @@ import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '../BottomSheet'
+import {Button} from '../kit/Button'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useThemedStyles} from '../theme/ThemeProvider'
@@ -58,22 +59,15 @@ function Body({
       </BottomSheetScrollView>
       <View style={[styles.footer, {paddingBottom: Math.max(bottom, 12)}]}>
         {resetBesideApply && (
-          <Pressable
-            accessibilityRole="button"
-            disabled={reset.disabled}
-            onPress={reset.onPress}
-            style={[styles.button, reset.disabled && styles.disabled]}
-          >
-            <Text style={styles.buttonLabel}>{reset.label}</Text>
-          </Pressable>
+          <Button
+            {...reset}
+            tone="soft"
+            disabledOpacity={0.4}
+            labelStyle={styles.buttonLabel}
+            style={[styles.button, styles.reset]}
+          />
         )}
-        <Pressable
-          accessibilityRole="button"
-          onPress={apply.onPress}
-          style={({pressed}) => [styles.button, styles.primary, pressed && styles.pressed]}
-        >
-          <Text style={[styles.buttonLabel, styles.primaryLabel]}>{apply.label}</Text>
-        </Pressable>
+        <Button {...apply} labelStyle={styles.buttonLabel} style={styles.button} />
       </View>
     </>
   )
@@ -145,17 +139,8 @@ const frameStyles = (colors: ThemePalette) =>
       flexDirection: 'row',
       gap: 10,
     },
-    button: {
-      flex: 1,
-      height: 48,
-      borderRadius: 16,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    primary: {backgroundColor: colors.selectedFill},
-    buttonLabel: {fontSize: 15, fontWeight: '600', color: colors.ink},
-    primaryLabel: {color: colors.selectedInk},
+    button: {flex: 1, minHeight: 48, borderRadius: 16},
+    reset: {borderWidth: 0},
+    buttonLabel: {fontSize: 15},
     disabled: {opacity: 0.4},
-    pressed: {opacity: 0.78},
   })

@@ -1,11 +1,11 @@
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {IconButton} from '@/ui/kit/IconButton'
 import {Text} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
-import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useColors} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../workspacesCopy'
 
 interface WorkspaceTitleChipProps {
@@ -53,19 +53,18 @@ export function WorkspaceTitleChip({workspace, onChangeName}: WorkspaceTitleChip
 }
 
 export function WorkspaceColorRefreshButton({onPress}: {onPress: () => void}) {
-  const themed = useThemedStyles(buttonStyles)
-  const {muted} = useColors()
+  const {background, muted} = useColors()
   return (
-    <Pressable
-      accessibilityRole="button"
+    <IconButton
+      round
+      icon={RefreshCw}
+      color={muted}
       accessibilityLabel={workspacesCopy.card.generateColor}
       accessibilityHint={workspacesCopy.card.generateColorHint}
       hitSlop={4}
       onPress={onPress}
-      style={({pressed}) => [themed.button, pressed && styles.pressed]}
-    >
-      <RefreshCw size={18} color={muted} />
-    </Pressable>
+      style={[styles.button, {backgroundColor: background}]}
+    />
   )
 }
 
@@ -82,19 +81,5 @@ const styles = StyleSheet.create({
   },
   name: {fontSize: 18, fontWeight: '700'},
   field: {minHeight: 42, marginHorizontal: -16, paddingHorizontal: 16, borderRadius: 21},
-  pressed: {opacity: 0.78},
+  button: {width: 44, height: 44, borderRadius: 22, borderWidth: 1},
 })
-
-const buttonStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    button: {
-      width: 44,
-      height: 44,
-      borderRadius: 22,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.background,
-      alignItems: 'center',
-      justifyContent: 'center',
-    },
-  })

@@ -3,9 +3,10 @@ import Check from 'lucide-react-native/icons/check'
 import Mic from 'lucide-react-native/icons/mic'
 import X from 'lucide-react-native/icons/x'
 import {useRef} from 'react'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
+import {Button} from '@/ui/kit/Button'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
 import {AIIcon} from '@/ui/marks/AIIcon'
@@ -129,16 +130,17 @@ function VoiceControl({voice}: {voice: ReturnType<typeof usePromptVoice>}) {
     )
   }
   return (
-    <Pressable
-      accessibilityRole="button"
-      aria-busy={voice.isBusy}
-      disabled={voice.isBusy}
+    <Button
+      tone="outline"
+      icon={Mic}
+      iconSize={18}
+      ink={colors.amber}
+      label={voice.label}
+      loading={voice.isBusy}
       onPress={() => void voice.start()}
-      style={({pressed}) => [themed.pill, styles.idle, pressed && styles.pressed]}
-    >
-      {voice.isBusy ? <ActivityIndicator size="small" /> : <Mic size={18} color={colors.amber} />}
-      <Text style={themed.label}>{voice.label}</Text>
-    </Pressable>
+      labelStyle={themed.label}
+      style={[themed.pill, styles.idle]}
+    />
   )
 }
 

@@ -9,6 +9,7 @@ import Share2 from 'lucide-react-native/icons/share-2'
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace, WorkspaceType} from '@/data/types'
+import {IconButton} from '@/ui/kit/IconButton'
 import {namedGroup} from '@/ui/namedGroup'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -63,7 +64,12 @@ export function DetailHeader({
           <ArrowLeft size={20} color={colors.ink} />
           <Text style={themed.backLabel}>{workspacesCopy.detail.back}</Text>
         </Pressable>
-        <IconButton Icon={Share2} label={workspacesCopy.detail.share} onPress={onShare} />
+        <IconButton
+          round
+          icon={Share2}
+          accessibilityLabel={workspacesCopy.detail.share}
+          onPress={onShare}
+        />
         <MoreMenu onEdit={onEdit} onDelete={onDelete} />
       </View>
       <View
@@ -107,7 +113,13 @@ function MoreMenu({onEdit, onDelete}: MoreMenuProps) {
   const menu = useDropDown(more)
   return (
     <>
-      <IconButton Icon={Ellipsis} label={more} ref={menu.trigger} onPress={menu.open} />
+      <IconButton
+        round
+        ref={menu.trigger}
+        icon={Ellipsis}
+        accessibilityLabel={more}
+        onPress={menu.open}
+      />
       {menu.show(
         <>
           <MenuRow Icon={Pencil} label={edit} onPress={menu.closeAnd(onEdit)} />
@@ -115,29 +127,6 @@ function MoreMenu({onEdit, onDelete}: MoreMenuProps) {
         </>,
       )}
     </>
-  )
-}
-
-interface IconButtonProps {
-  ref?: ReturnType<typeof useDropDown>['trigger']
-  Icon: typeof Share2
-  label: string
-  onPress: () => void
-}
-
-function IconButton({ref, Icon, label, onPress}: IconButtonProps) {
-  const themed = useThemedStyles(headerStyles)
-  const {ink} = useColors()
-  return (
-    <Pressable
-      ref={ref}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      onPress={onPress}
-      style={({pressed}) => [themed.iconButton, pressed && styles.pressed]}
-    >
-      <Icon size={18} color={ink} />
-    </Pressable>
   )
 }
 
@@ -159,13 +148,5 @@ const headerStyles = (colors: ThemePalette) =>
       letterSpacing: 0.3,
       textTransform: 'uppercase',
       color: colors.ink,
-    },
-    iconButton: {
-      width: 40,
-      height: 40,
-      borderRadius: 20,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
     },
   })

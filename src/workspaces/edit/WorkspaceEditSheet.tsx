@@ -1,7 +1,8 @@
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import X from 'lucide-react-native/icons/x'
-import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
+import {Button} from '@/ui/kit/Button'
 import {Sheet} from '@/ui/Sheet'
 import {GROWING_FIELD, Text, TextInput} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
@@ -116,14 +117,14 @@ function EditFields({model: {form, change, showNextPalette}}: {model: ProjectFor
             onChange={borderColor => change({borderColor})}
           />
         </View>
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          tone="outline"
+          icon={RefreshCw}
+          iconSize={16}
+          label={texts.otherPalette}
           onPress={showNextPalette}
-          style={({pressed}) => [themed.button, pressed && styles.pressed]}
-        >
-          <RefreshCw size={16} color={colors.ink} />
-          <Text style={themed.buttonLabel}>{texts.otherPalette}</Text>
-        </Pressable>
+          style={styles.button}
+        />
       </View>
     </View>
   )
@@ -165,7 +166,6 @@ function ColorField({label, spoken, placeholder, value, empty, onChange}: ColorF
 function EditFooter({model}: {model: ProjectFormModel}) {
   const {error, isSaving, canSave, cancel, save} = model
   const themed = useThemedStyles(editStyles)
-  const {selectedInk} = useColors()
   return (
     <View style={styles.footer}>
       {/* Here it is seen however far the fields are scrolled. */}
@@ -175,41 +175,23 @@ function EditFooter({model}: {model: ProjectFormModel}) {
         </Text>
       )}
       <View style={styles.actions}>
-        <Pressable
-          accessibilityRole="button"
+        <Button
+          tone="outline"
+          label={workspacesCopy.edit.cancel}
           disabled={isSaving}
+          disabledOpacity={0.6}
           onPress={cancel}
-          style={({pressed}) => [
-            themed.button,
-            styles.grows,
-            isSaving && styles.disabled,
-            pressed && styles.pressed,
-          ]}
-        >
-          <Text style={themed.buttonLabel}>{workspacesCopy.edit.cancel}</Text>
-        </Pressable>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={workspacesCopy.edit.save}
-          aria-busy={isSaving}
+          style={[styles.button, styles.grows]}
+        />
+        <Button
+          label={workspacesCopy.edit.save}
+          loading={isSaving}
+          spinner="label"
           disabled={!canSave}
+          disabledOpacity={0.6}
           onPress={() => void save()}
-          style={({pressed}) => [
-            themed.button,
-            themed.save,
-            styles.grows,
-            !canSave && styles.disabled,
-            pressed && styles.pressed,
-          ]}
-        >
-          {isSaving ? (
-            <ActivityIndicator size="small" color={selectedInk} />
-          ) : (
-            <Text style={[themed.buttonLabel, {color: selectedInk}]}>
-              {workspacesCopy.edit.save}
-            </Text>
-          )}
-        </Pressable>
+          style={[styles.button, styles.grows]}
+        />
       </View>
     </View>
   )
@@ -235,8 +217,7 @@ const styles = StyleSheet.create({
   colorField: {flex: 1, minWidth: 0, gap: 5},
   footer: {paddingTop: 12, gap: 10},
   actions: {flexDirection: 'row', gap: 10},
-  disabled: {opacity: 0.6},
-  pressed: {opacity: 0.78},
+  button: {minHeight: 48, paddingHorizontal: 12},
 })
 
 const editStyles = (colors: ThemePalette) =>
@@ -283,17 +264,4 @@ const editStyles = (colors: ThemePalette) =>
       lineHeight: 20,
       color: colors.rose,
     },
-    button: {
-      minHeight: 48,
-      paddingHorizontal: 12,
-      borderRadius: 14,
-      borderWidth: 1,
-      borderColor: colors.border,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
-    },
-    save: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
-    buttonLabel: {fontSize: 14, fontWeight: '600', textAlign: 'center', color: colors.ink},
   })

@@ -1,11 +1,12 @@
 import Plus from 'lucide-react-native/icons/plus'
 import Users from 'lucide-react-native/icons/users'
 import {useMemo, useState} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {OnboardingCoachmark} from '@/onboarding/OnboardingCoachmark'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {Card} from '@/ui/kit/Card'
+import {IconButton} from '@/ui/kit/IconButton'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {TabList} from '@/ui/listTools/TabList'
@@ -106,19 +107,16 @@ function Header({filter, onFilter, onCreate}: HeaderProps) {
           testID="onboarding-project-coachmark"
           visible={isGuided}
         >
-          <Pressable
-            accessibilityRole="button"
+          <IconButton
+            round
+            icon={Plus}
+            iconSize={20}
+            color={selectedInk}
             accessibilityLabel={createProject}
             hitSlop={8}
             onPress={create}
-            style={({pressed}) => [
-              styles.create,
-              {backgroundColor: selectedFill},
-              pressed && styles.pressed,
-            ]}
-          >
-            <Plus size={20} color={selectedInk} />
-          </Pressable>
+            style={{backgroundColor: selectedFill}}
+          />
         </OnboardingCoachmark>
       </View>
       {/* The guide's hint stands below the button. */}
@@ -156,14 +154,6 @@ const styles = StyleSheet.create({
     gap: 12,
     zIndex: 1,
   },
-  create: {
-    width: 40,
-    height: 40,
-    borderRadius: 20,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  pressed: {opacity: 0.78},
   row: {paddingBottom: 10},
   empty: {alignItems: 'center', paddingVertical: 28, gap: 8},
 })

@@ -1,10 +1,11 @@
 import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
 import CircleCheck from 'lucide-react-native/icons/circle-check'
 import Pencil from 'lucide-react-native/icons/pencil'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {WorkspacePhase} from '@/data/types'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {Button} from '@/ui/kit/Button'
 import {CloseButton} from '@/ui/kit/CloseButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -68,30 +69,30 @@ export function PhaseDetailSheet({
         <Text style={themed.footer}>{phaseFooter}</Text>
         <View style={styles.buttons}>
           {onEdit && (
-            <Pressable
-              accessibilityRole="button"
+            <Button
+              tone="outline"
+              icon={Pencil}
+              label={editPhase}
               onPress={() => {
                 onClose()
                 onEdit()
               }}
-              style={({pressed}) => [themed.button, pressed && styles.pressed]}
-            >
-              <Pencil size={17} color={colors.ink} />
-              <Text style={themed.label}>{editPhase}</Text>
-            </Pressable>
+              labelStyle={styles.label}
+              style={[styles.button, {backgroundColor: colors.surface}]}
+            />
           )}
           {onToggleCompletion && !isPhaseDone(phase) && (
-            <Pressable
-              accessibilityRole="button"
+            <Button
+              icon={CircleCheck}
+              iconSize={18}
+              label={completePhase}
               onPress={() => {
                 onToggleCompletion()
                 onClose()
               }}
-              style={({pressed}) => [themed.button, themed.complete, pressed && styles.pressed]}
-            >
-              <CircleCheck size={18} color={colors.selectedInk} />
-              <Text style={[themed.label, {color: colors.selectedInk}]}>{completePhase}</Text>
-            </Pressable>
+              labelStyle={styles.label}
+              style={styles.button}
+            />
           )}
         </View>
       </BottomSheetScrollView>
@@ -103,7 +104,8 @@ const styles = StyleSheet.create({
   content: {paddingHorizontal: 20, paddingTop: 4},
   top: {flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between'},
   buttons: {marginTop: 20, gap: 10},
-  pressed: {opacity: 0.78},
+  button: {minHeight: 50, paddingHorizontal: 14, borderRadius: 16, gap: 9},
+  label: {fontSize: 15},
 })
 
 const sheetStyles = (colors: ThemePalette) =>
@@ -120,18 +122,4 @@ const sheetStyles = (colors: ThemePalette) =>
     },
     result: {marginBottom: 14, fontSize: 16, lineHeight: 23, color: colors.text},
     footer: {fontSize: 14, lineHeight: 20, color: colors.muted},
-    button: {
-      minHeight: 50,
-      paddingHorizontal: 14,
-      borderRadius: 16,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.surface,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 9,
-    },
-    complete: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
-    label: {flexShrink: 1, fontSize: 15, fontWeight: '600', color: colors.ink},
   })

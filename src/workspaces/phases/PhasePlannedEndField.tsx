@@ -7,6 +7,7 @@ import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {getDateTimeLocale} from '@/i18n/locale'
 import {useToday} from '@/i18n/useToday'
 import {DialogWindow} from '@/ui/DialogWindow'
+import {Button} from '@/ui/kit/Button'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -92,23 +93,16 @@ function PhasePlannedEndPicker({
           onClose={onClose}
         />
         <View style={styles.actions}>
-          <Pressable
-            accessibilityRole="button"
+          <Button
+            tone="soft"
+            label={texts.clearDate}
             onPress={() => {
               onChange(null)
               onClose()
             }}
-            style={({pressed}) => [themed.action, pressed && styles.pressed]}
-          >
-            <Text style={themed.actionLabel}>{texts.clearDate}</Text>
-          </Pressable>
-          <Pressable
-            accessibilityRole="button"
-            onPress={onClose}
-            style={({pressed}) => [themed.action, themed.done, pressed && styles.pressed]}
-          >
-            <Text style={[themed.actionLabel, themed.doneLabel]}>{texts.done}</Text>
-          </Pressable>
+            style={styles.action}
+          />
+          <Button label={texts.done} onPress={onClose} style={styles.action} />
         </View>
       </View>
     </DialogWindow>
@@ -126,6 +120,7 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
   },
   actions: {marginTop: 10, flexDirection: 'row', gap: 10},
+  action: {flex: 1, minHeight: 44, paddingHorizontal: 8, borderWidth: 0},
 })
 
 const fieldStyles = (colors: ThemePalette) =>
@@ -152,16 +147,4 @@ const fieldStyles = (colors: ThemePalette) =>
       backgroundColor: colors.surface,
     },
     title: {fontSize: 17, fontWeight: '600', color: colors.ink},
-    action: {
-      flex: 1,
-      minHeight: 44,
-      paddingHorizontal: 8,
-      borderRadius: 14,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.cream,
-    },
-    done: {backgroundColor: colors.selectedFill},
-    actionLabel: {fontSize: 14, fontWeight: '600', textAlign: 'center', color: colors.ink},
-    doneLabel: {color: colors.selectedInk},
   })
