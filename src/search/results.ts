@@ -77,8 +77,9 @@ export const taskSearch: SearchKind<Task> = {
     priority: (found.priority as TaskPriority | undefined) ?? TaskPriority.None,
   }),
   snippets: (hit, task) => [hit.summary, task.description, hit.text],
-  dateLabel({scheduledAt, scheduledHasTime, deadline, deadlineHasTime}) {
-    const moment = scheduledAt ?? deadline
+  dateLabel(task) {
+    const {scheduledAt, scheduledHasTime, deadlineHasTime} = task
+    const moment = readTaskMoment(task)
     const day = formatDate(moment, SHORT_DATE)
     if (day === '') return ''
     const time = (scheduledAt ? scheduledHasTime : deadlineHasTime) ? formatTime(moment) : ''

@@ -1,3 +1,4 @@
+import {readTaskDate} from '@/data/model/taskDay'
 import {getRulePart, getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'
@@ -60,10 +61,10 @@ export function getTaskOverdueCardLabel(
   task: Partial<DateFields>,
   now: number = Date.now(),
 ): string | undefined {
-  const scheduled = readTime(task.scheduledAt)
-  const isScheduled = !Number.isNaN(scheduled)
-  const anchor = isScheduled ? scheduled : readTime(task.deadline)
-  if (Number.isNaN(anchor) || !Number.isFinite(now)) return undefined
+  const scheduled = readTaskDate(task, 'scheduledAt')
+  const isScheduled = scheduled !== null
+  const anchor = (scheduled ?? readTaskDate(task, 'deadline'))?.getTime()
+  if (anchor === undefined || !Number.isFinite(now)) return undefined
 
   if (!(isScheduled ? task.scheduledHasTime : task.deadlineHasTime)) {
     const days = daysBetween(new Date(anchor), new Date(now))
