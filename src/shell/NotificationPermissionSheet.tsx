@@ -1,5 +1,4 @@
 import BellRing from 'lucide-react-native/icons/bell-ring'
-import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {LockQuestion} from '@/auth/lock/LockQuestion'
@@ -13,6 +12,7 @@ import {
 import {showAlert} from '@/platform/alerts'
 import {analytics} from '@/platform/analytics/analytics'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 
 interface NotificationPermissionSheetProps {
   visible: boolean
@@ -33,13 +33,11 @@ export function NotificationPermissionSheet({
   onAnswered,
 }: NotificationPermissionSheetProps) {
   const colors = useColors()
-  const [isBusy, setBusy] = useState(false)
+  const {isBusy, run} = useOneAtATime()
   const copy = systemCopy.push
 
   /** Whatever comes of it, this user isn't asked again on this device. */
-  async function enable() {
-    if (!userId || isBusy) return
-    setBusy(true)
+  async function enable(userId: string) {
     let result = 'error'
     let tell = () => {}
     try {
@@ -59,7 +57,6 @@ export function NotificationPermissionSheet({
     onAnswered()
     analytics.capture('notification permission result', {result})
     tell()
-    setBusy(false)
   }
 
   if (!visible) return null
@@ -75,7 +72,7 @@ export function NotificationPermissionSheet({
       action={copy.enable}
       dismissal={copy.notNow}
       busy={isBusy}
-      onPress={() => void enable()}
+      onPress={() => userId && void run(() => enable(userId))}
       onDismiss={onClose}
     />
   )

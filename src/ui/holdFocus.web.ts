@@ -23,9 +23,10 @@ const STOPS = 'a[href], button, input, select, textarea, iframe, [tabindex], [co
  * control of its own, and the way back would end where the focus has started.
  */
 function goRound(event: KeyboardEvent) {
+  if (event.key !== 'Tab') return
   const focused = document.activeElement
   const dialog = focused?.closest(MODAL)
-  if (event.key !== 'Tab' || !focused || !dialog) return
+  if (!focused || !dialog) return
   const stops = [...dialog.querySelectorAll<HTMLElement>(STOPS)].filter(
     stop => stop.tabIndex >= 0 && !stop.matches(':disabled, [inert] *') && stop.checkVisibility(),
   )

@@ -1,4 +1,4 @@
-import {useEffect, useEffectEvent, useRef, useState} from 'react'
+import {useEffect, useEffectEvent, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {aiConsentCopyFor} from '@/auth/consent/aiConsentCopy'
@@ -7,6 +7,7 @@ import {i18n} from '@/i18n/i18n'
 import {rememberPushAnswer} from '@/notifications/push/permissionQuestion'
 import {registerCurrentDeviceForPush} from '@/notifications/push/pushRegistration'
 import {analytics} from '@/platform/analytics/analytics'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {useOnboarding} from '../OnboardingProvider'
 import {firstEntryCopy} from './copy'
 import type {SaveFirstEntryStep} from './firstEntry'
@@ -39,23 +40,17 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
   const [isBusy, setBusy] = useState(false)
   const [aiError, setAiError] = useState<string | null>(null)
   const [stepError, setStepError] = useState<string | null>(null)
-  const isChoosing = useRef(false)
+  const {run} = useOneAtATime()
 
   const tellStep = (error: unknown) =>
     setStepError(failureText(error, firstEntryCopy.stepSaveFailed))
 
   /** One choice at a time, however often a button is pressed. */
-  async function choose(work: () => Promise<void>): Promise<void> {
-    if (isChoosing.current) return
-    isChoosing.current = true
-    setStepError(null)
-    try {
-      await work()
-    } catch (error) {
-      tellStep(error)
-    }
-    isChoosing.current = false
-  }
+  const choose = (work: () => Promise<void>) =>
+    run(() => {
+      setStepError(null)
+      return work().catch(tellStep)
+    })
 
   /** Asks the device. What goes wrong there is no reason to stay on the page. */
   async function askDevice<Answer>(ask: () => Promise<Answer>): Promise<Answer | null> {

@@ -1,11 +1,11 @@
 import {usePathname, useRouter} from 'expo-router'
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {useDataSelector} from '@/data/context'
+import {findRecordId} from '@/notifications/findRecordId'
+import {type FindRecordId, getNotificationRoute} from '@/notifications/notificationRoute'
 import type {NotificationRecord} from '@/notifications/types'
 import {useNotifications} from '@/notifications/useNotifications'
 import {systemClock} from '@/platform/clock'
-import {findRecordId} from './findRecordId'
-import {type FindRecordId, getNotificationRoute} from './notificationRoute'
 import {createNotificationSurfaces} from './notificationSurfaces'
 
 function useFindRecordId(): FindRecordId {

@@ -8,6 +8,7 @@ import type {WorkspaceType} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {deviceCrypto} from '@/platform/crypto'
 import {useKeepAwake} from '@/platform/keepAwake'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {getNextWorkspacePalette} from '../palette'
 import {workspacesCopy} from '../workspacesCopy'
 import {createConfirmation} from './confirmation'
@@ -59,13 +60,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
     isOpen.current = true
     return () => void (isOpen.current = false)
   }, [])
-  /** Stops the second of two quick taps. */
-  const isWorking = useRef(false)
-  async function once(work: () => Promise<void>) {
-    if (isWorking.current) return
-    isWorking.current = true
-    await work().finally(() => (isWorking.current = false))
-  }
+  const {run: once} = useOneAtATime()
 
   const ask = (text: string, given?: QuestionAnswers) =>
     once(async () => {

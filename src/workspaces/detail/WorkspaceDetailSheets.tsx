@@ -1,4 +1,5 @@
 import {useDataSelector} from '@/data/context'
+import {projectOf} from '@/data/model/projectOf'
 import {TaskAndEventEditors} from '@/editors/TaskAndEventEditors'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {PhaseDetailSheet} from '../phases/PhaseDetailSheet'
@@ -101,13 +102,12 @@ function OpenNote({model}: {model: WorkspaceDetailModel}) {
   const {layer} = model
   if (layer?.kind !== 'note') return null
   const {note} = layer
-  const workspaceId = note.workspaceId ?? note.workspace?.id
   return (
     <NoteEditorSheet
       key={note.id}
       visible
       note={note}
-      workspace={workspaces.find(({id}) => id === workspaceId) ?? null}
+      workspace={projectOf(note, workspaces)}
       updateNote={updateNote}
       deleteNote={deleteNote}
       onClose={() => model.close('note')}

@@ -1,5 +1,5 @@
 import {i18n} from '@/i18n/i18n'
-import type {NotificationRecord} from '@/notifications/types'
+import type {NotificationRecord} from './types'
 import {getNotificationRoute} from './notificationRoute'
 
 const ids: Partial<Record<string, string>> = {

@@ -1,11 +1,11 @@
-import {isMorningDigest} from '@/notifications/openable'
+import {isMorningDigest} from './openable'
 import {
   encodeQueryValue,
   getTaskHelpNotificationRoute,
   getTaskRunNotificationRoute,
   isPmProjectUpdateNotificationData,
-} from '@/notifications/payloads'
-import type {NotificationRecord} from '@/notifications/types'
+} from './payloads'
+import type {NotificationRecord} from './types'
 
 /** Where a record of each kind is opened. */
 const screens = {
