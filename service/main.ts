@@ -25,6 +25,7 @@ import {listen} from './listen'
 import {createShares} from './shares'
 import {attachSockets} from './sockets'
 import {createSpeechPeer} from './speech/peer'
+import {isNameOfThisMachine, isThisMachine} from './surroundings'
 import type {ServiceLocale} from './types'
 import {createWebApp} from './web'
 
@@ -68,7 +69,10 @@ const service = createService({
 const shares = createShares()
 const server = createAdaptorServer({fetch: createHttpApp(service, shares).fetch}) as Server
 const sockets = attachSockets(service, server, shares)
-const speech = createSpeechPeer(service)
+const speech = createSpeechPeer(
+  service,
+  address => !isThisMachine(host) || isNameOfThisMachine(address),
+)
 const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
 speech.attach(speechServer)
 const servers = [server, speechServer]

@@ -45,7 +45,28 @@ const LARGEST_MESSAGE = 1024 * 1024
 
 const refuse = (status: number, message: string) => Response.json({error: {message}}, {status})
 
-export function createSpeechPeer(service: LocalService) {
+type TakePacket = (packet: Buffer, sender: readonly [address: string, port: number]) => void
+
+/** The package listens on all addresses of this machine, and one odd packet ends a conversation. */
+function hearOnly(connection: RTCPeerConnection, isHeard: (address: string) => boolean) {
+  for (const transport of connection.iceTransports) {
+    const {protocols} = transport.connection as unknown as {
+      protocols: {transport: {onData: TakePacket}}[]
+    }
+    for (const {transport: socket} of protocols) {
+      const take = socket.onData
+      socket.onData = (packet, sender) => {
+        if (isHeard(sender[0])) take(packet, sender)
+      }
+    }
+  }
+}
+
+/** `isHeard` says of an address whether sound may come from there. */
+export function createSpeechPeer(
+  service: LocalService,
+  isHeard: (address: string) => boolean = () => true,
+) {
   const sessions = new Set<() => void>()
 
   const redeem = (token: string) =>
@@ -118,6 +139,7 @@ export function createSpeechPeer(service: LocalService) {
       await connection.setRemoteDescription({type: 'offer', sdp: offer})
       if (!connection.sctp) throw new Error('The offer has no channel for messages')
       await connection.setLocalDescription(await connection.createAnswer())
+      hearOnly(connection, isHeard)
       return connection.localDescription!.sdp
     } catch (error) {
       end()

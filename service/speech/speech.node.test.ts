@@ -15,7 +15,9 @@ import {createSpeechPeer} from './peer'
 const {request, call, control, service} = createTestService()
 request('PATCH', '/users/me', {aiProcessingEnabled: true})
 
-const peer = createSpeechPeer(service)
+/** Who has sent sound; others than those allowed would be dropped by the same question. */
+const senders = new Set<string>()
+const peer = createSpeechPeer(service, address => Boolean(senders.add(address)))
 const server = createAdaptorServer({fetch: peer.fetch}) as Server
 let origin = ''
 beforeAll(async () => {
@@ -58,6 +60,7 @@ test('an offer is answered for a token of ours, once', async () => {
 
   await connection.setRemoteDescription({type: 'answer', sdp: await answer.text()})
   await opened
+  expect(senders.size).toBeGreaterThan(0)
   const reply = new Promise(resolve => channel.onMessage.subscribe(text => resolve(String(text))))
   channel.send(JSON.stringify(buildNoteDictationSessionUpdate('en')))
   expect(await reply).toBe('{"type":"session.updated"}')
