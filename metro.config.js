@@ -3,4 +3,14 @@ const {writeEditorPage} = require('./scripts/editorPage.cjs')
 
 writeEditorPage()
 
-module.exports = getDefaultConfig(__dirname)
+const config = getDefaultConfig(__dirname)
+
+/** Compares versions of packages while developing; nothing calls it in a build. */
+const VERSION_CHECK = /platform-specific\/workletsVersion(\.js)?$/
+
+config.resolver.resolveRequest = ({dev, resolveRequest, ...rest}, name, platform) =>
+  !dev && VERSION_CHECK.test(name)
+    ? {type: 'empty'}
+    : resolveRequest({...rest, dev, resolveRequest}, name, platform)
+
+module.exports = config

@@ -1,6 +1,6 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import {FontDisplay, type FontFamilyDefinition, loadAsync, useFonts} from 'expo-font'
 import {useEffect} from 'react'
+import {Ionicons} from './ionicons'
 
 const rubik = require('../../assets/fonts/Rubik-VariableFont_wght.ttf')
 

@@ -1,5 +1,5 @@
-import Ionicons from '@expo/vector-icons/Ionicons'
 import type {ComponentProps} from 'react'
+import {Ionicons} from '@/platform/ionicons'
 
 type IoniconsProps = ComponentProps<typeof Ionicons>
 

@@ -31,7 +31,7 @@ jest.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
 test('an action asks the row to close and runs in the same moment', async () => {
   const action = (label: string) => ({
     label,
-    icon: 'trash-outline' as const,
+    icon: 'close' as const,
     onPress: () => mockSteps.push(label),
   })
   await render(
