@@ -103,11 +103,11 @@ export function createOutboxFlush(
     if (operation === 'delete' || isSeriesKind(kind)) return
     const id = core.ids.resolve(localId)
     const isHere = () => Boolean(findIn(core.get(), kind, id))
-    const wasHere = isHere()
+    if (!isHere()) return
     // Whoever can't be reached now tells it with the next list.
     const record = await sender.readRecord(kind, id).catch(() => undefined)
     // It may have been deleted while the answer was on its way, also together with its task.
-    if (record !== undefined && isCurrent() && isHere() === wasHere) showRecord(kind, id, record)
+    if (record !== undefined && isCurrent() && isHere()) showRecord(kind, id, record)
   }
 
   /** What the refused change wanted is already there: an earlier answer got lost on its way. */
