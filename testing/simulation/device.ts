@@ -37,6 +37,7 @@ export const flatten = (tasks: readonly Task[], parentId: string | null = null):
   tasks.flatMap(task => [{...task, parentId}, ...flatten(task.subtasks ?? [], task.id)])
 
 const LONGEST_WRITE_MS = 40
+const LONGEST_GLIMPSE_MS = 35_000
 /** The label of the one record that somebody else has made. */
 export const SHARED_PROJECT = 'shared'
 /** In most runs the account counts as a large one from its first record on. */
@@ -94,6 +95,8 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
   let pendingNames: string[] = []
   let killed = 0
   const checked = new WeakSet<object>()
+  /** What shows although it was deleted here, by its name. */
+  const cameBack = new Map<string, {kind: RecordKind; id: string; at: number}>()
 
   /** Reaches the disk a little later, or never if the app is killed before. */
   async function whenWritten(write: () => void) {
@@ -102,7 +105,8 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       clock.setTimeout(resolve, Math.ceil(random() * LONGEST_WRITE_MS)),
     )
     if (life !== killed) return new Promise<void>(() => {})
-    if (surroundings.has('badDisk') && random() < 0.02) throw new Error('The disk is full')
+    const isFull = surroundings.has('badDisk') && (random() < 0.02 || device.isDiskFull)
+    if (isFull) throw new Error('The disk is full')
     write()
   }
   app.storage.setItem = (key, value) => whenWritten(() => app.storage.values.set(key, value))
@@ -126,11 +130,24 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
             ledger.report(`R7: ${name} shows ${own} of another account`)
           }
           ledger.show(name, kind, record)
+          // News that younger news has overtaken brings things back until the next look at the lists.
+          if (!surroundings.has('oddNews') && ledger.isGone(name, own))
+            cameBack.set(own, {kind, id: String(record.id), at: world.clock.now()})
         }
         if (record.subtasks) check(record.subtasks as Values[])
       }
     }
     check(records)
+  }
+
+  /** A late answer may bring something back for as long as the next one takes. */
+  function checkDeleted() {
+    for (const [own, {kind, id, at}] of cameBack) {
+      if (world.clock.now() < at + LONGEST_GLIMPSE_MS) continue
+      cameBack.delete(own)
+      if (device.find(kind, id) && ledger.isGone(name, own))
+        ledger.report(`R9: ${name} shows ${own} again, which was deleted there`)
+    }
   }
 
   /** Opens the store of whoever is signed in. */
@@ -189,6 +206,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     /** What was created last, as a screen that is still open knows it. */
     opened: [] as {kind: RecordKind; id: string}[],
     isRunning: false,
+    isDiskFull: false,
     get data() {
       return app.data
     },
@@ -287,6 +305,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       checkList('note', notes as unknown as Values[])
       checkList('event', events as unknown as Values[])
       checkList('workspace', workspaces as unknown as Values[])
+      checkDeleted()
     },
   }
   return device

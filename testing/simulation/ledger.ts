@@ -3,6 +3,7 @@
  * run is checked against. Every value is written only once, so a value tells who wrote it, where and when.
  */
 import type {RecordKind, WorkspacePhase} from '@/data/types'
+import {DAY_MS} from '@/i18n/units'
 
 export type Values = Record<string, unknown>
 
@@ -234,7 +235,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     },
 
     /** The service holds these values of the record now, because of a request from that device. */
-    accept(device: string, name: string, written: Values, {isNote = false, triedAt = now()} = {}) {
+    accept(device: string, name: string, written: Values, {isNote = false, knownAt = now()} = {}) {
       // Who hadn't heard of a delete brings the record back with a change of it.
       if (deletedThere.has(name)) allow([name], one => one.device !== device)
       const takenAt = (field: string) => accepted.get(placeOf({name, field})) ?? []
@@ -257,7 +258,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         // Whoever changes a deleted record brings it back as they know it.
         if (!change || chosen.has(key) || deletedThere.has(name)) continue
         // A list of phases is read before it is sent, and can't know what came in between.
-        if (field.startsWith('phase ') && taken.some(({at}) => at > triedAt - UNHEARD_MS)) continue
+        if (field.startsWith('phase ') && taken.some(({at}) => at > knownAt)) continue
         if (change.refusedAt !== undefined && !mayCarryOldWords)
           report(`R1: ${device} sent “${String(value)}” again, which had been refused`)
         const own = `${device}: ${place}`
@@ -282,14 +283,28 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     moveSeries: (title: string, move: SeriesMove) => void moves.set(title, move),
     moveOf: (title: unknown) => moves.get(title),
     deletedOnService: (name: string) => void deletedThere.add(name),
+    /** The occurrence of that day was deleted, also as it was before its series moved to another hour. */
+    mayLeaveOut: (series: string | undefined, at: number) =>
+      deletes.some(({names: [name = '']}) => {
+        const deleted = Date.parse(name.slice(wholeOf(name).length).trim())
+        return wholeOf(name) === series && Math.abs(deleted - at) < DAY_MS
+      }),
     mayDelete: (name: string) => isDeletedHere(name) || refusedDeletes.has(name),
+
+    /** Whether this was deleted on the device, for good. */
+    isGone: (device: string, name: string) =>
+      deletes.some(
+        ({gone, at, device: own}) =>
+          own === device && at < now() - UNDO_MS && (gone.has(name) || gone.has(wholeOf(name))),
+      ),
 
     /** A device shows this record. */
     show(device: string, kind: RecordKind, record: Values) {
       const name = nameOf(kind, record)
       if (deletedThere.has(name)) return
       for (const [field, value] of Object.entries(writtenIn(kind, record))) {
-        const change = findChange(name, field, value)
+        // Another device's list of phases may just have been on its way with older ones.
+        const change = field.startsWith('phase ') ? undefined : findChange(name, field, value)
         if (change?.device !== device || chosen.has(`${field} ${change.value}`)) continue
         const place = `${device}: ${name} / ${field}`
         const highest = highestShown.get(place) ?? 0

@@ -13,6 +13,9 @@ interface RecordEvent {
   payload: Values
 }
 
+/** Between reading a record and sending a change of it. */
+const LONGEST_WAIT_MS = 65_000
+
 const REFERENCES = ['workspaceId', 'parentId', 'eventId', 'noteId'] as const
 
 /** What a request takes out of the trash. */
@@ -34,6 +37,8 @@ export function createObserver(
   /** Whose request the service carries out, and when it was first sent. */
   let device = ''
   let triedAt = 0
+  /** When a device last read a record, by both. */
+  const readAt = new Map<string, number>()
   let isRestoring = false
 
   function register(id: string, name: string) {
@@ -57,7 +62,12 @@ export function createObserver(
     const written = writtenIn(kind, record)
     // That of an occurrence is its series' label.
     if (record.seriesId) delete written.description
-    ledger.accept(device, name, written, {isNote: kind === 'note', triedAt})
+    const knownAt = readAt.get(`${device} ${id}`) ?? 0
+    const isRead = knownAt > triedAt - LONGEST_WAIT_MS
+    ledger.accept(device, name, written, {
+      isNote: kind === 'note',
+      knownAt: isRead ? knownAt : ledger.now(),
+    })
   })
 
   const seriesWatch = createSeriesWatch(account, ledger)
@@ -110,6 +120,8 @@ export function createObserver(
       triedAt = firstTriedAt
       isRestoring = restoredBy(request) !== undefined
       checkRequest(request)
+      if (request.method === 'GET')
+        readAt.set(`${device} ${request.path.split('/').at(-1)}`, ledger.now())
       const reply = watchSeries(request, () => service.handle(request))
       // A series announces nothing itself.
       const restored = restoredBy(request)

@@ -1,7 +1,8 @@
 /** When things shall happen: deadlines, the hours of events and the phases of projects. */
-import type {WorkspacePhase} from '@/data/types'
+import type {Workspace, WorkspacePhase} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
-import {nameOf, phaseFields, type Values} from './ledger'
+import type {Device} from './device'
+import {type Ledger, nameOf, phaseFields, type Values} from './ledger'
 import {
   choose,
   inAWhile,
@@ -10,6 +11,8 @@ import {
   ordinaryTasks,
   ownWorkspaces,
   pick,
+  type Random,
+  type Scene,
 } from './scene'
 
 const setDeadline: Operation = async scene => {
@@ -41,11 +44,13 @@ const moveEvent: Operation = async scene => {
   return `moves ${event.title} to ${start.toISOString()}`
 }
 
-/** A new phase, or another name for one. */
 const changePhases: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const workspace = pick(ownWorkspaces(device), random)
-  if (!workspace) return 'finds nothing to plan'
+  const workspace = pick(ownWorkspaces(scene.device), scene.random)
+  return workspace ? changePhase(scene, workspace) : 'finds nothing to plan'
+}
+
+/** A new phase, or another name for one. */
+async function changePhase({device, ledger, random}: Scene, workspace: Workspace) {
   const title = ledger.newValue('phase')
   const known = workspace.phases ?? []
   const renamed = random() < 0.6 ? pick(known, random) : undefined
@@ -55,6 +60,26 @@ const changePhases: Operation = async scene => {
   ledger.change(device.name, name, phaseFields([phase]))
   await device.data.updateWorkspace({id: workspace.id, phases})
   return `names ${phase.id} of ${workspace.name} ${title}`
+}
+
+/** Both devices change phases of one project. */
+export async function changeSameProject(
+  devices: readonly Device[],
+  random: Random,
+  ledger: Ledger,
+) {
+  const [one, other] = devices.map(ownWorkspaces)
+  const common = pick(
+    one!.filter(({id}) => other!.some(workspace => workspace.id === id)),
+    random,
+  )
+  if (!common) return 'have no project in common'
+  const done: string[] = []
+  for (const device of devices) {
+    const workspace = ownWorkspaces(device).find(({id}) => id === common.id)!
+    done.push(await changePhase({device, ledger, random}, workspace))
+  }
+  return done.join(', ')
 }
 
 const PLANS = [

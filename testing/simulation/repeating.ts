@@ -1,4 +1,5 @@
 /** What people do with repeating tasks and events, one of them or all, as the editors hand it on. */
+import {isLocalId} from '@/data/model/syncState'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {toEventChange} from '@/editors/event/eventChange'
 import {buildEventPayload} from '@/editors/event/eventPayload'
@@ -8,10 +9,12 @@ import {toTaskChange} from '@/editors/task/taskChange'
 import {buildTaskPayload} from '@/editors/task/taskPayload'
 import {toLocalDateInput} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
+import type {Device} from './device'
 import {nameOf, type Values} from './ledger'
 import {choose, inAWhile, type Operation, pick, type Scene, somePlace} from './scene'
 
 const ZONE = 'Europe/Berlin'
+const LONGEST_ANSWER_MS = 65_000
 
 type Occurrence = Task | CalendarEvent
 
@@ -88,6 +91,18 @@ function someOccurrence({device, random, ledger}: Scene, isTask: boolean): Occur
   )
 }
 
+function renameAll(scene: Scene, occurrence: Occurrence, isTask: boolean) {
+  const {device, ledger} = scene
+  const {seriesId, title, recurring} = occurrence
+  const change = {title: ledger.newValue(isTask ? 'task' : 'event')}
+  askService(scene, String(occurrence.description), change, () =>
+    isTask
+      ? device.data.updateTaskSeries(seriesId!, change, recurring!)
+      : device.data.updateEventSeries(seriesId!, change, recurring!),
+  )
+  return `changes all ${title} to ${change.title}`
+}
+
 export const changeSeries: Operation = async scene => {
   const {device, ledger, random} = scene
   const {data} = device
@@ -106,16 +121,7 @@ export const changeSeries: Operation = async scene => {
     )
     return `changes one ${title} to ${change.title}`
   }
-  const rule = occurrence.recurring
-  if (what < 0.7 && rule) {
-    const change = {title: ledger.newValue(kind)}
-    askService(scene, label, change, () =>
-      isTask
-        ? data.updateTaskSeries(occurrence.seriesId!, change, rule)
-        : data.updateEventSeries(occurrence.seriesId!, change, rule),
-    )
-    return `changes all ${title} to ${change.title}`
-  }
+  if (what < 0.7 && occurrence.recurring) return renameAll(scene, occurrence, isTask)
   const scope = what < 0.87 ? 'occurrence' : 'series'
   device.noteDelete([scope === 'series' ? label : name])
   await (isTask ? data.deleteTask(id, {scope}) : data.deleteEvent(id, {scope}))
@@ -123,6 +129,20 @@ export const changeSeries: Operation = async scene => {
 }
 
 // Ticking and moving
+
+/** The service may just be making it. */
+const createAndDelete: Operation = async scene => {
+  const {device} = scene
+  const created = await createSeries(scene)
+  const [first] = [...device.data.tasks, ...device.data.events]
+    .filter(({seriesId}) => seriesId && isLocalId(seriesId))
+    .slice(-1)
+  if (!first) return created
+  device.noteDelete([String(first.description)])
+  const remove = 'start' in first ? device.data.deleteEvent : device.data.deleteTask
+  await remove(first.id, {scope: 'series'})
+  return `${created} and deletes ${first.description}`
+}
 
 const tickOccurrence: Operation = async scene => {
   const {device, ledger} = scene
@@ -211,9 +231,12 @@ const shownStart = (occurrence: Occurrence) =>
   'start' in occurrence ? occurrence.start : (occurrence as Task).scheduledAt
 
 const moveSeries: Operation = async scene => {
+  const isTask = scene.random() < 0.5
+  return moveAll(scene, someOccurrence(scene, isTask), isTask)
+}
+
+async function moveAll(scene: Scene, occurrence: Occurrence | undefined, isTask: boolean) {
   const {ledger, random} = scene
-  const isTask = random() < 0.5
-  const occurrence = someOccurrence(scene, isTask)
   const from = Date.parse(occurrence?.occurrenceAt ?? '')
   // One that was moved by itself says nothing of where the others stand, and nothing is moved to the past.
   const isUsual = occurrence && Date.parse(String(shownStart(occurrence))) === from
@@ -231,8 +254,28 @@ const moveSeries: Operation = async scene => {
   return `moves all ${occurrence.title} from ${occurrence.occurrenceAt} to ${start.toISOString()} as ${title}`
 }
 
+/** One device moves a series while the other is away, which then renames it before it has heard of that. */
+export async function changeSameSeries(
+  scene: Scene,
+  other: Device,
+  wait: (ms: number) => Promise<void>,
+) {
+  const isTask = scene.random() < 0.5
+  const occurrence = someOccurrence(scene, isTask)
+  const seen = [...other.data.tasks, ...other.data.events].find(
+    ({seriesId, recurring}) => recurring && seriesId === occurrence?.seriesId,
+  )
+  if (!occurrence?.seriesId || !seen || !other.mayEdit(seen)) return 'have no series in common'
+  const heal = other.network.cut('both')
+  const done = await moveAll(scene, occurrence, isTask)
+  await wait(2 * LONGEST_ANSWER_MS)
+  heal()
+  return `${done}, and ${other.name} ${renameAll({...scene, device: other}, seen, isTask)}`
+}
+
 const REPEATING = [
   [2, createWeekly],
+  [1, createAndDelete],
   [3, tickOccurrence],
   [3, moveOccurrence],
   [3, moveSeries],

@@ -50,7 +50,7 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
       const after = instantsOf(kind, id, now + DAY_MS, now + WATCHED_MS)
       for (const at of after) if (!before.includes(at)) report('adds', at)
       for (const at of before)
-        if (!after.includes(at) && !ledger.mayDelete(`${name} ${isoOf(at)}`)) report('loses', at)
+        if (!after.includes(at) && !ledger.mayLeaveOut(name, at)) report('loses', at)
       return reply
     }
     const reach = Math.abs(move.to - move.from) + DAY_MS

@@ -12,8 +12,8 @@ import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
 import {createLedger} from './ledger'
 import {LONGEST_NEWS_DELAY_MS} from './network'
 import {createObserver} from './observer'
-import {plan as planSomething} from './planning'
-import {changeRepeating} from './repeating'
+import {changeSameProject, plan as planSomething} from './planning'
+import {changeRepeating, changeSameSeries} from './repeating'
 import {restoreSomething} from './trash'
 import {
   changeAndDelete,
@@ -235,6 +235,28 @@ export async function simulate(
     return isAway ? JOURNEY_MS / OPERATIONS_ON_JOURNEY : undefined
   }
 
+  /** Neither device hears of what the other does. */
+  async function whileApart(random: Random, act: () => Promise<string>) {
+    const heal = devices.map(({network}) => network.cut('both'))
+    const done = await act()
+    await pass(random() * MINUTE)
+    for (const end of heal) end()
+    return done
+  }
+
+  /** The device is all that has the change, and has to write it once there is room. */
+  async function changeOnFullDisk(device: Device, random: Random) {
+    const heal = device.network.cut('both')
+    device.isDiskFull = true
+    const done = await operate({device, random, ledger})
+    await pass(500)
+    device.isDiskFull = false
+    await pass(10 * SECOND)
+    await restart(device, random)
+    heal()
+    return `${done}, with a full disk`
+  }
+
   async function perform(number: number) {
     const random = randomFor(seed, 4, number)
     const device = devices[random() < 0.5 ? 0 : 1]!
@@ -246,10 +268,9 @@ export async function simulate(
       if (happens('cut', 0.1)) await cutFor(device, random() * 10 * SECOND, random)
       let done: string
       if (happens('sameNote', 0.025)) {
-        const heal = devices.map(({network}) => network.cut('both'))
-        done = await changeSameNote(devices, random, ledger)
-        await pass(random() * MINUTE)
-        for (const end of heal) end()
+        done = await whileApart(random, () => changeSameNote(devices, random, ledger))
+      } else if (happens('plans', 0.02)) {
+        done = await whileApart(random, () => changeSameProject(devices, random, ledger))
       } else if (happens('undoneDelete', 0.015)) {
         done = await changeAndDelete(device, random, ledger)
         await pass(random() * 4 * SECOND)
@@ -259,6 +280,11 @@ export async function simulate(
         done = await createProjectOffline(device, random, ledger)
         await pass(random() * 5 * MINUTE)
         heal()
+      } else if (happens('badDisk', 0.01)) {
+        done = await changeOnFullDisk(device, random)
+      } else if (happens('repeats', 0.02)) {
+        const other = devices.find(one => one !== device)!
+        done = await changeSameSeries({device, random, ledger}, other, pass)
       } else {
         const [, operation = operate] =
           SPECIAL_OPERATIONS.find(([fault, , share]) => happens(fault, share)) ?? []
