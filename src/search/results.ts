@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
 import {projectOf} from '@/data/model/projectOf'
+import {readTaskMoment} from '@/data/model/taskDay'
 import {
   type CalendarEvent,
   EventType,
