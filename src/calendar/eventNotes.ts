@@ -1,5 +1,6 @@
 import {isAudioKind} from '@/data/model/audioMetadata'
 import {sortByUpdatedAt} from '@/data/model/lists'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import type {CalendarEvent, Note} from '@/data/types'
 
 /** An archived note has no place in the notes tab, which would have to open it. */
@@ -22,7 +23,7 @@ export function getLatestNormalEventLinkedNote(
 export const newEventNote = (event: CalendarEvent): Partial<Note> => ({
   title: event.title,
   eventId: event.id,
-  workspaceId: event.workspaceId ?? event.workspace?.id ?? null,
+  workspaceId: workspaceIdOf(event),
   kind: 'custom',
   type: 'text',
   noteType: 'text',

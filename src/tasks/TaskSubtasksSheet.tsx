@@ -6,11 +6,12 @@ import {
 import ListTodo from 'lucide-react-native/icons/list-todo'
 import Plus from 'lucide-react-native/icons/plus'
 import {Fragment, type ReactNode, useCallback, useState} from 'react'
-import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {Task} from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -109,22 +110,21 @@ export function TaskSubtasksSheet({
 
 function Footer({onAdd, ...rest}: BottomSheetFooterProps & {onAdd: () => void}) {
   const themed = useThemedStyles(sheetStyles)
-  const colors = useColors()
   const bottomMargin = Math.max(useSafeAreaInsets().bottom, MIN_BOTTOM_MARGIN)
   const {create, createHint} = systemCopy.subtasks
   return (
     <BottomSheetFooter {...rest}>
       <View style={[themed.footer, {paddingBottom: bottomMargin}]}>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={create}
+        <Button
+          label={create}
           accessibilityHint={createHint}
+          icon={Plus}
+          iconSize={18}
           onPress={onAdd}
-          style={({pressed}) => [themed.create, pressed && styles.pressed]}
-        >
-          <Plus size={18} color={colors.selectedInk} />
-          <Text style={themed.createText}>{create}</Text>
-        </Pressable>
+          pressedOpacity={0.85}
+          style={styles.create}
+          labelStyle={styles.createLabel}
+        />
       </View>
     </BottomSheetFooter>
   )
@@ -133,7 +133,8 @@ function Footer({onAdd, ...rest}: BottomSheetFooterProps & {onAdd: () => void}) 
 const styles = StyleSheet.create({
   rows: {gap: 10, paddingTop: 6},
   empty: {paddingVertical: 12, alignItems: 'center', gap: 4},
-  pressed: {opacity: 0.85},
+  create: {minHeight: 48, borderRadius: 16},
+  createLabel: {fontSize: 15},
 })
 
 const sheetStyles = (colors: ThemePalette) =>
@@ -150,14 +151,4 @@ const sheetStyles = (colors: ThemePalette) =>
     total: {fontSize: 13, color: colors.muted},
     emptyTitle: {marginTop: 4, fontSize: 15, fontWeight: '500', color: colors.ink},
     footer: {paddingHorizontal: 16, paddingTop: 10, backgroundColor: colors.background},
-    create: {
-      minHeight: 48,
-      borderRadius: 16,
-      flexDirection: 'row',
-      alignItems: 'center',
-      justifyContent: 'center',
-      gap: 8,
-      backgroundColor: colors.selectedFill,
-    },
-    createText: {fontSize: 15, fontWeight: '600', color: colors.selectedInk},
   })

@@ -1,15 +1,10 @@
 import type {DataValues} from '@/data/context'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import type {Task, Workspace} from '@/data/types'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {TASK_GROUP_LIMITS, TASK_TABS, type TaskTab} from './constants'
 import {listTasks, mapWorkspaces} from './listedTasks'
-import {
-  getTaskTabCount,
-  getWorkspaceId,
-  groupTasksByDate,
-  sortTasks,
-  type TaskGroup,
-} from './listLogic'
+import {getTaskTabCount, groupTasksByDate, sortTasks, type TaskGroup} from './listLogic'
 import {initialTasksScreenState} from './screenState'
 
 /** As many rows as the tallest window shows at once. */
@@ -47,7 +42,7 @@ export function describeFirstTasks(data: DataValues, today: Date): FirstTasks {
   const query = {tab, searchText, filters, workspacesById, now: today}
   const listed = groupTasksByDate(listTasks(sortTasks(tasks, sort), query), today)
   const groups = beginningOf(listed, FIRST_ROWS)
-  const shown = new Set(groups.flatMap(group => group.tasks.map(getWorkspaceId)))
+  const shown = new Set(groups.flatMap(group => group.tasks.map(workspaceIdOf)))
   return {
     counts: countTabs(tasks, today),
     groups,

@@ -1,3 +1,4 @@
+import {workspaceIdOf} from '@/data/model/projectOf'
 import {rememberForRecord} from '@/data/model/rememberForRecord'
 import {readTaskDate} from '@/data/model/taskDay'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
@@ -51,14 +52,11 @@ export function isTaskOverdue(task: Task, now = new Date()): boolean {
   return date !== null && isPast(date, now) && !isToday(date, now) && !isTaskCompleted(task)
 }
 
-export const getWorkspaceId = (task: Pick<Task, 'workspaceId' | 'workspace'>): string | null =>
-  task.workspaceId || task.workspace?.id || null
-
 export function getWorkspaceForTask(
   task: Pick<Task, 'workspaceId' | 'workspace'>,
   workspacesById: ReadonlyMap<string, Workspace>,
 ): Workspace | null {
-  const id = getWorkspaceId(task)
+  const id = workspaceIdOf(task)
   return id === null ? null : (workspacesById.get(id) ?? task.workspace ?? null)
 }
 

@@ -1,3 +1,4 @@
+import {workspaceIdOf} from '@/data/model/projectOf'
 import type {Task, Workspace} from '@/data/types'
 import type {TaskListFilters, TaskTab} from './constants'
 import {
@@ -5,7 +6,6 @@ import {
   getTaskSearchText,
   getTaskTabMatch,
   getWorkspaceForTask,
-  getWorkspaceId,
   isSharedWorkspace,
   isTaskCompleted,
 } from './listLogic'
@@ -51,7 +51,7 @@ export function listTasks(
       (due.length === 0 || due.some(value => getDueFilterMatch(task, value, now))) &&
       (completion.length === 0 ||
         completion.includes(isTaskCompleted(task) ? 'completed' : 'active')) &&
-      (workspace === 'all' || getWorkspaceId(task) === null) &&
+      (workspace === 'all' || workspaceIdOf(task) === null) &&
       (!sharedOnly || isSharedWorkspace(workspaceOf(task)))
     )
   })

@@ -1,6 +1,6 @@
 import type {DataValues} from '@/data/context'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import type {Workspace} from '@/data/types'
-import {getWorkspaceId} from '@/tasks/listLogic'
 import {buildBuckets, type DayRecord, OVERDUE_PREVIEW} from './timeline'
 import {canPlanDay, canTakeNextStep, type DayRecords, getDayRecords} from './todayLists'
 
@@ -24,7 +24,7 @@ export function describeFirstToday(data: DataValues, today: Date): FirstToday {
     ...allDay.slice(0, FIRST_ROWS),
     ...overdue.slice(0, OVERDUE_PREVIEW),
   ]
-  const projects = new Set(shown.map(({raw}) => getWorkspaceId(raw)))
+  const projects = new Set(shown.map(({raw}) => workspaceIdOf(raw)))
   return {
     events: shown.flatMap(({kind, raw}) => (kind === 'event' ? [raw] : [])),
     overdueTasks: [],

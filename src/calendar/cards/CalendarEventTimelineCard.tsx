@@ -191,7 +191,7 @@ function Content({
         {time(times)}
         <CalendarAttendeeCount compact count={attendees.length} isPast={isPast} />
         {width >= MIN_WIDTH_FOR_PLACE && (
-          <Place compact name={item.location} maxWidth={Math.max(92, width / 4)} />
+          <Place compact name={item.location} maxWidth={Math.max(92, width / 5)} />
         )}
         {width >= MIN_WIDTH_FOR_SOURCE && (
           <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />

@@ -4,6 +4,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {projectOf, workspaceIdOf} from '@/data/model/projectOf'
 import type {AiAgent} from '@/data/types'
 import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
@@ -15,8 +16,8 @@ import {Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {TASK_CARD_PRIORITY_COLORS, TASK_POPOVER_SIZES, TASK_ROW_PRIORITIES} from '../constants'
 import {tasksScreenCopy} from '../copy'
-import {getTaskDate, getWorkspaceId} from '../listLogic'
-import {getAssigneeAgentId, getAssigneeId, getCardProject, hasCardTime} from './cardFacts'
+import {getTaskDate} from '../listLogic'
+import {getAssigneeAgentId, getAssigneeId, hasCardTime} from './cardFacts'
 import type {LayerProps} from './cardHost'
 import {CardPopover} from './CardPopover'
 
@@ -98,7 +99,7 @@ export function WorkspaceLayer({card, anchor, onClose}: LayerProps) {
     >
       <WorkspacesPopover
         workspaces={workspaces}
-        selectedWorkspaceId={getWorkspaceId(task)}
+        selectedWorkspaceId={workspaceIdOf(task)}
         onChooseWorkspace={workspace => {
           onUpdateTaskWorkspace(task, workspace)
           onClose()
@@ -114,7 +115,7 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
   const updateTask = useDataSelector(data => data.updateTask)
   const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
   const currentUserId = useAuth().user?.id
-  const project = getCardProject(task, workspaces)
+  const project = projectOf(task, workspaces)
   const canChoose = agents.length > 0 && onUpdateTaskAssignee !== undefined
   useEffect(() => {
     if (!canChoose) onClose()

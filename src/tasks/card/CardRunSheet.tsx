@@ -1,5 +1,5 @@
 import {useDataSelector} from '@/data/context'
-import {getWorkspaceId} from '../listLogic'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import {TaskRunSheet} from '../TaskRunSheet'
 import {useAssigneeAgent} from './useAssigneeAgent'
 import {findAgent, getCardRunId, summarizedRun} from './cardFacts'
@@ -12,7 +12,7 @@ export function CardRunSheet({card: {task}, onClose}: LayerProps) {
   const run = storedRun ?? summarizedRun(task)
   const assignedAgent = useAssigneeAgent(task)
   const runAgent = useDataSelector(data =>
-    findAgent(data, getWorkspaceId(task), run?.agentId ?? null),
+    findAgent(data, workspaceIdOf(task), run?.agentId ?? null),
   )
   return (
     run && (

@@ -3,6 +3,7 @@ import {View} from 'react-native'
 import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {projectOf} from '@/data/model/projectOf'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import type {AnchorRect} from '@/ui/measureAnchor'
 import {namedGroup} from '@/ui/namedGroup'
@@ -17,7 +18,7 @@ import {AgentRunStrip} from './AgentRunStrip'
 import {AssigneeBadge} from './AssigneeBadge'
 import {CardAside} from './CardAside'
 import {CardCheck, SuggestionCheck} from './CardCheck'
-import {getCardMeta, getCardProject, getCardRunId, isAssigneeShown} from './cardFacts'
+import {getCardMeta, getCardRunId, isAssigneeShown} from './cardFacts'
 import {CardHostContext, type LayerProps} from './cardHost'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
@@ -134,7 +135,7 @@ function Face({
   const isSelectable =
     isSuggestion && aiSuggestionSelected !== undefined && onToggleAiSuggestion !== undefined
   const isCompleted = !isSelectable && isTaskCompleted(task)
-  const project = getCardProject(task, card.workspaces)
+  const project = projectOf(task, card.workspaces)
   const meta = isCompleted ? [] : getCardMeta(task, now)
   const isCompact =
     meta.every(({kind}) => kind === 'subtasks') && (!showWorkspace || project === null)

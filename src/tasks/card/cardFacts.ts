@@ -5,14 +5,8 @@ import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/people/taskAs
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel, getTaskSubtaskCount} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
 import {getDayText} from '../dateTexts'
-import {getWorkspaceId} from '../listLogic'
 
 /** What a row reads out of its task. */
-
-export function getCardProject(task: Task, workspaces: readonly Workspace[]): Workspace | null {
-  const id = getWorkspaceId(task)
-  return id === null ? null : (workspaces.find(other => other.id === id) ?? task.workspace ?? null)
-}
 
 /** Whether the date that the row shows has a time of day. */
 export const hasCardTime = (task: Task): boolean =>

@@ -1,12 +1,12 @@
 import {useEffect} from 'react'
 import {useDataSelector} from '@/data/context'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import type {AiAgent, Task} from '@/data/types'
-import {getWorkspaceId} from '../listLogic'
 import {findAgent, getAssigneeAgentId} from './cardFacts'
 
 /** What the task doesn't bring along is looked up, and read with its project's agents where needed. */
 export function useAssigneeAgent(task: Task): AiAgent | null {
-  const workspaceId = getWorkspaceId(task)
+  const workspaceId = workspaceIdOf(task)
   const agentId = task.assigneeAgent ? null : getAssigneeAgentId(task)
   const agent = useDataSelector(data => findAgent(data, workspaceId, agentId))
   const loadAiAgents = useDataSelector(data => data.loadAiAgents)

@@ -1,9 +1,9 @@
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import ChevronUp from 'lucide-react-native/icons/chevron-up'
-import {Pressable, StyleSheet, View} from 'react-native'
-import {Text} from '@/ui/Text'
-import {radii, type ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {StyleSheet, View} from 'react-native'
+import {Button} from '@/ui/kit/Button'
+import {radii} from '@/ui/theme/palettes'
+import {useColors} from '@/ui/theme/ThemeProvider'
 
 interface RevealMoreActionProps {
   label: string
@@ -22,25 +22,27 @@ export function RevealMoreAction({
   tone = 'default',
   onPress,
 }: RevealMoreActionProps) {
-  const themed = useThemedStyles(buttonStyles)
-  const {muted, rose} = useColors()
+  const {muted, rose, roseSoft, surface} = useColors()
   const isDanger = tone === 'danger'
+  const ink = isDanger ? rose : muted
   const Chevron = direction === 'up' ? ChevronUp : ChevronDown
   return (
     <View style={[styles.row, compact && styles.compactRow]}>
-      <Pressable
-        accessibilityRole="button"
+      <Button
+        tone="outline"
+        label={label}
+        ink={ink}
         hitSlop={6}
         onPress={onPress}
-        style={({pressed}) => [
-          themed.button,
-          isDanger && themed.dangerButton,
-          pressed && styles.pressed,
+        style={[
+          styles.button,
+          {backgroundColor: surface},
+          isDanger && {borderColor: roseSoft, backgroundColor: roseSoft},
         ]}
+        labelStyle={styles.label}
       >
-        <Text style={[themed.label, isDanger && themed.dangerLabel]}>{label}</Text>
-        <Chevron size={14} color={isDanger ? rose : muted} />
-      </Pressable>
+        <Chevron size={14} color={ink} />
+      </Button>
     </View>
   )
 }
@@ -48,24 +50,6 @@ export function RevealMoreAction({
 const styles = StyleSheet.create({
   row: {paddingTop: 2, paddingBottom: 14, alignItems: 'center'},
   compactRow: {paddingTop: 0, paddingBottom: 10},
-  pressed: {opacity: 0.78},
+  button: {minHeight: 32, paddingHorizontal: 14, borderRadius: radii.round, gap: 5},
+  label: {fontSize: 12},
 })
-
-const buttonStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    button: {
-      minHeight: 32,
-      paddingHorizontal: 14,
-      paddingVertical: 6,
-      borderRadius: radii.round,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.surface,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 5,
-    },
-    dangerButton: {borderColor: colors.roseSoft, backgroundColor: colors.roseSoft},
-    label: {flexShrink: 1, fontSize: 12, fontWeight: '600', color: colors.muted},
-    dangerLabel: {color: colors.rose},
-  })

@@ -1,6 +1,7 @@
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
-import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
+import {Button} from '@/ui/kit/Button'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -56,21 +57,21 @@ export function TodayHeader({dateLabel, weekdayLabel, mode, onToggleMode}: Today
 }
 
 function ModeSwitch({isToday, onPress}: {isToday: boolean; onPress: () => void}) {
-  const themed = useThemedStyles(headerStyles)
-  const {ink, selectedInk} = useColors()
+  const {ink: dark, selectedInk} = useColors()
   const {t} = useTranslation()
+  const ink = isToday ? dark : selectedInk
   return (
-    <Pressable
-      accessibilityRole="button"
+    <Button
+      tone={isToday ? 'soft' : 'filled'}
+      label={t(isToday ? 'today.upcoming' : 'today.title')}
+      ink={ink}
       hitSlop={6}
       onPress={onPress}
-      style={({pressed}) => [themed.switch, !isToday && themed.selected, pressed && styles.pressed]}
+      style={[styles.switch, !isToday && styles.borderless]}
+      labelStyle={styles.switchLabel}
     >
-      <Text numberOfLines={1} style={[themed.switchLabel, !isToday && themed.selectedLabel]}>
-        {t(isToday ? 'today.upcoming' : 'today.title')}
-      </Text>
-      <ChevronRight size={15} color={isToday ? ink : selectedInk} />
-    </Pressable>
+      <ChevronRight size={15} color={ink} />
+    </Button>
   )
 }
 
@@ -84,7 +85,16 @@ const styles = StyleSheet.create({
   },
   // Gives way before the title does.
   date: {flexShrink: 10, minWidth: 0, alignItems: 'center'},
-  pressed: {opacity: 0.78},
+  switch: {
+    flexShrink: 0,
+    minHeight: 34,
+    paddingLeft: 11,
+    paddingRight: 6,
+    borderRadius: 17,
+    gap: 2,
+  },
+  borderless: {paddingLeft: 12, paddingRight: 7},
+  switchLabel: {fontSize: 12},
 })
 
 const headerStyles = (colors: ThemePalette) =>
@@ -110,20 +120,4 @@ const headerStyles = (colors: ThemePalette) =>
       textTransform: 'capitalize',
       color: colors.muted,
     },
-    switch: {
-      flexShrink: 0,
-      minHeight: 34,
-      paddingLeft: 11,
-      paddingRight: 6,
-      borderRadius: 17,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.cream,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: 2,
-    },
-    selected: {borderColor: colors.selectedFill, backgroundColor: colors.selectedFill},
-    switchLabel: {fontSize: 12, fontWeight: '600', color: colors.ink},
-    selectedLabel: {color: colors.selectedInk},
   })
