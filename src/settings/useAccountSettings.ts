@@ -19,6 +19,8 @@ import {
 } from './settingsCache'
 import type {UserSettings} from './userSettings'
 
+const RETRY_MS = 10_000
+
 /** Tells a failure itself, so it never rejects. */
 export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
 
@@ -76,6 +78,12 @@ export function useAccountSettings() {
     if (loadFailure !== null) void loadSettings()
   })
   useEffect(() => subscribeRealtime('connect', () => retryFailedLoad()), [subscribeRealtime])
+  // The connection may stand while the service answers nothing else for a moment.
+  useEffect(() => {
+    if (loadFailure === null) return
+    const timer = setTimeout(() => retryFailedLoad(), RETRY_MS)
+    return () => clearTimeout(timer)
+  }, [loadFailure])
 
   const patchSettings: PatchSettings = async change => {
     setSavesUnderWay(count => count + 1)

@@ -1,6 +1,6 @@
 import {useRouter} from 'expo-router'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {attempt} from '@/editors/attempt'
+import {tellFailure} from '@/auth/api/tellFailure'
 import {miscCopy} from '@/i18n/miscCopy'
 import {CollapsibleContent} from '@/ui/CollapsibleContent'
 import {AnimatedChevron} from '@/ui/kit/AnimatedChevron'
@@ -9,6 +9,7 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useCreateFlows} from '../CreateFlowsProvider'
 import {useOnboarding} from '../OnboardingProvider'
+import {tutorialCopy} from './copy'
 import {OnboardingTaskCard} from './OnboardingTaskCard'
 import {isStepDone, type OnboardingStep} from './record'
 import {findStepStart} from './stepStart'
@@ -29,6 +30,10 @@ export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
   const {steps, progress, tickStep} = useOnboarding()
   const start = useStepStart()
   const copy = miscCopy.onboarding
+  const tick = (stepKey: string) =>
+    tickStep(stepKey).catch((error: unknown) =>
+      tellFailure(tutorialCopy.tickFailed, error, tutorialCopy.checkConnection),
+    )
   const {completed, total} = progress
   return (
     <View
@@ -63,7 +68,7 @@ export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
             step={step.stepKey}
             title={titleOf(step)}
             completed={isStepDone(step)}
-            onComplete={() => void attempt(() => tickStep(step.stepKey), 'saveFailed')}
+            onComplete={() => void tick(step.stepKey)}
             onStart={() => start(step.stepKey)}
           />
         ))}
