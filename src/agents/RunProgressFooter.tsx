@@ -2,7 +2,7 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {useEffect, useState} from 'react'
 import {Animated, Platform, Pressable, StyleSheet, View} from 'react-native'
 import type {Task, TaskRun} from '@/data/types'
-import {miscCopy} from '@/i18n/miscCopy'
+import {helpRunCopy} from '@/i18n/miscCopy/helpRun'
 import {assignmentCopy} from '@/people/assignmentCopy'
 import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
@@ -152,7 +152,7 @@ export function HelpExecutionFooter({task: {helpRun}, onPress}: HelpExecutionFoo
       stage={getTaskHelpStage(status)}
       stageCount={TASK_HELP_STAGE_COUNT}
       pulseKey={`${id}:${revision}`}
-      accessibilityLabel={miscCopy.helpTask.openRun(label)}
+      accessibilityLabel={helpRunCopy.openRun(label)}
       onPress={() => onPress(id)}
     />
   )

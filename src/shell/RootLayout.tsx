@@ -2,7 +2,6 @@ import {Portal, PortalProvider} from '@gorhom/portal'
 import {Stack} from 'expo-router'
 import type {ReactNode} from 'react'
 import {StyleSheet} from 'react-native'
-import {GestureHandlerRootView} from 'react-native-gesture-handler'
 import {SafeAreaProvider} from 'react-native-safe-area-context'
 import {AuthProvider, useAuth} from '@/auth/AuthProvider'
 import {AiConsentProvider} from '@/auth/consent/AiConsentProvider'
@@ -24,6 +23,7 @@ import {followTimeZone} from '@/platform/timeZone'
 import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
 import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
 import {BottomSheetHost} from '@/ui/BottomSheetHost'
+import {GestureRoot} from '@/ui/GestureRoot'
 import {applyGlobalFontFamily, RUBIK_REGULAR_FONT_FAMILY} from '@/ui/Text'
 import {ThemeProvider, useTheme} from '@/ui/theme/ThemeProvider'
 import {useKeptFocus} from '@/ui/useKeptFocus'
@@ -52,7 +52,7 @@ export function RootLayout() {
   return (
     <AnalyticsProvider>
       <AppErrorBoundary>
-        <GestureHandlerRootView style={styles.fill}>
+        <GestureRoot style={styles.fill}>
           <SafeAreaProvider>
             <ThemeProvider>
               <I18nProvider>
@@ -91,7 +91,7 @@ export function RootLayout() {
               <ThemedAlerts />
             </ThemeProvider>
           </SafeAreaProvider>
-        </GestureHandlerRootView>
+        </GestureRoot>
       </AppErrorBoundary>
     </AnalyticsProvider>
   )

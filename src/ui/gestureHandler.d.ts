@@ -5,3 +5,7 @@ declare module 'react-native-gesture-handler/lib/module/web/handlers/GestureHand
     resetConfig(): void
   }
 }
+
+declare module 'react-native-gesture-handler/lib/module/components/GestureHandlerRootView' {
+  export {GestureHandlerRootView as default} from 'react-native-gesture-handler'
+}

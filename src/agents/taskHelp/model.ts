@@ -1,4 +1,4 @@
-import {miscCopy} from '@/i18n/miscCopy'
+import {helpRunCopy} from '@/i18n/miscCopy/helpRun'
 import {type RunTone, TASK_RUN_AFFORDANCE_COLOR} from '../taskRunPresentation'
 
 /** How far the help with a task has got: the service's words for it, ours, and what they look like. */
@@ -98,4 +98,4 @@ export function getTaskHelpVisualColors(status: TaskHelpStatus) {
 
 /** The service's own message, whatever its length; else the status in words. */
 export const getTaskHelpFooterLabel = (status: TaskHelpStatus, publicMessage: unknown): string =>
-  (typeof publicMessage === 'string' && publicMessage.trim()) || miscCopy.helpTask.statuses[status]
+  (typeof publicMessage === 'string' && publicMessage.trim()) || helpRunCopy.statuses[status]

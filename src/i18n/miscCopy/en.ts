@@ -1,3 +1,4 @@
+import {helpRun} from './helpRun'
 import type {CopyShape} from '../localizedCopy'
 import type {ru} from './ru'
 
@@ -9,7 +10,7 @@ export const en: CopyShape<typeof ru> = {
     createTasksFailed: 'Could not create the selected tasks.',
     close: 'Close',
     title: 'Task help',
-    openRun: label => `${label}. Open task help`,
+    ...helpRun.en,
     phases: ['Clarification', 'Preparation', 'Result'],
     needsInput: 'Clarification needed',
     requestFallback: 'Clarify the details so the help can be useful.',
@@ -56,19 +57,6 @@ export const en: CopyShape<typeof ru> = {
     cancelling: 'Cancelling…',
     cancelFailed: 'Could not cancel the help.',
     staleAnswer: 'The questions changed — answer the current ones.',
-    statuses: {
-      UNDERSTANDING: 'Understanding the task',
-      WAITING_FOR_INPUT: 'Your clarification is needed',
-      RESOLVING_INPUT: 'Applying your answer',
-      PLANNING: 'Preparing a plan',
-      REVIEWING: 'Reviewing recommendations',
-      REPAIRING: 'Improving the result',
-      READY: 'Help is ready',
-      CREATING_SUBTASKS: 'Creating subtasks',
-      COMPLETED: 'Subtasks created',
-      FAILED: 'Could not prepare help',
-      CANCELLED: 'Help cancelled',
-    },
   },
   blocks: {
     recordStartFailed: 'Could not start recording',

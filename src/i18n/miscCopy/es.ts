@@ -1,3 +1,4 @@
+import {helpRun} from './helpRun'
 import type {CopyShape} from '../localizedCopy'
 import type {ru} from './ru'
 
@@ -9,7 +10,7 @@ export const es: CopyShape<typeof ru> = {
     createTasksFailed: 'No se pudieron crear las tareas seleccionadas.',
     close: 'Cerrar',
     title: 'Ayuda con la tarea',
-    openRun: label => `${label}. Abrir la ayuda con la tarea`,
+    ...helpRun.es,
     phases: ['Aclaración', 'Preparación', 'Resultado'],
     needsInput: 'Hace falta una aclaración',
     requestFallback: 'Aclara los detalles para que la ayuda te sirva.',
@@ -59,19 +60,6 @@ export const es: CopyShape<typeof ru> = {
     cancelling: 'Cancelando…',
     cancelFailed: 'No se pudo cancelar la ayuda.',
     staleAnswer: 'Las preguntas han cambiado: responde a las actuales.',
-    statuses: {
-      UNDERSTANDING: 'Entendiendo la tarea',
-      WAITING_FOR_INPUT: 'Hace falta tu aclaración',
-      RESOLVING_INPUT: 'Aplicando tu respuesta',
-      PLANNING: 'Preparando un plan',
-      REVIEWING: 'Revisando las recomendaciones',
-      REPAIRING: 'Mejorando el resultado',
-      READY: 'La ayuda está lista',
-      CREATING_SUBTASKS: 'Creando subtareas',
-      COMPLETED: 'Subtareas creadas',
-      FAILED: 'No se pudo preparar la ayuda',
-      CANCELLED: 'Ayuda cancelada',
-    },
   },
   blocks: {
     recordStartFailed: 'No se pudo empezar a grabar',

@@ -1,3 +1,4 @@
+import {helpRun} from './helpRun'
 export const ru = {
   helpTask: {
     timeout: 'ИИ думает дольше минуты. Попробуйте ещё раз.',
@@ -6,7 +7,7 @@ export const ru = {
     createTasksFailed: 'Не удалось создать выбранные задачи.',
     close: 'Закрыть',
     title: 'Помощь по задаче',
-    openRun: (label: string) => `${label}. Открыть помощь по задаче`,
+    ...helpRun.ru,
     phases: ['Уточнение', 'Подготовка', 'Результат'] as [string, string, string],
     needsInput: 'Нужно уточнение',
     requestFallback: 'Уточните детали, чтобы помощь была полезной.',
@@ -52,19 +53,6 @@ export const ru = {
     cancelling: 'Отменяем…',
     cancelFailed: 'Не удалось отменить помощь.',
     staleAnswer: 'Вопросы изменились — ответьте на новые.',
-    statuses: {
-      UNDERSTANDING: 'Разбираемся в задаче',
-      WAITING_FOR_INPUT: 'Нужно ваше уточнение',
-      RESOLVING_INPUT: 'Учитываем ваш ответ',
-      PLANNING: 'Готовим план',
-      REVIEWING: 'Проверяем рекомендации',
-      REPAIRING: 'Улучшаем результат',
-      READY: 'Рекомендации готовы',
-      CREATING_SUBTASKS: 'Создаём подзадачи',
-      COMPLETED: 'Подзадачи созданы',
-      FAILED: 'ИИ не смог помочь',
-      CANCELLED: 'Помощь отменена',
-    },
   },
   blocks: {
     recordStartFailed: 'Не удалось начать запись',
