@@ -104,7 +104,11 @@ export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorShe
                   onPress={() => change({unit})}
                   style={[themed.unit, unit === form.unit && themed.chosenUnit]}
                 >
-                  <Text style={[themed.unitText, unit === form.unit && themed.chosenUnitText]}>
+                  <Text
+                    // Three words share one line, and none has a place to break.
+                    maxFontSizeMultiplier={1.3}
+                    style={[themed.unitText, unit === form.unit && themed.chosenUnitText]}
+                  >
                     {unit}s
                   </Text>
                 </Pressable>

@@ -140,8 +140,9 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
   card: {minHeight: 150, padding: 14, flexDirection: 'row', gap: 14},
-  side: {width: 70, alignItems: 'flex-start', gap: 10},
-  unit: {maxWidth: 70, paddingHorizontal: 8, paddingVertical: 4, borderRadius: 12},
+  // Large letters need more room for "week 2", which has no other place to break than inside the word.
+  side: {minWidth: 70, maxWidth: 130, alignItems: 'flex-start', gap: 10},
+  unit: {paddingHorizontal: 8, paddingVertical: 4, borderRadius: 12},
   unitText: {fontSize: 10, fontWeight: '700', textTransform: 'uppercase'},
   number: {fontSize: 34, lineHeight: 40, fontWeight: '600'},
   words: {flex: 1, minWidth: 0, gap: 7},
