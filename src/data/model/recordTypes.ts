@@ -21,12 +21,12 @@ type Reader = (value: unknown) => unknown
 type Readers = Readonly<Record<string, Reader | undefined>>
 
 /** Sorted, searched and cut without asking: where it is missing, it is there and empty. */
-const text: Reader = value => (typeof value === 'string' ? value : '')
+export const text: Reader = value => (typeof value === 'string' ? value : '')
 const optionalText: Reader = value => text(value)
 export const maybeText: Reader = value =>
   typeof value === 'string' || value === null ? value : null
 const flag: Reader = value => (typeof value === 'boolean' || value === null ? value : null)
-const amount: Reader = value => (Number.isFinite(value) || value === null ? value : null)
+export const amount: Reader = value => (Number.isFinite(value) || value === null ? value : null)
 
 /** As nearly all moments come, which is quicker to see than to work out. */
 const USUAL =
@@ -42,7 +42,7 @@ const time: Reader = value =>
     ? value
     : null
 
-const oneOf = (values: object, otherwise: unknown = null): Reader => {
+export const oneOf = (values: object, otherwise: unknown = null): Reader => {
   const known = new Set<unknown>(Object.values(values)).add(null)
   return value => (known.has(value) ? value : otherwise)
 }

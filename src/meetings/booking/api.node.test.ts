@@ -22,6 +22,21 @@ test.each([
   expect(normalizeBookingLinkList(reply)).toHaveLength(count)
 })
 
+test('a link with odd fields can still be shown', () => {
+  const odd = {id: 'a', slug: 7, title: {}, description: [], mode: 'x', status: null, timezone: 1}
+  expect(normalizeBookingLinkList([null, 7, odd])).toEqual([
+    {
+      id: 'a',
+      slug: '',
+      title: '',
+      description: null,
+      mode: 'reusable',
+      status: null,
+      timezone: null,
+    },
+  ])
+})
+
 test('free times come once each, in order, in whatever form they were sent', () => {
   const availability = [LATE, {start: EARLY, endAt: 5}, '  ', {date: ''}, LATE]
   expect(normalizeBookingSlots({slots: 'none', availability})).toEqual([

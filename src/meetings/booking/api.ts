@@ -11,6 +11,7 @@ import {parseUrl} from '@/auth/api/origin'
 import {request} from '@/auth/api/request'
 import {WEB_URL} from '@/auth/api/settings'
 import type {ApiFetch} from '@/auth/types'
+import {amount, listOf, maybeText, oneOf, part, text} from '@/data/model/recordTypes'
 import {idempotencyHeaders} from '@/data/outbox/send'
 import {systemCopy} from '@/i18n/systemCopy'
 
@@ -72,10 +73,25 @@ export interface BookingConfirmation {
 
 type Fields = Record<string, unknown>
 
+const readLink = part({
+  id: text,
+  slug: text,
+  publicUrl: maybeText,
+  title: text,
+  description: maybeText,
+  mode: oneOf(BOOKING_LINK_MODES, 'reusable'),
+  type: oneOf(BOOKING_LINK_TYPES, 'event'),
+  durationMinutes: amount,
+  status: oneOf(['active', 'booked', 'inactive'], 'inactive'),
+  timezone: maybeText,
+}) as (reply: unknown) => BookingLink | null
+const readLinks = listOf(readLink) as (list: unknown) => BookingLink[]
+
 /** A page of some proxy, for example, is a reply without being a link. */
 function asLink(reply: unknown): BookingLink {
-  if (!isRecord(reply)) throw new WordedError(systemCopy.bookingApi.genericError)
-  return reply as unknown as BookingLink
+  const link = readLink(reply)
+  if (!link) throw new WordedError(systemCopy.bookingApi.genericError)
+  return link
 }
 
 // The owner
@@ -172,10 +188,8 @@ export function getBookingLinkPublicUrl({
 
 // What comes back
 
-export function normalizeBookingLinkList(reply: unknown): BookingLink[] {
-  const list = isRecord(reply) ? reply.items : reply
-  return Array.isArray(list) ? (list as BookingLink[]) : []
-}
+export const normalizeBookingLinkList = (reply: unknown): BookingLink[] =>
+  readLinks(isRecord(reply) ? reply.items : reply)
 
 function readSlot(entry: unknown): BookingSlot | null {
   if (typeof entry === 'string') return entry.trim() ? {startAt: entry} : null

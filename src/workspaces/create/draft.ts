@@ -1,3 +1,4 @@
+import {asRecord} from '@/data/model/recordTypes'
 import {
   type CalendarEvent,
   EventType,
@@ -52,50 +53,45 @@ export const getWorkspaceDraftCardWorkspace = (source: Partial<Workspace>): Work
 const textOr = (text: unknown, otherwise: string): string =>
   (typeof text === 'string' && text.trim()) || otherwise
 
-export const toTaskCard = (
-  task: Partial<Task> | null,
-  index: number,
-  workspace: Workspace,
-): Task => ({
-  ...task,
-  id: textOr(task?.id, `workspace-draft-task-${index}`),
-  title: textOr(task?.title, workspacesCopy.defaults.newTask),
-  status: task?.status ?? TaskStatus.Today,
-  priority: task?.priority ?? TaskPriority.None,
-  workspaceId: workspace.id,
-  workspace,
-})
+export const toTaskCard = (task: Partial<Task> | null, index: number, workspace: Workspace): Task =>
+  asRecord<Task>('task', {
+    ...task,
+    id: textOr(task?.id, `workspace-draft-task-${index}`),
+    title: textOr(task?.title, workspacesCopy.defaults.newTask),
+    status: task?.status ?? TaskStatus.Today,
+    priority: task?.priority ?? TaskPriority.None,
+    workspaceId: workspace.id,
+    workspace,
+  })
 
 export const toEventCard = (
   event: Partial<CalendarEvent> | null,
   index: number,
   workspace: Workspace,
-): CalendarEvent => ({
-  ...event,
-  id: textOr(event?.id, `workspace-draft-event-${index}`),
-  title: textOr(event?.title, workspacesCopy.defaults.newEvent),
-  date: event?.date ?? new Date().toISOString(),
-  start: event?.start ?? (event?.allDay ? '--:--' : '09:00'),
-  end: event?.end ?? (event?.allDay ? '--:--' : '10:00'),
-  type: event?.type ?? EventType.Event,
-  workspaceId: event?.workspaceId ?? workspace.id,
-  workspace: event?.workspace ?? workspace,
-  allDay: Boolean(event?.allDay),
-})
+): CalendarEvent =>
+  asRecord<CalendarEvent>('event', {
+    ...event,
+    id: textOr(event?.id, `workspace-draft-event-${index}`),
+    title: textOr(event?.title, workspacesCopy.defaults.newEvent),
+    date: event?.date ?? new Date().toISOString(),
+    start: event?.start ?? (event?.allDay ? '--:--' : '09:00'),
+    end: event?.end ?? (event?.allDay ? '--:--' : '10:00'),
+    type: event?.type ?? EventType.Event,
+    workspaceId: event?.workspaceId ?? workspace.id,
+    workspace: event?.workspace ?? workspace,
+    allDay: Boolean(event?.allDay),
+  })
 
-export const toNoteCard = (
-  note: Partial<Note> | null,
-  index: number,
-  workspace: Workspace,
-): Note => ({
-  ...note,
-  id: textOr(note?.id, `workspace-draft-note-${index}`),
-  title: textOr(note?.title, workspacesCopy.defaults.note),
-  text: note?.text ?? note?.summary ?? '',
-  content: note?.content ?? {type: 'doc', content: []},
-  workspaceId: note?.workspaceId ?? workspace.id,
-  workspace: note?.workspace ?? workspace,
-})
+export const toNoteCard = (note: Partial<Note> | null, index: number, workspace: Workspace): Note =>
+  asRecord<Note>('note', {
+    ...note,
+    id: textOr(note?.id, `workspace-draft-note-${index}`),
+    title: textOr(note?.title, workspacesCopy.defaults.note),
+    text: note?.text ?? note?.summary ?? '',
+    content: note?.content ?? {type: 'doc', content: []},
+    workspaceId: note?.workspaceId ?? workspace.id,
+    workspace: note?.workspace ?? workspace,
+  })
 
 export const withoutPlace = <Item>(items: readonly Item[], place: number) =>
   items.filter((_item, index) => index !== place)

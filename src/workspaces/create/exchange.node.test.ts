@@ -1,6 +1,7 @@
 import type {ApiFetch} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
 import {createConfirmation, isProjectListed} from './confirmation'
+import {getWorkspaceDraftCardWorkspace, toEventCard, toNoteCard, toTaskCard} from './draft'
 import {normalizeWorkspaceProposalDraft, readCreateReply, toWorkspaceCreateBody} from './exchange'
 
 beforeAll(() => i18n.setLanguage('en'))
@@ -91,3 +92,30 @@ test('a second try has the same key, and finds what the first one made long ago'
   expect(await confirm(draft)).toBe(true)
   expect(keys).toEqual(['workspace-confirm-uuid', 'workspace-confirm-uuid'])
 })
+
+test.each([[null], [7], ['x'], [{}], [[7]], [{length: 2}]])(
+  'a proposal with %j in its places has cards of texts and lists',
+  odd => {
+    const part = {title: odd, description: odd, subtasks: odd, source: odd, text: odd, start: odd}
+    const draft = normalizeWorkspaceProposalDraft({
+      phases: [odd, part],
+      initialTasks: [odd, part],
+      calendarEvents: [odd, part],
+      notes: [odd, part],
+      productivityStrategy: {name: odd, rules: odd},
+    })
+    const project = getWorkspaceDraftCardWorkspace(draft)
+    const tasks = draft.initialTasks.map((task, place) => toTaskCard(task, place, project))
+    const events = draft.calendarEvents.map((event, place) => toEventCard(event, place, project))
+    const notes = draft.notes.map((note, place) => toNoteCard(note, place, project))
+    const texts = [
+      ...draft.phases.map(({title}) => title),
+      ...tasks.flatMap(({title, description = ''}) => [title, description ?? '']),
+      ...events.flatMap(({title, source = ''}) => [title, source ?? '']),
+      ...notes.flatMap(({title, text}) => [title, text]),
+      draft.productivityStrategy?.name,
+    ]
+    expect(texts.map(text => typeof text)).toEqual(texts.map(() => 'string'))
+    expect(tasks.every(({subtasks = []}) => Array.isArray(subtasks))).toBe(true)
+  },
+)

@@ -1,5 +1,13 @@
 import {isRecord} from '@/auth/api/errors'
-import type {CalendarEvent, Note, ProductivityStrategy, Task, WorkspacePhase} from '@/data/types'
+import {withRightTypes} from '@/data/model/recordTypes'
+import type {
+  CalendarEvent,
+  Note,
+  ProductivityStrategy,
+  Task,
+  Workspace,
+  WorkspacePhase,
+} from '@/data/types'
 import {WorkspaceType} from '@/data/types'
 import {getApiLocale} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
@@ -72,7 +80,10 @@ export function normalizeWorkspaceProposalDraft(
   raw: Readonly<Record<string, unknown>>,
   occupiedColors: readonly string[] = [],
 ): WorkspaceDraft {
-  const {productivityStrategy} = raw
+  const {phases, productivityStrategy} = withRightTypes<Partial<Workspace>>('workspace', {
+    phases: listOf<WorkspacePhase>(raw.phases),
+    productivityStrategy: raw.productivityStrategy as ProductivityStrategy | undefined,
+  })
   return {
     name: textOr(raw.name, '').trim() || workspacesCopy.defaults.newProject,
     goal: textOr(raw.goal, '').trim(),
@@ -80,13 +91,11 @@ export function normalizeWorkspaceProposalDraft(
     ...computePillColors(textOr(raw.name, 'workspace'), 0, occupiedColors),
     type: raw.type === WorkspaceType.Work ? WorkspaceType.Work : WorkspaceType.Personal,
     visibility: raw.visibility === 'Shared' ? 'Shared' : 'Private',
-    phases: listOf<WorkspacePhase>(raw.phases).filter(isRecord),
+    phases: phases ?? [],
     initialTasks: listOf<Partial<Task>>(raw.initialTasks),
     calendarEvents: listOf<Partial<CalendarEvent>>(raw.calendarEvents),
     notes: listOf<Partial<Note>>(raw.notes),
-    productivityStrategy: isRecord(productivityStrategy)
-      ? (productivityStrategy as unknown as ProductivityStrategy)
-      : null,
+    productivityStrategy: productivityStrategy ?? null,
   }
 }
 
