@@ -1,0 +1,30 @@
+import {useSyncExternalStore} from 'react'
+import {createStore} from './createStore'
+import {type FontFile, type FontsState, iconFont, textFonts} from './fontFiles'
+
+/** Whoever waits longer reads the browser's own face. */
+const LIMIT_MS = 12_000
+
+const state = createStore<FontsState>([false, null])
+
+const face = ({family, file, weights}: FontFile) =>
+  `@font-face {font-family: "${family}"; src: url("${file}"); font-weight: ${weights}; font-display: swap}`
+
+const style = document.createElement('style')
+style.textContent = [...textFonts, iconFont].map(face).join('\n')
+document.head.append(style)
+
+const load = ({family}: FontFile) => document.fonts.load(`1em "${family}"`)
+
+// Nothing is drawn before they are there, so they are asked for while the script starts.
+Promise.all(textFonts.map(load)).then(
+  () => state.set([true, null]),
+  (error: Error) => state.set([false, error]),
+)
+setTimeout(() => {
+  if (!state.get()[0]) state.set([false, new Error('The fonts take too long')])
+}, LIMIT_MS)
+// Left alone they are fetched when the first icon is drawn: without a connection perhaps.
+load(iconFont).catch(() => {})
+
+export const useAppFonts = (): FontsState => useSyncExternalStore(state.subscribe, state.get)
