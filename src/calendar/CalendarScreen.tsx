@@ -9,7 +9,7 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarHeader} from './CalendarHeader'
 import {CalendarSheets} from './CalendarSheets'
 import {MobileDayTimeline, useTimelineScale} from './MobileDayTimeline'
-import {getDayTimeline} from './timeline'
+import {getDayTimeline, placeCards} from './timeline'
 import {type CalendarScreenModel, useCalendarScreen} from './useCalendarScreen'
 import {MobileSelectedDateRow} from './views/MobileSelectedDateRow'
 import {MobileWeekStrip} from './views/MobileWeekStrip'
@@ -106,16 +106,25 @@ function Body({model}: {model: CalendarScreenModel}) {
 const NOW_BELOW_TOP = 180
 const SCROLL_AFTER_MS = 120
 
-/** Brings the present into view whenever today is opened. */
+/** Brings the present into view whenever today is opened, and on another day what comes first there. */
 function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenModel) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
   const hoursTop = useRef(0)
   const scale = useTimelineScale()
+  const scrollToHour = (top: number) =>
+    scroll.current?.scrollTo({y: Math.max(0, hoursTop.current + top * scale - NOW_BELOW_TOP)})
   const scrollToNow = useLatestCallback(() => {
     if (view === 'month') return
     const {nowTop} = getDayTimeline(items, selectedDate, new Date())
-    if (nowTop === null) return
-    scroll.current?.scrollTo({y: Math.max(0, hoursTop.current + nowTop * scale - NOW_BELOW_TOP)})
+    if (nowTop !== null) scrollToHour(nowTop)
+  })
+  const showDay = useLatestCallback(() => {
+    if (view === 'month') return
+    const {above, timed, endHour, nowTop} = getDayTimeline(items, selectedDate, new Date())
+    const [first] = placeCards(timed, endHour)
+    if (nowTop !== null) scrollToHour(nowTop)
+    else if (above.length > 0) scroll.current?.scrollTo({y: 0})
+    else if (first) scrollToHour(first.top)
   })
   // The hours of a day are scrolled far down, where a month has ended.
   useLayoutEffect(() => {
@@ -123,9 +132,9 @@ function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenMode
   }, [view])
   const day = selectedDate.getTime()
   useEffect(() => {
-    const timer = setTimeout(scrollToNow, SCROLL_AFTER_MS)
+    const timer = setTimeout(showDay, SCROLL_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [day, view, scrollToNow])
+  }, [day, view, showDay])
   const onTimelineLayout = useLatestCallback(({y}: LayoutRectangle) => {
     hoursTop.current = y
     requestAnimationFrame(scrollToNow)
