@@ -4,25 +4,40 @@ const {writeEditorPage} = require('./scripts/editorPage.cjs')
 
 writeEditorPage()
 
-/** Parts of packages that no build ever runs, by how their own package names them. */
+/**
+ * What the browser would load before its first screen and never use, by the names under which packages
+ * ask for it: most pass everything on from one file, and whoever wants a part gets the whole.
+ */
 const UNUSED = [
   // Compares versions of packages while developing.
-  /platform-specific\/workletsVersion/,
-  // The router's own header, list of routes and previews of links: the app draws no such thing.
-  /\.\/Header\/Header$/,
-  /\.\/views\/Sitemap$/,
-  /\.\/LinkWithPreview$/,
-  /\.\/preview\/HrefPreview$/,
+  /\/workletsVersion\.js$/,
+  // The router's own header with its buttons, list of routes, error, previews of links, and page head.
+  /^\.\/(Header\/Header|toolbar|stack-utils\/toolbar\/StackToolbar)$/,
+  /^\.\/(views\/(Sitemap|ErrorBoundary)|LinkWithPreview|preview\/HrefPreview)$/,
+  /\/vendor\/react-helmet-async\/lib$/,
+  // Ready-made movements of what comes and goes: ours are drawn by hand.
+  /^\.\/(layoutReanimation|screenTransition)\/index\.js$/,
+  /^\.\/component\/PerformanceMonitor\.js$/,
+  // Controls and lists that the app takes from their own files, or not at all.
+  /^\.\/exports\/(Button|CheckBox|Clipboard|PanResponder|Picker|ProgressBar|Share|Switch|Touchable\w*)$/,
+  /\/(exports|components?)\/(Animated)?(FlatList|SectionList|VirtualizedList)(\.js)?$/,
 ]
 
-const svgOfBrowser = path.join(__dirname, 'src/platform/svg.web.ts')
+const standsFor = file => ({
+  type: 'sourceFile',
+  filePath: path.join(__dirname, 'src/platform', file),
+})
 
 const config = getDefaultConfig(__dirname)
 
 config.resolver.resolveRequest = (context, name, platform) => {
   if (platform === 'web') {
-    if (name === 'react-native-svg') return {type: 'sourceFile', filePath: svgOfBrowser}
-    if (!context.dev && UNUSED.some(part => part.test(name))) return {type: 'empty'}
+    if (name === 'react-native-svg') return standsFor('svg.web.ts')
+    const isUnused =
+      !context.dev &&
+      context.originModulePath.includes('node_modules') &&
+      UNUSED.some(part => part.test(name))
+    if (isUnused) return standsFor('unused.web.tsx')
   }
   return context.resolveRequest(context, name, platform)
 }
