@@ -5,7 +5,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {useUnsentEdits} from '@/note-editor/kit/useUnsentEdits'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {calmColumn} from '../calmColumn'
+import {calmScene} from '../calmColumn'
 import {MobileHeader} from '../header/MobileHeader'
 import {useLoadAhead} from '../useLoadAhead'
 import {keepFocusAboveBar} from './keepFocusAboveBar'
@@ -35,7 +35,7 @@ function SignedInFrame() {
         <Tabs
           screenOptions={({route}) => ({
             headerShown: false,
-            sceneStyle: [{backgroundColor: colors.background}, calmColumn(route.name)],
+            sceneStyle: [{backgroundColor: colors.background}, calmScene(route.name)],
           })}
           tabBar={navigator => <MobileBottomTabBar {...navigator} hidden={hidden} />}
         >
