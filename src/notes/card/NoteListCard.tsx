@@ -16,6 +16,7 @@ import {TASK_POPOVER_SIZES} from '@/tasks/constants'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
 import {useRowFocus} from '@/ui/rows/rowFocus'
+import {useRoomyRows} from '@/ui/rows/useRoomyRows'
 import {useRowSwipe} from '@/ui/rows/useRowSwipe'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
@@ -221,6 +222,7 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
   const chip = useRef<ComponentRef<typeof View>>(null)
   const {text, background} = getChipColors(useProjectColors(workspace), useColors())
   const isLarge = useLargeText()
+  const isRoomy = useRoomyRows()
   return (
     <Pressable
       ref={chip}
@@ -230,7 +232,12 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
       disabled={!onPress}
       hitSlop={8}
       onPress={() => onPress?.(chip.current)}
-      style={[styles.chip, isLarge && styles.largeChip, {backgroundColor: background}]}
+      style={[
+        styles.chip,
+        isRoomy && styles.roomyChip,
+        isLarge && styles.largeChip,
+        {backgroundColor: background},
+      ]}
     >
       <View style={[styles.dot, {backgroundColor: text}]} />
       <ShortText numberOfLines={1} style={[styles.chipText, {color: text}]}>
@@ -307,6 +314,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 5,
   },
+  roomyChip: {maxWidth: '45%'},
   dot: {width: 4, height: 4, borderRadius: 2},
   chipText: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
 })
