@@ -103,7 +103,6 @@ const headerStyles = (colors: ThemePalette) =>
       fontSize: 12,
       lineHeight: 16,
       fontWeight: '600',
-      textTransform: 'capitalize',
       color: colors.ink,
     },
     weekday: {
@@ -117,7 +116,6 @@ const headerStyles = (colors: ThemePalette) =>
       marginBottom: 4,
       fontSize: 13,
       lineHeight: 18,
-      textTransform: 'capitalize',
       color: colors.muted,
     },
   })
