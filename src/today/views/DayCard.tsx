@@ -21,7 +21,7 @@ const EVENT_HEIGHT = 52
 /** A task or an event, with its mark when it is on now or comes next. */
 export function DayCard({row: {record, mark}, cards}: {row: CardRow; cards: DayCards}) {
   return (
-    <View style={[styles.row, mark && styles.marked]}>
+    <View style={styles.row}>
       {mark && <TodayStatusPill status={mark} />}
       {record.kind === 'task' ? (
         <TaskListCard task={record.raw} workspaces={cards.workspaces} {...cards.taskActions} />
@@ -53,16 +53,17 @@ function TodayStatusPill({status: {label, tone}}: {status: TimelineMark}) {
   )
 }
 
-const styles = StyleSheet.create({row: {paddingBottom: 10}, marked: {paddingTop: 13}})
+const styles = StyleSheet.create({row: {paddingBottom: 10}})
 
 const pillStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     pill: {
-      position: 'absolute',
-      top: 0,
+      // On the card's edge, but never on its words, however large the letters are.
+      alignSelf: 'flex-start',
+      marginLeft: 12,
+      marginBottom: -5,
       // Above the card, which has a level of its own over its buttons.
       zIndex: 2,
-      left: 12,
       minHeight: 18,
       paddingHorizontal: 7,
       borderRadius: radii.round,
