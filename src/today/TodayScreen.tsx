@@ -1,4 +1,4 @@
-import {useLocalSearchParams, useRouter} from 'expo-router'
+import {useIsFocused, useLocalSearchParams, useRouter} from 'expo-router'
 import {useEffect, useState} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {SafeAreaView, useSafeAreaInsets} from 'react-native-safe-area-context'
@@ -128,8 +128,10 @@ function AiButton({onPress}: {onPress: () => void}) {
   const {bottom} = useSafeAreaInsets()
   const window = useWindowDimensions()
   const [width, setWidth] = useState(window.width)
-  // Where the screen is a column in a wide window, the button covers nothing beside it.
-  const beside = (window.width - width) / 2
+  const isInFront = useIsFocused()
+  // Where the screen is a column in a wide window, the button covers nothing beside it. Another tab covers
+  // only the column.
+  const beside = isInFront ? (window.width - width) / 2 : 0
   return (
     <View
       onLayout={({nativeEvent}) => setWidth(nativeEvent.layout.width)}
