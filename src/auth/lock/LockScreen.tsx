@@ -30,6 +30,7 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
   const hasOrb = heightWithOrb <= room
   const window = useBorrowedFocus()
   const page = useRef<ComponentRef<typeof ScrollView>>(null)
+  const hasBrand = room >= BRAND_ROOM
   return (
     <Modal statusBarTranslucent navigationBarTranslucent animationType="fade" aria-label={title}>
       {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
@@ -48,8 +49,11 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
         ) : null}
         <ScrollView
           ref={page}
-          // On a low screen the brand gives way, not the keys and the ways out below them.
-          onContentSizeChange={() => page.current?.scrollToEnd({animated: false})}
+          // On a low screen the brand gives way, not the keys and the ways out below them; where it has gone
+          // already, the keys come first.
+          onContentSizeChange={() => {
+            if (hasBrand) page.current?.scrollToEnd({animated: false})
+          }}
           bounces={false}
           showsVerticalScrollIndicator={false}
           contentContainerStyle={[
@@ -63,7 +67,7 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
               if (hasOrb) setHeightWithOrb(nativeEvent.layout.height)
             }}
           >
-            {room >= BRAND_ROOM && (
+            {hasBrand && (
               <View style={styles.brand}>
                 {hasOrb && <AIEmptyIcon size={92} />}
                 <Text style={[styles.name, {color: colors.ink}]}>Tandeo</Text>
