@@ -1,9 +1,9 @@
 import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {remindersIn} from '@/data/model/recordTypes'
 import type {Reminder} from '@/data/types'
 import {afterPaint} from '@/ui/useAfterPaint'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {readReminders} from './formReminders'
 
 interface RemindedRecord {
   id: string
@@ -32,7 +32,7 @@ export function useStoredReminders(
     const stop = afterPaint(() => {
       apiFetch(`/${kind}s-reminders/${kind}/${encodeURIComponent(missingFor)}`).then(
         reply => {
-          if (isWanted) read(readReminders(reply))
+          if (isWanted) read(remindersIn(reply))
         },
         // They stay unknown, and saving leaves them alone.
         () => {},

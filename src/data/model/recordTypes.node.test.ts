@@ -4,7 +4,7 @@ import {buildCalendarItems, getItemsByDay} from '../calendar/items'
 import {getAccountCacheKey} from '../cache/persist'
 import type {DataContextValue} from '../context'
 import type {Note} from '../types'
-import {recordsOf, withRightTypes} from './recordTypes'
+import {recordsOf, remindersIn, withRightTypes} from './recordTypes'
 
 const at = '2025-03-11T10:00:00.000Z'
 const rule = {rrule: 'FREQ=DAILY', dtstart: '2025-03-11T10:00:00', timezone: 'Europe/Berlin'}
@@ -192,4 +192,9 @@ test('what stands in place of something odd is never sent back', async () => {
 
 test('a change says nothing of the fields that it lacks', () => {
   expect(withRightTypes('task', {id: 't', priority: 'soon'})).toEqual({id: 't', priority: 'none'})
+})
+
+test('reminders that come apart from their record are read like those within', () => {
+  const odd = {kind: 'before', offsetMinutes: {}, date: 7}
+  expect(remindersIn([7, {kind: 'soon'}, odd])).toEqual([{...odd, offsetMinutes: null, date: null}])
 })

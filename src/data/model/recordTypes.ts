@@ -9,6 +9,7 @@ import {
   type Note,
   PhaseType,
   type RecordKind,
+  type Reminder,
   TaskPriority,
   TaskStatus,
   WorkspaceType,
@@ -165,6 +166,9 @@ const reminder = part({
 const reminders = listOf(value =>
   isRecord(value) && REMINDERS.includes(value.kind) ? reminder(value) : null,
 )
+
+/** As the service tells them apart from their record. */
+export const remindersIn = (reply: unknown) => reminders(reply) as Reminder[]
 
 const rule = {rrule: text, dtstart: text, timezone: text, exDates: listOf(maybeText)}
 const series = part({...rule, id: maybeText})
