@@ -299,6 +299,9 @@ function confirmEmail(context: Context) {
     user.email as string,
     userId,
   )
+  // An address can be mistyped: whoever reads its mail then gets into no account that is in use.
+  if (linked && !isKnownDevice(db, user.email as string, fingerprintOf(context.request)))
+    return refusalReply(failure(409, 'The e-mail address is already confirmed'))
   return startSession(context, userId)
 }
 

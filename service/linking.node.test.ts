@@ -46,7 +46,10 @@ test('a new address with its password counts once its link was followed', () => 
   expect(logIn().status).toBe(401)
   const mail = anna.control.mails({to: 'new@example.com'}).at(-1)!
   const token = new URL(mail.link!).searchParams.get('token')
-  anna.call('POST', '/auth/confirm/email', {token}, {authorization: ''})
+  // It may have been mistyped, and be somebody else's.
+  const elsewhere = {authorization: '', 'x-fingerprint': 'elsewhere'}
+  const confirmed = anna.call('POST', '/auth/confirm/email', {token}, elsewhere)
+  expect(confirmed).toMatchObject({status: 409, body: {message: expect.stringMatching(/already/)}})
   expect(logIn().status).toBe(200)
   expect(anna.profile()).toMatchObject({
     email: 'new@example.com',

@@ -59,6 +59,22 @@ test('the mail’s link changes the password once, and ends every session', () =
   expect(call('POST', '/auth/login/email', {email, password: PASSWORD}).status).toBe(200)
 })
 
+test('a new password ends what somebody with the old one had begun', () => {
+  const {call, control, email, request} = createTestService()
+  const tokenTo = (address: string) =>
+    new URL(control.mails({to: address}).at(-1)!.link!).searchParams.get('token')
+  request('POST', '/auth/link/email', {email: 'thief@example.com', password: PASSWORD})
+  call('POST', '/auth/password-reset/request', {email})
+  const earlier = tokenTo(email)
+  call('POST', '/auth/password-reset/request', {email})
+  const change = (token: string | null) =>
+    call('POST', '/auth/password-reset', {token, password: PASSWORD}).status
+  expect([change(tokenTo(email)), change(earlier)]).toEqual([200, 400])
+  const token = tokenTo('thief@example.com')
+  expect(call('POST', '/auth/confirm/email', {token}).status).toBe(404)
+  expect(call('POST', '/auth/login/email', {email, password: PASSWORD}).status).toBe(200)
+})
+
 test('whoever guesses passwords has to wait', () => {
   let now = Date.parse('2026-03-10T08:00:00.000Z')
   const {call, email, password} = createTestService({now: () => now})

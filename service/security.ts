@@ -108,6 +108,23 @@ function askForPassword(context: Context) {
   )
 }
 
+/**
+ * Whoever had to set a new password may have lost the old one to somebody, who may have begun to add ways
+ * into the account.
+ */
+function endAccess({db, endConnections}: Context, userId: string) {
+  const ended = db.prepare('DELETE FROM device_sessions WHERE userId = ? RETURNING id').all(userId)
+  for (const {id} of ended) endConnections(id as string)
+  for (const begun of [
+    'email_confirmations WHERE isUsed = 0 AND userId = ?',
+    'password_resets WHERE userId = ?',
+    'sign_in_codes WHERE userId = ?',
+    'provider_starts WHERE linkTo = ?',
+    'bot_starts WHERE userId = ?',
+  ])
+    db.prepare(`DELETE FROM ${begun}`).run(userId)
+}
+
 function changePassword(context: Context) {
   const {db, now, passwords} = context
   const password = fieldOf(context, 'password')
@@ -120,11 +137,7 @@ function changePassword(context: Context) {
     passwords.hash(password),
     reset.userId as string,
   )
-  // Whoever had to set a new password may have lost the old one to somebody.
-  const ended = db
-    .prepare('DELETE FROM device_sessions WHERE userId = ? RETURNING id')
-    .all(reset.userId as string)
-  for (const {id} of ended) context.endConnections(id as string)
+  endAccess(context, reset.userId as string)
   const locale = localeOfBrowser(context.request)
   const {title, done} = copy[locale]
   return page(locale, title, `<h1>${title}</h1><p>${done}</p>`)
