@@ -85,6 +85,8 @@ export function createConfirmChange(
       const {localSeriesTombstones} = core.get()
       const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
       const isQueued = core.get().outbox.some(({id}) => id === item.id)
+      // Asked again, the service names it, and only then can it be deleted there.
+      if (isQueued && !remoteSeriesId) throw new WordedError(dataCopy.errors.createNotConfirmed)
       if (shouldDiscardSeriesCreateResponse(localSeriesTombstones, kind, item.localId, isQueued)) {
         core.setTombstones(
           addDiscardedSeriesCreateResponseTombstone(
@@ -98,7 +100,6 @@ export function createConfirmChange(
         deleteDiscardedSeries(item, remoteSeriesId, entityIds)
         return
       }
-      if (!remoteSeriesId) throw new WordedError(dataCopy.errors.createNotConfirmed)
       results.applyCreateResult(item, result)
     } else forgetDeletedSeries(item)
     outbox.removeOutboxItem(item.id)

@@ -34,7 +34,9 @@ export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
 /** A change alone makes a record only when it holds what the record can't be shown without. */
 const canStandAlone = ({kind, operation, payload = {}}: OutboxItem) =>
   operation === 'create' ||
-  (kind === 'event' ? 'date' in payload : 'title' in payload || 'text' in payload)
+  (kind === 'event'
+    ? 'date' in payload && 'title' in payload
+    : 'title' in payload || 'text' in payload)
 
 /** What a queued series shows until the service has worked out its own occurrences. */
 function occurrencesOf<Item extends SyncedRecord>(kind: RecordKind, item: OutboxItem): Item[] {
