@@ -3,6 +3,7 @@ import type {TestDevice} from '../../service/testing'
 import type {ServiceRequest} from '../../service/types'
 import {findRecord} from '@/data/context'
 import {dataCopy} from '@/data/copy'
+import {isSeriesKind} from '@/data/outbox/queue'
 import type {DataStore} from '@/data/store/createDataStore'
 import {getChangesKey, readStoredAccount} from '@/data/cache/accountDocument'
 import {getAccountCacheKey} from '@/data/cache/persist'
@@ -52,6 +53,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
   const network = createNetwork(world.service, {
     seed,
     clock,
+    worldTime: ledger.now,
     has: surroundings.has,
     isOutage: surroundings.isOutage,
     isStrange: surroundings.isStrange,
@@ -145,6 +147,8 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     for (const [own, {kind, id, at}] of cameBack) {
       if (world.clock.now() < at + LONGEST_GLIMPSE_MS) continue
       cameBack.delete(own)
+      // What the service has made of a series is known only from its answer.
+      if (app.outbox.some(item => isSeriesKind(item.kind) && item.operation === 'create')) continue
       if (device.find(kind, id) && ledger.isGone(name, own))
         ledger.report(`R9: ${name} shows ${own} again, which was deleted there`)
     }
@@ -159,7 +163,9 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       smallDocument: seed % 4 === 0 || surroundings.has('longQueue') ? undefined : SMALL_DOCUMENT,
       // Whatever the app asks, the last button says yes.
       showAlert(title, _message, buttons) {
-        if (title === dataCopy.errors.deleteFailed) ledger.deleteFailed(name)
+        // The other question is whether what the service seems to lack should go from this device alone.
+        if (title === dataCopy.errors.deleteFailed || buttons?.length === 2)
+          ledger.deleteFailed(name)
         buttons?.at(-1)?.onPress?.()
       },
     })

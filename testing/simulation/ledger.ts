@@ -64,8 +64,9 @@ interface Delete {
   /** What was deleted together. */
   names: readonly string[]
   at: number
-  /** Those that have to stay away. */
+  /** Those that have to stay away, and occurrences that are there although their series is among those. */
   gone: Set<string>
+  back: Set<string>
 }
 
 /** What was typed this short before a kill may be lost. A storage that refuses is asked again after a second. */
@@ -94,7 +95,8 @@ export function createLedger(now: () => number, hasBadDisk = false) {
   const deletes: Delete[] = []
   /** The device may ask once more before it hears of that. */
   const refusedDeletes = new Set<string>()
-  const deletedThere = new Set<string>()
+  /** When the service last deleted something. */
+  const deletedThere = new Map<string, number>()
   /** Values that somebody has chosen again, by field and value. */
   const chosen = new Set<string>()
   const moves = new Map<unknown, SeriesMove>()
@@ -110,9 +112,16 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     [name, wholeOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
   const isDeleted = (name: string) =>
     isDeletedHere(name) || [name, wholeOf(name)].some(one => deletedThere.has(one))
+  const isAway = ({gone, back}: Delete, name: string) =>
+    gone.has(name) || (gone.has(wholeOf(name)) && !back.has(name))
   /** These may be there again, or still. */
   function allow(names: readonly string[], isMeant: (one: Delete) => boolean) {
-    for (const one of deletes.filter(isMeant)) for (const name of names) one.gone.delete(name)
+    for (const one of deletes.filter(isMeant)) {
+      for (const name of names) {
+        one.gone.delete(name)
+        one.back.add(name)
+      }
+    }
   }
 
   return {
@@ -195,7 +204,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     },
 
     delete(device: string, names: readonly string[]) {
-      deletes.push({device, names, at: now(), gone: new Set(names)})
+      deletes.push({device, names, at: now(), gone: new Set(names), back: new Set()})
       for (const name of names) {
         deletedHere.set(name, (deletedHere.get(name) ?? new Set()).add(device))
       }
@@ -208,11 +217,18 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     restore(name: string) {
       allow([name], () => true)
     },
+    /** What was put below a record that is gone already doesn't go with it. */
+    askToDelete(device: string, name: string) {
+      if (!deletedThere.has(name)) return
+      for (const one of deletes) {
+        if (one.device === device && one.names[0] === name) one.gone = new Set([name])
+      }
+    },
     /** The device says that a delete has failed, and shows again what the service hadn't deleted yet. */
     deleteFailed(device: string) {
       for (const one of deletes) {
-        if (one.device === device && !one.names.some(name => deletedThere.has(name)))
-          one.gone.clear()
+        const isDone = one.names.some(name => (deletedThere.get(name) ?? 0) >= one.at)
+        if (one.device === device && !isDone) one.gone.clear()
       }
     },
 
@@ -282,7 +298,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     /** With a change of this title all occurrences shall move as far as the opened one. */
     moveSeries: (title: string, move: SeriesMove) => void moves.set(title, move),
     moveOf: (title: unknown) => moves.get(title),
-    deletedOnService: (name: string) => void deletedThere.add(name),
+    deletedOnService: (name: string) => void deletedThere.set(name, now()),
     /** The occurrence of that day was deleted, also as it was before its series moved to another hour. */
     mayLeaveOut: (series: string | undefined, at: number) =>
       deletes.some(({names: [name = '']}) => {
@@ -293,10 +309,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
 
     /** Whether this was deleted on the device, for good. */
     isGone: (device: string, name: string) =>
-      deletes.some(
-        ({gone, at, device: own}) =>
-          own === device && at < now() - UNDO_MS && (gone.has(name) || gone.has(wholeOf(name))),
-      ),
+      deletes.some(one => one.device === device && one.at < now() - UNDO_MS && isAway(one, name)),
 
     /** A device shows this record. */
     show(device: string, kind: RecordKind, record: Values) {
@@ -319,7 +332,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     /** `names` are those of all that the service has in the end. */
     checkStaysDeleted(names: Iterable<string>) {
       for (const name of names) {
-        const earlier = deletes.find(({gone}) => gone.has(name) || gone.has(wholeOf(name)))
+        const earlier = deletes.find(one => isAway(one, name))
         if (earlier) report(`R9: ${earlier.device} deleted ${name}, and it is there`)
       }
     },

@@ -10,6 +10,8 @@ interface NetworkSurroundings {
   /** Decides this device's faults. */
   seed: number
   clock: Clock
+  /** The device's clock may be wrong. */
+  worldTime: () => number
   has: (fault: Fault) => boolean
   isOutage: () => boolean
   /** Something on the way answers in place of the service. */
@@ -85,7 +87,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       const fate = random()
       const late = Math.floor(random() * LONGEST_DELAY_MS)
       const key = request.headers['idempotency-key']
-      if (key && !triedAt.has(key)) triedAt.set(key, now())
+      if (key && !triedAt.has(key)) triedAt.set(key, surroundings.worldTime())
       if (isCut('out') || (has('lostRequest') && fate < 0.1)) {
         throw new ConnectionLost(late / 3)
       }
@@ -100,7 +102,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
         return {status: 404, body, delayMs: usual}
       }
       const isLost = isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)
-      const firstTriedAt = triedAt.get(key ?? '') ?? now()
+      const firstTriedAt = triedAt.get(key ?? '') ?? surroundings.worldTime()
       const reply = surroundings.carryOut(request, {isHeard: !isLost, firstTriedAt})
       if (isLost) throw new ConnectionLost(late / 3)
       const delayMs = has('lateReply') && fate >= 0.8 ? late : usual

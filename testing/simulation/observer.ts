@@ -87,6 +87,7 @@ export function createObserver(
       }
     }
     const name = names.get(path.split('/').at(-1)!)
+    if (method === 'DELETE' && name) ledger.askToDelete(device, name)
     if (method === 'DELETE' && name && !ledger.mayDelete(name)) {
       ledger.report(`R1: ${device} deleted ${name}, which nobody had asked for`)
     }

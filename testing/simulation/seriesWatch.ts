@@ -26,7 +26,7 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     const window = `from=${isoOf(from)}&to=${isoOf(to)}`
     return ask<Task[]>('GET', `/${kind}/series/occurrences?${window}`)
       .filter(({seriesId, completedAt}) => seriesId === id && !completedAt)
-      .map(({occurrenceAt}) => Date.parse(occurrenceAt!))
+      .map(({occurrenceAt, isVirtual}) => ({at: Date.parse(occurrenceAt!), isVirtual}))
   }
 
   return (request: ServiceRequest, sender: Sender, carryOut: () => ServiceReply): ServiceReply => {
@@ -35,7 +35,11 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     const {device, triedAt} = sender
     const now = ledger.now()
     // What is today on a device whose clock is wrong may be tomorrow.
-    const before = instantsOf(kind, id, now + DAY_MS, now + WATCHED_MS)
+    const move = ledger.moveOf((request.body as {title?: unknown}).title)
+    const end = Math.max(now + WATCHED_MS, move?.from ?? 0)
+    const standing = instantsOf(kind, id, now + DAY_MS, end)
+    // One with a record of its own may stand where the series no longer leads.
+    const before = standing.filter(({isVirtual}) => isVirtual).map(({at}) => at)
     const reply = carryOut()
     const last = changes.get(id)
     if (reply.status >= 300) return reply
@@ -45,16 +49,19 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     const name = sender.nameOf(id)
     const report = (what: string, at: number) =>
       ledger.report(`R10: ${device} ${what} ${name} of ${isoOf(at)} with a change of the series`)
-    const move = ledger.moveOf((request.body as {title?: unknown}).title)
     if (!move) {
-      const after = instantsOf(kind, id, now + DAY_MS, now + WATCHED_MS)
-      for (const at of after) if (!before.includes(at)) report('adds', at)
+      const after = instantsOf(kind, id, now + DAY_MS, end).map(({at}) => at)
+      for (const at of after) if (!standing.some(one => one.at === at)) report('adds', at)
       for (const at of before)
         if (!after.includes(at) && !ledger.mayLeaveOut(name, at)) report('loses', at)
       return reply
     }
+    // Somebody else has moved it since this device looked, and the two moves are made one.
+    if (!before.includes(move.from)) return reply
     const reach = Math.abs(move.to - move.from) + DAY_MS
-    const after = instantsOf(kind, id, now - reach, Math.max(now + WATCHED_MS, move.to) + reach)
+    const after = instantsOf(kind, id, now - reach, Math.max(end, move.to) + reach).map(
+      ({at}) => at,
+    )
     if (!after.includes(move.to)) report('does not move to its new time', move.to)
     for (const at of before)
       if (!after.some(other => Math.abs(other - at) <= reach)) report('loses', at)
