@@ -18,6 +18,8 @@ import {
   useSyncExternalStore,
 } from 'react'
 import {
+  Dimensions,
+  Platform,
   Pressable,
   type StyleProp,
   StyleSheet,
@@ -124,7 +126,7 @@ export function BottomSheet({
   const content = useShown(children)
   const name = useShown(title)
   const insets = useSafeAreaInsets()
-  const {width} = useWindowDimensions()
+  const window = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
   const isHeld = locked || (onCloseRequest !== undefined && hasWork)
   // The package builds the whole content anew when this changes.
@@ -192,8 +194,9 @@ export function BottomSheet({
       keyboardBehavior={keyboardBehavior}
       keyboardBlurBehavior="restore"
       // The app draws behind the system's bars, where Android no longer shrinks a window for the
-      // keyboard: the sheet has to make room itself.
-      android_keyboardInputMode="adjustPan"
+      // keyboard: the sheet has to make room itself. In split screen Android keeps the window clear of
+      // it, and the package would measure the keyboard from the screen's edge.
+      android_keyboardInputMode={isSplitScreen(window) ? 'adjustResize' : 'adjustPan'}
       // Else a screen reader sees the whole sheet as one control.
       accessible={false}
       accessibilityRole={null}
@@ -207,11 +210,17 @@ export function BottomSheet({
         {backgroundColor: colors.background, borderColor: colors.border},
         backgroundStyle,
       ]}
-      style={{marginHorizontal: Math.max(0, (width - SHEET_MAX_WIDTH) / 2)}}
+      style={{marginHorizontal: Math.max(0, (window.width - SHEET_MAX_WIDTH) / 2)}}
     >
       <Content shown={content} />
     </BottomSheetModal>
   )
+}
+
+/** One app above the other. A window that floats is narrower than the screen, too. */
+function isSplitScreen({width, height}: {width: number; height: number}) {
+  const screen = Dimensions.get('screen')
+  return Platform.OS === 'android' && width >= screen.width && height < 0.85 * screen.height
 }
 
 /**
