@@ -120,6 +120,12 @@ export function bringNoteUpToDate(tools: Tools, noteId: string) {
   if (note) writeBack({...tools, userId: ''}, note, openDocument(tools, noteId)!)
 }
 
+/** Whoever has the note open sees at once what was written into its record past them. */
+export function bringDocumentUpToDate(tools: Tools, note: StoredRecord) {
+  const open = openDocument(tools, note.id)
+  if (open) takeOverRecord(tools, note, open)
+}
+
 function requireEditor(tools: Tools, noteId: string) {
   const note = readable(tools, 'note', noteId)
   requireRight(tools, 'edit', note)

@@ -2,7 +2,7 @@ import type {Context, Family, Tools} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
 import {belongsTo, may, placeOf, readable, requireRight} from './access'
 import {flag, id, instant, list, number, object, readFields, type Reader, text} from './input'
-import {bringNoteUpToDate} from './noteCollaboration'
+import {bringDocumentUpToDate, bringNoteUpToDate} from './noteCollaboration'
 import {refusal} from './refusals'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createViews} from './views'
@@ -109,7 +109,9 @@ function putNote(context: Context): StoredRecord {
   if (!stored) return createRecord(context, {kind: 'note', id, ...write})
   // Text typed for a note that was deleted elsewhere is never in the way.
   if (!isDeleted && isOverwritten(context, stored, write)) throw refusal(context, 409, 'newerNote')
-  return updateRecord(context, stored, write)
+  const written = updateRecord(context, stored, write)
+  bringDocumentUpToDate(context, written)
+  return written
 }
 
 export const addNote = (tools: Tools, body: Fields): StoredRecord =>

@@ -338,18 +338,20 @@ test('a viewer neither writes over the socket nor by a request, and a stranger s
   expect(stored().title).toBe('План')
 })
 
-test('text that was written past the shared document comes into it', async () => {
+test('text that was written past the shared document comes into it at once', async () => {
   const {anna, invite, open, later, stored} = startNote('Один', 'Два')
   const page = open(invite('ben@example.com'))
   await later()
   page.write('Один', 'Два', 'Три')
   await later()
+  // Still on its way.
+  page.write('Один', 'Два', 'Три', 'Четыре')
   anna.request('PUT', '/notes/n1', {
     title: 'Новый план',
     text: 'Один\nДва с половиной\nТри',
     content: document('Один', 'Два с половиной', 'Три'),
   })
-  page.write('Один', 'Два', 'Три', 'Четыре')
+  expect(page.text()).toBe('Один\nДва с половиной\nТри\nЧетыре')
   await later()
   expect(page.text()).toBe('Один\nДва с половиной\nТри\nЧетыре')
   expect(page.seen.titles.at(-1)).toBe('Новый план')
