@@ -6,7 +6,10 @@ export function useBarHidden() {
   const [hidden, setHidden] = useState(false)
   useEffect(() => {
     const subscriptions = [
-      Keyboard.addListener('keyboardDidShow', () => setHidden(true)),
+      // In split screen the keyboard may cover only the other app, and then takes no height from this one.
+      Keyboard.addListener('keyboardDidShow', ({endCoordinates}) =>
+        setHidden(endCoordinates.height > 0),
+      ),
       Keyboard.addListener('keyboardDidHide', () => setHidden(false)),
     ]
     return () => subscriptions.forEach(subscription => subscription.remove())
