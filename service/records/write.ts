@@ -121,10 +121,11 @@ function takeBackStranded(tools: Tools, workspaceId: string) {
 
 export function restoreRecord(tools: Tools, record: StoredRecord) {
   const {db} = tools
-  const workspace = record.workspaceId && findRecord(db, 'workspace', record.workspaceId)
   const parent = record.parentId && findRecord(db, 'task', record.parentId)
-  const isProjectGone = workspace && workspace.id !== record.id && workspace.deletedAt !== null
   const restore = (each: StoredRecord, changes: Partial<StoredRecord> = {}) => {
+    // A subtask can have been moved into another project than its task's.
+    const workspace = each.workspaceId && findRecord(db, 'workspace', each.workspaceId)
+    const isProjectGone = workspace && workspace.id !== each.id && workspace.deletedAt !== null
     if (isProjectGone)
       db.prepare('INSERT OR REPLACE INTO stranded_records VALUES (?, ?, ?)').run(
         each.kind,
