@@ -7,6 +7,7 @@ import {
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import type {Refresh} from '../store/parts'
 import type {OutboxItem, RecordKind} from '../types'
 import type {WriteResults} from './apply'
 import {
@@ -26,14 +27,14 @@ import {
 /** Takes over the service's answer to a queued change, and ends the change. */
 export type ConfirmChange = (item: OutboxItem, reply: unknown) => void
 
-interface ConfirmNeeds {
+interface ConfirmNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
   results: WriteResults
 }
 
 export function createConfirmChange(
   core: StoreCore,
-  {outbox, results}: ConfirmNeeds,
+  {outbox, results, refreshRecurringOccurrences}: ConfirmNeeds,
 ): ConfirmChange {
   /** A note travels whole, so what was changed after the sent change may have gone along with it. */
   function dropCarried(noteId: string, reply: unknown) {
@@ -113,6 +114,8 @@ export function createConfirmChange(
     core.setTombstones(
       dropLocalSeriesTombstone(core.get().localSeriesTombstones, recordKind, localId, entityIds),
     )
+    // A list that was asked for before may still be on its way, and counts no more after a newer one.
+    void refreshRecurringOccurrences()
   }
 
   /** The series was deleted here while the service was creating it: it has to go there too. */

@@ -129,7 +129,7 @@ function createModules(core: StoreCore) {
   const runs = createTaskRuns(core, {refreshTask})
   const sender = createOutboxSender(core, {runs, assignCreatedTask, beginReading})
   const results = createWriteResults(core, {outbox, refreshRecurringOccurrences})
-  const confirmChange = createConfirmChange(core, {outbox, results})
+  const confirmChange = createConfirmChange(core, {outbox, results, refreshRecurringOccurrences})
   const flush = createOutboxFlush(core, {
     outbox,
     sender,
