@@ -31,6 +31,8 @@ interface CalendarTaskTimelineCardProps {
 }
 
 const FULL_HEIGHT = 56
+/** From here on two lines of the title and the facts below them have air around them. */
+const AIRY_HEIGHT = 69
 
 const doNothing = () => {}
 
@@ -63,7 +65,8 @@ export function CalendarTaskTimelineCard({
       onLayout={onLayout}
       style={[
         themed.card,
-        isSlim && {minHeight: height, paddingVertical: 2},
+        height !== null && height < AIRY_HEIGHT && styles.tight,
+        isSlim && {minHeight: height},
         isLarge && styles.largeCard,
         completed && styles.completedCard,
       ]}
@@ -190,6 +193,7 @@ function DatePill({item, now}: {item: CalendarTaskItem; now: Date}) {
 }
 
 const styles = StyleSheet.create({
+  tight: {paddingVertical: 2},
   // The same in the dark.
   completedCard: {backgroundColor: COMPLETION.card, borderColor: COMPLETION.cardBorder},
   completedTitle: {
