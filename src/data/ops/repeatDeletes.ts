@@ -236,7 +236,11 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
             const outcome = await commitTaskSeriesDelete({
               async deleteRemote() {
                 await deleteWhole(id)
-                if (isCurrent()) for (const one of ids) core.confirmed.confirmDelete(kind.kind, one)
+                if (!isCurrent()) return
+                // Lists that are still on their way name them as the service does.
+                const now = underCurrentSeries([...listed, ...shown], seriesId)
+                for (const one of [...ids, ...now.map(other => other.id)])
+                  core.confirmed.confirmDelete(kind.kind, one)
               },
               isNotFound: isNotFoundError,
               promptMissingLocalCopy: () =>
