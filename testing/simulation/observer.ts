@@ -124,6 +124,9 @@ export function createObserver(
       if (request.method === 'GET')
         readAt.set(`${device} ${request.path.split('/').at(-1)}`, ledger.now())
       const reply = watchSeries(request, () => service.handle(request))
+      // It went with its project, and may come back with it.
+      const missing = request.method === 'DELETE' && reply.status === 404
+      if (missing) ledger.deleteFailed(device)
       // A series announces nothing itself.
       const restored = restoredBy(request)
       if (restored && reply.status < 300) ledger.restore(names.get(restored)!)
