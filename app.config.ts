@@ -9,6 +9,7 @@ import {
   withAndroidManifest,
   withAndroidStyles,
   withDangerousMod,
+  withMainActivity,
 } from 'expo/config-plugins'
 
 const isRelease = process.env.TANDEO_RELEASE === '1'
@@ -46,6 +47,35 @@ const withFontSizeChange: ConfigPlugin = app =>
   withAndroidManifest(app, changed => {
     const {$: attributes} = AndroidConfig.Manifest.getMainActivityOrThrow(changed.modResults)
     attributes['android:configChanges'] += '|fontScale'
+    return changed
+  })
+
+const FIRST_START = '    super.onCreate(null)\n  }\n'
+
+/**
+ * An app that Android has ended begins anew with the link or push that first started it, and the one that
+ * was tapped just now would be dropped, since nobody listens yet.
+ */
+const withNewestLink: ConfigPlugin = app =>
+  withMainActivity(app, changed => {
+    const {contents} = changed.modResults
+    if (!contents.includes(FIRST_START))
+      throw new Error('The main activity begins differently now.')
+    changed.modResults.contents = contents.replace(
+      FIRST_START,
+      `    val isReturn = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
+    if (savedInstanceState != null || isReturn) setIntent(Intent(Intent.ACTION_MAIN))
+${FIRST_START}
+  override fun onNewIntent(intent: Intent) {
+    setIntent(intent)
+    super.onNewIntent(intent)
+  }
+`,
+    )
+    changed.modResults.contents = changed.modResults.contents.replace(
+      'import android.os.Build\n',
+      'import android.content.Intent\nimport android.os.Build\n',
+    )
     return changed
   })
 
@@ -156,4 +186,4 @@ const config: ExpoConfig = {
   experiments: {typedRoutes: false, reactCompiler: true, chunking: {mode: 'granular'}},
 }
 
-export default withSystemColors(withFontSizeChange(withoutTransfer(config)))
+export default withSystemColors(withNewestLink(withFontSizeChange(withoutTransfer(config))))
