@@ -32,6 +32,10 @@ interface ConfirmNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   results: WriteResults
 }
 
+/** What a delete takes along. */
+const entityIdsOf = ({payload}: Pick<OutboxItem, 'payload'>): string[] =>
+  Array.isArray(payload?.entityIds) ? (payload.entityIds as string[]) : []
+
 export function createConfirmChange(
   core: StoreCore,
   {outbox, results, refreshRecurringOccurrences}: ConfirmNeeds,
@@ -65,7 +69,8 @@ export function createConfirmChange(
       if (replyId) results.applyUpdateResult(item, reply)
     }
     const id = (item.operation === 'create' && replyId) || item.localId
-    if (item.operation === 'delete') core.confirmed.confirmDelete(kind, id)
+    if (item.operation === 'delete')
+      for (const one of [id, ...entityIdsOf(item)]) core.confirmed.confirmDelete(kind, one)
     else {
       const version = getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
       core.confirmed.confirmWrite(kind, id, version)
@@ -108,7 +113,7 @@ export function createConfirmChange(
 
   /** What the service has deleted comes back only when somebody restores it there. */
   function forgetDeletedSeries({kind, localId, payload}: OutboxItem) {
-    const entityIds = Array.isArray(payload?.entityIds) ? (payload.entityIds as string[]) : []
+    const entityIds = entityIdsOf({payload})
     const recordKind = kind === 'taskSeries' ? 'task' : 'event'
     for (const id of entityIds) core.confirmed.confirmDelete(recordKind, id)
     core.setTombstones(
