@@ -4,7 +4,7 @@ import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useLargeText} from '@/ui/useLargeText'
+import {LARGEST_TITLE, useLargeText} from '@/ui/useLargeText'
 
 /** What the editors of tasks and events have in common. */
 export interface RecordEditor {
@@ -37,7 +37,12 @@ export function EditorHeader({editor, title, deleteLabel, saveLabel}: EditorHead
   const cannotSave = isBusy || editor.form.title.trim() === ''
   return (
     <View style={styles.header}>
-      <Text accessibilityRole="header" numberOfLines={isLarge ? 2 : 1} style={themed.heading}>
+      <Text
+        accessibilityRole="header"
+        maxFontSizeMultiplier={LARGEST_TITLE}
+        numberOfLines={isLarge ? 2 : 1}
+        style={themed.heading}
+      >
         {title}
       </Text>
       {remove && (
