@@ -1,4 +1,4 @@
-import {type ComponentRef, memo, useEffect, useRef, useState} from 'react'
+import {type ComponentRef, useEffect, useRef, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {
   GestureDetector,
@@ -6,7 +6,6 @@ import {
   usePanGesture,
   useTapGesture,
 } from 'react-native-gesture-handler'
-import Svg, {Path} from 'react-native-svg'
 import {
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
@@ -17,8 +16,9 @@ import {startOfDay} from '@/i18n/dates'
 import {holdScroll} from '@/ui/holdScroll'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {HourLines} from './HourLines'
 import {
   getDraftTimes,
   getTappedSlot,
@@ -80,19 +80,6 @@ export function TimelineGrid({
     </GestureDetector>
   )
 }
-
-/** Two paths take the place of a view for each line. */
-const HourLines = memo(function HourLines({hours, height}: {hours: number; height: number}) {
-  const {border} = useColors()
-  const line = (hour: number) => `M0 ${hour * height + 0.5}H4000`
-  const halves = Array.from({length: hours}, (_, hour) => line(hour + 0.5))
-  return (
-    <Svg width="100%" height={hours * height + 1} pointerEvents="none">
-      <Path d={Array.from({length: hours + 1}, (_, hour) => line(hour)).join('')} stroke={border} />
-      <Path d={halves.join('')} stroke={border} strokeDasharray="3 4" />
-    </Svg>
-  )
-})
 
 function Selection({startMinutes, endMinutes, scale}: TimelineSelection & {scale: number}) {
   const themed = useThemedStyles(gridStyles)

@@ -1,0 +1,39 @@
+import {memo} from 'react'
+import {StyleSheet, View} from 'react-native'
+import {useColors} from '@/ui/theme/ThemeProvider'
+
+interface HourLinesProps {
+  hours: number
+  /** Of one hour. */
+  height: number
+}
+
+/**
+ * A line for each half hour. Android keeps an `Svg` as a picture of its whole size: with large letters
+ * that of a day would take up to a hundred megabytes, more than it draws at all.
+ */
+export const HourLines = memo(function HourLines({hours, height}: HourLinesProps) {
+  const {border} = useColors()
+  return Array.from({length: 2 * hours + 1}, (_, half) => (
+    <View
+      key={half}
+      style={[
+        styles.line,
+        half % 2 === 1 && styles.half,
+        {top: (half * height) / 2, borderColor: border},
+      ]}
+    />
+  ))
+})
+
+const styles = StyleSheet.create({
+  line: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    height: 1,
+    borderTopWidth: 1,
+    pointerEvents: 'none',
+  },
+  half: {borderStyle: 'dashed'},
+})
