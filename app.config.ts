@@ -67,14 +67,15 @@ const withNewestLink: ConfigPlugin = app =>
     if (savedInstanceState != null || isReturn) setIntent(Intent(Intent.ACTION_MAIN))
 ${FIRST_START}
   override fun onNewIntent(intent: Intent) {
-    setIntent(intent)
+    val isRunning = (application as ReactApplication).reactHost?.currentReactContext != null
+    if (!isRunning) setIntent(intent)
     super.onNewIntent(intent)
   }
 `,
     )
     changed.modResults.contents = changed.modResults.contents.replace(
       'import android.os.Build\n',
-      'import android.content.Intent\nimport android.os.Build\n',
+      'import android.content.Intent\nimport android.os.Build\nimport com.facebook.react.ReactApplication\n',
     )
     return changed
   })
