@@ -66,16 +66,22 @@ const withNewestLink: ConfigPlugin = app =>
       `    val isReturn = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
     if (savedInstanceState != null || isReturn) setIntent(Intent(Intent.ACTION_MAIN))
 ${FIRST_START}
+  private var isBeginning = true
+
   override fun onNewIntent(intent: Intent) {
-    val isRunning = (application as ReactApplication).reactHost?.currentReactContext != null
-    if (!isRunning) setIntent(intent)
+    if (isBeginning) setIntent(intent)
     super.onNewIntent(intent)
+  }
+
+  override fun onResume() {
+    isBeginning = false
+    super.onResume()
   }
 `,
     )
     changed.modResults.contents = changed.modResults.contents.replace(
       'import android.os.Build\n',
-      'import android.content.Intent\nimport android.os.Build\nimport com.facebook.react.ReactApplication\n',
+      'import android.content.Intent\nimport android.os.Build\n',
     )
     return changed
   })
