@@ -14,6 +14,7 @@ import {
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {AgentAvatar} from '@/people/AgentAvatar'
 import {firstValue} from '@/platform/routeParameter'
+import {IconButton} from '@/ui/kit/IconButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ShortText} from '@/ui/ShortText'
 import {Text, TextInput} from '@/ui/Text'
@@ -69,15 +70,15 @@ function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
     <KeyboardAvoidingView behavior="padding" style={styles.fill}>
       <Header title={title} returnsToTasks={returnsToTasks}>
         {agentId && (
-          <Pressable
-            accessibilityRole="button"
+          <IconButton
+            round
+            icon={Ellipsis}
+            iconSize={22}
             accessibilityLabel={agentsCopy.actions}
             disabled={isBusy}
             onPress={() => setOpenWindow('actions')}
-            style={({pressed}) => [styles.round, pressed && styles.pressed]}
-          >
-            <Ellipsis size={22} color={colors.ink} />
-          </Pressable>
+            style={styles.plain}
+          />
         )}
       </Header>
       <ScrollView
@@ -173,7 +174,6 @@ interface HeaderProps {
 
 function Header({title, returnsToTasks, children}: HeaderProps) {
   const themed = useThemedStyles(formStyles)
-  const {ink} = useColors()
   const router = useRouter()
   // A page that was opened by its address has nothing behind it.
   const goBack = () =>
@@ -182,18 +182,18 @@ function Header({title, returnsToTasks, children}: HeaderProps) {
       : router.replace(returnsToTasks ? '/(tabs)/tasks' : '/(tabs)/agents')
   return (
     <View style={styles.header}>
-      <Pressable
-        accessibilityRole="button"
+      <IconButton
+        round
+        icon={ArrowLeft}
+        iconSize={22}
         accessibilityLabel={agentsCopy.back}
         onPress={goBack}
-        style={({pressed}) => [styles.round, pressed && styles.pressed]}
-      >
-        <ArrowLeft size={22} color={ink} />
-      </Pressable>
+        style={styles.plain}
+      />
       <Text accessibilityRole="header" numberOfLines={1} style={themed.title}>
         {title}
       </Text>
-      {children || <View style={styles.round} />}
+      {children || <View style={styles.noButton} />}
     </View>
   )
 }
@@ -202,7 +202,8 @@ const styles = StyleSheet.create({
   fill: {flex: 1},
   center: {flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 32},
   header: {height: 60, paddingHorizontal: 12, flexDirection: 'row', alignItems: 'center', gap: 8},
-  round: {width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center'},
+  plain: {backgroundColor: 'transparent'},
+  noButton: {width: 40},
   pressed: {opacity: 0.7},
   page: {
     width: '100%',

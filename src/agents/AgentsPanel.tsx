@@ -15,6 +15,7 @@ import {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
+import {IconButton} from '@/ui/kit/IconButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {AIIcon} from '@/ui/marks/AIIcon'
@@ -128,32 +129,30 @@ function useAgents() {
 
 function Header({onBack, onCreate}: {onBack?: () => void; onCreate: () => void}) {
   const themed = useThemedStyles(panelStyles)
-  const {ink} = useColors()
   return (
     <View style={styles.header}>
       {onBack ? (
-        <Pressable
-          accessibilityRole="button"
+        <IconButton
+          round
+          icon={ArrowLeft}
+          iconSize={22}
           accessibilityLabel={agentsCopy.back}
           onPress={onBack}
-          style={({pressed}) => [styles.round, pressed && styles.pressed]}
-        >
-          <ArrowLeft size={22} color={ink} />
-        </Pressable>
+          style={styles.plain}
+        />
       ) : (
-        <View style={styles.round} />
+        <View style={styles.noButton} />
       )}
       <Text accessibilityRole="header" numberOfLines={1} style={themed.heading}>
         {agentsCopy.title}
       </Text>
-      <Pressable
-        accessibilityRole="button"
+      <IconButton
+        round
+        icon={Plus}
+        iconSize={20}
         accessibilityLabel={agentsCopy.create}
         onPress={onCreate}
-        style={({pressed}) => [styles.round, themed.add, pressed && styles.pressed]}
-      >
-        <Plus size={20} color={ink} />
-      </Pressable>
+      />
     </View>
   )
 }
@@ -220,7 +219,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 12,
   },
-  round: {width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center'},
+  plain: {backgroundColor: 'transparent'},
+  noButton: {width: 40},
   pressed: {opacity: 0.7},
   scroll: {flex: 1},
   rows: {paddingTop: 4, paddingHorizontal: 16, gap: ROW_GAP},
@@ -251,7 +251,6 @@ const panelStyles = (colors: ThemePalette) =>
       textAlign: 'center',
       color: colors.ink,
     },
-    add: {backgroundColor: colors.cream},
     failure: {
       paddingHorizontal: 14,
       paddingVertical: 11,

@@ -1,7 +1,8 @@
 import Send from 'lucide-react-native/icons/send'
 import {useState} from 'react'
-import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {StyleSheet, useWindowDimensions, View} from 'react-native'
 import {EventVoiceButton, type EventVoiceButtonProps} from '@/editors/EventVoiceButton'
+import {IconButton} from '@/ui/kit/IconButton'
 import {Text, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -91,16 +92,17 @@ export function ChatComposer({
         disabled={voiceDisabled}
         onPress={onVoicePress}
       />
-      <Pressable
-        accessibilityRole="button"
+      <IconButton
+        round
+        icon={Send}
+        iconSize={17}
+        color={colors.surface}
         accessibilityLabel={aiScreenCopy.send}
         disabled={!canSend}
         hitSlop={4}
         onPress={onSend}
-        style={({pressed}) => [themed.send, pressed && styles.pressed, !canSend && styles.disabled]}
-      >
-        <Send size={17} color={colors.surface} />
-      </Pressable>
+        style={[themed.send, !canSend && styles.disabled]}
+      />
     </View>
   )
 }
@@ -110,7 +112,6 @@ const styles = StyleSheet.create({
   text: {fontSize: 12, lineHeight: LINE_HEIGHT},
   measure: {position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none'},
   still: {overflow: 'hidden'},
-  pressed: {opacity: 0.78},
   disabled: {opacity: 0.42},
 })
 
@@ -139,12 +140,5 @@ const composerStyles = (colors: ThemePalette) =>
       outlineWidth: 0,
       color: colors.ink,
     },
-    send: {
-      width: 36,
-      height: 36,
-      borderRadius: 18,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.amber,
-    },
+    send: {width: 36, height: 36, backgroundColor: colors.amber},
   })

@@ -8,6 +8,7 @@ import {useEffect} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import {useDataSelector} from '@/data/context'
 import type {AiChatMessage} from '@/data/types'
+import {IconButton} from '@/ui/kit/IconButton'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {ShortText} from '@/ui/ShortText'
@@ -137,21 +138,9 @@ interface HeaderButtonProps {
   onPress: () => void
 }
 
-function HeaderButton({icon: Icon, label, onPress}: HeaderButtonProps) {
-  const themed = useThemedStyles(chatStyles)
-  const colors = useColors()
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      hitSlop={3}
-      onPress={onPress}
-      style={({pressed}) => [themed.headerButton, pressed && styles.pressed]}
-    >
-      <Icon size={19} color={colors.ink} />
-    </Pressable>
-  )
-}
+const HeaderButton = ({icon, label, onPress}: HeaderButtonProps) => (
+  <IconButton icon={icon} iconSize={19} accessibilityLabel={label} hitSlop={3} onPress={onPress} />
+)
 
 function ErrorRow({text}: {text: string}) {
   const themed = useThemedStyles(chatStyles)
@@ -215,16 +204,6 @@ const chatStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: {fontSize: 17, lineHeight: 22, fontWeight: '600', color: colors.ink},
     scope: {flexShrink: 1, fontSize: 12, lineHeight: 16, color: colors.muted},
-    headerButton: {
-      width: 38,
-      height: 38,
-      borderRadius: 12,
-      borderWidth: 1,
-      borderColor: colors.border,
-      backgroundColor: colors.cream,
-      alignItems: 'center',
-      justifyContent: 'center',
-    },
     error: {
       marginBottom: 6,
       padding: 12,

@@ -8,6 +8,7 @@ import {useState} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {AiChatSession} from '@/data/types'
 import {ACTIVITY_DAY_KEYS, relativeDayLabel} from '@/i18n/dates'
+import {IconButton} from '@/ui/kit/IconButton'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {namedGroup} from '@/ui/namedGroup'
@@ -164,15 +165,16 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
           {date !== '' && <Text style={themed.date}>{date}</Text>}
         </View>
       </View>
-      <Pressable
-        accessibilityRole="button"
+      <IconButton
+        round
+        icon={Trash}
+        iconSize={15}
+        color={colors.rose}
         accessibilityLabel={aiScreenCopy.deleteChat}
         hitSlop={8}
         onPress={onDelete}
-        style={({pressed}) => [themed.delete, pressed && styles.pressed]}
-      >
-        <Trash size={15} color={colors.rose} />
-      </Pressable>
+        style={themed.delete}
+      />
       <View style={styles.chevron}>
         <ChevronRight size={17} color={colors.faint} />
       </View>
@@ -278,12 +280,5 @@ const historyStyles = (colors: ThemePalette) =>
     pressed: {backgroundColor: colors.cream},
     title: {fontSize: 14, lineHeight: 19, fontWeight: '500', color: colors.ink},
     date: {fontSize: 12, lineHeight: 16, color: colors.muted},
-    delete: {
-      width: 30,
-      height: 30,
-      borderRadius: 15,
-      alignItems: 'center',
-      justifyContent: 'center',
-      backgroundColor: colors.roseSoft,
-    },
+    delete: {width: 30, height: 30, backgroundColor: colors.roseSoft},
   })
