@@ -114,6 +114,7 @@ export function DeleteConfirmation({visible, busy, onCancel, onConfirm}: DeleteC
           tone="outline"
           label={agentsCopy.cancel}
           disabled={busy}
+          disabledOpacity={1}
           onPress={onCancel}
           style={[themed.button, styles.half]}
           labelStyle={styles.buttonLabel}
@@ -122,6 +123,8 @@ export function DeleteConfirmation({visible, busy, onCancel, onConfirm}: DeleteC
           label={agentsCopy.deleteConfirm}
           loading={busy}
           spinner="label"
+          disabled={busy}
+          disabledOpacity={0.58}
           ink={colors.background}
           onPress={onConfirm}
           style={[themed.button, themed.delete, styles.half]}

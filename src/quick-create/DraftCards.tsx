@@ -85,6 +85,7 @@ function SmartCaptureDraftActions({
     tone: 'plain',
     iconSize: 14,
     disabled,
+    disabledOpacity: 0.52,
     hitSlop: {top: 6, bottom: 6},
     style: styles.action,
     labelStyle: styles.actionLabel,

@@ -86,6 +86,7 @@ function SearchBody<Item>(props: SmartSearchSheetProps<Item>) {
         iconSize={20}
         loading={isLoading}
         disabled={!canSearch}
+        disabledOpacity={0.46}
         onPress={() => find(query)}
       />
 

@@ -9,12 +9,24 @@ type FooterButtonProps = Pick<
 
 /** The one thing to do in a sheet's footer. */
 export const PrimaryButton = ({icon = Send, ...rest}: FooterButtonProps) => (
-  <Button {...rest} icon={icon} style={styles.filled} labelStyle={styles.filledLabel} />
+  <Button
+    {...rest}
+    icon={icon}
+    disabledOpacity={0.46}
+    style={styles.filled}
+    labelStyle={styles.filledLabel}
+  />
 )
 
 /** What else can be done there. */
 export const SecondaryButton = (props: FooterButtonProps) => (
-  <Button {...props} tone="plain" style={styles.plain} labelStyle={styles.plainLabel} />
+  <Button
+    {...props}
+    tone="plain"
+    disabledOpacity={0.46}
+    style={styles.plain}
+    labelStyle={styles.plainLabel}
+  />
 )
 
 const styles = StyleSheet.create({

@@ -22,6 +22,7 @@ interface SummaryCardProps {
 export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) {
   const themed = useThemedStyles(summaryStyles)
   const isLarge = useLargeText()
+  const {amber, ink} = useColors()
   const {summary, summaryStatus, summaryError} = state
   const isRefreshing = summaryStatus === 'refreshing'
   const error = summaryError && <Text style={themed.error}>{summaryError}</Text>
@@ -65,10 +66,12 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
         tone="soft"
         label={isRefreshing ? gathering : summaryStatus === 'failed' ? retry : build}
         loading={isRefreshing}
+        disabled={isRefreshing}
+        ink={amber}
         hitSlop={6}
         onPress={onRefresh}
         style={[styles.action, isLarge && styles.largeAction]}
-        labelStyle={styles.actionLabel}
+        labelStyle={[styles.actionLabel, {color: ink}]}
       />
     </View>
   )

@@ -55,6 +55,7 @@ const MenuRow = ({color, ...rest}: MenuRowProps) => (
     tone="plain"
     ink={color}
     iconSize={20}
+    disabledOpacity={0.42}
     style={styles.row}
     labelStyle={styles.label}
   />

@@ -15,6 +15,8 @@ export const AccentButton = (
   <Button
     {...props}
     spinner="label"
+    disabled={props.loading}
+    disabledOpacity={0.6}
     ink={ON_BOOKING_ACCENT}
     style={styles.button}
     labelStyle={styles.label}

@@ -95,12 +95,13 @@ interface LinkActionProps extends Pick<ButtonProps, 'label' | 'icon' | 'loading'
 
 function LinkAction({destructive = false, ...rest}: LinkActionProps) {
   const styles = useThemedStyles(rowStyles)
-  const {rose} = useColors()
+  const {ink, rose} = useColors()
   return (
     <Button
       {...rest}
       tone="plain"
-      ink={destructive ? rose : undefined}
+      ink={destructive ? rose : ink}
+      disabledOpacity={0.45}
       iconSize={15}
       hitSlop={{top: 4, bottom: 4}}
       style={[styles.action, destructive && styles.destructive]}
