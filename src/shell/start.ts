@@ -5,6 +5,9 @@ import {getAccountCacheKey} from '@/data/cache/persist'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
 import {keyValueStore} from '@/platform/keyValue'
+import {links} from '@/platform/links'
+import {loadSoon} from '@/ui/whenNeeded'
+import {AIScreen, CalendarRoute, NotesScreen, TasksScreen, WorkspacesScreen} from './screens'
 
 /** A device that answers slowly isn't waited for any longer. */
 const LIMIT_MS = 1000
@@ -19,6 +22,22 @@ async function readDevice() {
   if (!isRead.get()) found = {userId, opening}
 }
 
+const tabs: Partial<Record<string, object>> = {
+  ai: AIScreen,
+  calendar: CalendarRoute,
+  notes: NotesScreen,
+  tasks: TasksScreen,
+  workspaces: WorkspacesScreen,
+}
+
+/** A browser opens the app at any of its tabs, and only Today comes with the first script. */
+async function loadOpenedTab() {
+  const [, , , name = ''] = (await links.getInitialUrl())?.split(/[/?#]/) ?? []
+  const screen = tabs[name]
+  if (screen) loadSoon(screen)
+}
+
+void loadOpenedTab()
 // Begun with the script, while the fonts load: the first thing that is drawn is the user's own screen.
 void readDevice().finally(() => isRead.set(true))
 systemClock.setTimeout(() => isRead.set(true), LIMIT_MS)

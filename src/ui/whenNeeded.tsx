@@ -46,6 +46,7 @@ interface Part {
 }
 
 const parts: Part[] = []
+const partOf = new WeakMap<object, Part>()
 
 function createPart(read: () => Promise<ComponentType<object>>): Part {
   let component: ComponentType<object> | null = null
@@ -83,6 +84,13 @@ export async function loadAhead(pause: () => Promise<void>): Promise<void> {
     await part.load().catch(() => {})
   }
 }
+
+/** For a screen that is drawn as soon as all else is there: else it would show a loader first. */
+export const loadSoon = (screen: object) =>
+  void partOf
+    .get(screen)
+    ?.load()
+    .catch(() => {})
 
 /** A failure counts until somebody tries again or no longer wants the part. */
 function useLoading(part: Part, isWanted: boolean) {
@@ -205,6 +213,7 @@ export function whenNeeded<Module extends object, Name extends keyof Module & st
       <ScreenPart {...props} part={part} />
     )
   }
+  partOf.set(WhenNeeded, part)
   return WhenNeeded as Module[Name]
 }
 
