@@ -1,4 +1,4 @@
-import {isSameLocalDay, startOfDay, toDate} from '@/i18n/dates'
+import {addDays, isSameLocalDay, startOfDay, toDate} from '@/i18n/dates'
 import {
   getTaskIdentity,
   normalizeEventRecurrenceMetadata,
@@ -52,11 +52,6 @@ const CLOCK_TIME = /^(\d{1,2}|--):(\d{2}|--)$/
 
 /** A start that is only a time of day says nothing about the day; then `date` does. */
 const eventDay = ({start, date}: CalendarEvent) => (start && !CLOCK_TIME.test(start) ? start : date)
-/** An occurrence without a time is kept by its series' midnight, which lies on another day elsewhere. */
-const taskDay = (task: Task) =>
-  task.seriesId && task.scheduledAt && !task.scheduledHasTime
-    ? readTaskDate(task, 'scheduledAt')?.toISOString()
-    : task.scheduledAt || task.deadline
 
 type MaybeText = string | null | undefined
 
@@ -81,6 +76,25 @@ function createDay(now: Date) {
   }
 }
 
+/** Two zones are up to 26 hours apart. */
+const MOST_DAYS_APART = 2
+
+/** Where tasks lie, seen from the local day of `now`. */
+function createTaskDay(now: Date) {
+  const placeOf = createDay(now)
+  const placeFromBefore = createDay(addDays(now, -MOST_DAYS_APART))
+  const placeFromAfter = createDay(addDays(now, MOST_DAYS_APART))
+  return (task: Task): Place => {
+    const {scheduledAt, scheduledHasTime, seriesId} = task
+    if (!seriesId || !scheduledAt || scheduledHasTime) return placeOf(scheduledAt || task.deadline)
+    // Kept by its series' midnight, which may lie on another day here. To ask the zone for thousands of them
+    // would take longer than all else, and of most the place is plain.
+    if (placeFromBefore(scheduledAt) === 'past') return 'past'
+    if (placeFromAfter(scheduledAt) === 'coming') return 'coming'
+    return placeOf(readTaskDate(task, 'scheduledAt')?.toISOString())
+  }
+}
+
 /** The overview as this device works it out from its own records. */
 export function buildLocalTodayOverview(
   tasks: readonly Task[],
@@ -88,6 +102,7 @@ export function buildLocalTodayOverview(
   now: Date,
 ): TodayOverview {
   const placeOf = createDay(now)
+  const placeOfTask = createTaskDay(now)
   const overview: TodayOverview = {
     events: {eventToday: [], eventUpcoming: []},
     tasks: {overdue: [], dueToday: [], upcoming: []},
@@ -99,7 +114,7 @@ export function buildLocalTodayOverview(
   }
   for (const task of tasks) {
     if (task.status === 'completed') continue
-    const place = placeOf(taskDay(task))
+    const place = placeOfTask(task)
     if (place === 'past') overview.tasks.overdue.push(task)
     if (place === 'today' || task.status === 'today') overview.tasks.dueToday.push(task)
     if (task.status === 'upcoming') overview.tasks.upcoming.push(task)
@@ -164,7 +179,7 @@ export function restoreTaskToOverview(
   task: Task,
   now: Date,
 ): TodayOverview {
-  const place = createDay(now)(taskDay(task))
+  const place = createTaskDay(now)(task)
   const isOpen = task.status !== 'completed' && !task.completedAt
   const belongs: Record<keyof TaskSections, boolean> = {
     overdue: isOpen && place === 'past',
