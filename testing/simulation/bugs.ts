@@ -84,7 +84,7 @@ export const BUGS: [string, Plant, RegExp, number?][] = [
     /^R1: .* lost|^R5: /,
   ],
   ['gives a repeated create a new key', givingNewKeys('POST'), /^R2: the service has .* twice/],
-  ['gives a repeated change a new key', givingNewKeys('PATCH'), /^R1: .* again, over a newer/],
+  ['gives a repeated change a new key', givingNewKeys('PATCH'), /^R1: .* again, over a newer/, 50],
   [
     'believes anybody that a record is gone',
     ({core}) => {
@@ -106,6 +106,7 @@ export const BUGS: [string, Plant, RegExp, number?][] = [
       deps.storage.setItem = (key, value) => storage.setItem(key, value).catch(() => {})
     },
     /^R1: .* lost|^R5: |^R8: /,
+    5,
   ],
   [
     'forgets that a series was deleted before it was sent',
@@ -116,6 +117,7 @@ export const BUGS: [string, Plant, RegExp, number?][] = [
     'forgets a series’ delete when it ends before the answer',
     forgettingDeletes(kept => ({...kept, unanswered: []})),
     /^R9: /,
+    15,
   ],
   [
     'forgets which occurrences were deleted',

@@ -26,6 +26,7 @@ const FAULTS = {
   plans: 'deadlines, the hours of events and the phases of projects change',
   trash: 'what was deleted is taken out of the trash',
   journey: 'the user travels from zone to zone',
+  together: 'both devices write in one shared note',
 } as const
 
 export type Fault = keyof typeof FAULTS
@@ -45,6 +46,7 @@ const OWN_SHARES: Partial<Record<Fault, number>> = {
   plans: 0.3,
   trash: 0.2,
   journey: 0.15,
+  together: 0.2,
 }
 const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHARES))
 

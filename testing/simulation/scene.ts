@@ -1,7 +1,7 @@
 /** What all that people do has in common: on which device, in which records, and how chance decides. */
 import type {CalendarEvent, RecordKind, Task} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
-import {type Device, flatten} from './device'
+import {type Device, flatten, SHARED_NOTE} from './device'
 import type {Ledger} from './ledger'
 
 export type Random = () => number
@@ -33,7 +33,9 @@ export const ordinaryTasks = ({data, mayEdit}: Device) =>
   flatten(data.tasks).filter(task => isOrdinary(task) && mayEdit(task))
 export const ordinaryEvents = ({data, mayEdit}: Device) =>
   data.events.filter(event => isOrdinary(event) && mayEdit(event))
-export const ownNotes = ({data, mayEdit}: Device) => data.notes.filter(mayEdit)
+/** That in which all write has a page of its own. */
+export const ownNotes = ({data, mayEdit}: Device) =>
+  data.notes.filter(note => note.id !== SHARED_NOTE && mayEdit(note))
 export const ownWorkspaces = ({data, mayEdit}: Device) =>
   data.workspaces.filter(({id}) => mayEdit({id, workspaceId: id}))
 

@@ -26,6 +26,7 @@ import {
   takeOtherVersion,
 } from './operations'
 import {type Operation, pick, type Random} from './scene'
+import {createNoteTogether} from './sharedNote'
 
 export interface SimulationOptions {
   operations?: number
@@ -131,6 +132,7 @@ export async function simulate(
       seed: seed * 8 + number,
     })
   const devices = [join('phone', 1), join('tablet', 2)]
+  const together = faults.has('together') ? createNoteTogether(world, ledger) : null
 
   const shared = faults.has('viewer') ? shareProject(world) : null
   const homeZone = process.env.TZ
@@ -149,6 +151,7 @@ export async function simulate(
   async function restart(device: Device, random: Random) {
     await waitAMoment(random)
     log(`${device.name} is killed`)
+    together?.end(device, {isKilled: true})
     device.kill()
     await pass(random() < 0.7 ? random() * 5 * SECOND : random() * 10 * MINUTE)
     log(`${device.name} starts`)
@@ -172,6 +175,7 @@ export async function simulate(
   const guest = faults.has('otherAccount') ? world.signIn('peter@example.com') : null
   async function lend(device: Device, random: Random) {
     log(`${device.name} is lent to ${guest!.email}`)
+    together?.end(device)
     await during(device.lendTo(guest!, () => pass(random() * 5 * MINUTE)))
     await device.openAccount()
     log(`${device.name} is back`)
@@ -197,6 +201,7 @@ export async function simulate(
     const isAsleep = random() < 0.2
     log(`${device.name} goes on in its other tab${isAsleep ? ', while the first sleeps' : ''}`)
     const left = device.data
+    together?.end(device)
     await during(device.changeTab({isAsleep}))
     check()
     if (random() < 0.7) return
@@ -244,6 +249,21 @@ export async function simulate(
     return done
   }
 
+  /** Now and then without a connection, in a page that the system ends before there is one again. */
+  async function writeTogether(
+    note: ReturnType<typeof createNoteTogether>,
+    device: Device,
+    random: Random,
+  ) {
+    if (random() < 0.7) return note.write(device, random)
+    const heal = device.network.cut('both')
+    const done = note.write(device, random)
+    await pass(3 * SECOND)
+    note.end(device, {isKilled: true})
+    heal()
+    return `${done} without a connection`
+  }
+
   /** The device is all that has the change, and has to write it once there is room. */
   async function changeOnFullDisk(device: Device, random: Random) {
     const heal = device.network.cut('both')
@@ -280,6 +300,8 @@ export async function simulate(
         done = await createProjectOffline(device, random, ledger)
         await pass(random() * 5 * MINUTE)
         heal()
+      } else if (together && happens('together', 0.15)) {
+        done = await writeTogether(together, device, random)
       } else if (happens('badDisk', 0.01)) {
         done = await changeOnFullDisk(device, random)
       } else if (happens('repeats', 0.02)) {
@@ -346,6 +368,7 @@ export async function simulate(
       await pass(LONGEST_NEWS_DELAY_MS)
       for (const {data} of devices) void data.refreshAll()
     }
+    together?.openAgain(devices)
     await pass(3 * SECOND + LONGEST_RETRY_MS)
     for (const {name, core} of devices) {
       const {outbox} = core.get()
@@ -358,6 +381,7 @@ export async function simulate(
     await answerAllConflicts(randomFor(seed, 6))
     await pass(MINUTE)
     ledger.checkNothingLost()
+    together?.check()
 
     const newcomer = join('new device', 3)
     await newcomer.start()
@@ -377,7 +401,10 @@ export async function simulate(
   await pass(SECOND)
   for (let number = 0; number < operations && !hasProblem(); number += 1) await perform(number)
   if (!hasProblem()) await finish()
-  for (const device of devices) device.kill()
+  for (const device of devices) {
+    together?.end(device, {isKilled: true})
+    device.kill()
+  }
   world.service.close()
   if (homeZone) process.env.TZ = homeZone
   return {

@@ -1,0 +1,136 @@
+/** A note that is written in on all devices at once, each in a page of its own, as the editor has it. */
+import type {Note, NoteContent} from '@/data/types'
+import {toBase64} from '@/note-editor/page/base64'
+import {contentOf, seedOf, takeOver} from '@/note-editor/page/sharedDocument'
+import {
+  type CollaborationSocketEvents,
+  createSharedNote,
+  type SharedNote,
+} from '@/note-editor/page/sharedNote'
+import {type Device, SHARED_NOTE, type World} from './device'
+import type {Ledger} from './ledger'
+import {pick, type Random} from './scene'
+
+const noteId = SHARED_NOTE
+const TITLE = 'Вместе'
+const RETRY_MS = 3000
+/** What was typed is kept on the device by then. */
+const KEPT_AFTER_MS = 2500
+
+const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
+const START: NoteContent = {type: 'doc', content: [paragraph('Начало')]}
+
+interface Line {
+  text: string
+  at: number
+  device: Device
+  mayBeLost?: boolean
+}
+
+export function createNoteTogether(world: World, ledger: Ledger) {
+  world.request('PUT', `/notes/${noteId}`, {title: TITLE, content: START, updatedAt: null})
+  const update = toBase64(seedOf({title: TITLE, content: START}))
+  const connection = world.service.connect(world, () => {})
+  connection.emit('note:seed', {noteId, update})
+  connection.disconnect()
+
+  const lines: Line[] = []
+  const pages = new Map<Device, {note: SharedNote; cut: () => void}>()
+  /** By device, what a page has left there. */
+  const kept = new Map<Device, string | null>()
+
+  function openSocket({network, clock}: Device, events: CollaborationSocketEvents) {
+    let current: ReturnType<typeof network.reached.connect> | undefined
+    let isClosed = false
+    const retry = () => void clock.setTimeout(connect, RETRY_MS)
+    function connect() {
+      if (isClosed) return
+      try {
+        const tell = (name: string, payload: unknown) =>
+          name.startsWith('note:') && events.onEvent(name as never, payload as never)
+        current = network.reached.connect(world, tell, () => {
+          if (!current) return
+          current = undefined
+          events.onDisconnect()
+          retry()
+        })
+        events.onConnect()
+      } catch {
+        retry()
+      }
+    }
+    clock.setTimeout(connect, 0)
+    return {
+      request: async (name: string, payload: unknown) => {
+        if (!current) throw new Error('No connection')
+        return current.emit(name, payload) as never
+      },
+      setCredentials: () => {},
+      close() {
+        isClosed = true
+        current?.disconnect()
+        current = undefined
+      },
+    }
+  }
+
+  function open(device: Device) {
+    const unsent = kept.get(device)
+    let socket: ReturnType<typeof openSocket>
+    const note = createSharedNote({
+      noteId,
+      unsentEdits: unsent ? [unsent] : [],
+      seed: {title: TITLE, content: START},
+      clock: device.clock,
+      openSocket: events => (socket = openSocket(device, events)),
+      onReady: () => {},
+      onStatus: () => {},
+      onTitle: () => {},
+      onUnsent(edits) {
+        if (pages.get(device)?.note === note) kept.set(device, edits)
+      },
+      onEditsRefused: () => ledger.report(`R1: ${device.name} was refused what it wrote together`),
+    })
+    pages.set(device, {note, cut: () => socket.close()})
+    note.start()
+    return note
+  }
+
+  return {
+    write(device: Device, random: Random): string {
+      const note = pages.get(device)?.note ?? open(device)
+      if (!note.canEdit()) return 'opens the note that all write in'
+      const text = ledger.newValue('line')
+      const {content} = contentOf(note.document)
+      const place = content.indexOf(pick(content, random)!) + 1
+      const next = content.toSpliced(place, 0, paragraph(text))
+      takeOver(note.document, {title: TITLE, content: {type: 'doc', content: next}})
+      lines.push({text, at: ledger.now(), device})
+      return `writes ${text} together`
+    },
+    /** The page ends with the app, or is closed in time. */
+    end(device: Device, {isKilled = false} = {}) {
+      const page = pages.get(device)
+      if (!page) return
+      if (isKilled) page.cut()
+      else page.note.leave()
+      pages.delete(device)
+      for (const line of lines)
+        if (isKilled && line.device === device && line.at > ledger.now() - KEPT_AFTER_MS)
+          line.mayBeLost = true
+    },
+    openAgain: (devices: readonly Device[]) => {
+      for (const device of devices) if (!pages.has(device)) open(device)
+    },
+    check() {
+      world.service.tick()
+      const {text} = world.request<Note>('GET', `/notes/${noteId}`)
+      const there = text.split('\n')
+      for (const {text: line, mayBeLost} of lines) {
+        const count = there.filter(one => one === line).length
+        if (count > 1 || (count === 0 && !mayBeLost))
+          ledger.report(`R1: “${line}” stands ${count} times in the note that all write in`)
+      }
+    },
+  }
+}
