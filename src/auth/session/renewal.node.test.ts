@@ -134,6 +134,18 @@ describe('two tabs of one browser', () => {
     expect((await device.start()).get().user).toMatchObject({email: boris.email})
   })
 
+  test('a sign-out ends the other one although its tokens are still there', async () => {
+    const {device, session: first, control} = await signedIn()
+    const second = await device.openTab()
+    control.intercept({path: '/auth/logout', delayMs: 1000})
+    const signOut = first.get().logout()
+    await settle()
+    expect(await second.get().getRealtimeAccessToken()).toBeNull()
+    await device.clock.advance(1000)
+    await signOut
+    expect(device.restarts).toEqual([second])
+  })
+
   test('a sign-out without a connection ends the other one as soon as it is looked at', async () => {
     const {device, session: first, control} = await signedIn()
     const second = await device.openTab()

@@ -87,9 +87,12 @@ export function createRenewal(
     if (!mayRenew(core.state()) || live.deviceSessionToken !== before.deviceSessionToken)
       return null
     const token = stored?.deviceSessionToken
-    // A storage that fails has no token either, but no sign-out.
-    if (token ? token === live.deviceSessionToken : !stored?.isSignedOut) return live
-    if (stored && token && userIdOf(stored) === userIdOf(live))
+    const isSame = token === live.deviceSessionToken
+    // A storage that fails has no token either, but no sign-out. One that has only begun to sign out still
+    // has the token.
+    const hasEnded = stored?.isSignedOut && !core.state().isSayingGoodbye
+    if ((isSame || !token) && !hasEnded) return live
+    if (stored && token && !isSame && userIdOf(stored) === userIdOf(live))
       return core.commitAuthSession({...stored, user: live.user})
     platform.tabs.restart()
     return null
