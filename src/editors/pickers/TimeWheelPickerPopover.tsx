@@ -3,10 +3,11 @@ import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
 import {chosenButton} from '@/ui/chosenButton'
 import {Button} from '@/ui/kit/Button'
-import {pickerCard} from '@/ui/pickerCard'
+import {LARGEST_LETTERS, pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {
   type ClockRange,
   clockRangeDuration,
@@ -54,6 +55,7 @@ export function TimeWheelPickerPopover({
   const colors = useColors()
   const {t} = useTranslation()
   const window = useWindowDimensions()
+  const isLarge = useLargeText()
   const [active, setActive] = useState<RangeEnd>('start')
 
   const given = openClockRange(start, end, mayPassMidnight)
@@ -143,7 +145,11 @@ export function TimeWheelPickerPopover({
                 pressed && styles.pressed,
               ]}
             >
-              <Text numberOfLines={2} style={themed.presetLabel}>
+              <Text
+                numberOfLines={2}
+                maxFontSizeMultiplier={LARGEST_LETTERS}
+                style={themed.presetLabel}
+              >
                 {t(labelKey)}
               </Text>
             </Pressable>
@@ -158,7 +164,7 @@ export function TimeWheelPickerPopover({
           pressedOpacity={0.7}
           onPress={onCancel}
           ink={colors.ink}
-          style={[styles.action, {backgroundColor: colors.cream}]}
+          style={[styles.action, isLarge && styles.wide, {backgroundColor: colors.cream}]}
           labelStyle={styles.cancelLabel}
         />
         <Button
@@ -171,6 +177,7 @@ export function TimeWheelPickerPopover({
           style={[
             styles.action,
             styles.done,
+            isLarge && styles.wide,
             {backgroundColor: duration === 0 ? colors.creamStrong : colors.ink},
           ]}
           labelStyle={styles.doneLabel}
@@ -185,8 +192,17 @@ const styles = StyleSheet.create({
   wheels: {flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12},
   presets: {flexDirection: 'row', gap: 4},
   actions: {flexDirection: 'row', gap: 8},
-  action: {flex: 1, minHeight: 42, paddingHorizontal: 0, borderRadius: 12},
-  done: {flex: 2},
+  action: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 0,
+    minHeight: 42,
+    paddingHorizontal: 0,
+    borderRadius: 12,
+  },
+  done: {flexGrow: 2},
+  // A third of the row would break the word in two.
+  wide: {flexBasis: 'auto'},
   cancelLabel: {fontSize: 13, fontWeight: '500'},
   doneLabel: {fontSize: 13},
   pressed: {opacity: 0.7},
