@@ -133,6 +133,7 @@ const AddButton = ({label, isAdded, onPress}: AddButtonProps) => (
     iconSize={15}
     onPress={onPress}
     style={styles.add}
+    labelStyle={styles.addLabel}
   />
 )
 
@@ -140,6 +141,8 @@ const styles = StyleSheet.create({
   list: {gap: 12},
   more: {alignSelf: 'center'},
   add: {flex: 1, minHeight: 40, paddingHorizontal: 8},
+  // Two stand side by side on a narrow phone, too.
+  addLabel: {fontSize: 13, fontWeight: '500'},
   link: {minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: 8},
   buttons: {marginTop: 4, flexDirection: 'row', gap: 8},
   pressed: {opacity: 0.72},
