@@ -7,6 +7,7 @@ import type {CalendarEvent} from '@/data/types'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
 import {isSameDay, startOfDay} from '@/i18n/dates'
+import {useTimeZone} from '@/i18n/useTimeZone'
 import {useToday} from '@/i18n/useToday'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {openAfterSearch} from '@/ui/listTools/listTools'
@@ -134,9 +135,10 @@ function useVisibleItems(
   {filters, query: typed, selectedDate}: screen.CalendarScreenState,
   {events, tasks, workspaces}: Records,
 ) {
+  const zone = useTimeZone()
   const items = useMemo(
-    () => buildCalendarItems({events, tasks, workspaces}),
-    [events, tasks, workspaces],
+    () => buildCalendarItems({events, tasks, workspaces, zone}),
+    [events, tasks, workspaces, zone],
   )
   const query = useDeferredValue(typed)
   const today = useToday()

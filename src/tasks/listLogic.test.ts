@@ -1,9 +1,11 @@
+import {travelTo} from '../../testing/timeZone'
 import type {Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import type {TaskDueFilter, TaskSortKey} from './constants'
 import {
   compareTasks,
   getDueFilterMatch,
+  getTaskDate,
   getTaskSearchText,
   getTaskTabCount,
   getTaskTabMatch,
@@ -166,4 +168,14 @@ test('a private project with a member is shared', () => {
   const project = {id: 'w', name: 'Home', visibility: 'Private'} as const
   expect(isSharedWorkspace({...project, members: [{userId: 'a'}]})).toBe(true)
   expect([null, project, {...project, members: []}].some(isSharedWorkspace)).toBe(false)
+})
+
+test('a day without a time stays that day when its list is seen on both ends of a journey', async () => {
+  const flight = task('flight', {scheduledAt: '2026-03-12T10:00:00.000Z'})
+  for (const zone of ['Europe/Berlin', 'America/Los_Angeles', 'Europe/Berlin']) {
+    const goBack = travelTo(zone)
+    expect(getTaskDate(flight)).toEqual(new Date(2026, 2, 12))
+    goBack()
+    await Promise.resolve()
+  }
 })

@@ -196,8 +196,7 @@ let layouts: Layouts = new WeakMap()
  * Reading dates takes the longest by far, and a record is replaced when it changes, so its items hold
  * until then, or until the device has travelled.
  */
-function getLayouts(): Layouts {
-  const zone = getDeviceTimeZone()
+function getLayouts(zone: string): Layouts {
   if (zone !== layoutZone) {
     layoutZone = zone
     layouts = new WeakMap()
@@ -209,13 +208,16 @@ export function buildCalendarItems({
   events,
   tasks,
   workspaces,
+  zone = getDeviceTimeZone(),
 }: {
   events: readonly CalendarEvent[]
   tasks: readonly Task[]
   workspaces: readonly Workspace[]
+  /** The device's. */
+  zone?: string
 }): CalendarItem[] {
   const workspacesById = new Map(workspaces.map(workspace => [workspace.id, workspace]))
-  const known = getLayouts()
+  const known = getLayouts(zone)
   const getItems = <Item extends CalendarEvent | Task>(
     record: Item,
     layOut: (record: Item, workspace: Workspace | null) => CalendarItem[],
