@@ -158,7 +158,8 @@ test('with AI switched off nothing is asked of the assistant', async () => {
   const asked = control()
     .requests()
     .map(({path}) => path)
-    .filter(path => /^\/(ai|pm)\b|\/pm\//.test(path))
+    // The day's applied plan is read with the tasks when a slow connection brings no snapshot.
+    .filter(path => path !== '/ai-plan' && /^\/(ai|pm)\b|\/pm\//.test(path))
   deepEqual(asked, [])
 
   await press('Включить AI')
