@@ -7,6 +7,7 @@ import {Button} from '../kit/Button'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useThemedStyles} from '../theme/ThemeProvider'
+import {useLargeText} from '../useLargeText'
 
 interface FilterSheetAction {
   label: string
@@ -42,6 +43,7 @@ function Body({
 }: Omit<FilterSheetFrameProps, 'visible' | 'onClose'>) {
   const styles = useThemedStyles(frameStyles)
   const {bottom} = useSafeAreaInsets()
+  const buttonStyle = [styles.button, useLargeText() && styles.wideButton]
   return (
     <>
       <View style={styles.header}>
@@ -64,10 +66,10 @@ function Body({
             tone="soft"
             disabledOpacity={0.4}
             labelStyle={styles.buttonLabel}
-            style={[styles.button, styles.reset]}
+            style={[buttonStyle, styles.reset]}
           />
         )}
-        <Button {...apply} labelStyle={styles.buttonLabel} style={styles.button} />
+        <Button {...apply} labelStyle={styles.buttonLabel} style={buttonStyle} />
       </View>
     </>
   )
@@ -139,7 +141,9 @@ const frameStyles = (colors: ThemePalette) =>
       flexDirection: 'row',
       gap: 10,
     },
-    button: {flex: 1, minHeight: 48, borderRadius: 16},
+    button: {flexGrow: 1, flexShrink: 1, flexBasis: 0, minHeight: 48, borderRadius: 16},
+    // Half of the row would break a long word in two.
+    wideButton: {flexBasis: 'auto'},
     reset: {borderWidth: 0},
     buttonLabel: {fontSize: 15},
     disabled: {opacity: 0.4},
