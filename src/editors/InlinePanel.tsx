@@ -3,6 +3,7 @@ import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {holdFocus} from '@/ui/holdFocus'
 import {PanelOverlay, useCover, usePanelCover} from '@/ui/PanelOverlay'
+import {SHEET_MAX_WIDTH} from '@/ui/sheetWidth'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
@@ -84,6 +85,8 @@ const panelStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     panel: {
       width: '100%',
+      maxWidth: SHEET_MAX_WIDTH,
+      alignSelf: 'center',
       borderTopLeftRadius: 22,
       borderTopRightRadius: 22,
       overflow: 'hidden',

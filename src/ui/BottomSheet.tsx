@@ -33,6 +33,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {createStore} from '@/platform/createStore'
 import {holdFocus, holdInPlace, nameDialog} from './holdFocus'
 import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
+import {SHEET_MAX_WIDTH} from './sheetWidth'
 import {useColors} from './theme/ThemeProvider'
 import {useBackKey} from './useBackKey'
 import {useLatestCallback} from './useLatestCallback'
@@ -86,8 +87,6 @@ export interface BottomSheetProps {
   testID?: string
   children: ReactNode
 }
-
-export const SHEET_MAX_WIDTH = 760
 
 /**
  * As on Android. The browser's own motion goes on unseen for half a second, in which the backdrop takes

@@ -37,6 +37,7 @@ import {AppCoveredContext} from './coveredApp'
 import {IconButton} from './kit/IconButton'
 import {ModalWindow} from './ModalWindow'
 import {PanelOverlay, usePanelCover} from './PanelOverlay'
+import {SHEET_MAX_WIDTH} from './sheetWidth'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
@@ -374,6 +375,8 @@ const sheetStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     panel: {
       width: '100%',
+      maxWidth: SHEET_MAX_WIDTH,
+      alignSelf: 'center',
       borderTopLeftRadius: 24,
       borderTopRightRadius: 24,
       borderWidth: 1,
