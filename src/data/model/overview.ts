@@ -10,6 +10,7 @@ import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
 import {withItemAt} from './changes'
 import {uniqueById} from './lists'
+import {rememberForRecord} from './rememberForRecord'
 import {readTaskDate} from './taskDay'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
@@ -76,6 +77,11 @@ function createDay(now: Date) {
   }
 }
 
+/** Of an occurrence without a time, which is kept by its series' midnight: another day may be that here. */
+const getSeriesDay = rememberForRecord(
+  (task: Task) => readTaskDate(task, 'scheduledAt')?.toISOString() ?? null,
+)
+
 /** Two zones are up to 26 hours apart. */
 const MOST_DAYS_APART = 2
 
@@ -87,11 +93,10 @@ function createTaskDay(now: Date) {
   return (task: Task): Place => {
     const {scheduledAt, scheduledHasTime, seriesId} = task
     if (!seriesId || !scheduledAt || scheduledHasTime) return placeOf(scheduledAt || task.deadline)
-    // Kept by its series' midnight, which may lie on another day here. To ask the zone for thousands of them
-    // would take longer than all else, and of most the place is plain.
+    // To ask the zone about thousands of them would take longer than all else, and of most the place is plain.
     if (placeFromBefore(scheduledAt) === 'past') return 'past'
     if (placeFromAfter(scheduledAt) === 'coming') return 'coming'
-    return placeOf(readTaskDate(task, 'scheduledAt')?.toISOString())
+    return placeOf(getSeriesDay(task))
   }
 }
 

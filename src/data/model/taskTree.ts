@@ -148,9 +148,8 @@ export function nestSubtasks(tasks: Task[]): Task[] {
     if (siblings) siblings.push(task)
     else if (task.parentId) childrenOf.set(task.parentId, [task])
   }
-  const parents = new Set(
-    childrenOf.size > 0 ? tasks.filter(({id}) => childrenOf.has(id)).map(({id}) => id) : [],
-  )
+  if (childrenOf.size === 0 && tasks.every(({subtasks}) => subtasks)) return tasks
+  const parents = new Set(tasks.filter(({id}) => childrenOf.has(id)).map(({id}) => id))
   let placed = 0
   const nest = (task: Task): Task => {
     placed += 1
