@@ -15,6 +15,8 @@ const UNUSED = [
   /^\.\/(Header\/Header|toolbar|stack-utils\/toolbar\/StackToolbar)$/,
   /^\.\/(views\/(Sitemap|ErrorBoundary)|LinkWithPreview|preview\/HrefPreview)$/,
   /\/vendor\/react-helmet-async\/lib$/,
+  // Kinds of gestures that the app doesn't know.
+  /^\.\/handlers\/(Fling|Hover|Manual|Pinch|Rotation)GestureHandler$/,
   // Ready-made movements of what comes and goes: ours are drawn by hand.
   /^\.\/(layoutReanimation|screenTransition)\/index\.js$/,
   /^\.\/component\/PerformanceMonitor\.js$/,
@@ -39,7 +41,9 @@ config.resolver.resolveRequest = (context, name, platform) => {
       UNUSED.some(part => part.test(name))
     if (isUnused) return standsFor('unused.web.tsx')
   }
-  return context.resolveRequest(context, name, platform)
+  // The same code a second time, in the form of old modules.
+  const once = name.replace(/^react-native-web\/dist\/cjs\//, 'react-native-web/dist/')
+  return context.resolveRequest(context, once, platform)
 }
 
 module.exports = config

@@ -1,9 +1,11 @@
 /** Measures what must be fast, beside something known on the same machine: `npm run bench`. */
 // The store's files name packages that only a bundler can read.
 import '../testing/plainNode.mjs'
-import {requireWebBuild} from './webBuild'
+import {checkFirstScript} from './bundleSize'
+import {requireWebBuild, webFolder} from './webBuild'
 
 await requireWebBuild()
+console.log(`The first script: ${checkFirstScript(webFolder).output}`)
 const {benchStore} = await import('./bench/store')
 await benchStore()
 const {benchLongQueue} = await import('./bench/longQueue')

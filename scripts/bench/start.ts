@@ -116,7 +116,7 @@ export async function benchStart() {
       })
     const middle = (of: (round: (typeof rounds)[number]) => number) => median(rounds.map(of))
     console.log(
-      `A start with ${FEW} tasks: ${middle(round => round.few).toFixed(0)} ms to the first painted task, ${middle(round => round.few / round.empty).toFixed(1)} times an empty app (goal 8.5; ${middle(round => round.empty).toFixed(0)} ms)`,
+      `A start with ${FEW} tasks: ${middle(round => round.few).toFixed(0)} ms to the first painted task, ${middle(round => round.few / round.empty).toFixed(1)} times an empty app (goal 3.3; ${middle(round => round.empty).toFixed(0)} ms)`,
     )
     console.log(
       `A start with ${MANY} tasks: ${middle(round => round.many).toFixed(0)} ms, ${middle(round => round.many / round.few).toFixed(2)} times that with ${FEW} (goal 1.1)`,

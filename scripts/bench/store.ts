@@ -112,22 +112,29 @@ export async function benchStore() {
     await settle()
     return [own, await time(() => JSON.stringify(document))]
   })
-  await compare('a snapshot with a tenth of the records changed', 'JSON.parse', 3, async round => {
-    const updatedAt = new Date(world.clock.now() + (round + 1) * 1000).toISOString()
-    const change = (records: Fields[]) =>
-      records.map((record, at) =>
-        at % 10 === round % 10 ? {...record, title: `${String(record.title)}!`, updatedAt} : record,
-      )
-    lists.tasks = change(lists.tasks) as typeof lists.tasks
-    lists.notes = change(lists.notes) as typeof lists.notes
-    lists.events = change(lists.events) as typeof lists.events
-    const text = JSON.stringify(lists)
-    let snapshot: object = {}
-    const known = await time(() => (snapshot = JSON.parse(text) as object))
-    const own = await time(() => device.store.modules.snapshots.applyAppSnapshot(snapshot))
-    await device.store.modules.cache.save()
-    return [own, known]
-  })
+  await compare(
+    'a snapshot with a tenth of the records changed',
+    'JSON.parse',
+    1.5,
+    async round => {
+      const updatedAt = new Date(world.clock.now() + (round + 1) * 1000).toISOString()
+      const change = (records: Fields[]) =>
+        records.map((record, at) =>
+          at % 10 === round % 10
+            ? {...record, title: `${String(record.title)}!`, updatedAt}
+            : record,
+        )
+      lists.tasks = change(lists.tasks) as typeof lists.tasks
+      lists.notes = change(lists.notes) as typeof lists.notes
+      lists.events = change(lists.events) as typeof lists.events
+      const text = JSON.stringify(lists)
+      let snapshot: object = {}
+      const known = await time(() => (snapshot = JSON.parse(text) as object))
+      const own = await time(() => device.store.modules.snapshots.applyAppSnapshot(snapshot))
+      await device.store.modules.cache.save()
+      return [own, known]
+    },
+  )
   device.kill()
   world.service.close()
 }
