@@ -40,7 +40,12 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
             onPress={() => onSelectDate(day)}
             style={({pressed}) => [styles.day, pressed && styles.pressed]}
           >
-            <Text numberOfLines={1} style={[themed.weekday, isSelected && themed.selectedWeekday]}>
+            <Text
+              numberOfLines={1}
+              // A seventh of the screen has room for no more.
+              maxFontSizeMultiplier={1.6}
+              style={[themed.weekday, isSelected && themed.selectedWeekday]}
+            >
               {shortWeekday(day)}
             </Text>
             <Text
