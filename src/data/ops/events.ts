@@ -3,7 +3,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {withoutAbsent} from '../model/changes'
 import {restoreEventToOverview} from '../model/overview'
-import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
+import {projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {keepMoments} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventPayload} from '../recurrence/events'
@@ -13,7 +13,6 @@ import {
   shouldCreateEventSeries,
 } from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../store/parts'
 import {type CalendarEvent, type EventSeriesSummary, EventType, type Workspace} from '../types'
 import type {Deletes} from './deletes'
 import type {RepeatNeeds} from './repeatDeletes'
@@ -25,22 +24,17 @@ type EventOperations = Pick<
   'createEvent' | 'updateEventSeries' | 'updateEvent' | 'deleteEvent'
 >
 
-interface EventNeeds extends Omit<RepeatNeeds, keyof Refresh | 'refreshItems'> {
+interface EventNeeds extends RepeatNeeds {
   deletes: Deletes
-  refresh: Refresh
 }
 
 export function createEventOperations(core: StoreCore, needs: EventNeeds): EventOperations {
-  const {outbox, deletes, refresh} = needs
+  const {outbox, deletes} = needs
   const today = () => new Date(core.now())
-  const findWorkspace = (id: string | null | undefined): Workspace | null =>
-    core.get().workspaces.find(workspace => workspace.id === id) ?? null
+  const findWorkspace = (workspaceId: string | null | undefined): Workspace | null =>
+    projectOf({workspaceId}, core.get().workspaces)
 
-  const repeats = createRepeats(
-    core,
-    {...needs, ...refresh, refreshItems: refresh.refreshEvents},
-    repeatingEvents,
-  )
+  const repeats = createRepeats(core, needs, repeatingEvents)
 
   function updateOrdinaryEvent(
     change: Partial<CalendarEvent> & {id: string},

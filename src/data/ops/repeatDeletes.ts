@@ -3,7 +3,6 @@
  * in the account's document until the service has answered, so that the end of the app takes none along.
  */
 import {WordedError} from '@/auth/api/errors'
-import {isSameDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/records'
 import {isLocalId} from '../model/syncState'
@@ -14,7 +13,7 @@ import {promptMissingEventSeriesDelete, promptMissingTaskSeriesDelete} from '../
 import {getTaskRecurringValue} from '../recurrence/rules'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush} from '../store/parts'
+import type {OutboxFlush, Refresh} from '../store/parts'
 import type {CalendarEvent, Task, TodayOverview} from '../types'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
@@ -26,18 +25,17 @@ export interface RepeatNeeds {
   outbox: Outbox
   flush: OutboxFlush
   undo: UndoDeletes
-  refreshRecurringOccurrences: () => Promise<void>
-  /** Reads the tasks, or the events, anew. */
-  refreshItems: () => Promise<void>
+  refresh: Refresh
 }
 
 export function createRepeatDeletes<Item extends Task | CalendarEvent>(
   core: StoreCore,
-  {outbox, undo, refreshItems, refreshRecurringOccurrences}: RepeatNeeds,
+  {outbox, undo, refresh}: RepeatNeeds,
   kind: RepeatingKind<Item>,
   access: SeriesAccess<Item>,
 ) {
   const {collection} = kind
+  const refreshItems = refresh[kind.refreshItems]
   const {isOccurrence, isOfSeries, shownIn, withItems} = access
   const itemsOf = () => kind.itemsOf(core.get())
 
@@ -81,11 +79,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
         const seriesId = await access.confirm(givenSeriesId)
         const {rule, occurrences} = await access.read(seriesId, occurrenceAt)
         const recurring = rule ?? (item ? getTaskRecurringValue(item as Task) : null)
-        const isThis = (one: Item) => isOccurrence(one, seriesId, occurrenceAt)
-        // Another device may have moved the whole series to another hour.
-        const isThatDay = (one: Item) =>
-          isSameDay(new Date(one.occurrenceAt ?? ''), new Date(occurrenceAt))
-        const there = occurrences.find(isThis) ?? occurrences.find(isThatDay)
+        const there = access.findOccurrence(occurrences, occurrenceAt)
         const patch = kind.buildExclusionPatch(
           {...item, recurring} as Item,
           there?.occurrenceAt ?? occurrenceAt,
@@ -117,7 +111,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
   })
 
   /** What is back on the screen may be gone on the service, or others may have changed it meanwhile. */
-  const checkAfter = () => void core.later(0, () => void refreshRecurringOccurrences())
+  const checkAfter = () => void core.later(0, () => void refresh.refreshRecurringOccurrences())
 
   /** Deletes that can still be undone, with the record that a late answer gave their occurrence. */
   const removed = new Set<{seriesId: string; occurrenceAt: string; stored?: Item}>()

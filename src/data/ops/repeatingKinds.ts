@@ -54,6 +54,7 @@ export interface RepeatingKind<Item extends Task | CalendarEvent> {
   mapOverview: (overview: TodayOverview, change: (items: Item[]) => Item[]) => TodayOverview
   restoreToOverview: (overview: TodayOverview, item: Item, now: Date) => TodayOverview
   getOccurrencesPath: (now: Moment) => string
+  refreshItems: 'refreshTasks' | 'refreshEvents'
 
   /** When it begins, or the device's midnight before it for one without a clock time. */
   getStart: (item: Partial<Item>, now: Moment) => Date | null
@@ -144,6 +145,7 @@ export const repeatingTasks: RepeatingKind<Task> = {
   mapOverview: mapOverviewTasks,
   restoreToOverview: restoreTaskToOverview,
   getOccurrencesPath: getTaskOccurrencesRangePath,
+  refreshItems: 'refreshTasks',
 
   getStart: task => readMoment(task.scheduledAt ?? task.deadline),
   isWholeDay: task => !(task.scheduledAt ? task.scheduledHasTime : task.deadlineHasTime),
@@ -202,6 +204,7 @@ export const repeatingEvents: RepeatingKind<CalendarEvent> = {
   mapOverview: mapOverviewEvents,
   restoreToOverview: restoreEventToOverview,
   getOccurrencesPath: getEventOccurrencesRangePath,
+  refreshItems: 'refreshEvents',
 
   getStart({date, start, allDay}, now) {
     if (!date) return null

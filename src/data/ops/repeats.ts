@@ -42,7 +42,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   needs: RepeatNeeds,
   kind: RepeatingKind<Item>,
 ) {
-  const {outbox, flush, refreshItems} = needs
+  const {outbox, flush, refresh} = needs
   const access = createSeriesAccess(core, flush, kind)
   const deletes = createRepeatDeletes(core, needs, kind, access)
   const seriesIdOf = (item: Partial<Item> | undefined) => getTaskSeriesId(item as Partial<Task>)
@@ -178,7 +178,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
           recurrence: {...body.recurrence, dtstart: rule.dtstart},
         })
       })
-      await refreshItems()
+      await refresh[kind.refreshItems]()
       return reply
     },
 

@@ -46,11 +46,22 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
   const isOccurrence = (item: Item, seriesId: string, occurrenceAt: string) =>
     isOfSeries(item, seriesId) && normalizeInstant(item.occurrenceAt) === occurrenceAt
 
+  /** Another device may have moved the whole series to another hour while this one was open. */
+  function findOccurrence(occurrences: readonly Item[], occurrenceAt: string): Item | undefined {
+    const isThatDay = (item: Item) =>
+      isSameDay(new Date(item.occurrenceAt ?? ''), new Date(occurrenceAt))
+    return (
+      occurrences.find(item => normalizeInstant(item.occurrenceAt) === occurrenceAt) ??
+      occurrences.find(isThatDay)
+    )
+  }
+
   return {
     shownIn,
     withItems,
     isOfSeries,
     isOccurrence,
+    findOccurrence,
 
     /** The record with that id; also by the one that an occurrence had before it got another. */
     find(id: string): Item | undefined {
@@ -63,13 +74,7 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
       const ofSeries = [...items, ...shownIn(state.todayOverview)].filter(item =>
         isOfSeries(item, seriesId),
       )
-      // Another device may have moved the whole series to another hour while this one was open.
-      const isThatDay = (item: Item) =>
-        isSameDay(new Date(item.occurrenceAt ?? ''), new Date(occurrenceAt))
-      return (
-        ofSeries.find(item => isOccurrence(item, seriesId, occurrenceAt)) ??
-        ofSeries.find(isThatDay)
-      )
+      return findOccurrence(ofSeries, occurrenceAt)
     },
 
     /**

@@ -3,7 +3,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {without, withoutAbsent} from '../model/changes'
 import {mapOverviewTasks} from '../model/overview'
-import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
+import {projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {putRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {keepDays, statusOn} from '../model/taskDay'
@@ -12,7 +12,6 @@ import {statedText} from '../recurrence/payloads'
 import {isValidRecurring, normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {readMoment} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../store/parts'
 import type {Task, TaskSeriesSummary, Workspace} from '../types'
 import type {Deletes} from './deletes'
 import type {RepeatNeeds} from './repeatDeletes'
@@ -74,26 +73,21 @@ function readInput<Fields extends Partial<Task>>(input: Fields): Fields {
   return fields
 }
 
-interface TaskNeeds extends Omit<RepeatNeeds, keyof Refresh | 'refreshItems'> {
+interface TaskNeeds extends RepeatNeeds {
   deletes: Deletes
-  refresh: Refresh
 }
 
 export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOperations {
-  const {outbox, deletes, refresh} = needs
+  const {outbox, deletes} = needs
   const today = () => new Date(core.now())
-  const findWorkspace = (id: string | null | undefined): Workspace | null =>
-    core.get().workspaces.find(workspace => workspace.id === id) ?? null
+  const findWorkspace = (workspaceId: string | null | undefined): Workspace | null =>
+    projectOf({workspaceId}, core.get().workspaces)
   const findAgent = (id: string) => {
     const {aiAgents, aiAgentsByWorkspace} = core.get()
     return [...aiAgents, ...Object.values(aiAgentsByWorkspace).flat()].find(one => one.id === id)
   }
 
-  const repeats = createRepeats(
-    core,
-    {...needs, ...refresh, refreshItems: refresh.refreshTasks},
-    repeatingTasks,
-  )
+  const repeats = createRepeats(core, needs, repeatingTasks)
 
   function announceTask(task: Partial<Task>, isSubtask: boolean) {
     core.deps.capture('task created', {
