@@ -6,6 +6,7 @@ import {
   mergeTaskIntoOverview,
   restoreEventToOverview,
 } from '../model/overview'
+import {projectOf, workspaceIdOf} from '../model/projectOf'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {
   normalizeEventRecurrenceMetadata,
@@ -82,9 +83,8 @@ export function createWriteResults(
 
   function findAssignee(task: Task, cached: Task | undefined) {
     if (cached?.assignee) return cached.assignee
-    const workspaceId =
-      task.workspaceId ?? task.workspace?.id ?? cached?.workspaceId ?? cached?.workspace?.id
-    const workspace = core.get().workspaces.find(({id}) => id === workspaceId)
+    const workspaceId = workspaceIdOf(task) ?? (cached ? workspaceIdOf(cached) : null)
+    const workspace = projectOf({workspaceId}, core.get().workspaces)
     return workspace?.members?.find(({userId}) => userId === task.assigneeId)?.user ?? null
   }
 

@@ -28,8 +28,8 @@ import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {emptyTodayOverview} from '../model/overview'
-import {replyWithRightTypes} from '../model/recordTypes'
 import {workspaceIdOf} from '../model/projectOf'
+import {replyWithRightTypes} from '../model/recordTypes'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {
   EMPTY_LOCAL_SERIES_TOMBSTONES,
@@ -185,9 +185,10 @@ export interface StoreCore {
   withSynced: <Item extends {updatedAt?: string | null}>(record: Item) => Item & {sync: SyncState}
 
   /**
-   * The only way to the service. Records in the answer have the right types, all else is unchecked. It throws what the service says as an
-   * `ApiError`; every other failure is worded for the user. A 404 is the service's own word: whatever
-   * stands on the way says so, too, while the service is replaced by a newer one.
+   * The only way to the service. Records in the answer have the right types, all else is unchecked. It
+   * throws what the service says as an `ApiError`; every other failure is worded for the user. A 404 is
+   * the service's own word: whatever stands on the way says so, too, while the service is replaced by a
+   * newer one.
    */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
   /** Whether the service answers anything at all now. */

@@ -26,8 +26,7 @@ export interface OutboxFlush {
   whenFlushed: () => Promise<void>
   /**
    * The id under which the service knows a series or a project, after the flush that creates it where
-   * needed.
-   * Throws when there is no connection to create it.
+   * needed. Throws when there is no connection to create it.
    */
   confirmId: (temporaryId: string) => Promise<string>
 }
