@@ -11,9 +11,9 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
+import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {ChipButton} from '../aiSheet/ChipButton'
-import {colorToRgba} from '../colorToRgba'
 import {todayAiCopy} from '../aiCopy'
 import {todayCopy} from '../copy'
 import {WishesField} from '../aiSheet/WishesField'
@@ -83,13 +83,12 @@ export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
               active={state.workspaceId === ''}
               onPress={() => planner.setWorkspace('')}
             />
-            {workspaces.map(({id, name, color}) => (
-              <ChipButton
-                key={id}
-                label={name}
-                active={id === state.workspaceId}
-                color={color && colorToRgba(color, 1)}
-                onPress={() => planner.setWorkspace(id)}
+            {workspaces.map(project => (
+              <ProjectChip
+                key={project.id}
+                project={project}
+                active={project.id === state.workspaceId}
+                onPress={() => planner.setWorkspace(project.id)}
               />
             ))}
           </ScrollView>
@@ -118,6 +117,17 @@ export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
       </View>
     </>
   )
+}
+
+interface ProjectChipProps {
+  project: Workspace
+  active: boolean
+  onPress: () => void
+}
+
+function ProjectChip({project, ...rest}: ProjectChipProps) {
+  const {color} = useProjectColors(project)
+  return <ChipButton {...rest} label={project.name} color={color} />
 }
 
 interface ModeCardProps {
