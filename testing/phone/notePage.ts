@@ -1,5 +1,6 @@
 /** Speaks for the page in a note's web view, which has no place to run in here. */
 import type {NoteContent} from '@/data/types'
+import {noEditor} from '@/note-editor/kit/editorHandle'
 import type {EditorState, NoteEditorCommand, NoteEditorMessage} from '@/note-editor/kit/messages'
 
 export interface PageProps {
@@ -19,23 +20,11 @@ const NOTE = {
 }
 
 const STATE: EditorState = {
+  ...noEditor,
   isReady: true,
-  isFocused: false,
   isEditable: true,
   isEmpty: false,
   selection: {from: 1, to: 1},
-  canUndo: false,
-  canRedo: false,
-  isBulletListActive: false,
-  isOrderedListActive: false,
-  isTaskListActive: false,
-  isBlockquoteActive: false,
-  isBoldActive: false,
-  isItalicActive: false,
-  isStrikeActive: false,
-  isUnderlineActive: false,
-  isCodeActive: false,
-  isLinkActive: false,
 }
 
 const say = ({onMessage}: PageProps, message: NoteEditorMessage) =>

@@ -4,7 +4,8 @@ import type {WebViewHandle} from '@/platform/types'
 import type {EditorState, NoteCopy, NoteEditorCommands, NoteEditorMessages} from './messages'
 import type {EditorHandle} from './types'
 
-const noEditor: EditorState = {
+/** What is known of an editor that isn't there. */
+export const noEditor: EditorState = {
   isReady: false,
   isFocused: false,
   isEditable: false,
