@@ -2,7 +2,10 @@ import {useState} from 'react'
 import {useOneAtATime} from '@/ui/useOneAtATime'
 import {useAuth} from '../AuthProvider'
 
-/** Asks, lets whoever shows the question close, then ends the session. */
+/**
+ * Asks, lets whoever shows the question close, then ends the session. Where nothing closes before, the
+ * question stays and says that it works, until the session takes it away.
+ */
 export function useSignOut(onBeforeSessionExit?: () => Promise<void>) {
   const {logout} = useAuth()
   const [isAsking, setAsking] = useState(false)
@@ -10,7 +13,7 @@ export function useSignOut(onBeforeSessionExit?: () => Promise<void>) {
 
   const signOut = () =>
     run(async () => {
-      setAsking(false)
+      if (onBeforeSessionExit) setAsking(false)
       try {
         await onBeforeSessionExit?.()
         await logout()
