@@ -1,3 +1,4 @@
+import {MINUTE_MS} from '@/i18n/units'
 import {createRandom} from '../dataStore'
 
 /** What can be broken on purpose. */
@@ -74,8 +75,6 @@ export function chooseFaults(seed: number): ReadonlySet<Fault> {
   return chosen
 }
 
-const MINUTE = 60_000
-
 interface Span {
   from: number
   to: number
@@ -88,9 +87,9 @@ const isWithin = (spans: readonly Span[], time: number) =>
 export function planOutages(seed: number, place: number, from: number, to: number) {
   const random = randomFor(seed, place)
   const outages: Span[] = []
-  for (let start = from; start < to; start += 5 * MINUTE) {
-    const at = start + random() * 3 * MINUTE
-    outages.push({from: at, to: at + random() * 2 * MINUTE})
+  for (let start = from; start < to; start += 5 * MINUTE_MS) {
+    const at = start + random() * 3 * MINUTE_MS
+    outages.push({from: at, to: at + random() * 2 * MINUTE_MS})
   }
   return (time: number) => isWithin(outages, time)
 }

@@ -4,6 +4,8 @@ import {DAY_MS} from '@/i18n/units'
 import {type Device, flatten, SHARED_NOTE} from './device'
 import type {Ledger} from './ledger'
 
+export const SECOND_MS = 1000
+
 export type Random = () => number
 
 export interface Scene {

@@ -4,17 +4,15 @@
  */
 import {createHash} from 'node:crypto'
 import type {DataStore} from '@/data/store/createDataStore'
-import type {Workspace} from '@/data/types'
+import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 import {createStoreWorld} from '../dataStore'
 import {compareViews, viewOfDevice, viewOfService} from './compare'
-import {createDevice, type Device, SHARED_PROJECT} from './device'
+import {createDevice} from './device'
 import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
+import {createIncidents} from './incidents'
 import {createLedger} from './ledger'
 import {LONGEST_NEWS_DELAY_MS} from './network'
 import {createObserver} from './observer'
-import {changeSameProject, plan as planSomething} from './planning'
-import {changeRepeating, changeSameSeries} from './repeating'
-import {restoreSomething} from './trash'
 import {
   changeAndDelete,
   changeMuch,
@@ -22,11 +20,14 @@ import {
   createProjectOffline,
   keepOwnVersion,
   operate,
-  renameLate,
   takeOtherVersion,
 } from './operations'
-import {type Operation, pick, type Random} from './scene'
+import {changeSameProject, plan as planSomething} from './planning'
+import {changeRepeating, changeSameSeries} from './repeating'
+import {type Operation, type Random, SECOND_MS} from './scene'
 import {createNoteTogether} from './sharedNote'
+import {shareProject} from './sharedProject'
+import {restoreSomething} from './trash'
 
 export interface SimulationOptions {
   operations?: number
@@ -47,18 +48,14 @@ export interface Run {
   digest: string
 }
 
-const SECOND = 1000
-const MINUTE = 60 * SECOND
-const HOUR = 60 * MINUTE
-const DAY = 24 * HOUR
-const LONGEST_RETRY_MS = 11 * MINUTE
+const LONGEST_RETRY_MS = 11 * MINUTE_MS
 
 /** People do several things within a few seconds, and then nothing for minutes. */
 function pauseAfter(random: Random) {
   const kind = random()
-  if (kind < 0.6) return 1 + random() * 2 * SECOND
-  if (kind < 0.9) return 2 * SECOND + random() * MINUTE
-  return MINUTE + random() * 11 * MINUTE
+  if (kind < 0.6) return 1 + random() * 2 * SECOND_MS
+  if (kind < 0.9) return 2 * SECOND_MS + random() * MINUTE_MS
+  return MINUTE_MS + random() * 11 * MINUTE_MS
 }
 
 /** What people do only in some runs, and how often there. */
@@ -68,31 +65,11 @@ const SPECIAL_OPERATIONS: readonly (readonly [Fault, Operation, share: number])[
   ['trash', restoreSomething, 0.04],
 ]
 
-type Role = 'editor' | 'viewer'
-
-/** Somebody else's project, in which the user works, too. */
-function shareProject(world: ReturnType<typeof createStoreWorld>) {
-  const owner = world.signIn('olga@example.com')
-  const {id} = owner.request<Workspace>('POST', '/workspaces', {
-    name: 'Shared',
-    goal: SHARED_PROJECT,
-  })
-  const path = `/workspace-sharing/access/${id}`
-  const {inviteUrl} = owner.request<{inviteUrl: string}>('POST', `${path}/invites`, {
-    role: 'editor',
-  })
-  world.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
-  return {
-    setRole: (role: Role) => owner.request('PATCH', `${path}/members/${world.userId}`, {role}),
-  }
-}
-
-const JOURNEY_MS = 1.25 * DAY
+const JOURNEY_MS = 1.25 * DAY_MS
 const OPERATIONS_ON_JOURNEY = 10
 const LONG_QUEUE = 1000
 const NIGHT_OF_SUMMER_TIME = '2025-03-29T23:00:00.000Z'
-const ZONES = ['Europe/Berlin', 'America/New_York', 'Asia/Kolkata', 'Pacific/Auckland']
-const TOKEN_LIFETIME_MS = 15 * MINUTE
+const TOKEN_LIFETIME_MS = 15 * MINUTE_MS
 
 export async function simulate(
   seed: number,
@@ -100,7 +77,7 @@ export async function simulate(
 ): Promise<Run> {
   const faults = chooseFaults(seed)
   const world = createStoreWorld(
-    {seed: `simulation ${seed}`, accessTokenLifetimeMs: 365 * DAY},
+    {seed: `simulation ${seed}`, accessTokenLifetimeMs: 365 * DAY_MS},
     faults.has('clock') ? NIGHT_OF_SUMMER_TIME : undefined,
   )
   const {clock} = world
@@ -113,8 +90,8 @@ export async function simulate(
   let isHealed = false
   const has = (fault: Fault) => !isHealed && faults.has(fault)
   const observer = createObserver(world.service, world, ledger, () => faults.has('viewer'))
-  const isOutageAt = planOutages(seed, 2, start, start + 5 * DAY)
-  const isStrangeAt = planOutages(seed, 8, start, start + 5 * DAY)
+  const isOutageAt = planOutages(seed, 2, start, start + 5 * DAY_MS)
+  const isStrangeAt = planOutages(seed, 8, start, start + 5 * DAY_MS)
   const surroundings = {
     world,
     ledger,
@@ -134,95 +111,23 @@ export async function simulate(
   const devices = [join('phone', 1), join('tablet', 2)]
   const together = faults.has('together') ? createNoteTogether(world, ledger) : null
 
-  const shared = faults.has('viewer') ? shareProject(world) : null
+  const shared = faults.has('viewer') ? shareProject(world, log) : null
   const homeZone = process.env.TZ
-  let role: Role = 'editor'
-  function changeRole(next: Role) {
-    if (!shared || role === next) return
-    role = next
-    shared.setRole(next)
-    log(`the user becomes ${next} of the shared project`)
-  }
 
   const check = () => devices.forEach(device => device.check())
   const pass = (ms: number) => clock.advance(Math.floor(ms), check)
   const hasProblem = () => ledger.problems.length > 0
 
-  async function restart(device: Device, random: Random) {
-    await waitAMoment(random)
-    log(`${device.name} is killed`)
-    together?.end(device, {isKilled: true})
-    device.kill()
-    await pass(random() < 0.7 ? random() * 5 * SECOND : random() * 10 * MINUTE)
-    log(`${device.name} starts`)
-    await device.start()
-    check()
-    if (!device.isLocked()) return
-    await pass(random() * 5 * MINUTE)
-    log(`${device.name} is unlocked`)
-    await during(device.unlock())
-  }
-
-  /** Lets time go on until this has ended. */
-  async function during(work: Promise<unknown>) {
-    let isOver = false
-    const end = () => void (isOver = true)
-    work.then(end, end)
-    while (!isOver) await pass(SECOND)
-    await work
-  }
-
-  const guest = faults.has('otherAccount') ? world.signIn('peter@example.com') : null
-  async function lend(device: Device, random: Random) {
-    log(`${device.name} is lent to ${guest!.email}`)
-    together?.end(device)
-    await during(device.lendTo(guest!, () => pass(random() * 5 * MINUTE)))
-    await device.openAccount()
-    log(`${device.name} is back`)
-    check()
-  }
-
-  function shiftTime(device: Device, random: Random) {
-    const shift = Math.round((2 * random() - 1) * DAY)
-    device.clock.set(clock.now() + shift)
-    process.env.TZ = pick(ZONES, random)
-    log(`the clock of ${device.name} is ${shift} ms off, in ${process.env.TZ}`)
-  }
-
-  /** Queued changes may come along, but nobody waits for an answer as long as a flight takes. */
-  async function fly(random: Random) {
-    await pass(2 * HOUR)
-    process.env.TZ = pick(ZONES, random)
-    log(`the user is in ${process.env.TZ}`)
-  }
-
-  async function changeTab(device: Device, random: Random) {
-    await waitAMoment(random)
-    const isAsleep = random() < 0.2
-    log(`${device.name} goes on in its other tab${isAsleep ? ', while the first sleeps' : ''}`)
-    const left = device.data
-    together?.end(device)
-    await during(device.changeTab({isAsleep}))
-    check()
-    if (random() < 0.7) return
-    // What was pressed there a moment ago becomes an edit only now, and for that the tab is taken up again.
-    const edit = renameLate(device, left, ledger)
-    await during(device.changeTab())
-    log(`${device.name} ${await edit} in the tab that was left`)
-    check()
-  }
-
-  /** Whatever is under way then is somewhere in between. */
-  async function waitAMoment(random: Random) {
-    await pass(random() < 0.5 ? random() * 60 : 0)
-    for (let count = random() * 100; count > 0; count -= 1) await Promise.resolve()
-  }
-
-  async function cutFor(device: Device, ms: number, random: Random) {
-    const direction = (['in', 'out', 'both'] as const)[Math.floor(random() * 3)]!
-    log(`${device.name} is cut off (${direction}) for ${Math.round(ms)} ms`)
-    clock.setTimeout(device.network.cut(direction), ms)
-  }
+  const incidents = createIncidents({
+    clock,
+    devices,
+    ledger,
+    together,
+    guest: faults.has('otherAccount') ? world.signIn('peter@example.com') : null,
+    log,
+    check,
+    pass,
+  })
 
   /** In one of twenty runs a device is offline for more than a day. Returns how long that makes this pause. */
   const plan = randomFor(seed, 7)
@@ -240,43 +145,6 @@ export async function simulate(
     return isAway ? JOURNEY_MS / OPERATIONS_ON_JOURNEY : undefined
   }
 
-  /** Neither device hears of what the other does. */
-  async function whileApart(random: Random, act: () => Promise<string>) {
-    const heal = devices.map(({network}) => network.cut('both'))
-    const done = await act()
-    await pass(random() * MINUTE)
-    for (const end of heal) end()
-    return done
-  }
-
-  /** Now and then without a connection, in a page that the system ends before there is one again. */
-  async function writeTogether(
-    note: ReturnType<typeof createNoteTogether>,
-    device: Device,
-    random: Random,
-  ) {
-    if (random() < 0.7) return note.write(device, random)
-    const heal = device.network.cut('both')
-    const done = note.write(device, random)
-    await pass(3 * SECOND)
-    note.end(device, {isKilled: true})
-    heal()
-    return `${done} without a connection`
-  }
-
-  /** The device is all that has the change, and has to write it once there is room. */
-  async function changeOnFullDisk(device: Device, random: Random) {
-    const heal = device.network.cut('both')
-    device.isDiskFull = true
-    const done = await operate({device, random, ledger})
-    await pass(500)
-    device.isDiskFull = false
-    await pass(10 * SECOND)
-    await restart(device, random)
-    heal()
-    return `${done}, with a full disk`
-  }
-
   async function perform(number: number) {
     const random = randomFor(seed, 4, number)
     const device = devices[random() < 0.5 ? 0 : 1]!
@@ -284,26 +152,26 @@ export async function simulate(
     const happens = (fault: Fault, share: number) => faults.has(fault) && random() < share
 
     if (!without.has(number)) {
-      if (happens('viewer', 0.05)) changeRole(role === 'editor' ? 'viewer' : 'editor')
-      if (happens('cut', 0.1)) await cutFor(device, random() * 10 * SECOND, random)
+      if (happens('viewer', 0.05)) shared!.changeRole()
+      if (happens('cut', 0.1)) await incidents.cutFor(device, random() * 10 * SECOND_MS, random)
       let done: string
       if (happens('sameNote', 0.025)) {
-        done = await whileApart(random, () => changeSameNote(devices, random, ledger))
+        done = await incidents.whileApart(random, () => changeSameNote(devices, random, ledger))
       } else if (happens('plans', 0.02)) {
-        done = await whileApart(random, () => changeSameProject(devices, random, ledger))
+        done = await incidents.whileApart(random, () => changeSameProject(devices, random, ledger))
       } else if (happens('undoneDelete', 0.015)) {
         done = await changeAndDelete(device, random, ledger)
-        await pass(random() * 4 * SECOND)
+        await pass(random() * 4 * SECOND_MS)
         device.undoDelete()
       } else if (happens('offlineProject', 0.003)) {
         const heal = device.network.cut('both')
         done = await createProjectOffline(device, random, ledger)
-        await pass(random() * 5 * MINUTE)
+        await pass(random() * 5 * MINUTE_MS)
         heal()
       } else if (together && happens('together', 0.15)) {
-        done = await writeTogether(together, device, random)
+        done = await incidents.writeTogether(device, random)
       } else if (happens('badDisk', 0.01)) {
-        done = await changeOnFullDisk(device, random)
+        done = await incidents.changeOnFullDisk(device, random)
       } else if (happens('repeats', 0.02)) {
         const other = devices.find(one => one !== device)!
         done = await changeSameSeries({device, random, ledger}, other, pass)
@@ -318,19 +186,19 @@ export async function simulate(
       log(`${number} ${device.name} ${done}`)
       check()
       if (device.core.get().pendingDelete && chance < 0.1) {
-        await pass(random() * 4 * SECOND)
+        await pass(random() * 4 * SECOND_MS)
         if (device.undoDelete()) log(`${device.name} takes the delete back`)
       }
-      if (happens('kill', 1 / 40)) await restart(device, random)
-      if (happens('tabs', 1 / 20)) await changeTab(device, randomFor(seed, 11, number))
-      if (happens('lock', 1 / 40)) await restart(device, random)
-      if (happens('otherAccount', 1 / 80)) await lend(device, random)
-      if (happens('clock', 1 / 30)) shiftTime(device, random)
-      if (happens('journey', 1 / 30)) await fly(random)
+      if (happens('kill', 1 / 40)) await incidents.restart(device, random)
+      if (happens('tabs', 1 / 20)) await incidents.changeTab(device, randomFor(seed, 11, number))
+      if (happens('lock', 1 / 40)) await incidents.restart(device, random)
+      if (happens('otherAccount', 1 / 80)) await incidents.lend(device, random)
+      if (happens('clock', 1 / 30)) incidents.shiftTime(device, random)
+      if (happens('journey', 1 / 30)) await incidents.fly(random)
       if (number === rush) {
         const heal = device.network.cut('both')
         log(`${number} ${device.name} ${await changeMuch(device, random, ledger, LONG_QUEUE)}`)
-        await pass(random() * 5 * MINUTE)
+        await pass(random() * 5 * MINUTE_MS)
         heal()
       }
     }
@@ -348,14 +216,14 @@ export async function simulate(
         } else if (random() < 0.5) keepOwnVersion(device, ledger)
         else takeOtherVersion(device, ledger)
       }
-      await pass(MINUTE)
+      await pass(MINUTE_MS)
     }
     ledger.report('R1: a conflict can’t be settled')
   }
 
   async function finish() {
     isHealed = true
-    changeRole('editor')
+    shared?.setRole('editor')
     for (const device of devices) {
       device.network.heal()
       device.clock.set(clock.now())
@@ -369,7 +237,7 @@ export async function simulate(
       for (const {data} of devices) void data.refreshAll()
     }
     together?.openAgain(devices)
-    await pass(3 * SECOND + LONGEST_RETRY_MS)
+    await pass(3 * SECOND_MS + LONGEST_RETRY_MS)
     for (const {name, core} of devices) {
       const {outbox} = core.get()
       for (const item of outbox) {
@@ -379,13 +247,13 @@ export async function simulate(
       }
     }
     await answerAllConflicts(randomFor(seed, 6))
-    await pass(MINUTE)
+    await pass(MINUTE_MS)
     ledger.checkNothingLost()
     together?.check()
 
     const newcomer = join('new device', 3)
     await newcomer.start()
-    await pass(MINUTE)
+    await pass(MINUTE_MS)
     const service = viewOfService(world, clock.now())
     ledger.checkStaysDeleted([...service.keys()].map(name => name.slice(name.indexOf(' ') + 1)))
     for (const device of [...devices, newcomer]) {
@@ -398,7 +266,7 @@ export async function simulate(
 
   if (faults.has('expiry')) world.control.setAccessTokenLifetime({ms: TOKEN_LIFETIME_MS})
   for (const device of devices) await device.start()
-  await pass(SECOND)
+  await pass(SECOND_MS)
   for (let number = 0; number < operations && !hasProblem(); number += 1) await perform(number)
   if (!hasProblem()) await finish()
   for (const device of devices) {
