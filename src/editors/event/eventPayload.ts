@@ -91,7 +91,8 @@ export function buildEventPayload(
   return {
     ...saved,
     ...(changes && {changes}),
-    ...(saved && form.isWholeSeries && {shownAt: getFormStart(asFilled(form, filled, now))}),
+    ...(form.isOccurrence &&
+      form.isWholeSeries && {shownAt: getFormStart(asFilled(form, filled, now))}),
     title: form.title.trim(),
     type: form.type,
     date: toLocalDateInput(form.day),

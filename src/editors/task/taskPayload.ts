@@ -112,7 +112,6 @@ export function buildTaskPayload(
     ...(saved && {
       id: saved.id,
       changes: [...new Set([...changes!, ...listMovedDates(form, saved, now)])],
-      ...(form.isWholeSeries && {shownAt: startTime(settle(filled, now)).date}),
     }),
     ...(parentTask?.id && {parentId: parentTask.id}),
     ...(saved &&
@@ -120,6 +119,7 @@ export function buildTaskPayload(
         seriesId: getTaskSeriesId(saved),
         occurrenceAt: saved.occurrenceAt,
         isVirtual: saved.isVirtual,
+        ...(form.isWholeSeries && {shownAt: startTime(settle(filled, now)).date}),
       }),
     title: form.title.trim(),
     priority: form.priority,
