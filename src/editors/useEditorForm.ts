@@ -1,6 +1,8 @@
 import {useEffect, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {startOfDay} from '@/i18n/dates'
+import {dayOf, wallTimeIn} from '@/data/recurrence/zones'
+import {safeDate, startOfDay} from '@/i18n/dates'
+import {useTimeZone} from '@/i18n/useTimeZone'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {findKeptForm, holdForm} from './keptForms'
 
@@ -20,6 +22,15 @@ interface FormRules<Source, Form, Action> {
  */
 const beginOpening = (key: string | null, count: number) => ({key, count, at: new Date()})
 
+/** The form's days as they were chosen in that zone: their midnights are other moments here. */
+function keepDays<Form>(form: Form, zone: string): Form {
+  const days = Object.entries(form as object).flatMap(([name, value]) => {
+    const there = value instanceof Date && wallTimeIn(zone, value)
+    return there && there.endsWith('T00:00:00') ? [[name, safeDate(dayOf(there))]] : []
+  })
+  return {...form, ...Object.fromEntries(days)}
+}
+
 /**
  * The form, filled afresh when the editor opens or gets something else to edit, and left alone as long
  * as it shows the same.
@@ -34,6 +45,14 @@ export function useEditorForm<Source, Form, Action>(
   /** The form as it would be without the user. */
   const [filled, setFilled] = useState(form)
   const [opening, setOpening] = useState(() => beginOpening(null, 0))
+
+  const zone = useTimeZone()
+  const [zoneOfDays, setZoneOfDays] = useState(zone)
+  if (zone !== zoneOfDays) {
+    setZoneOfDays(zone)
+    setForm(keepDays(form, zoneOfDays))
+    setFilled(keepDays(filled, zoneOfDays))
+  }
 
   const key = visible ? keyOf(source) : null
   if (key !== opening.key) {
