@@ -5,8 +5,8 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AuthBanner} from '@/auth/AuthBanner'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {useDataSelector} from '@/data/context'
-import {AI_CONSENT_DATA} from '@/data/store/core'
 import {firstValue} from '@/platform/routeParameter'
 import {Screen} from '@/ui/kit/Screen'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -32,9 +32,7 @@ export function AIScreen() {
   const {user} = useAuth()
   const {hasAiConsent, requestAiConsent} = useAiConsent()
   if (hasAiConsent) return <AIScreenContent key={user?.id ?? 'signed-out'} />
-  return (
-    <AiConsentDisabledScreen onEnable={() => void requestAiConsent({dataLabel: AI_CONSENT_DATA})} />
-  )
+  return <AiConsentDisabledScreen onEnable={() => void requestAiConsent(TEXT_CONSENT)} />
 }
 
 function AIScreenContent() {

@@ -20,6 +20,7 @@
 import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
 import {withTimeLimit} from '@/auth/api/timeLimit'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
@@ -209,9 +210,6 @@ export interface StoreCore {
 const READ_LIMIT_MS = 180_000
 /** Who only wants to know whether there is a connection needn't wait for a slow one. */
 const REACHABLE_LIMIT_MS = 10_000
-
-/** What most AI features send, in the words by which the question's texts know it. */
-export const AI_CONSENT_DATA = 'выбранного текста и контекста'
 
 export const emptyAiState = (): AiState => ({
   analysesByKey: {},
@@ -468,7 +466,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
       core.assertWorkspaceCanEdit((change && workspaceIdOf(change)) ?? place)
     },
     async requireAiConsent() {
-      if (!(await session.requestAiConsent({dataLabel: AI_CONSENT_DATA}))) {
+      if (!(await session.requestAiConsent(TEXT_CONSENT))) {
         throw new WordedError(dataCopy.aiConsentRequired)
       }
     },

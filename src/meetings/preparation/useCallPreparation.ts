@@ -2,8 +2,8 @@ import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {useDataSelector} from '@/data/context'
-import {AI_CONSENT_DATA} from '@/data/store/core'
 import {systemCopy} from '@/i18n/systemCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {type CallPreparation, normalizeCallPreparation} from './callPreparation'
@@ -31,7 +31,7 @@ export function useCallPreparation(visible: boolean, eventId: string) {
     setState({status: 'loading'})
     setExpanded(false)
     try {
-      if (!(await requestAiConsent({dataLabel: AI_CONSENT_DATA}))) {
+      if (!(await requestAiConsent(TEXT_CONSENT))) {
         show({status: 'error', message: copy.consentRequired})
         return
       }

@@ -2,8 +2,8 @@ import {use, useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {DataContext} from '@/data/context'
-import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {NoteNode} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {systemClock} from '@/platform/clock'
@@ -17,7 +17,6 @@ import {organizeNote, sendLatest, writeDocument} from './organize/organizing'
 
 type AISheet = Exclude<NoteAIAction, 'organize'>
 
-const CONSENT = {dataLabel: AI_CONSENT_DATA}
 /** The page sends what was typed in a shared note within a tenth of this. */
 const SHARED_TEXT_MS = 1000
 
@@ -68,7 +67,7 @@ export function useNoteAI(
       showAlert(noteEditorCopy.createNoteFirstTitle, noteEditorCopy.createNoteFirstBody)
       return
     }
-    if (!(await requestAiConsent(CONSENT)) || !mayEdit()) return
+    if (!(await requestAiConsent(TEXT_CONSENT)) || !mayEdit()) return
     if (action === NoteAIAction.Organize) return organize()
     setRuns(known => ({...known, [action]: known[action] + 1}))
     setOpen(action)

@@ -1,8 +1,8 @@
 /** The next steps' sheet without its views: where to look, what was found, what becomes a task. */
 import {ApiError, failureText, WordedError} from '@/auth/api/errors'
 import type {AiConsentRequest} from '@/auth/consent/context'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import type {ApiFetch} from '@/auth/types'
-import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {Task, Workspace} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
@@ -19,8 +19,6 @@ import {
   toNewTask,
   withWish,
 } from './steps'
-
-const CONSENT = {dataLabel: AI_CONSENT_DATA}
 
 export interface FinderState {
   phase: 'input' | 'loading' | 'result' | 'success' | 'error'
@@ -96,7 +94,7 @@ export function createStepFinder(clock: Pick<Clock, 'now'>, firstOptions: Finder
   async function requestNextStep(kind: 'generate' | 'regenerate' = 'generate') {
     if (!options.isAuthenticated) return options.askToSignIn()
     const opening = openings
-    if (!(await options.requestAiConsent(CONSENT)) || opening !== openings) return
+    if (!(await options.requestAiConsent(TEXT_CONSENT)) || opening !== openings) return
     state.change({phase: 'loading', error: '', added: null})
     const {findFailed} = todayAiCopy.nextSteps
     try {

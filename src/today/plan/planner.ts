@@ -1,8 +1,8 @@
 /** The day plan's sheet without its views: what the user has chosen, what the service makes of it. */
 import {WordedError} from '@/auth/api/errors'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import type {ApiFetch} from '@/auth/types'
 import type {AiConsentRequest} from '@/auth/consent/context'
-import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {Task, TodayPlan} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
@@ -30,8 +30,6 @@ import {findPlanMode, modeOfStrategy, type PlanMode} from './modes'
 /** A shorter glimpse of the progress would only startle. */
 export const PLAN_MIN_GENERATING_MS = 900
 export const PLAN_GENERATE_TIMEOUT_MS = 120_000
-
-const CONSENT = {dataLabel: AI_CONSENT_DATA}
 
 export type DayPlanSheetStep = 'configuring' | 'generating' | 'error' | 'preview' | 'outdated'
 
@@ -146,7 +144,7 @@ export function createPlanner(
 
   async function generatePlan() {
     if (!options.isAuthenticated) return options.askToSignIn()
-    if (!(await options.requestAiConsent(CONSENT))) return
+    if (!(await options.requestAiConsent(TEXT_CONSENT))) return
     const request = ++requests
     const {userId} = options
     const startedAt = clock.now()

@@ -1,6 +1,6 @@
 import {failureText} from '@/auth/api/errors'
 import type {AiConsentContextValue} from '@/auth/consent/context'
-import {AI_CONSENT_DATA} from '@/data/store/core'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {systemCopy} from '@/i18n/systemCopy'
 import {createStore} from '@/platform/createStore'
 import type {ToolCallHandler} from '../capture/types'
@@ -123,7 +123,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     const text = input.trim()
     const {apiFetch, buildSessionUpdate, requestAiConsent} = options
     if (text === '') return
-    if (!(await requestAiConsent({dataLabel: AI_CONSENT_DATA}))) return
+    if (!(await requestAiConsent(TEXT_CONSENT))) return
     const wish = wishes
     const conclude = (changes: Partial<VoiceSessionView>) => {
       if (wish === wishes) view.change(changes)

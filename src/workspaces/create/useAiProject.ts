@@ -2,8 +2,8 @@ import {useEffect, useRef, useState} from 'react'
 import {ApiError, failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {useDataSelector} from '@/data/context'
-import {AI_CONSENT_DATA} from '@/data/store/core'
 import type {WorkspaceType} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {deviceCrypto} from '@/platform/crypto'
@@ -66,7 +66,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
     once(async () => {
       const userText = text.trim()
       if (!userText) return
-      if (!(await requestAiConsent({dataLabel: AI_CONSENT_DATA}))) return
+      if (!(await requestAiConsent(TEXT_CONSENT))) return
       setStep({name: 'processing'})
       const occupiedColors = getOccupiedWorkspaceColors(workspaces)
       try {
