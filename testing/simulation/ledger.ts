@@ -221,7 +221,8 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     askToDelete(device: string, name: string) {
       if (!deletedThere.has(name)) return
       for (const one of deletes) {
-        if (one.device === device && one.names[0] === name) one.gone = new Set([name])
+        if (one.device !== device || one.names[0] !== name) continue
+        for (const other of one.gone) if (other !== name) one.gone.delete(other)
       }
     },
     /** The device says that a delete has failed, and shows again what the service hadn't deleted yet. */

@@ -125,8 +125,8 @@ export function createObserver(
         readAt.set(`${device} ${request.path.split('/').at(-1)}`, ledger.now())
       const reply = watchSeries(request, () => service.handle(request))
       // It went with its project, and may come back with it.
-      const missing = request.method === 'DELETE' && reply.status === 404
-      if (missing) ledger.deleteFailed(device)
+      const isMissing = reply.status === 404 && request.path.includes('/series/')
+      if (isMissing && request.method !== 'GET') ledger.deleteFailed(device)
       // A series announces nothing itself.
       const restored = restoredBy(request)
       if (restored && reply.status < 300) ledger.restore(names.get(restored)!)

@@ -44,9 +44,12 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     const last = changes.get(id)
     if (reply.status >= 300) return reply
     changes.set(id, {device, at: now})
-    if (last && last.device !== device && last.at > triedAt - UNHEARD_MS) return reply
-
     const name = sender.nameOf(id)
+    if (last && last.device !== device && last.at > triedAt - UNHEARD_MS) {
+      // Neither could know of the other's change, not even of a delete.
+      for (const {at} of instantsOf(kind, id, now, end)) ledger.restore(`${name} ${isoOf(at)}`)
+      return reply
+    }
     const report = (what: string, at: number) =>
       ledger.report(`R10: ${device} ${what} ${name} of ${isoOf(at)} with a change of the series`)
     if (!move) {
