@@ -1,5 +1,6 @@
 import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {workspaceIdOf} from '../model/projectOf'
 import {textOrNull} from '../replyFields'
 import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
 import {agentErrorCopy} from './copy'
@@ -95,7 +96,7 @@ export async function assignCreatedTaskToAgent(
   task: Task,
   agentId: string,
 ): Promise<{task: Task; run: TaskRun | null}> {
-  const workspaceId = task.workspaceId ?? task.workspace?.id
+  const workspaceId = workspaceIdOf(task)
   if (workspaceId) await attachAiAgentToWorkspace(apiFetch, agentId, workspaceId)
   const reply = await patchTaskAgent(apiFetch, task.id, agentId)
   if (!isRecord(reply.task)) throw new WordedError(agentErrorCopy.assignmentUnconfirmed)

@@ -1,6 +1,7 @@
 import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
 import {addDays, addMinutes, getDateKey, safeDate, startOfDay} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
+import {workspaceIdOf} from '../model/projectOf'
 import {readTaskDate} from '../model/taskDay'
 import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '../types'
 import {DEFAULT_TIMED_MINUTES, getEventCalendarStartAt} from './dates'
@@ -223,8 +224,7 @@ export function buildCalendarItems({
     layOut: (record: Item, workspace: Workspace | null) => CalendarItem[],
   ) => {
     // What came with the record may have got another name or colour since.
-    const workspaceId = record.workspace?.id ?? record.workspaceId ?? ''
-    const workspace = workspacesById.get(workspaceId) ?? record.workspace ?? null
+    const workspace = workspacesById.get(workspaceIdOf(record) ?? '') ?? record.workspace ?? null
     let layout = known.get(record)
     if (layout?.workspace !== workspace) {
       layout = {workspace, items: layOut(record, workspace)}

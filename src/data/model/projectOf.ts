@@ -1,13 +1,13 @@
 import type {Workspace} from '../types'
 
-interface Placed {
+export interface Placed {
   workspaceId?: string | null
   workspace?: Pick<Workspace, 'id'> | null
 }
 
 /** The id of the project that a record lies in; some records name it only in the copy they bring. */
-export const workspaceIdOf = (record: Placed): string | null =>
-  record.workspaceId ?? record.workspace?.id ?? null
+export const workspaceIdOf = (record: Placed | null | undefined): string | null =>
+  record?.workspaceId ?? record?.workspace?.id ?? null
 
 export const touchesWorkspace = (change: Placed): boolean =>
   change.workspaceId !== undefined || change.workspace !== undefined

@@ -233,7 +233,7 @@ export const repeatingEvents: RepeatingKind<CalendarEvent> = {
     if (!place && attendees === undefined && !type) return null
     const workspaceId = place
       ? place.workspaceId
-      : (workspaceIdOf(occurrence) ?? (known ? workspaceIdOf(known) : null))
+      : (workspaceIdOf(occurrence) ?? workspaceIdOf(known))
     return {
       workspaceId,
       ...(type && {type}),

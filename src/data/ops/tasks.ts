@@ -244,7 +244,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       if (parent?.isVirtual) throw new WordedError(dataCopy.errors.subtaskOnVirtual)
       const parentId = parent?.id ?? trimmedParentId
       const fields = keepDays(readInput(input))
-      const workspaceId = fields.workspaceId ?? (parent ? workspaceIdOf(parent) : null)
+      const workspaceId = fields.workspaceId ?? workspaceIdOf(parent)
       core.assertCanEdit(parent, fields)
 
       const now = core.nowIso()

@@ -83,7 +83,7 @@ export function createWriteResults(
 
   function findAssignee(task: Task, cached: Task | undefined) {
     if (cached?.assignee) return cached.assignee
-    const workspaceId = workspaceIdOf(task) ?? (cached ? workspaceIdOf(cached) : null)
+    const workspaceId = workspaceIdOf(task) ?? workspaceIdOf(cached)
     const workspace = projectOf({workspaceId}, core.get().workspaces)
     return workspace?.members?.find(({userId}) => userId === task.assigneeId)?.user ?? null
   }

@@ -29,7 +29,7 @@ import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {emptyTodayOverview} from '../model/overview'
-import {workspaceIdOf} from '../model/projectOf'
+import {type Placed, workspaceIdOf} from '../model/projectOf'
 import {replyWithRightTypes} from '../model/recordTypes'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {
@@ -120,8 +120,6 @@ export interface StoreState extends DataValues {
   isResolvingConflict: boolean
 }
 
-type Placed = {id?: string} & Parameters<typeof workspaceIdOf>[0]
-
 type StateChange = Partial<StoreState> | ((state: StoreState) => Partial<StoreState>)
 
 export interface StoreCore {
@@ -201,7 +199,7 @@ export interface StoreCore {
    * Throws when the user may only look at the record's project, or at the one that the change names. A
    * record that the service never confirmed can always be changed, moved and deleted.
    */
-  assertCanEdit: (record: Placed | null | undefined, change?: Placed) => void
+  assertCanEdit: (record: (Placed & {id?: string}) | null | undefined, change?: Placed) => void
   /** Asks for AI consent; throws when it is declined. */
   requireAiConsent: () => Promise<void>
 }
@@ -462,8 +460,8 @@ export function createCore(deps: StoreDependencies): StoreCore {
       const isOnlyHere = state.outbox.some(
         ({operation, localId}) => operation === 'create' && localId === record?.id,
       )
-      const place = record && !isOnlyHere ? workspaceIdOf(record) : null
-      core.assertWorkspaceCanEdit((change && workspaceIdOf(change)) ?? place)
+      const place = isOnlyHere ? null : workspaceIdOf(record)
+      core.assertWorkspaceCanEdit(workspaceIdOf(change) ?? place)
     },
     async requireAiConsent() {
       if (!(await session.requestAiConsent(TEXT_CONSENT))) {

@@ -1,3 +1,4 @@
+import {workspaceIdOf} from '@/data/model/projectOf'
 import {
   getEventIdentity,
   getEventRecurringValue,
@@ -185,7 +186,7 @@ export function fillEventForm({event, draft, selectedDate}: EventFormSource, now
       allDay:
         fields.allDay === true || fields.start === '--:--' || (saved !== null && !saved.start),
       dayCount: Math.max(1, lastDayEnd ? daysBetween(day, lastDayEnd) : 1),
-      workspaceId: fields.workspaceId ?? fields.workspace?.id ?? null,
+      workspaceId: workspaceIdOf(fields),
       attendeeIds: Array.isArray(fields.attendees) ? fields.attendees : [],
       location: fields.location ?? '',
       url: fields.url ?? '',

@@ -1,4 +1,5 @@
 import {isSameValue} from '@/data/model/lists'
+import {workspaceIdOf} from '@/data/model/projectOf'
 import {readTaskDate} from '@/data/model/taskDay'
 import {
   getSimpleTaskRecurrenceFromRecurring,
@@ -186,12 +187,7 @@ export function fillTaskForm(
             toDeviceDays(rule, fields.scheduledHasTime ? safeDate(fields.occurrenceAt) : null)),
       isRuleChosen: isNew,
       isWholeSeries: false,
-      workspaceId:
-        fields.workspaceId ??
-        fields.workspace?.id ??
-        parentTask?.workspaceId ??
-        parentTask?.workspace?.id ??
-        null,
+      workspaceId: workspaceIdOf(fields) ?? workspaceIdOf(parentTask),
       assigneeId: fields.assigneeId ?? fields.assignee?.id ?? null,
       assigneeAgentId: agentId,
       agentAtWorkId: agentId,
