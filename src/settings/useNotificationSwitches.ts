@@ -1,4 +1,3 @@
-import {useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {
@@ -7,13 +6,14 @@ import {
   unregisterCurrentPushDevice,
 } from '@/notifications/push/pushRegistration'
 import {showAlert} from '@/platform/alerts'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {settingsCopy} from './copy'
 import type {AccountSettings} from './useAccountSettings'
 
 /** The two switches that also tell the service whether it reaches this device. */
 export function useNotificationSwitches({settings, patchSettings, loadSettings}: AccountSettings) {
   const {apiFetch, fingerprint} = useAuth()
-  const [isBusy, setBusy] = useState(false)
+  const {isBusy, run} = useOneAtATime()
 
   const withdraw = () => unregisterCurrentPushDevice(apiFetch).catch(() => {})
 
@@ -34,22 +34,20 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
 
   return {
     isBusy,
-    onAllNotificationsChange: async (isOn: boolean) => {
-      setBusy(true)
-      if (!isOn && settings.pwaNotificationsEnabled) await withdraw()
-      await patchSettings(
-        isOn
-          ? {notificationsEnabled: true}
-          : {notificationsEnabled: false, pwaNotificationsEnabled: false},
-      )
-      setBusy(false)
-    },
-    onPushNotificationsChange: async (isOn: boolean) => {
-      setBusy(true)
-      await (isOn ? registerForPush() : withdraw())
-      // The registration writes the settings itself.
-      await loadSettings()
-      setBusy(false)
-    },
+    onAllNotificationsChange: (isOn: boolean) =>
+      run(async () => {
+        if (!isOn && settings.pwaNotificationsEnabled) await withdraw()
+        await patchSettings(
+          isOn
+            ? {notificationsEnabled: true}
+            : {notificationsEnabled: false, pwaNotificationsEnabled: false},
+        )
+      }),
+    onPushNotificationsChange: (isOn: boolean) =>
+      run(async () => {
+        await (isOn ? registerForPush() : withdraw())
+        // The registration writes the settings itself.
+        await loadSettings()
+      }),
   }
 }

@@ -1,21 +1,18 @@
 import {useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {showAlert} from '@/platform/alerts'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {settingsCopy} from '../copy'
 import type {ProfilePanelProps} from './profileProps'
 
 /** Begins with the user's name each time it opens. */
 export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps) {
   const [text, setText] = useState<string | null>(null)
-  const [isSaving, setSaving] = useState(false)
+  const {isBusy: isSaving, run} = useOneAtATime()
   const close = () => setText(null)
 
-  async function save() {
-    const name = text?.trim()
+  async function send(name: string) {
     const {misc} = settingsCopy
-    if (isSaving) return
-    if (!name) return showAlert(misc.nameEmpty)
-    setSaving(true)
     try {
       const body = JSON.stringify({name})
       onUserUpdated(await apiFetch('/users/me', {method: 'PATCH', body}))
@@ -23,7 +20,6 @@ export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps
     } catch (error) {
       tellFailure(misc.nameSaveFailed, error, misc.tryAgain)
     }
-    setSaving(false)
   }
 
   return {
@@ -33,6 +29,10 @@ export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps
     open: () => setText(user?.name ?? ''),
     type: setText,
     close,
-    save,
+    save: () => {
+      const name = text?.trim()
+      if (name) void run(() => send(name))
+      else showAlert(settingsCopy.misc.nameEmpty)
+    },
   }
 }

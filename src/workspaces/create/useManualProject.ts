@@ -12,6 +12,7 @@ import {
 import {toEventChange} from '@/editors/event/eventChange'
 import {toTaskChange} from '@/editors/task/taskChange'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {computePillColors, getNextWorkspacePalette} from '../palette'
 import {addPhase} from '../phases/phaseChanges'
 import {fillPhaseForm, type PhaseForm, toPhaseFields} from '../phases/phaseForm'
@@ -57,7 +58,7 @@ export function useManualProject(onDone: () => void) {
   const [store] = useState(() =>
     createProjectStoring({createWorkspace, updateWorkspace, createTask, createEvent}),
   )
-  const [isSaving, setSaving] = useState(false)
+  const {isBusy: isSaving, run} = useOneAtATime()
   const phases = workspace.phases ?? []
   const isPhaseBegun = Boolean(phaseForm?.title.trim() || phaseForm?.result.trim())
   /** With the phase that is being filled in. */
@@ -115,16 +116,15 @@ export function useManualProject(onDone: () => void) {
     keepEvent: async (payload: EventEditorPayload) =>
       setEvents([...events, {...toEventChange(payload), id: createDraftId()}]),
     removeEvent: (place: number) => setEvents(withoutPlace(events, place)),
-    create: async () => {
-      if (!canCreate) return
-      setSaving(true)
-      try {
-        await store({workspace: isPhaseBegun ? addOpenPhase() : workspace, tasks, events})
-        onDone()
-      } catch (error) {
-        tellFailure(workspacesCopy.ai.createFailed, error, workspacesCopy.detail.tryAgain)
-      }
-      setSaving(false)
-    },
+    create: () =>
+      run(async () => {
+        if (!canCreate) return
+        try {
+          await store({workspace: isPhaseBegun ? addOpenPhase() : workspace, tasks, events})
+          onDone()
+        } catch (error) {
+          tellFailure(workspacesCopy.ai.createFailed, error, workspacesCopy.detail.tryAgain)
+        }
+      }),
   }
 }

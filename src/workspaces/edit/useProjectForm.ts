@@ -5,6 +5,7 @@ import type {Workspace} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {hexToRgb} from '@/ui/theme/hexColors'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {getNextWorkspacePalette} from '../palette'
 import {useProjectUpdate} from '../useProjectUpdate'
 import {workspacesCopy} from '../workspacesCopy'
@@ -45,7 +46,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
   }
   const {filled, variant, error} = opening
   const setError = (text: string) => setOpening(now => ({...now, error: text}))
-  const [isSaving, setSaving] = useState(false)
+  const {isBusy: isSaving, run} = useOneAtATime()
   const updateProject = useProjectUpdate(workspace)
   const workspaces = useDataSelector(data => data.workspaces)
   const changes = getProjectChanges(filled, form)
@@ -84,14 +85,14 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
       }
       setError('')
       if (!hasChanges) return onClose()
-      setSaving(true)
-      try {
-        await updateProject(changes)
-        onClose()
-      } catch (failure) {
-        setError(failureText(failure, workspacesCopy.edit.saveFailed))
-      }
-      setSaving(false)
+      await run(async () => {
+        try {
+          await updateProject(changes)
+          onClose()
+        } catch (failure) {
+          setError(failureText(failure, workspacesCopy.edit.saveFailed))
+        }
+      })
     },
   }
 }
