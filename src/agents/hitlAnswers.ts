@@ -3,7 +3,7 @@ import type {
   TaskRunInputPayload,
   TaskRunInputQuestion,
   TaskRunInputRequest,
-} from '@/data/types'
+} from '@/data/ai/types'
 
 /** What the user answers when an agent or the help with a task asks back. */
 export interface TaskRunInputDraft {

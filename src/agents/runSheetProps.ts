@@ -1,4 +1,5 @@
-import type {AiAgent, Task, TaskRun, TaskRunInputPayload} from '@/data/types'
+import type {TaskRun, TaskRunInputPayload} from '@/data/ai/types'
+import type {AiAgent, Task} from '@/data/types'
 
 export interface AgentTaskRunSheetProps {
   visible: boolean

@@ -1,14 +1,18 @@
 import {createContext, useContext, useSyncExternalStore} from 'react'
-import type {Opening} from './cache/opening'
-import {COLLECTIONS} from './model/records'
 import type {
-  AiAgent,
-  AiAgentInput,
   AiAnalysisContext,
   AiChatSendRequest,
   AiChatSessionPage,
   AiOperation,
   AiState,
+  TaskRun,
+  TaskRunInputPayload,
+} from './ai/types'
+import type {Opening} from './cache/opening'
+import {COLLECTIONS} from './model/records'
+import type {
+  AiAgent,
+  AiAgentInput,
   CalendarEvent,
   ConflictKind,
   EventSeriesSummary,
@@ -17,8 +21,6 @@ import type {
   RecordKind,
   RecurringRule,
   Task,
-  TaskRun,
-  TaskRunInputPayload,
   TaskSeriesSummary,
   TodayOverview,
   TodayPlan,

@@ -1,6 +1,7 @@
 import {useRouter} from 'expo-router'
+import type {TaskRun} from '@/data/ai/types'
 import {useDataSelector} from '@/data/context'
-import type {Task, TaskRun} from '@/data/types'
+import type {Task} from '@/data/types'
 import {TaskEditorSheet} from '@/editors/sheets'
 import {useTranslation} from '@/i18n/i18n'
 import {useToday} from '@/i18n/useToday'

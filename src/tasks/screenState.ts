@@ -1,4 +1,5 @@
-import type {Task, TaskRun} from '@/data/types'
+import type {TaskRun} from '@/data/ai/types'
+import type {Task} from '@/data/types'
 import {closedListTools, type ListTools, toggled} from '@/ui/listTools/listTools'
 import {
   DEFAULT_TASK_LIST_FILTERS,

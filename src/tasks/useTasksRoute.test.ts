@@ -1,6 +1,7 @@
 import {renderHook} from '@testing-library/react-native'
 import {ApiError} from '@/auth/api/errors'
-import type {Task, TaskRun} from '@/data/types'
+import type {TaskRun} from '@/data/ai/types'
+import type {Task} from '@/data/types'
 import * as alerts from '@/platform/alerts'
 import {type TasksRoute, useTasksRoute} from './useTasksRoute'
 

@@ -1,6 +1,7 @@
 import {useEffect, useRef} from 'react'
+import type {TaskRun} from '@/data/ai/types'
 import {findTaskInTree} from '@/data/model/taskTree'
-import type {Task, TaskRun} from '@/data/types'
+import type {Task} from '@/data/types'
 import {tellIfGone} from '@/data/useOpenedRecord'
 import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'

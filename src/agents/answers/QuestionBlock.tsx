@@ -1,6 +1,6 @@
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
-import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/types'
+import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/ai/types'
 import {answerStyles} from '@/ui/answerStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {namedGroup} from '@/ui/namedGroup'

@@ -1,7 +1,7 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import type {TaskRunInputPayload} from '@/data/ai/types'
 import {fieldsOf, firstText} from '@/data/replyFields'
-import type {TaskRunInputPayload} from '@/data/types'
 import {getApiLocale} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {

@@ -1,5 +1,5 @@
 import {failureText} from '@/auth/api/errors'
-import type {TaskRunInputPayload} from '@/data/types'
+import type {TaskRunInputPayload} from '@/data/ai/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import type {Clock} from '@/platform/types'
 import type {AnswerFate} from '../hitlAnswers'

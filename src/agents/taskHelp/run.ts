@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
+import type {TaskRunInputOption, TaskRunInputQuestion, TaskRunInputRequest} from '@/data/ai/types'
 import {type Fields, fieldsOf, firstText, readEach} from '@/data/replyFields'
-import type {TaskRunInputOption, TaskRunInputQuestion, TaskRunInputRequest} from '@/data/types'
 import {normalizeTaskHelpStatus, type TaskHelpStatus} from './model'
 
 /** Reads the help with a task from replies and socket events, which word it in many ways. */

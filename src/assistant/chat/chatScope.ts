@@ -1,5 +1,6 @@
 /** What the assistant takes into account, in the forms that the screen, the store and old sessions use. */
-import type {AiChatScope, AiChatSession, Workspace} from '@/data/types'
+import type {AiChatScope, AiChatSession} from '@/data/ai/types'
+import type {Workspace} from '@/data/types'
 import {aiScreenCopy} from '../aiScreenCopy'
 
 /** "all", or "workspace:" and the project's id. */

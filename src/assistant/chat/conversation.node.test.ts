@@ -1,4 +1,5 @@
-import type {AiChatSendRequest, AiChatSession, Workspace} from '@/data/types'
+import type {AiChatSendRequest, AiChatSession} from '@/data/ai/types'
+import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {chatScopeIdFromSession, getScopeLabel, toChatScope} from './chatScope'
 import {createConversation} from './conversation'

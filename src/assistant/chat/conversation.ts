@@ -1,7 +1,8 @@
 /** The conversation with the assistant, apart from its messages: which one is open, and what is written. */
 import {failureText} from '@/auth/api/errors'
+import type {AiChatSession} from '@/data/ai/types'
 import type {DataOperations} from '@/data/context'
-import type {AiChatSession, Workspace} from '@/data/types'
+import type {Workspace} from '@/data/types'
 import {createStore} from '@/platform/createStore'
 import {aiScreenCopy} from '../aiScreenCopy'
 import {

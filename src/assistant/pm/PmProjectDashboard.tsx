@@ -1,6 +1,7 @@
 import {useMemo} from 'react'
 import {StyleSheet, View} from 'react-native'
-import type {PmPortfolioState, Workspace} from '@/data/types'
+import type {PmPortfolioState} from '@/data/ai/types'
+import type {Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
 import {StateMessage} from '@/ui/kit/StateMessage'

@@ -1,5 +1,6 @@
 import {Pressable, StyleSheet, View} from 'react-native'
-import type {PmPortfolioProject, Workspace} from '@/data/types'
+import type {PmPortfolioProject} from '@/data/ai/types'
+import type {Workspace} from '@/data/types'
 import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import {radii} from '@/ui/theme/palettes'

@@ -1,5 +1,6 @@
 import {normalizePmPortfolioResult} from '@/data/ai/pmReplies'
-import type {PmPortfolioProject, Workspace} from '@/data/types'
+import type {PmPortfolioProject} from '@/data/ai/types'
+import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {
   currentPhaseIndex,

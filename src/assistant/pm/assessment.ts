@@ -1,6 +1,7 @@
 /** The project manager's opinion of a project: what its views read of it. */
 import {getPmProjectStatusRank} from '@/data/ai/pmState'
-import type {PmAssessment, PmPortfolioProject, Workspace} from '@/data/types'
+import type {PmAssessment, PmPortfolioProject} from '@/data/ai/types'
+import type {Workspace} from '@/data/types'
 import {pmCopy} from '../pmCopy'
 
 interface PmPhase {

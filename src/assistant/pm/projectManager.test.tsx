@@ -1,6 +1,7 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {createPmDataState, createPmProjectState} from '@/data/ai/pmState'
-import type {PmProjectState, Workspace} from '@/data/types'
+import type {PmProjectState} from '@/data/ai/types'
+import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {PmProjectDashboard} from './PmProjectDashboard'

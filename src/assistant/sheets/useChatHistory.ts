@@ -1,7 +1,7 @@
 import {useEffect, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
+import type {AiChatSession} from '@/data/ai/types'
 import {useDataSelector} from '@/data/context'
-import type {AiChatSession} from '@/data/types'
 import {aiScreenCopy} from '../aiScreenCopy'
 
 const PAGE_SIZE = 20

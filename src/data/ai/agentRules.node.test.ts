@@ -1,6 +1,5 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import type {TaskRun} from '../types'
 import {
   assignCreatedTaskToAgent,
   attachAiAgentToWorkspace,
@@ -19,6 +18,7 @@ import {
   postTaskRunInput,
   subscribeTaskRunUpdates,
 } from './taskRuns'
+import type {TaskRun} from './types'
 
 const run = (fields: object = {}): TaskRun =>
   normalizeTaskRun({id: 'r1', taskId: 't1', status: 'WORKING', sequence: 7, ...fields})!

@@ -2,9 +2,10 @@ import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {workspaceIdOf} from '../model/projectOf'
 import {textOrNull} from '../replyFields'
-import type {AiAgent, AiAgentInput, Task, TaskRun} from '../types'
+import type {AiAgent, AiAgentInput, Task} from '../types'
 import {agentErrorCopy} from './copy'
 import {patchTaskAgent} from './taskRuns'
+import type {TaskRun} from './types'
 
 /** An agent, or a record that holds one, as an `AiAgent`; null when it has no id. */
 export function normalizeAiAgent(payload: unknown): AiAgent | null {

@@ -2,7 +2,7 @@
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
 import {isRecord} from '@/auth/api/errors'
-import type {AiState} from '../types'
+import type {AiState} from './types'
 
 const EVENTS_REMEMBERED = 1000
 

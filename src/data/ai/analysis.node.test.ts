@@ -1,11 +1,11 @@
 import {emptyAiState} from '../store/core'
-import type {AiState} from '../types'
 import {
   analysesOfSnapshot,
   type AnalysisStage,
   applyAnalysisEvent,
   readAnalysisEvent,
 } from './analysisRuns'
+import type {AiState} from './types'
 
 const today = {type: 'today'} as const
 const home = {type: 'workspace', workspaceId: 'home'} as const

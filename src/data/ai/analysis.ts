@@ -2,7 +2,7 @@ import {failureText} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {emptyAiState, type StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
-import type {AiAnalysisContext, AiAnalysisRun, AiOperation, RealtimeAcknowledgement} from '../types'
+import type {RealtimeAcknowledgement} from '../types'
 import {type AiEvents, changeAiState} from './aiRequests'
 import {
   aiContextKey,
@@ -13,6 +13,7 @@ import {
   sameAiRun,
   withoutRuns,
 } from './analysisRuns'
+import type {AiAnalysisContext, AiAnalysisRun, AiOperation} from './types'
 
 const OPERATIONS: readonly AiOperation[] = ['overview', 'report', 'plan', 'risks']
 const STAGES: readonly AnalysisStage[] = ['progress', 'summary', 'card', 'completed', 'failed']

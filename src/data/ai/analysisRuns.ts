@@ -10,7 +10,7 @@ import type {
   AiAnalysisRun,
   AiOperation,
   AiState,
-} from '../types'
+} from './types'
 
 export const aiContextKey = (context: AiAnalysisContext): string =>
   context.type === 'workspace' ? `workspace:${context.workspaceId}` : 'today'

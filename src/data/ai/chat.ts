@@ -5,7 +5,6 @@ import {isRecord} from '@/auth/api/errors'
 import {without} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
-import type {AiChatThread} from '../types'
 import {type AiEvents, type AiPayload, changeAiState} from './aiRequests'
 import {analysesOfSnapshot} from './analysisRuns'
 import {
@@ -18,6 +17,7 @@ import {
   withPiece,
   withSession,
 } from './chatThreads'
+import type {AiChatThread} from './types'
 
 /** So long an answer may pause before the service is asked what has become of it. */
 const ANSWER_PAUSE_MS = 20_000

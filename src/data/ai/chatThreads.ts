@@ -2,7 +2,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {maybeText, part} from '../model/recordTypes'
 import {type Fields, readEach, textOrNull} from '../replyFields'
-import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from '../types'
+import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from './types'
 
 const TITLE_LENGTH = 50
 const SESSIONS_KEPT = 3

@@ -1,7 +1,6 @@
 import {failureText} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
-import type {PmPortfolioState, PmProjectState} from '../types'
 import {changeAiState} from './aiRequests'
 import {
   normalizePmPortfolioResult,
@@ -10,6 +9,7 @@ import {
   unwrapPmResponse,
 } from './pmReplies'
 import {createPmProjectState} from './pmState'
+import type {PmPortfolioState, PmProjectState} from './types'
 
 /** The assistant's view of one project and of all of them. */
 interface ProjectManager {

@@ -1,15 +1,15 @@
 /** What the project manager's replies hold, in whichever of their forms they come. */
 import {isRecord, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
+import {listOf, maybeText, part} from '../model/recordTypes'
+import {fieldsOf, firstReason} from '../replyFields'
 import type {
   PmAssessment,
   PmPortfolioProject,
   PmPortfolioState,
   PmPortfolioSummary,
   PmProjectState,
-} from '../types'
-import {listOf, maybeText, part} from '../model/recordTypes'
-import {fieldsOf, firstReason} from '../replyFields'
+} from './types'
 
 const entries = listOf(
   part({

@@ -1,4 +1,4 @@
-import type {PmDataState, PmProjectState} from '../types'
+import type {PmDataState, PmProjectState} from './types'
 
 export const createPmProjectState = (): PmProjectState => ({
   status: 'idle',

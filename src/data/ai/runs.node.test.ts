@@ -3,8 +3,9 @@ import {settle} from '../../../testing/virtualClock'
 import {agentErrorCopy} from './copy'
 import {normalizeTaskRun} from './taskRuns'
 import {dataCopy} from '../copy'
-import type {AiAgent, Task, TaskRun} from '../types'
+import type {AiAgent, Task} from '../types'
 import {mergeAgentRunIntoTask} from './runs'
+import type {TaskRun} from './types'
 
 const run = (fields: object = {}): TaskRun =>
   normalizeTaskRun({id: 'r1', taskId: 't1', status: 'WORKING', sequence: 7, ...fields})!

@@ -4,7 +4,7 @@ import {isNotFoundError} from '../outbox/send'
 import type {StoreCore} from '../store/core'
 import type {Refresh, TaskRuns, UpsertOptions} from '../store/parts'
 import {whenReady} from '../store/whenReady'
-import type {Task, TaskAgentRunSummary, TaskRun} from '../types'
+import type {Task, TaskAgentRunSummary} from '../types'
 import {
   acknowledgeTaskRunInput,
   getTaskRun,
@@ -13,6 +13,7 @@ import {
   postTaskRunCancel,
   postTaskRunInput,
 } from './taskRuns'
+import type {TaskRun} from './types'
 import {createWriteOnce} from './writeOnce'
 
 const summaryOf = (run: TaskRun): TaskAgentRunSummary => ({

@@ -1,14 +1,14 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {agentErrorCopy} from './copy'
+import {fieldsOf, firstText, readEach} from '../replyFields'
 import type {
   TaskRun,
   TaskRunInputOption,
   TaskRunInputPayload,
   TaskRunInputQuestion,
   TaskRunInputRequest,
-} from '../types'
-import {agentErrorCopy} from './copy'
-import {fieldsOf, firstText, readEach} from '../replyFields'
+} from './types'
 
 /**
  * An agent's work on a task, as the service reports it: over the socket, in replies and inside other

@@ -25,6 +25,7 @@ import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
 import {createPmDataState} from '../ai/pmState'
+import type {AiState} from '../ai/types'
 import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
@@ -40,7 +41,6 @@ import {
 } from '../recurrence/tombstones'
 import type {OpenSocket} from '../sync/realtimeClient'
 import type {
-  AiState,
   LocalSeriesTombstones,
   OutboxItem,
   PendingUndoDelete,

@@ -2,6 +2,7 @@
  * What the store's parts offer one another. It stands here and not with each part, so that two that need
  * each other's work don't import each other; `createDataStore` makes them in order.
  */
+import type {TaskRun, TaskRunInputPayload} from '../ai/types'
 import type {DataOperations} from '../context'
 import type {CalendarWindow} from '../recurrence/payloads'
 import type {
@@ -10,8 +11,6 @@ import type {
   RecordKind,
   SyncedRecord,
   Task,
-  TaskRun,
-  TaskRunInputPayload,
   TodayOverview,
   TodayPlan,
   Workspace,

@@ -1,4 +1,5 @@
-import type {AiAgent, Task, TaskRun, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
+import type {TaskRun} from '@/data/ai/types'
+import type {AiAgent, Task, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
 import {formatRelativeDay, safeDate} from '@/i18n/dates'
 import {formatDuration} from '@/i18n/durations'
 import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/people/taskAssignee'

@@ -1,5 +1,5 @@
 import {StyleSheet, View} from 'react-native'
-import type {TaskRunInputRequest} from '@/data/types'
+import type {TaskRunInputRequest} from '@/data/ai/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {AIIconMini} from '@/ui/marks/AIIconMini'
 import {Text} from '@/ui/Text'
