@@ -2,7 +2,7 @@
 // Node 20: it installs what is missing and then calls `node` by name, which finds the newer Node that
 // the packages bring. An older Node has to be able to read this file, too, to say that it is too old.
 import {spawn, spawnSync} from 'node:child_process'
-import {statSync} from 'node:fs'
+import {lstatSync, statSync} from 'node:fs'
 import {dirname, join} from 'node:path'
 import {fileURLToPath} from 'node:url'
 
@@ -37,7 +37,10 @@ const npm = (...args) => {
 // npm writes its own copy of the lock file last, so an install that was cut off counts as none.
 const changedAt = file =>
   (statSync(join(root, file), {throwIfNoEntry: false}) || {mtimeMs: 0}).mtimeMs
-if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
+// Through a link an install would empty the folder of another working tree.
+const packages = lstatSync(join(root, 'node_modules'), {throwIfNoEntry: false})
+const isLinked = packages !== undefined && packages.isSymbolicLink()
+if (!isLinked && changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
   console.log('Installing packages (about a minute)…')
   // Without a registry an install would try for minutes; what npm has kept from before may still do.
   const {isOffline} = npm('ping', '--fetch-retries=0', '--fetch-timeout=15000')
