@@ -1,30 +1,21 @@
-import Calendar from 'lucide-react-native/icons/calendar'
-import MapPin from 'lucide-react-native/icons/map-pin'
-import Users from 'lucide-react-native/icons/users'
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {formatTimeRange} from '@/data/calendar/dates'
-import {type CalendarEventItem, type CalendarItemSource, getItemColor} from '@/data/calendar/items'
+import {type CalendarEventItem, getItemColor} from '@/data/calendar/items'
 import {useDataSelector} from '@/data/context'
-import {CalendarEventProvider, type CalendarEvent} from '@/data/types'
+import type {CalendarEvent} from '@/data/types'
 import {formatDate, formatRelativeDay} from '@/i18n/dates'
 import {useTaskCardNow} from '@/i18n/minuteClock'
-import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
-import {BrandMark} from '@/ui/marks/BrandMark'
-import {ShortText} from '@/ui/ShortText'
-import {Text} from '@/ui/Text'
-import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useLargeText} from '@/ui/useLargeText'
+import {useColors} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from '../copy'
 import {
-  type CardDensity,
   DEFAULT_EVENT_COLOR,
   type EventHandlers,
   getCardActions,
   getCardDensity,
   getCardSurface,
 } from './eventCardLook'
+import {EventCardContent} from './EventCardContent'
 import {EventSwipeableRow} from './EventSwipeableRow'
 import {useCardWidth} from './useCardWidth'
 
@@ -43,9 +34,8 @@ const formatDay = (day: Date, now: number) =>
   formatRelativeDay(day, {now: new Date(now)}) ??
   formatDate(day, {weekday: 'short', day: 'numeric', month: 'short'})
 
-/** Narrower cards leave these out where everything stands in one line. */
-const MIN_WIDTH_FOR_PLACE = 280
-const MIN_WIDTH_FOR_SOURCE = 320
+/** Of a narrow card: what its edges and the time leave. */
+const getTitleLines = (height: number) => Math.max(1, Math.floor((height - 37) / 18))
 
 export function CalendarEventTimelineCard({
   item,
@@ -98,7 +88,7 @@ export function CalendarEventTimelineCard({
         onPressOut={() => setIsPressed(false)}
         style={styles.button}
       />
-      <Content
+      <EventCardContent
         item={item}
         density={getCardDensity(height)}
         color={color || DEFAULT_EVENT_COLOR}
@@ -119,258 +109,9 @@ export function CalendarEventTimelineCard({
   )
 }
 
-/** Of a narrow card: what its edges and the time leave. */
-const getTitleLines = (height: number) => Math.max(1, Math.floor((height - 37) / 18))
-
-interface ContentProps {
-  item: CalendarEventItem
-  density: CardDensity
-  color: string
-  times: string
-  width: number
-  titleLines: number
-  isNarrow: boolean
-  isPast: boolean
-  onOpenConflict: () => void
-}
-
-function Content({
-  item,
-  density,
-  color,
-  times,
-  width,
-  titleLines,
-  isNarrow,
-  isPast,
-  onOpenConflict,
-}: ContentProps) {
-  const themed = useThemedStyles(contentStyles)
-  const isLarge = useLargeText()
-  const {attendees = [], sync} = item.raw
-  const title = (
-    <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
-      <View style={[styles.dot, titleLines > 1 && styles.firstLine, {backgroundColor: color}]} />
-      <ShortText numberOfLines={titleLines} style={[themed.title, isPast && themed.pastTitle]}>
-        {item.title}
-      </ShortText>
-      <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
-    </View>
-  )
-  const time = (text: string) => (
-    <ShortText numberOfLines={1} style={themed.time}>
-      {text}
-    </ShortText>
-  )
-  // The name comes before the time, which the card's place tells, too.
-  if (isNarrow && density !== 'expanded' && !isLarge)
-    return <View style={styles.line}>{title}</View>
-  const start = times.split(/\s*[-–—]/)[0] || times
-  if (density === 'chip') {
-    return (
-      <View style={styles.line}>
-        <Text numberOfLines={1} style={themed.start}>
-          {start}
-        </Text>
-        {title}
-      </View>
-    )
-  }
-  if (density === 'compact') {
-    return (
-      <View style={styles.line}>
-        {title}
-        {time(times)}
-      </View>
-    )
-  }
-  if (density === 'balanced' && !isLarge) {
-    return (
-      <View style={styles.line}>
-        {title}
-        {time(times)}
-        <CalendarAttendeeCount compact count={attendees.length} isPast={isPast} />
-        {width >= MIN_WIDTH_FOR_PLACE && (
-          <Place compact name={item.location} maxWidth={Math.max(92, width / 5)} />
-        )}
-        {width >= MIN_WIDTH_FOR_SOURCE && (
-          <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
-        )}
-      </View>
-    )
-  }
-  const hasAside =
-    !isNarrow && (attendees.length > 0 || Boolean(item.location) || item.externalSource !== null)
-  // A place's name beside a title in large letters would leave neither a whole word.
-  const isStacked = isLarge && Boolean(item.location)
-  return (
-    <View style={[styles.line, styles.expanded, isStacked && styles.stacked]}>
-      <View style={[styles.main, isStacked && styles.stackedMain]}>
-        {title}
-        {time(isNarrow ? start : times)}
-      </View>
-      {hasAside && (
-        <View
-          style={[
-            styles.aside,
-            {maxWidth: Math.max(116, width / 4)},
-            isStacked && styles.stackedAside,
-          ]}
-        >
-          <View style={[styles.asideTop, isStacked && styles.stackedFacts]}>
-            <CalendarAttendeeCount count={attendees.length} isPast={isPast} />
-            <Place name={item.location} />
-          </View>
-          <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
-        </View>
-      )}
-    </View>
-  )
-}
-
-interface PlaceProps {
-  name: string | null
-  compact?: boolean
-  maxWidth?: number
-}
-
-function Place({name, compact = false, maxWidth}: PlaceProps) {
-  const themed = useThemedStyles(contentStyles)
-  const {muted} = useColors()
-  if (!name) return null
-  return (
-    <View style={[styles.fact, maxWidth !== undefined && {maxWidth}]}>
-      <ShortText numberOfLines={1} style={themed.fact}>
-        {name}
-      </ShortText>
-      <MapPin size={compact ? 12 : 13} color={muted} style={styles.icon} />
-    </View>
-  )
-}
-
-interface CalendarAttendeeCountProps {
-  count: number
-  compact?: boolean
-  isPast?: boolean
-}
-
-export function CalendarAttendeeCount({count, compact = false}: CalendarAttendeeCountProps) {
-  const themed = useThemedStyles(contentStyles)
-  const {muted} = useColors()
-  if (count <= 0) return null
-  return (
-    <View style={styles.fact}>
-      <Users size={compact ? 12 : 13} color={muted} />
-      <Text style={themed.fact}>{count}</Text>
-    </View>
-  )
-}
-
-interface CalendarSourceMarkerProps {
-  externalSource: CalendarItemSource | null
-  isPast?: boolean
-}
-
-/** The calendar that the event was imported from. */
-export function CalendarSourceMarker({externalSource, isPast = false}: CalendarSourceMarkerProps) {
-  const {muted} = useColors()
-  if (!externalSource) return null
-  const {provider, label} = externalSource
-  return (
-    <View
-      accessible
-      role="img"
-      aria-label={label}
-      style={[styles.source, isPast && styles.pastSource]}
-    >
-      {provider.toLowerCase() === CalendarEventProvider.Google ? (
-        <BrandMark name="google" size={14} />
-      ) : (
-        <Calendar size={13} color={muted} />
-      )}
-    </View>
-  )
-}
-
 const styles = StyleSheet.create({
   card: {borderRadius: 14, borderWidth: 0.5, overflow: 'hidden'},
   pressed: {opacity: 0.78},
   // Lies under the content, where it can't swallow the press on a badge.
   button: {...StyleSheet.absoluteFill, borderRadius: 14},
-  line: {
-    flexGrow: 1,
-    paddingHorizontal: 10,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 8,
-    pointerEvents: 'box-none',
-  },
-  expanded: {alignItems: 'stretch', paddingVertical: 9, gap: 10},
-  main: {flex: 1, minWidth: 0, gap: 3, pointerEvents: 'box-none'},
-  titleLine: {
-    flexShrink: 1,
-    minWidth: 0,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 7,
-    pointerEvents: 'box-none',
-  },
-  fillLine: {flexGrow: 1},
-  dot: {width: 4, height: 4, borderRadius: 2, pointerEvents: 'none'},
-  firstLine: {alignSelf: 'flex-start', marginTop: 7},
-  aside: {
-    alignItems: 'flex-end',
-    justifyContent: 'space-between',
-    pointerEvents: 'none',
-  },
-  asideTop: {maxWidth: '100%', alignItems: 'flex-end', gap: 2},
-  stacked: {flexDirection: 'column', gap: 4},
-  stackedMain: {flex: 0, flexBasis: 'auto'},
-  stackedAside: {maxWidth: '100%', flexDirection: 'row', gap: 8},
-  stackedFacts: {flexShrink: 1, alignItems: 'flex-start'},
-  fact: {
-    maxWidth: '100%',
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 3,
-    pointerEvents: 'none',
-  },
-  // In the browser a long text beside it would squeeze it.
-  icon: {flexShrink: 0},
-  source: {
-    width: 16,
-    height: 16,
-    alignItems: 'center',
-    justifyContent: 'center',
-    pointerEvents: 'none',
-  },
-  pastSource: {opacity: 0.65},
 })
-
-const contentStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    title: {
-      flexShrink: 1,
-      fontSize: 14,
-      lineHeight: 18,
-      fontWeight: '500',
-      color: colors.ink,
-      pointerEvents: 'none',
-    },
-    pastTitle: {color: colors.text},
-    time: {
-      flexShrink: 0,
-      fontSize: 12,
-      lineHeight: 16,
-      fontVariant: ['tabular-nums'],
-      color: colors.muted,
-      pointerEvents: 'none',
-    },
-    start: {
-      fontSize: 10,
-      fontVariant: ['tabular-nums'],
-      color: colors.muted,
-      pointerEvents: 'none',
-    },
-    fact: {flexShrink: 1, fontSize: 11, lineHeight: 14, color: colors.muted},
-  })
