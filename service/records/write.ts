@@ -119,7 +119,7 @@ function takeBackStranded(tools: Tools, workspaceId: string) {
   }
 }
 
-export function restoreRecord(tools: Tools, record: StoredRecord) {
+function restoreRecord(tools: Tools, record: StoredRecord) {
   const {db} = tools
   const parent = record.parentId && findRecord(db, 'task', record.parentId)
   const restore = (each: StoredRecord, changes: Partial<StoredRecord> = {}) => {

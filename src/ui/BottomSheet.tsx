@@ -43,7 +43,7 @@ export interface BottomSheetHandle {
   close: () => void
 }
 
-export interface BottomSheetProps {
+interface BottomSheetProps {
   ref?: Ref<BottomSheetHandle>
   visible: boolean
   /**

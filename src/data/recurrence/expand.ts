@@ -38,7 +38,7 @@ export function calendarDay(number: number): CalendarDay {
   return {year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate()}
 }
 
-export const localDayNumber = (date: Date) =>
+const localDayNumber = (date: Date) =>
   dayNumber(date.getFullYear(), date.getMonth(), date.getDate())
 
 /** Monday is 0. 1 January 1970 was a Thursday. */

@@ -16,7 +16,7 @@ interface Version {
 }
 
 /** What one page couldn't send. Each version holds all that the page had, so the last one is enough. */
-export interface KeptEdits extends UnsentEdits, Version {}
+interface KeptEdits extends UnsentEdits, Version {}
 
 /** As a page hands them over, in one piece. */
 interface HastyEdits extends KeptEdits {

@@ -6,7 +6,7 @@ import {fieldsOf, firstText, listIn} from '@/data/replyFields'
 const KINDS = {notes: 'note', tasks: 'task', events: 'event', workspaces: 'workspace'} as const
 
 type TrashResource = keyof typeof KINDS
-export type TrashKind = (typeof KINDS)[TrashResource]
+type TrashKind = (typeof KINDS)[TrashResource]
 
 export const TRASH_RESOURCES = Object.keys(KINDS) as TrashResource[]
 

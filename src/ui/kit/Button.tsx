@@ -14,7 +14,7 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 import {ButtonIcon, type ButtonIconSource} from './ButtonIcon'
 
 /** How loud a button is: the one thing to do, another way on, a quiet one, or one that takes something away. */
-export type ButtonTone = 'filled' | 'soft' | 'outline' | 'plain' | 'danger'
+type ButtonTone = 'filled' | 'soft' | 'outline' | 'plain' | 'danger'
 
 export interface ButtonProps extends Pick<
   PressableProps,

@@ -5,7 +5,7 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 import {Ionicon, type IoniconName} from './Ionicon'
 import {kitStyles} from './kitStyles'
 
-export type PillTone = 'neutral' | 'blue' | 'green' | 'amber' | 'rose' | 'violet'
+type PillTone = 'neutral' | 'blue' | 'green' | 'amber' | 'rose' | 'violet'
 
 interface PillProps {
   label: string

@@ -1,7 +1,7 @@
 import {StyleSheet} from 'react-native'
 import {Button, type ButtonProps} from './Button'
 
-export type ButtonVariant = 'dark' | 'soft' | 'outline' | 'danger'
+type ButtonVariant = 'dark' | 'soft' | 'outline' | 'danger'
 
 interface PrimaryButtonProps extends Omit<ButtonProps, 'tone'> {
   variant?: ButtonVariant
