@@ -1,15 +1,12 @@
-/** Accounts, the ways into them, and their sessions on devices. */
+/** Accounts, and their sessions on devices. */
 import type {DatabaseSync} from 'node:sqlite'
 import {failure, refusalReply} from './failure'
-import {countUse} from './limits'
-import {LONGEST_NAME, profileOf} from './profile'
-import {refusal} from './records/refusals'
+import {profileOf} from './profile'
 import {deviceNameOf, fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
-import type {Context, Family, ServiceLocale} from './types'
+import type {Context, Family} from './types'
 import {fieldsOf, textOf} from './wire'
 
-const CONFIRMATION_LIFETIME_MS = 7 * 24 * 60 * 60_000
 const CODE_LIFETIME_MS = 5 * 60_000
 
 const schema = `
@@ -24,18 +21,6 @@ const schema = `
     PRIMARY KEY (provider, providerUserId)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS user_providers_by_user ON user_providers (userId);
-  CREATE TABLE IF NOT EXISTS email_confirmations (
-    digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
-    createdAt INTEGER NOT NULL, isUsed INTEGER NOT NULL DEFAULT 0
-  );
-  CREATE TABLE IF NOT EXISTS email_links (
-    digest TEXT PRIMARY KEY REFERENCES email_confirmations (digest) ON DELETE CASCADE,
-    email TEXT NOT NULL, passwordHash TEXT NOT NULL
-  );
-  CREATE TABLE IF NOT EXISTS registrations (
-    digest TEXT PRIMARY KEY REFERENCES email_confirmations (digest) ON DELETE CASCADE,
-    name TEXT NOT NULL, passwordHash TEXT NOT NULL, fingerprint TEXT NOT NULL
-  );
   CREATE TABLE IF NOT EXISTS sign_in_codes (
     digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
     fingerprint TEXT NOT NULL, expiresAt INTEGER NOT NULL
@@ -48,24 +33,9 @@ const schema = `
   );
 `
 
-const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> = {
-  ru: {
-    subject: 'Подтвердите почту для Tandeo',
-    text: 'Откройте ссылку, чтобы подтвердить почту и войти:',
-  },
-  en: {
-    subject: 'Confirm your email for Tandeo',
-    text: 'Open this link to confirm your email and sign in:',
-  },
-  es: {
-    subject: 'Confirma tu correo para Tandeo',
-    text: 'Abre este enlace para confirmar tu correo e iniciar sesión:',
-  },
-}
+export const isoNow = ({now}: Pick<Context, 'now'>) => new Date(now()).toISOString()
 
-const isoNow = ({now}: Pick<Context, 'now'>) => new Date(now()).toISOString()
-
-const addressOf = (value: unknown) => textOf(value).trim().toLowerCase()
+export const addressOf = (value: unknown) => textOf(value).trim().toLowerCase()
 
 /**
  * Whether the session still stands. The first use of a new pair proves that it arrived, and only then
@@ -99,7 +69,7 @@ function sessionReply(
   }
 }
 
-function startSession(context: Context, userId: string) {
+export function startSession(context: Context, userId: string) {
   const {db, newId, randomBytes, request} = context
   const sessionId = newId()
   const deviceSessionToken = randomToken(randomBytes)
@@ -141,176 +111,12 @@ function refreshSession(context: Context) {
   )
 }
 
-/** Returns the digest by which the mail's link is known. */
-function sendConfirmation(context: Context, userId: string, email: string): string {
-  const {db, now, options, randomBytes, locale} = context
-  const token = randomToken(randomBytes)
-  const digest = tokenDigest(token)
-  db.prepare('INSERT INTO email_confirmations (digest, userId, createdAt) VALUES (?, ?, ?)').run(
-    digest,
-    userId,
-    now(),
-  )
-  const link = `${options.webOrigin ?? options.origin}/verify-email?token=${token}`
-  const {subject, text} = confirmationMails[locale]
-  context.mail({to: email, subject, text: `${text}\n${link}`, link})
-  return digest
-}
-
-/**
- * An address and a password for an account that has other ways in. They count once the mail's link has
- * been followed.
- */
-function linkEmail(context: Context) {
-  const {db, passwords, userId} = context
-  const fields = fieldsOf(context)
-  const email = addressOf(fields.email)
-  const password = textOf(fields.password)
-  requireSignInFields(context, email, password)
-  requireFreeAddress(context, email, userId)
-  countUse(context, 'mail', email)
-  db.prepare('INSERT INTO email_links VALUES (?, ?, ?)').run(
-    sendConfirmation(context, userId, email),
-    email,
-    passwords.hash(password),
-  )
-}
-
-const LONGEST_ADDRESS = 254
-
-export function requirePassword(context: Context, password: string) {
-  if (password.length < 8 || password.length > 200) throw refusal(context, 400, 'passwordLength')
-}
-
-function requireSignInFields(context: Context, email: string, password: string) {
-  if (email.length > LONGEST_ADDRESS || !/^[^\s@]+@[^\s@]+$/.test(email))
-    throw refusal(context, 400, 'addressInvalid')
-  requirePassword(context, password)
-}
-
-function requireFreeAddress(context: Context, email: string, userId = '') {
-  const taken = context.db
-    .prepare('SELECT 1 FROM users WHERE email = ? AND id <> ? AND confirmedAt IS NOT NULL')
-    .get(email, userId)
-  if (taken) throw refusal(context, 409, 'addressTaken')
-}
-
-/**
- * Anybody can register an address that waits for its confirmation. Nobody's registration touches another's:
- * each has its own password, and the mail's link brings it along.
- */
-function register(context: Context) {
-  const {db, newId, passwords, request} = context
-  const fields = fieldsOf(context)
-  const email = addressOf(fields.email)
-  const password = textOf(fields.password)
-  const name = textOf(fields.name).trim().slice(0, LONGEST_NAME)
-  requireSignInFields(context, email, password)
-  requireFreeAddress(context, email)
-  countUse(context, 'mail', email)
-  const passwordHash = passwords.hash(password)
-  const {id} = db
-    .prepare(
-      `INSERT INTO users (id, email, name, passwordHash, createdAt) VALUES (?, ?, ?, ?, ?)
-        ON CONFLICT (email) DO UPDATE SET passwordHash = excluded.passwordHash RETURNING id`,
-    )
-    .get(newId(), email, name, passwordHash, isoNow(context))!
-  // Links from before registrations were kept would bring in whoever came last.
-  db.prepare(
-    'DELETE FROM email_confirmations WHERE userId = ? AND digest NOT IN (SELECT digest FROM registrations)',
-  ).run(id as string)
-  db.prepare('INSERT INTO registrations VALUES (?, ?, ?, ?)').run(
-    sendConfirmation(context, id as string, email),
-    name,
-    passwordHash,
-    fingerprintOf(request),
-  )
-  return {status: 201, body: {email}}
-}
-
-/** The one made on the device that asks, whoever else has registered the address, or else the link's. */
-function findRegistration({db, request}: Context, userId: string, digest = '') {
-  return db
-    .prepare(
-      `SELECT registrations.* FROM registrations JOIN email_confirmations USING (digest)
-        WHERE userId = :userId
-        ORDER BY fingerprint <> '' AND fingerprint = :fingerprint DESC, digest = :digest DESC,
-          createdAt DESC`,
-    )
-    .get({userId, fingerprint: fingerprintOf(request), digest})
-}
-
-function resendConfirmation(context: Context) {
-  const email = addressOf(fieldsOf(context).email)
-  countUse(context, 'mail', email)
-  const user = context.db
-    .prepare('SELECT id FROM users WHERE email = ? AND confirmedAt IS NULL')
-    .get(email)
-  // The reply is the same for an unknown address, so that it tells nobody who has an account.
-  if (user) {
-    const registration = findRegistration(context, user.id as string)
-    const digest = sendConfirmation(context, user.id as string, email)
-    context.db
-      .prepare(
-        'INSERT INTO registrations SELECT ?, name, passwordHash, fingerprint FROM registrations WHERE digest = ?',
-      )
-      .run(digest, (registration?.digest as string | undefined) ?? null)
-  }
-  return {email}
-}
-
-function confirmEmail(context: Context) {
-  const {db, now} = context
-  const digest = tokenDigest(textOf(fieldsOf(context).token))
-  const confirmation = db.prepare('SELECT * FROM email_confirmations WHERE digest = ?').get(digest)
-  if (!confirmation) throw failure(404, 'The link is not valid')
-  if (confirmation.isUsed) throw failure(409, 'The e-mail address is already confirmed')
-  if ((confirmation.createdAt as number) + CONFIRMATION_LIFETIME_MS < now()) {
-    throw failure(400, 'The link has expired')
-  }
-  const userId = confirmation.userId as string
-  const linked = db.prepare('DELETE FROM email_links WHERE digest = ? RETURNING *').get(digest)
-  if (linked) {
-    const {email, passwordHash} = linked as {email: string; passwordHash: string}
-    requireFreeAddress(context, email, userId)
-    // Whoever registered the address meanwhile never showed that it is theirs.
-    db.prepare('DELETE FROM users WHERE email = ? AND id <> ?').run(email, userId)
-    db.prepare("DELETE FROM user_providers WHERE provider = 'email' AND userId = ?").run(userId)
-    db.prepare('UPDATE users SET email = ?, passwordHash = ? WHERE id = ?').run(
-      email,
-      passwordHash,
-      userId,
-    )
-  }
-  const registration = linked ? undefined : findRegistration(context, userId, digest)
-  if (registration) {
-    const {name, passwordHash} = registration as {name: string; passwordHash: string}
-    db.prepare('UPDATE users SET name = ?, passwordHash = ? WHERE id = ?').run(
-      name,
-      passwordHash,
-      userId,
-    )
-  }
-  const user = db.prepare('SELECT email FROM users WHERE id = ?').get(userId)!
-  db.prepare('UPDATE email_confirmations SET isUsed = 1 WHERE userId = ?').run(userId)
-  db.prepare('UPDATE users SET confirmedAt = ? WHERE id = ?').run(isoNow(context), userId)
-  db.prepare('INSERT OR IGNORE INTO user_providers VALUES (?, ?, ?)').run(
-    'email',
-    user.email as string,
-    userId,
-  )
-  // An address can be mistyped: whoever reads its mail then gets into no account that is in use.
-  if (linked && !isKnownDevice(db, user.email as string, fingerprintOf(context.request)))
-    return refusalReply(failure(409, 'The e-mail address is already confirmed'))
-  return startSession(context, userId)
-}
-
 /** Nobody mistypes a password that often. */
 const MOST_TRIES = 30
 const TRIES_FORGOTTEN_AFTER_MS = 15 * 60_000
 
 /** Whether somebody was signed in there before: nobody else knows what such a device calls itself. */
-function isKnownDevice(db: DatabaseSync, email: string, fingerprint: string) {
+export function isKnownDevice(db: DatabaseSync, email: string, fingerprint: string) {
   const found = db
     .prepare(
       `SELECT 1 FROM users WHERE email = :email AND id IN
@@ -372,15 +178,6 @@ function exchangeCode(context: Context) {
 export const accounts: Family = {
   schema,
   routes: [
-    {method: 'POST', path: '/auth/register/email', isPublic: true, handle: register},
-    {
-      method: 'POST',
-      path: '/auth/resend-email-verification',
-      isPublic: true,
-      handle: resendConfirmation,
-    },
-    {method: 'POST', path: '/auth/link/email', handle: linkEmail},
-    {method: 'POST', path: '/auth/confirm/email', isPublic: true, handle: confirmEmail},
     {method: 'POST', path: '/auth/login/email', isPublic: true, handle: logIn},
     {method: 'POST', path: '/auth/exchange', isPublic: true, handle: exchangeCode},
     {method: 'POST', path: '/auth/session/refresh', isPublic: true, handle: refreshSession},

@@ -9,6 +9,7 @@ import {onboarding} from './onboarding'
 import {profile} from './profile'
 import {providerSignIn} from './providers'
 import {recordFamilies} from './records/families'
+import {registration} from './registration'
 import {security} from './security'
 import {speech} from './speech/tokens'
 import type {Family} from './types'
@@ -16,6 +17,7 @@ import type {Family} from './types'
 /** Every family of paths that the service speaks. */
 export const families: readonly Family[] = [
   accounts,
+  registration,
   limits,
   profile,
   security,

@@ -1,8 +1,8 @@
 /** Where an account is signed in, and a new password for it. */
 import {failure} from './failure'
-import {requirePassword} from './accounts'
 import {countUse} from './limits'
 import {escapeHtml, page} from './page'
+import {requirePassword} from './registration'
 import {localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
