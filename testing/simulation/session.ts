@@ -1,6 +1,6 @@
 /** Who is signed in on a simulated device: the app's own session, which ends, is locked and changes hands. */
 import type {Service, ServiceRequest} from '../../service/types'
-import {type SessionFacts, takeSessionFacts} from '@/data/store/core'
+import {type SessionFacts, takeSessionFacts} from '@/data/store/dependencies'
 import {createSessionDevice, type createDeviceClock} from '../sessionDevice'
 
 const PIN = '2580'

@@ -21,12 +21,9 @@ import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
 import {withTimeLimit} from '@/auth/api/timeLimit'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
-import type {ApiFetch, ApiFetchOptions} from '@/auth/types'
-import type {AnalyticsProperties} from '@/platform/analytics/analytics'
-import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
+import type {ApiFetchOptions} from '@/auth/types'
 import {createPmDataState} from '../ai/pmState'
 import type {AiState} from '../ai/types'
-import type {Opening} from '../cache/opening'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {emptyTodayOverview} from '../model/overview'
@@ -39,7 +36,6 @@ import {
   filterLocallyDeletedSeriesFromOverview,
   filterLocallyDeletedTaskSeries,
 } from '../recurrence/tombstones'
-import type {OpenSocket} from '../sync/realtimeClient'
 import type {
   LocalSeriesTombstones,
   OutboxItem,
@@ -47,65 +43,12 @@ import type {
   SyncConflict,
   SyncState,
   SyncStatus,
-  Workspace,
 } from '../types'
 import {createConfirmedWrites, type ConfirmedWrites} from './confirmedWrites'
+import type {SessionFacts, StoreDependencies} from './dependencies'
 import {createIdReplacements, type IdReplacements} from './idReplacements'
 import {reduceEvents, reduceNotes, reduceTasks, reduceTodayOverview} from './reducers'
-
-/** What the store takes from the session and from AI consent, as they are now. */
-export interface SessionFacts {
-  isAuthenticated: boolean
-  isBootstrapping: boolean
-  accessToken: string | null
-  fingerprint: string
-  apiUrl: string
-  hasAiConsent: boolean
-  apiFetch: ApiFetch
-  getRealtimeAccessToken: () => Promise<string | null>
-  /** Asks the user for consent to share the named data. */
-  requestAiConsent: (request: {dataLabel: string}) => Promise<boolean>
-  markAiConsentMissing: () => void
-}
-
-/** Only what the store goes by, so that nothing else makes it look again. */
-export const takeSessionFacts = (from: SessionFacts): SessionFacts => ({
-  isAuthenticated: from.isAuthenticated,
-  isBootstrapping: from.isBootstrapping,
-  accessToken: from.accessToken,
-  fingerprint: from.fingerprint,
-  apiUrl: from.apiUrl,
-  apiFetch: from.apiFetch,
-  getRealtimeAccessToken: from.getRealtimeAccessToken,
-  hasAiConsent: from.hasAiConsent,
-  requestAiConsent: from.requestAiConsent,
-  markAiConsentMissing: from.markAiConsentMissing,
-})
-
-export interface StoreDependencies {
-  /** Fixed for the life of a store; null in the store of nobody. */
-  userId: string | null
-  session: SessionFacts
-  clock: Clock
-  crypto: Pick<DeviceCrypto, 'randomUUID'>
-  /** From 0 up to 1. Only for ids that need not be secret. */
-  random: () => number
-  storage: KeyValueStore
-  openSocket: OpenSocket
-  appState: AppStateSource
-  showAlert: ShowAlert
-  capture: (event: string, properties?: AnalyticsProperties) => void
-  /** What screens show first on that day, for the next start. */
-  describeOpening?: (data: DataValues, day: Date) => Opening
-  /** What a start shows until the account has been read. */
-  opening?: Opening | null
-  /** Another tab of the browser may have the account, and this one needs it to store an edit. */
-  askForAccount?: () => void
-  /** Resolves when what was last drawn stands and nobody waits for anything. */
-  whenIdle?: () => Promise<void>
-  /** Up to how many characters the account is written whole at every edit. */
-  smallDocument?: number
-}
+import {assertWorkspaceCanEdit} from './viewers'
 
 export interface StoreState extends DataValues {
   /** Changes that the service has not confirmed, in order. */
@@ -238,22 +181,6 @@ const emptyState = (): StoreState => ({
   conflict: null,
   isResolvingConflict: false,
 })
-
-/** Whether the user may look at the project and change nothing in it. An unknown one passes. */
-export function isViewerOf(workspace: Workspace | undefined, userId: string | null): boolean {
-  if (!workspace || !userId || workspace.userId === userId) return false
-  return workspace.members?.find(member => member.userId === userId)?.role === 'viewer'
-}
-
-/** Throws when the user may only look at that workspace. */
-export function assertWorkspaceCanEdit(
-  workspaces: readonly Workspace[],
-  workspaceId: string | null | undefined,
-  userId: string | null,
-): void {
-  const workspace = workspaces.find(({id}) => id === workspaceId)
-  if (isViewerOf(workspace, userId)) throw new WordedError(dataCopy.auth.viewOnly)
-}
 
 interface Watcher {
   read: () => readonly unknown[]

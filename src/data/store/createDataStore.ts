@@ -23,7 +23,8 @@ import {createOutboxSender} from '../outbox/send'
 import {createRefresh} from '../sync/refresh'
 import {createSnapshots} from '../sync/snapshots'
 import {createRealtime} from '../sync/socket'
-import {createCore, type StoreCore, type StoreDependencies} from './core'
+import {createCore, type StoreCore} from './core'
+import type {StoreDependencies} from './dependencies'
 import type {AgentOperations} from './parts'
 
 /** The store of one account, from its start to the end of its session. */
