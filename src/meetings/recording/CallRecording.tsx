@@ -2,7 +2,7 @@ import {useRouter} from 'expo-router'
 import {useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAiConsent} from '@/auth/consent/context'
 import {useAuth} from '@/auth/AuthProvider'
-import {useData} from '@/data/context'
+import {useDataSelector} from '@/data/context'
 import type {Note} from '@/data/types'
 import {useTickDeed} from '@/onboarding/useTicking'
 import {analytics} from '@/platform/analytics/analytics'
@@ -30,7 +30,10 @@ export function CallRecording() {
   const router = useRouter()
   const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
   const {requestVoiceConsent} = useAiConsent()
-  const {events, upsertNote, workspaces} = useData()
+  // It is there on every screen, and most edits don't concern it.
+  const events = useDataSelector(data => data.events)
+  const workspaces = useDataSelector(data => data.workspaces)
+  const upsertNote = useDataSelector(data => data.upsertNote)
   const userId = isAuthenticated ? (user?.id ?? null) : null
   const getUserId = useLatestCallback(() => userId)
   const requestConsent = useLatestCallback(() => requestVoiceConsent({voiceMode: 'callRecording'}))

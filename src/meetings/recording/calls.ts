@@ -10,11 +10,13 @@ export interface CallOccurrence {
 }
 
 /** In the calendar's order. */
-export const getCallRecordingEvents = (events: readonly CalendarEvent[]): CallOccurrence[] =>
-  buildCalendarItems({events, tasks: [], workspaces: []}).flatMap(item => {
+export function getCallRecordingEvents(events: readonly CalendarEvent[]): CallOccurrence[] {
+  // Few events are calls, and to place all in the calendar takes long.
+  const calls = events.filter(event => event.type === EventType.Call && !isPlaceholderEvent(event))
+  return buildCalendarItems({events: calls, tasks: [], workspaces: []}).flatMap(item => {
     if (item.source !== 'event' || item.allDay || !item.startAt || !item.endAt) return []
     const {raw: event, startAt, endAt} = item
-    if (isPlaceholderEvent(event) || event.type !== EventType.Call) return []
     const occurrenceKey = `${event.id}:${event.occurrenceAt ?? startAt.toISOString()}`
     return [{event, startAt, endAt, occurrenceKey}]
   })
+}
