@@ -111,7 +111,7 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             onSelectionActiveChange={onSelectionActiveChange}
           />
           <View style={styles.cards}>
-            {cards.map(({item, top, height, column, columns, hidden}) => (
+            {cards.map(({item, top, height, shown, column, columns, hidden}) => (
               <Slot
                 key={item.id}
                 place={{
@@ -122,7 +122,12 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
                   marginRight: column + 1 < columns ? 4 : 0,
                 }}
               >
-                <CalendarTimelineCard item={item} height={height * scale} {...handlers} />
+                <CalendarTimelineCard
+                  item={item}
+                  height={height * scale}
+                  shown={shown * scale}
+                  {...handlers}
+                />
               </Slot>
             ))}
           </View>

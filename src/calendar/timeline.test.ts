@@ -65,6 +65,15 @@ test('a short event that is followed closely ends before the next one', () => {
   expect(cards.map(({height}) => height)).toEqual([40, 58, 58])
 })
 
+test('a longer one says in one line what the next one would cover', () => {
+  const cards = placeCards(itemsAt(['09:30-10:30', '10:00-10:30', '10:00-10:30']), 20)
+  expect(cards.map(({height, shown}) => [height, shown])).toEqual([
+    [80, 40],
+    [58, 58],
+    [58, 58],
+  ])
+})
+
 test.each([
   [39, 20, '08:00'],
   [95, 20, '09:00'],

@@ -66,6 +66,8 @@ interface PlacedCard {
   item: CalendarItem
   top: number
   height: number
+  /** As much of the height as the next card below leaves in sight. */
+  shown: number
   /** Of the columns that share the width. */
   column: number
   columns: number
@@ -109,7 +111,8 @@ export function placeCards(timed: readonly CalendarItem[], endHour: number): Pla
   return cards.map((card, index) => {
     const next = cards.slice(index + 1).find(other => isBelow(card, other))
     const room = next ? next.top - card.top : Infinity
-    return {...card, height: Math.max(card.height, Math.min(MIN_CARD_HEIGHT, room))}
+    const height = Math.max(card.height, Math.min(MIN_CARD_HEIGHT, room))
+    return {...card, height, shown: Math.min(height, room)}
   })
 }
 

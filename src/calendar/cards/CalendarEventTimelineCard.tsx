@@ -22,6 +22,8 @@ import {useCardWidth} from './useCardWidth'
 export interface CalendarEventTimelineCardProps extends EventHandlers {
   item: CalendarEventItem
   height: number | null
+  /** As much of the height as other cards leave in sight; all of it when left out. */
+  shown?: number
   onEdit: (event: CalendarEvent) => void
   readOnly?: boolean
   /** Where events of several days stand together. */
@@ -40,6 +42,7 @@ const getTitleLines = (height: number) => Math.max(1, Math.floor((height - 37) /
 export function CalendarEventTimelineCard({
   item,
   height,
+  shown = Infinity,
   onEdit,
   readOnly = false,
   showsDay = false,
@@ -54,6 +57,7 @@ export function CalendarEventTimelineCard({
   const [isPressed, setIsPressed] = useState(false)
 
   const event = item.raw
+  const room = height === null ? null : Math.min(height, shown)
   const color = useWorkspaceColors ? getItemColor(item) : neutralColor
   const isPast = item.endAt !== null && item.endAt.getTime() < now
   const hours = formatTimeRange(item).replace('-', ' - ')
@@ -88,17 +92,19 @@ export function CalendarEventTimelineCard({
         onPressOut={() => setIsPressed(false)}
         style={styles.button}
       />
-      <EventCardContent
-        item={item}
-        density={getCardDensity(height)}
-        color={color || DEFAULT_EVENT_COLOR}
-        times={times}
-        width={width}
-        titleLines={isNarrow && height !== null ? getTitleLines(height) : 1}
-        isNarrow={isNarrow}
-        isPast={isPast}
-        onOpenConflict={() => openSyncConflict('event', event.id)}
-      />
+      <View style={[styles.content, room !== height && {maxHeight: room}]}>
+        <EventCardContent
+          item={item}
+          density={getCardDensity(room)}
+          color={color || DEFAULT_EVENT_COLOR}
+          times={times}
+          width={width}
+          titleLines={isNarrow && room !== null ? getTitleLines(room) : 1}
+          isNarrow={isNarrow}
+          isPast={isPast}
+          onOpenConflict={() => openSyncConflict('event', event.id)}
+        />
+      </View>
     </View>
   )
   if (reachable.length === 0) return card
@@ -112,6 +118,7 @@ export function CalendarEventTimelineCard({
 const styles = StyleSheet.create({
   card: {borderRadius: 14, borderWidth: 0.5, overflow: 'hidden'},
   pressed: {opacity: 0.78},
+  content: {flexGrow: 1, pointerEvents: 'box-none'},
   // Lies under the content, where it can't swallow the press on a badge.
   button: {...StyleSheet.absoluteFill, borderRadius: 14},
 })
