@@ -1,17 +1,6 @@
-import {
-  type ComponentRef,
-  type ReactNode,
-  type Ref,
-  use,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import type {ComponentRef, ReactNode, Ref} from 'react'
 import {
   type DimensionValue,
-  PanResponder,
   Platform,
   ScrollView,
   StyleSheet,
@@ -20,23 +9,13 @@ import {
   type ViewProps,
 } from 'react-native'
 import {GestureHandlerRootView} from 'react-native-gesture-handler'
-import Animated, {
-  cancelAnimation,
-  Easing,
-  interpolate,
-  type SharedValue,
-  useAnimatedStyle,
-  useSharedValue,
-  withSpring,
-  withTiming,
-} from 'react-native-reanimated'
+import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import {scheduleOnRN} from 'react-native-worklets'
 import {useTranslation} from '@/i18n/i18n'
-import {AppCoveredContext} from './coveredApp'
 import {IconButton} from './kit/IconButton'
 import {ModalWindow} from './ModalWindow'
 import {PanelOverlay, usePanelCover} from './PanelOverlay'
+import {usePresentation, useSwipeToClose} from './sheetMotion'
 import {SHEET_MAX_WIDTH} from './sheetWidth'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
@@ -44,7 +23,6 @@ import {useThemedStyles} from './theme/ThemeProvider'
 import {useAnswerable} from './useAnswerable'
 import {useBorrowedFocus} from './useBorrowedFocus'
 import {useKeyboardLift} from './useKeyboardLift'
-import {useLatestCallback} from './useLatestCallback'
 import {WindowBackdrop} from './WindowBackdrop'
 
 export interface SheetProps {
@@ -82,7 +60,6 @@ export interface SheetProps {
   modalZIndex?: number
 }
 
-const CLOSE_TIMING = {duration: 210, easing: Easing.out(Easing.cubic)}
 const MIN_HEIGHT = 240
 
 /**
@@ -111,60 +88,6 @@ export function Sheet(props: SheetProps) {
       </GestureHandlerRootView>
     </ModalWindow>
   )
-}
-
-/**
- * Keeps the window until the panel has left. A close that is overtaken by a new opening turns round
- * where it stands and reports nothing.
- */
-function usePresentation(wanted: boolean, animated: boolean, onDismiss?: () => void) {
-  const isCovered = use(AppCoveredContext)
-  const [shown, setShown] = useState(wanted && !isCovered)
-  // One that is open already lies beneath the lock and keeps what was typed into it.
-  const visible = wanted && (shown || !isCovered)
-  const progress = useSharedValue(visible ? 1 : 0)
-  const [openings, setOpenings] = useState(0)
-  const opened = useRef(visible)
-  if (visible && !shown) {
-    setShown(true)
-    // A new window each time: the browser stacks windows in the order in which they were made.
-    setOpenings(openings + 1)
-  }
-
-  const reportDismissal = useEffectEvent(() => {
-    opened.current = false
-    onDismiss?.()
-  })
-
-  useEffect(() => {
-    if (visible) {
-      opened.current = true
-      if (animated) progress.set(withSpring(1, {damping: 24, stiffness: 280, mass: 0.8}))
-      return
-    }
-    if (!opened.current) return
-
-    let overtaken = false
-    let frame: number | undefined
-    const gone = () => {
-      if (overtaken) return
-      setShown(false)
-      frame = requestAnimationFrame(() => reportDismissal())
-    }
-    if (animated) {
-      progress.set(
-        withTiming(0, CLOSE_TIMING, finished => {
-          if (finished) scheduleOnRN(gone)
-        }),
-      )
-    } else gone()
-    return () => {
-      overtaken = true
-      if (frame !== undefined) cancelAnimationFrame(frame)
-    }
-  }, [visible, animated, progress])
-
-  return {windowKey: openings, presented: animated ? visible || shown : visible, progress}
 }
 
 function SheetWindow({
@@ -313,33 +236,6 @@ function screenReaderHandle(label: string, onClose: () => void): ViewProps {
     },
     onAccessibilityTap: onClose,
   }
-}
-
-function useSwipeToClose(visible: boolean, windowHeight: number, onClose: () => void) {
-  const drag = useSharedValue(0)
-  useEffect(() => {
-    if (visible) drag.set(0)
-  }, [visible, drag])
-
-  // A new responder would lose where the drag began.
-  const close = useLatestCallback(onClose)
-  const {panHandlers} = useMemo(() => {
-    const springBack = () => drag.set(withSpring(0, {damping: 24, stiffness: 300, mass: 0.75}))
-    return PanResponder.create({
-      onMoveShouldSetPanResponder: (_event, {dx, dy}) =>
-        dy > 7 && Math.abs(dy) > 1.15 * Math.abs(dx),
-      onPanResponderGrant: () => cancelAnimation(drag),
-      onPanResponderMove: (_event, {dy}) => drag.set(Math.max(0, dy)),
-      onPanResponderRelease: (_event, {dy, vy}) => {
-        if (dy <= 80 && vy <= 0.8) return springBack()
-        drag.set(withTiming(Math.max(windowHeight, dy), CLOSE_TIMING))
-        close()
-      },
-      onPanResponderTerminate: springBack,
-      onPanResponderTerminationRequest: () => false,
-    })
-  }, [drag, windowHeight, close])
-  return {drag, panHandlers}
 }
 
 const styles = StyleSheet.create({
