@@ -137,7 +137,7 @@ const createAndDelete: Operation = async scene => {
   const [first] = [...device.data.tasks, ...device.data.events]
     .filter(({seriesId}) => seriesId && isLocalId(seriesId))
     .slice(-1)
-  if (!first) return created
+  if (!first || !device.mayEdit(first)) return created
   device.noteDelete([String(first.description)])
   const remove = 'start' in first ? device.data.deleteEvent : device.data.deleteTask
   await remove(first.id, {scope: 'series'})
