@@ -1,3 +1,4 @@
+import {inTimeZone} from '../../testing/timeZone'
 import {getInitialState, selectDate, turnDay} from './screenState'
 
 const evening = new Date(2026, 11, 23, 23, 59)
@@ -9,4 +10,18 @@ test.each([
 ])('at midnight %s', (_situation, lookedAt, seen) => {
   const before = selectDate(lookedAt)(getInitialState(evening))
   expect(turnDay(evening, tomorrow)(before).selectedDate.getDate()).toBe(seen)
+})
+
+test.each([
+  ['today', 19, 18],
+  ['another day', 30, 30],
+])('who looked at %s before a flight to the west sees it there, too', (_situation, day, seen) => {
+  const [today, before] = inTimeZone('Europe/Berlin', () => {
+    const morning = new Date(2027, 2, 19)
+    return [morning, selectDate(new Date(2027, 2, day))(getInitialState(morning))]
+  })
+  inTimeZone('America/Los_Angeles', () => {
+    const {selectedDate} = turnDay(today, new Date(2027, 2, 18), 'Europe/Berlin')(before)
+    expect(selectedDate).toEqual(new Date(2027, 2, seen))
+  })
 })

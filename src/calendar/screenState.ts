@@ -1,4 +1,5 @@
 import {type CalendarViewMode} from '@/data/calendar/dates'
+import {dayFrom} from '@/data/recurrence/zones'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft} from '@/editors/types'
 import {addDays, addMonths, isSameDay, safeDate, startOfDay} from '@/i18n/dates'
@@ -51,11 +52,17 @@ export const selectDate =
   (selectedDate: Date): Change =>
   state => ({...state, selectedDate})
 
-/** Who looked at today finds the new day there in the morning; another day that was chosen stays. */
+/**
+ * Who looked at today finds the new day there in the morning, or after a journey; another day that was chosen
+ * stays. Its midnight is another moment outside the zone that the device has left.
+ */
 export const turnDay =
-  (before: Date, today: Date): Change =>
-  state =>
-    isSameDay(state.selectedDate, before) ? {...state, selectedDate: today} : state
+  (before: Date, today: Date, leftZone?: string): Change =>
+  state => {
+    const here = (day: Date) => (leftZone === undefined ? day : dayFrom(leftZone, day))
+    const selectedDate = here(state.selectedDate)
+    return {...state, selectedDate: isSameDay(selectedDate, here(before)) ? today : selectedDate}
+  }
 
 export const selectView =
   (view: CalendarViewMode): Change =>

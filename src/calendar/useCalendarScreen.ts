@@ -27,10 +27,11 @@ export type CalendarScreenModel = ReturnType<typeof useCalendarScreen>
 export function useCalendarScreen(route: CalendarRouteParams) {
   const [state, change] = useState(() => screen.getInitialState(new Date()))
   const today = useToday()
-  const [lastToday, setLastToday] = useState(today)
-  if (!isSameDay(lastToday, today)) {
-    setLastToday(today)
-    change(screen.turnDay(lastToday, today))
+  const zone = useTimeZone()
+  const [last, setLast] = useState({today, zone})
+  if (last.zone !== zone || !isSameDay(last.today, today)) {
+    setLast({today, zone})
+    change(screen.turnDay(last.today, today, last.zone === zone ? undefined : last.zone))
   }
   useOpenedEvent(route, event =>
     afterUnsavedWork(state.editor.isOpen, () => change(screen.goToEvent(event))),

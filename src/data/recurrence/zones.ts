@@ -1,5 +1,5 @@
 import type {RecurringRule} from '@/data/types'
-import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 
 /**
@@ -55,6 +55,12 @@ export function momentIn(timezone: string, wallTime: string): Date {
 }
 
 export const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)
+
+/** The day that a calendar in the zone shows for the moment, as the same day here. */
+export function dayFrom(timezone: string, moment: Date): Date {
+  const there = wallTimeIn(timezone, moment)
+  return (there !== null && safeDate(dayOf(there))) || startOfDay(moment)
+}
 
 /** The rule with another list in one of its parts. */
 const changePart = (rrule: string, name: string, change: (values: string[]) => string[]) =>
