@@ -8,21 +8,25 @@ import {useNotifications} from '@/notifications/useNotifications'
 import {systemClock} from '@/platform/clock'
 import {createNotificationSurfaces} from './notificationSurfaces'
 
-function useFindRecordId(): FindRecordId {
-  const tasks = useDataSelector(data => data.tasks)
-  const events = useDataSelector(data => data.events)
-  const notes = useDataSelector(data => data.notes)
-  return (kind, id) => findRecordId({tasks, events, notes}, kind, id)
+const NOTHING: never[] = []
+
+/** Only while notifications are shown: else every edit would draw the header anew. */
+function useFindRecordId(isShown: boolean): FindRecordId {
+  const tasks = useDataSelector(data => (isShown ? data.tasks : NOTHING))
+  const events = useDataSelector(data => (isShown ? data.events : NOTHING))
+  const notes = useDataSelector(data => (isShown ? data.notes : NOTHING))
+  return (kind, id) => (isShown ? findRecordId({tasks, events, notes}, kind, id) : undefined)
 }
 
 /** The bell's list with its two surfaces, and what a press on a notification does. */
 export function useHeaderNotifications() {
   const list = useNotifications()
-  const findId = useFindRecordId()
   const router = useRouter()
   const path = usePathname()
   const [surfaces] = useState(() => createNotificationSurfaces(systemClock))
   const shown = useSyncExternalStore(surfaces.subscribe, surfaces.get, surfaces.get)
+  const isPopoverOpen = shown.popover !== 'closed'
+  const findId = useFindRecordId(isPopoverOpen || shown.centerVisible)
 
   useEffect(() => surfaces.dispose, [surfaces])
   useEffect(() => surfaces.closeAll(), [surfaces, path])
@@ -32,7 +36,6 @@ export function useHeaderNotifications() {
     if (realtimeArrival) surfaces.arrive(realtimeArrival)
   }, [surfaces, realtimeArrival])
 
-  const isPopoverOpen = shown.popover !== 'closed'
   // The list decides itself whether it is fresh enough, and keeps its failures for the two surfaces.
   // After a start without a connection it comes with the first one.
   useEffect(() => {
