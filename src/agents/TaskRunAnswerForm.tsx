@@ -5,7 +5,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnswerFields} from './answers/AnswerFields'
-import {PrimaryButton} from './answers/buttons'
+import {FooterButton} from './answers/buttons'
 import type {AnswerFieldsProps} from './answers/fieldProps'
 import {taskRunCopy} from './copy'
 import {getTaskRunInputRequestMessage} from './hitlAnswers'
@@ -58,7 +58,7 @@ export function SendAnswerFooter({canSend, isBusy, error, onSend}: SendAnswerFoo
           {error ? `${submitFailed}: ${error}` : submitFailed}
         </Text>
       )}
-      <PrimaryButton
+      <FooterButton
         label={isBusy ? sending : error === null ? sendAnswers : retry}
         disabled={isBusy || !canSend}
         loading={isBusy}

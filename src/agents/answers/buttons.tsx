@@ -8,7 +8,7 @@ type FooterButtonProps = Pick<
 >
 
 /** The one thing to do in a sheet's footer. */
-export const PrimaryButton = ({icon = Send, ...rest}: FooterButtonProps) => (
+export const FooterButton = ({icon = Send, ...rest}: FooterButtonProps) => (
   <Button
     {...rest}
     icon={icon}
@@ -19,7 +19,7 @@ export const PrimaryButton = ({icon = Send, ...rest}: FooterButtonProps) => (
 )
 
 /** What else can be done there. */
-export const SecondaryButton = (props: FooterButtonProps) => (
+export const QuietFooterButton = (props: FooterButtonProps) => (
   <Button
     {...props}
     tone="plain"

@@ -8,7 +8,7 @@ import {miscCopy} from '@/i18n/miscCopy'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {PrimaryButton, SecondaryButton} from '../../answers/buttons'
+import {FooterButton, QuietFooterButton} from '../../answers/buttons'
 import {isTaskHelpRunActive} from '../model'
 import type {TaskHelpModel} from '../useTaskHelp'
 
@@ -37,7 +37,7 @@ function NextStep({model, onClose}: HelpFooterProps) {
       return (
         <>
           {createError && <Problem testID="task-help-create-error">{createError}</Problem>}
-          <PrimaryButton
+          <FooterButton
             label={copy.createSubtasks(selection.length)}
             disabled={selection.length === 0 || isCreating}
             loading={isCreating}
@@ -52,12 +52,12 @@ function NextStep({model, onClose}: HelpFooterProps) {
     case 'COMPLETED':
       return (
         <View aria-live="polite">
-          <PrimaryButton label={copy.done} icon={Check} onPress={onClose} testID="task-help-done" />
+          <FooterButton label={copy.done} icon={Check} onPress={onClose} testID="task-help-done" />
         </View>
       )
     case 'FAILED':
       return (
-        <PrimaryButton
+        <FooterButton
           label={copy.retry}
           icon={RotateCw}
           onPress={() => void help.retry()}
@@ -66,7 +66,7 @@ function NextStep({model, onClose}: HelpFooterProps) {
       )
     case 'CANCELLED':
       return (
-        <PrimaryButton
+        <FooterButton
           label={copy.close}
           icon={X}
           onPress={onClose}
@@ -77,7 +77,7 @@ function NextStep({model, onClose}: HelpFooterProps) {
       return (
         <>
           {run.status === 'WAITING_FOR_INPUT' && run.inputRequest ? (
-            <PrimaryButton
+            <FooterButton
               label={isSending ? copy.sending : inputError ? copy.retry : copy.sendAnswer}
               disabled={isSending || !canSend}
               loading={isSending}
@@ -94,7 +94,7 @@ function NextStep({model, onClose}: HelpFooterProps) {
 }
 
 const Busy = ({label, testID}: {label: string; testID: string}) => (
-  <PrimaryButton label={label} disabled loading onPress={() => {}} testID={testID} />
+  <FooterButton label={label} disabled loading onPress={() => {}} testID={testID} />
 )
 
 function CancelHelp({model: {help, view}}: Pick<HelpFooterProps, 'model'>) {
@@ -104,7 +104,7 @@ function CancelHelp({model: {help, view}}: Pick<HelpFooterProps, 'model'>) {
     <>
       {cancelError && <Problem>{cancelError}</Problem>}
       {followedRunId !== null && isTaskHelpRunActive(run.status) && (
-        <SecondaryButton
+        <QuietFooterButton
           label={isCancelling ? cancelling : cancel}
           disabled={isCancelling}
           onPress={() => void help.cancelRun()}
