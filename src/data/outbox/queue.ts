@@ -167,7 +167,7 @@ export function remapWorkspaceReferencesInOutbox(
   })
 }
 
-/** Identical, or records that read the same as JSON. */
+/** Identical, or records that read the same as JSON, where a field without a value isn't there. */
 export function isSameLocalValue(left: unknown, right: unknown): boolean {
   if (Object.is(left, right)) return true
   if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) return false
