@@ -1,38 +1,25 @@
-import {ApiError, failureText, WordedError} from '@/auth/api/errors'
+import {ApiError, failureText} from '@/auth/api/errors'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
-import {
-  emptyTodayOverview,
-  extractTodayPlan,
-  mapOverviewTasks,
-  rebuildTodayOverview,
-} from '../model/overview'
+import {emptyTodayOverview, extractTodayPlan, rebuildTodayOverview} from '../model/overview'
 import {removeRecord} from '../model/records'
-import {recordsOf} from '../model/recordTypes'
-import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {isSameRecord} from '../outbox/queue'
 import type {OutboxSender} from '../outbox/send'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
-import {
-  normalizeEventRecurrenceMetadata,
-  normalizeTaskRecurrenceMetadata,
-} from '../recurrence/rules'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
-import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush, ReadLists, Reading, Refresh, Snapshots} from '../store/parts'
 import {whenReady} from '../store/whenReady'
-import type {CalendarEvent, Note, Task, Workspace} from '../types'
+import type {Note, Task, Workspace} from '../types'
 import {
-  createListed,
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
   readEventOccurrences,
   readEvents,
   readList,
 } from './listed'
+import {createRecordReading} from './recordReading'
 import {createReadings, takeLists, wouldTakeBack} from './readings'
 
 /** A month with the weeks around it, and time to read on before somebody gets to the end. */
@@ -271,6 +258,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
     beginReading,
+    ...createRecordReading(core, {guardReading, beginReading, snapshots}),
 
     async loadEventsAround(day) {
       if (!canFollowUp()) return
@@ -287,60 +275,6 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
         // Whoever looks there again tries again.
         if (farWindow === wanted) farWindow = null
       }
-    },
-
-    async refreshEvent(eventId) {
-      core.requireAuthenticated()
-      const isCurrent = guardReading()
-      const {listed} = beginReading()
-      const reply = await core.request(`/events/${encodeURIComponent(eventId)}`)
-      const read = recordsOf<CalendarEvent>('event', [reply])[0]
-      if (!read) throw new WordedError(dataCopy.errors.wrongObject)
-      const event = normalizeEventRecurrenceMetadata(read)
-      if (isCurrent()) {
-        core.update(state => {
-          const others = state.events.filter(
-            one => one.id !== event.id && !isGeneratedEventOccurrence(one),
-          )
-          return {events: listed.events(state, [...others, event])}
-        })
-      }
-      return event
-    },
-
-    async refreshTask(taskId) {
-      core.requireAuthenticated()
-      const isCurrent = guardReading()
-      const listed = createListed(core, core.confirmed.mark(), snapshots.holdBack)
-      const reply = await core.request(`/tasks/${encodeURIComponent(taskId)}`)
-      const read = recordsOf<Task>('task', [reply])[0]
-      if (!read) throw new WordedError(dataCopy.errors.wrongObject)
-      const task = normalizeTaskRecurrenceMetadata(read)
-      if (!isCurrent() || isLocallyDeletedTaskSeries(task, core.get().localSeriesTombstones)) {
-        return task
-      }
-      core.update(state => {
-        const held = findTaskInTree(state.tasks, task.id)
-        const own = state.outbox.filter(item =>
-          isSameRecord(item, {kind: 'task', localId: task.id}),
-        )
-        const [current] = listed.tasks(
-          {...state, tasks: held ? [held] : [], outbox: own},
-          // The reply says nothing of subtasks.
-          [{...task, subtasks: task.subtasks ?? held?.subtasks}],
-          [],
-        )
-        if (!current) return {}
-        return {
-          tasks: held
-            ? replaceTaskInTaskTree(state.tasks, task.id, current)
-            : canonicalizeTaskHierarchy([...state.tasks, current]),
-          todayOverview: mapOverviewTasks(state.todayOverview, list =>
-            findTaskInTree(list, task.id) ? replaceTaskInTaskTree(list, task.id, current) : list,
-          ),
-        }
-      })
-      return task
     },
 
     async refreshRecurringOccurrences() {
