@@ -3,7 +3,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {Sheet} from '@/ui/Sheet'
 import type {ConsentPrompt} from './aiConsent'
 import {aiConsentCopyFor} from './aiConsentCopy'
-import {ConsentSheetContent} from './ConsentSheetContent'
+import {ConsentActions, ConsentSheetContent} from './ConsentSheetContent'
 import type {AiConsentPromptContextValue} from './promptContext'
 import {VoiceConsentActions, VoiceConsentSheetContent} from './VoiceConsentSheetContent'
 import {aiVoiceConsentCopyFor} from './voiceConsentCopy'
@@ -54,10 +54,17 @@ export function ConsentSheet({prompt, consent, onClose, onDismiss}: ConsentSheet
       {...sheet}
       title={copy.contextTitle}
       snapPoints={['70%']}
-      contentPaddingBottom="compact"
+      contentPaddingBottom={16}
+      footer={
+        <ConsentActions
+          {...actions}
+          allow={{label: copy.enable, testID: 'ai-consent-context-enable'}}
+          cancel={{label: copy.cancel, testID: 'ai-consent-context-cancel'}}
+        />
+      }
       testID="ai-consent-context-sheet"
     >
-      <ConsentSheetContent copy={copy} dataLabel={request?.dataLabel} {...actions} />
+      <ConsentSheetContent copy={copy} dataLabel={request?.dataLabel} />
     </Sheet>
   )
 }

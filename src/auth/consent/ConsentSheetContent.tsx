@@ -1,3 +1,4 @@
+import type {ComponentProps} from 'react'
 import {View} from 'react-native'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
@@ -25,22 +26,36 @@ export function SaveError({message}: {message: string}) {
   )
 }
 
-/** Asks for the account's consent, before a feature sends text or context. */
-export function ConsentSheetContent({
-  copy,
-  dataLabel,
-  loading,
-  saveError,
-  onAllow,
-  onDismiss,
-}: {
-  copy: AiConsentCopy
-  dataLabel?: string
+interface ConsentActionsProps {
+  allow: Pick<ComponentProps<typeof ConsentButton>, 'label' | 'testID'>
+  cancel: Pick<ComponentProps<typeof ConsentButton>, 'label' | 'testID'>
   loading: boolean
   saveError: string | null
   onAllow: () => void
   onDismiss: () => void
-}) {
+}
+
+/** The answers, which stay in sight however long the text above them is. */
+export function ConsentActions({
+  allow,
+  cancel,
+  loading,
+  saveError,
+  onAllow,
+  onDismiss,
+}: ConsentActionsProps) {
+  const styles = useThemedStyles(consentStyles)
+  return (
+    <View style={[styles.column, {gap: 10}]}>
+      {saveError !== null && <SaveError message={saveError} />}
+      <ConsentButton {...allow} loading={loading} onPress={onAllow} />
+      <ConsentButton {...cancel} loading={loading} onPress={onDismiss} secondary />
+    </View>
+  )
+}
+
+/** Asks for the account's consent, before a feature sends text or context. */
+export function ConsentSheetContent({copy, dataLabel}: {copy: AiConsentCopy; dataLabel?: string}) {
   const styles = useThemedStyles(consentStyles)
   return (
     <View testID="ai-consent-context-modal" style={styles.column}>
@@ -50,20 +65,6 @@ export function ConsentSheetContent({
       </Text>
       <Text style={styles.body}>{copy.contextBody(dataLabel)}</Text>
       <AiConsentDisclosure copy={copy} />
-      {saveError !== null && <SaveError message={saveError} />}
-      <ConsentButton
-        label={copy.enable}
-        loading={loading}
-        onPress={onAllow}
-        testID="ai-consent-context-enable"
-      />
-      <ConsentButton
-        label={copy.cancel}
-        loading={loading}
-        onPress={onDismiss}
-        secondary
-        testID="ai-consent-context-cancel"
-      />
     </View>
   )
 }

@@ -1,9 +1,9 @@
+import type {ComponentProps} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {ConsentButton} from './ConsentButton'
-import {ConsentIcon, SaveError} from './ConsentSheetContent'
+import {ConsentActions, ConsentIcon} from './ConsentSheetContent'
 import {consentStyles} from './consentStyles'
 import {OPENAI_PRIVACY_URL} from './legal'
 import {LegalLink} from './LegalLink'
@@ -67,39 +67,16 @@ export function VoiceConsentSheetContent({
   )
 }
 
-export function VoiceConsentActions({
+export const VoiceConsentActions = ({
   copy,
-  loading,
-  saveError,
-  onAllow,
-  onDismiss,
-}: {
-  copy: VoiceConsentCopy
-  loading: boolean
-  saveError: string | null
-  onAllow: () => void
-  onDismiss: () => void
-}) {
-  const shared = useThemedStyles(consentStyles)
-  return (
-    <View style={[shared.column, {gap: 10}]}>
-      {saveError !== null && <SaveError message={saveError} />}
-      <ConsentButton
-        label={copy.allow}
-        loading={loading}
-        onPress={onAllow}
-        testID="ai-voice-consent-allow"
-      />
-      <ConsentButton
-        label={copy.cancel}
-        loading={loading}
-        onPress={onDismiss}
-        secondary
-        testID="ai-voice-consent-cancel"
-      />
-    </View>
-  )
-}
+  ...rest
+}: {copy: VoiceConsentCopy} & Omit<ComponentProps<typeof ConsentActions>, 'allow' | 'cancel'>) => (
+  <ConsentActions
+    {...rest}
+    allow={{label: copy.allow, testID: 'ai-voice-consent-allow'}}
+    cancel={{label: copy.cancel, testID: 'ai-voice-consent-cancel'}}
+  />
+)
 
 const voiceStyles = (colors: ThemePalette) =>
   StyleSheet.create({
