@@ -49,7 +49,7 @@ export function ProfilePanel(props: ProfilePanelProps) {
         cancelLabel={misc.cancel}
         confirmLabel={name.isSaving ? misc.savingEllipsis : misc.save}
         onCancel={name.close}
-        onConfirm={() => void name.save()}
+        onConfirm={name.save}
       >
         <DialogField
           autoFocus
@@ -61,7 +61,7 @@ export function ProfilePanel(props: ProfilePanelProps) {
           autoComplete="name"
           placeholder={misc.namePlaceholder}
           returnKeyType="done"
-          onSubmitEditing={() => void name.save()}
+          onSubmitEditing={name.save}
         />
       </ConfirmDialog>
     </>
