@@ -73,8 +73,11 @@ export interface DataOperations {
   }) => Promise<AiChatSessionPage>
 
   refreshAll: () => Promise<void>
-  /** Reads what an edit has changed beside its record. Without a connection nothing happens, and nothing is said. */
-  refreshAfterEdit: () => Promise<void>
+  /**
+   * Reads what an edit has changed beside its record, which is safe already: nobody waits for this. Without
+   * a connection nothing happens, and nothing is said.
+   */
+  refreshAfterEdit: () => void
   refreshEvents: () => Promise<void>
   /** Reads one event and keeps it, wherever in the calendar it stands. */
   refreshEvent: (eventId: string) => Promise<CalendarEvent>

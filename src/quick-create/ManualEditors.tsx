@@ -25,8 +25,7 @@ export function ManualEditors({mode, onClose}: ManualEditorsProps) {
   const today = useToday()
   const save = async (creation: Promise<unknown>) => {
     await creation
-    // The record is safe on the device; the store shows by itself what it could not load.
-    refreshAfterEdit().catch(() => {})
+    refreshAfterEdit()
   }
   return (
     <>

@@ -24,8 +24,7 @@ export function NewNote({note, onChange}: NewNoteProps) {
   const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   const close = () => {
     onChange(null)
-    // The store shows by itself what it could not load.
-    refreshAfterEdit().catch(() => {})
+    refreshAfterEdit()
   }
   return (
     <NoteEditorSheet

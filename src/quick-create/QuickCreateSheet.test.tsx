@@ -47,7 +47,7 @@ const data = {
   aiAgents: [],
   aiAgentsByWorkspace: {},
   loadAccountAiAgents: async () => [],
-  refreshAfterEdit: async () => {},
+  refreshAfterEdit() {},
 } as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 const isSheetOpen = () =>

@@ -45,8 +45,7 @@ export function useApproval({drafts, change, onBegin, onSaved, onDone}: Approval
     })
     if (created > 0) onSaved(created)
     if (errors.length === 0) {
-      // The store shows by itself what it could not load.
-      refreshAfterEdit().catch(() => {})
+      refreshAfterEdit()
       await new Promise(resolve => setTimeout(resolve, SUCCESS_MS))
       onDone()
       return untilGone()

@@ -51,8 +51,7 @@ export function useTodayScreen() {
 
   const save = async (change: Promise<unknown>) => {
     await change
-    // What was saved is safe on the device, and nobody waits for the rest.
-    refreshAfterEdit().catch(ignore)
+    refreshAfterEdit()
   }
   const editedTask = layer?.kind === 'task' ? layer.task : null
   const editedEvent = layer?.kind === 'event' ? layer.event : null

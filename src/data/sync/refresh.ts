@@ -252,9 +252,8 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   const refresh: Refresh = {
     refreshAll: whenReady(core, loadAll),
     retryFailedLoad: () => loadAll({keepsError: true}),
-    async refreshAfterEdit() {
-      if (await core.isReachable()) await refresh.refreshAll()
-    },
+    refreshAfterEdit: () =>
+      void core.isReachable().then(isThere => (isThere ? refresh.refreshAll() : undefined)),
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
     beginReading,

@@ -12,7 +12,7 @@ import {MobileBottomTabBar} from './MobileBottomTabBar'
 type BarProps = ComponentProps<typeof MobileBottomTabBar>
 
 const names = ['index', 'ai', 'tasks', 'agents', 'calendar', 'notes', 'workspaces']
-const data = {refreshAfterEdit: async () => {}} as Partial<DataContextValue> as DataContextValue
+const data = {refreshAfterEdit() {}} as Partial<DataContextValue> as DataContextValue
 const signedOut = {isAuthenticated: false, user: null} as AuthContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 

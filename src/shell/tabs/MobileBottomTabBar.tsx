@@ -210,8 +210,7 @@ function CreateSheets() {
           }}
           onComplete={() => {
             flows.closeProjectCreation()
-            // The store shows by itself what it could not load.
-            refreshAfterEdit().catch(() => {})
+            refreshAfterEdit()
           }}
         />
       )}
