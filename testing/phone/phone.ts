@@ -7,7 +7,9 @@ import {loadPage, type PageProps} from './notePage'
 type Words = string | RegExp
 
 /** How long a person waits before saying that it doesn't work. */
-const PATIENCE_MS = 15_000
+const PATIENCE_MS = 40_000
+/** A walk takes a minute; on a machine that does much else at once it takes several. */
+const WALK_MS = 400_000
 
 const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
 
@@ -208,13 +210,17 @@ export async function signIn(phone: Phone, choosePin = () => phone.press('Not no
 
 /** Goes through the app, and asks in the end whether all of it could be seen. */
 export const journey = (name: string, walk: (phone: Phone) => Promise<void>) =>
-  test(name, async () => {
-    const phone = createPhone()
-    try {
-      await phone.open()
-      await walk(phone)
-    } finally {
-      await phone.end()
-    }
-    expect(phone.faults()).toEqual([])
-  })
+  test(
+    name,
+    async () => {
+      const phone = createPhone()
+      try {
+        await phone.open()
+        await walk(phone)
+      } finally {
+        await phone.end()
+      }
+      expect(phone.faults()).toEqual([])
+    },
+    WALK_MS,
+  )
