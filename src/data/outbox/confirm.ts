@@ -11,6 +11,7 @@ import type {Refresh} from '../store/parts'
 import type {OutboxItem, RecordKind} from '../types'
 import type {WriteResults} from './apply'
 import {
+  entityIdsOf,
   getOutboxStatus,
   isCreatedByKey,
   isSameLocalValue,
@@ -31,10 +32,6 @@ interface ConfirmNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
   results: WriteResults
 }
-
-/** What a delete takes along. */
-const entityIdsOf = ({payload}: Pick<OutboxItem, 'payload'>): string[] =>
-  Array.isArray(payload?.entityIds) ? (payload.entityIds as string[]) : []
 
 export function createConfirmChange(
   core: StoreCore,

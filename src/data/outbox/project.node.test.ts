@@ -59,6 +59,15 @@ test.each<[string, Task[], OutboxItem[], string]>([
     '',
   ],
   [
+    'a new subtask goes with the task above it, also when that is no longer listed',
+    [],
+    [
+      item({operation: 'create', localId: 'c', payload: {title: 'c', parentId: 'b'}}),
+      item({operation: 'delete', payload: {entityIds: ['b', 'c']}}),
+    ],
+    '',
+  ],
+  [
     'a series that waits shows its occurrences',
     [],
     [

@@ -4,7 +4,7 @@ import {canonicalizeNoteCollection, uniqueById} from '../model/lists'
 import {removeFromTaskTree} from '../model/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
 import type {Note, OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
-import {getOutboxStatus, isCreatedByKey} from './queue'
+import {entityIdsOf, getOutboxStatus, isCreatedByKey} from './queue'
 
 type Payload = Record<string, unknown>
 
@@ -82,6 +82,8 @@ function overlay<Item extends SyncedRecord>(
     if (item.operation === 'delete') {
       byId.delete(item.localId)
       deleted.add(item.localId)
+      // What was made here below it may name a parent that the records no longer hold.
+      for (const id of entityIdsOf(item)) if (!places.has(id)) byId.delete(id)
       continue
     }
     const record = byId.get(item.localId)

@@ -72,6 +72,10 @@ export const isSeriesKind = (kind: OutboxKind): kind is 'taskSeries' | 'eventSer
 export const isCreatedByKey = ({kind, operation}: Pick<OutboxItem, 'kind' | 'operation'>) =>
   operation === 'create' && kind !== 'task' && kind !== 'note'
 
+/** What a delete takes along. */
+export const entityIdsOf = ({payload}: Pick<OutboxItem, 'payload'>): string[] =>
+  Array.isArray(payload?.entityIds) ? (payload.entityIds as string[]) : []
+
 /** The note's text travels with this change, so two versions of it can be in conflict. */
 export const hasQueuedNoteContent = ({payload = {}}: Pick<OutboxItem, 'payload'>) =>
   'content' in payload || 'text' in payload

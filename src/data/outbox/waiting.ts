@@ -3,7 +3,7 @@ import {findIn} from '../model/records'
 import {isLocalId, isLocalWorkspaceId} from '../model/syncState'
 import type {StoreState} from '../store/core'
 import type {OutboxItem} from '../types'
-import {isCreatedByKey, isSameRecord, isSeriesKind} from './queue'
+import {entityIdsOf, isCreatedByKey, isSameRecord, isSeriesKind} from './queue'
 
 const CONFLICT_RETRY_MS = 30_000
 const CONFLICT_RETRY_LIMIT_MS = 600_000
@@ -85,8 +85,8 @@ export function isWaiting(
 export function isPointless(state: StoreState, item: OutboxItem): boolean {
   const {kind, operation, localId} = item
   const {outbox} = state
-  const isDeletedBy = ({localId, payload}: OutboxItem, id: unknown) =>
-    localId === id || (Array.isArray(payload?.entityIds) && payload.entityIds.includes(id))
+  const isDeletedBy = (item: OutboxItem, id: unknown) =>
+    [item.localId, ...entityIdsOf(item)].some(one => one === id)
   const isDeletedLater = (id: unknown) =>
     outbox
       .slice(outbox.indexOf(item) + 1)
