@@ -137,6 +137,22 @@ test('the last change before a sign-out is kept', async () => {
   expect(read()!.tasks).toMatchObject([{title: 'Milk'}])
 })
 
+test('many changes within a moment in which the disk is full are kept soon after it', async () => {
+  const {device, world, read} = await startWith({})
+  let isFull = true
+  device.storage.setItem = async (name, value) => {
+    if (isFull) throw new Error('The disk is full')
+    device.storage.values.set(name, value)
+  }
+  for (const title of ['Milk', 'Bread', 'Eggs', 'Salt']) {
+    await device.data.createTask({title})
+    await settle()
+  }
+  isFull = false
+  await world.clock.advance(1500)
+  expect(read()!.tasks).toHaveLength(4)
+})
+
 test('changes that neither the device nor the service can take are told of, once', async () => {
   const {world, device} = await startWith({})
   device.storage.setItem = () => Promise.reject(new Error('The disk is full'))

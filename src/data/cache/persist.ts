@@ -100,8 +100,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   let isLoaded = false
   /** The store's revision that is on the device. */
   let written = -1
-  /** So many writes in a row the device's storage didn't take. */
-  let refusals = 0
+  /** The device's storage didn't take the last write. */
+  let isRefused = false
+  let retryMs = RETRY_MS
   let cancelRetry = () => {}
   let hasWarned = false
   /** What the opening on the device was made of. */
@@ -226,17 +227,19 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       if (!canWrite() || written === revision) return
       try {
         await document.write()
-        refusals = 0
+        isRefused = false
+        retryMs = RETRY_MS
         hasWarned = false
       } catch {
         // One that fails alone has mostly done so by chance.
-        if (refusals > 0) warnOfLoss()
+        if (isRefused) warnOfLoss()
+        isRefused = true
         cancelRetry()
-        cancelRetry = core.later(
-          Math.min(RETRY_MS * 2 ** refusals, LONGEST_RETRY_MS),
-          () => void save(),
-        )
-        refusals += 1
+        // Changes made meanwhile are tries, too, but no reason to wait longer.
+        cancelRetry = core.later(retryMs, () => {
+          retryMs = Math.min(retryMs * 2, LONGEST_RETRY_MS)
+          void save()
+        })
         return
       }
       written = revision
@@ -293,7 +296,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   async function saveForGood() {
     for (let tries = 0; tries < MOST_TRIES; tries += 1) {
       await save()
-      if (refusals === 0) return
+      if (!isRefused) return
       await new Promise<void>(resolve => void core.deps.clock.setTimeout(resolve, RETRY_MS))
     }
   }
