@@ -23,8 +23,11 @@ export function liveDay(words: Words) {
 
   /** The other tabs go on standing below the one that is seen. */
   const seen = (on: Page) => on.locator(':not([inert] *)')
-  const press = (name: string | RegExp, on = page) =>
-    on.getByRole('button', {name, exact: true}).and(seen(on)).last().click()
+  const press = async (name: string | RegExp, on = page) => {
+    const button = on.getByRole('button', {name, exact: true}).and(seen(on)).last()
+    // A tab that is just being left may still offer its copy: then the button is looked for anew.
+    await button.click({timeout: 5000}).catch(() => button.click())
+  }
   const see = (text: string | RegExp, on = page) =>
     on.getByText(text).and(seen(on)).first().waitFor()
   const openTab = (name: string, on = page) =>
