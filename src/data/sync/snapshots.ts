@@ -21,7 +21,7 @@ import {isPendingDelete} from '../model/removal'
 import type {ConflictResolution} from '../ops/conflict'
 import {applyOutboxToEntities} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
-import {isNotFoundError, type OutboxSender} from '../outbox/send'
+import type {OutboxSender} from '../outbox/send'
 import {isLocallyDeletedSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {Refresh, Snapshots, SyncChange, TaskRuns} from '../store/parts'
@@ -131,20 +131,19 @@ export function createSnapshots(
     return isWaiting(id) || isUnconfirmedCreate(outbox, kind, payload, lists[COLLECTIONS[kind]])
   }
 
-  /** A change of a deleted note brings it back, and only the service knows which of the two came first. */
-  async function readRevivedNote(id: string) {
+  /** Somebody may have brought a deleted record back, and only the service knows which of the two came first. */
+  async function readRevived(kind: RecordKind, id: string) {
     // What the service has told since then is newer than the news that led here.
-    const isKnown = () => reported.has(`note:${id}`)
+    const isKnown = () => reported.has(`${kind}:${id}`)
     if (isKnown()) return
     const isCurrent = core.guard()
     try {
-      const payload = await sender.readNote(id)
-      if (!isCurrent() || isKnown()) return
-      reported.add(`note:${id}`)
-      applyChanges([{entityType: 'note', entityId: id, payload}], null)
-    } catch (error) {
-      if (!isCurrent() || isNotFoundError(error)) return
-      core.later(REVIVAL_RETRY_MS, () => void readRevivedNote(id))
+      const payload = await sender.readRecord(kind, id)
+      if (!payload || !isCurrent() || isKnown()) return
+      reported.add(`${kind}:${id}`)
+      applyChanges([{entityType: kind, entityId: id, payload}], null)
+    } catch {
+      if (isCurrent()) core.later(REVIVAL_RETRY_MS, () => void readRevived(kind, id))
     }
   }
 
@@ -161,9 +160,9 @@ export function createSnapshots(
       !reported.has(`${kind}:${id}`) &&
       core.confirmed.isDeletedHereSince(kind, id, connectionMark)
     if (isDeletedHere) {
-      // Either the connection hasn't come to that yet, or somebody has written into the note since.
-      if (kind === 'note' && core.confirmed.versionOf(kind, id) !== payload.updatedAt) {
-        core.later(0, () => void readRevivedNote(id))
+      // Either the connection hasn't come to that yet, or somebody has brought the record back since.
+      if (core.confirmed.versionOf(kind, id) !== payload.updatedAt) {
+        core.later(0, () => void readRevived(kind, id))
       }
       return lists
     }
