@@ -214,6 +214,24 @@ test('a note that is written into elsewhere right after its delete here is back'
   expect(device.data.notes).toMatchObject([{text: 'Ship'}])
 })
 
+test('a task that is restored elsewhere is back, also where a kill came before the answer to its delete', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = (await device.data.createTask({title: 'Milk'})) as Task
+  await world.clock.advance(1000)
+  await device.data.deleteTask(id)
+  world.control.intercept({method: 'DELETE', path: '/tasks/*', loses: 'reply', delayMs: 5000})
+  await world.clock.advance(5500)
+  device.kill()
+  await device.start()
+  await world.clock.advance(20_000)
+  expect(device.data.tasks).toEqual([])
+  world.request('POST', `/tasks/${id}/restore`)
+  await world.clock.advance(1000)
+  expect(titles(device.data.tasks)).toEqual(['Milk'])
+})
+
 test('an occurrence does not come back from a series that was deleted elsewhere', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
