@@ -99,6 +99,33 @@ test('what was deleted stays deleted on its new day, and other days stay as they
   expect(days).toEqual(['2025-03-17', '2025-03-28', '2025-03-31', '2025-04-07', '2025-04-11'])
 })
 
+test.each([
+  {
+    name: 'a deleted day without an occurrence takes none away that moves there',
+    deleted: '2025-04-11',
+    from: '2025-04-10',
+    to: '2025-04-11',
+    days: ['2025-04-07', '2025-04-11', '2025-04-14'],
+  },
+  {
+    name: 'what was deleted before the start stays deleted when the series starts sooner',
+    deleted: '2025-03-13',
+    from: '2025-03-17',
+    to: '2025-03-12',
+    days: ['2025-03-12', '2025-03-19', '2025-03-20'],
+  },
+])('$name', ({deleted, from, to, days}) => {
+  const rule = {
+    rrule: 'FREQ=WEEKLY;BYDAY=MO,TH;COUNT=10',
+    dtstart: '2025-03-17T10:00:00',
+    timezone: 'UTC',
+    exDates: [`${deleted}T10:00:00.000Z`],
+  }
+  const move = {from: placeOn(from), to: placeOn(to), since: rule.dtstart, earliest: TODAY}
+  const moved = moveSeries(rule, move)
+  expect(listDays({...moved, exDates: moved.exDates!}, days[0]!, `${days[2]}T12:00`)).toEqual(days)
+})
+
 test('a rule that only the service understands keeps its days and takes the hour', () => {
   const rule = {rrule: 'FREQ=MONTHLY;BYDAY=1MO', dtstart: '2025-02-03T10:00:00', timezone: 'UTC'}
   const move = {from: placeOn('2025-04-07'), to: placeOn('2025-04-08', '12:00:00')}

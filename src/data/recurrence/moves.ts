@@ -139,8 +139,20 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
         until ? `UNTIL=${until.replaceAll('-', '')}` : end,
       ),
     dtstart: dtstart + clock,
-    exDates: (rule.exDates ?? []).map(text => moveExcluded(rule.timezone, text, goesTo, clock)),
+    exDates: (rule.exDates ?? [])
+      .filter(text => isLeftOut(rule, text))
+      .map(text => moveExcluded(rule.timezone, text, goesTo, clock)),
   }
+}
+
+/**
+ * A device that hasn't heard of a move yet deletes an occurrence on its old day. Where none stands on that
+ * day any more, nothing was left out, and one that moves there later has to stay.
+ */
+function isLeftOut({rrule, dtstart, timezone}: RecurringRule, text: string): boolean {
+  const day = isLocalDateInput(text) ? text : wallTimeIn(timezone, new Date(text))
+  // A series that gets an earlier start would bring back what was deleted before this one.
+  return !day || day < dayOf(dtstart) || firstDay(rrule, dtstart, day) === dayOf(day)
 }
 
 /** What was deleted stays deleted when it would stand now. */
