@@ -12,10 +12,9 @@ import {onBehalfOf} from './onBehalfOf'
 import {refusal} from './refusals'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {helpTexts, type Question, samplePlan} from './taskHelpSample'
-import {DAY, isoOf} from './time'
+import {DAY, isoOf, SECOND} from './time'
 import {updateRecord} from './write'
 
-const SECOND = 1000
 const stages: Record<string, {lastsMs: number; next: string}> = {
   understanding: {lastsMs: 3 * SECOND, next: 'planning'},
   clarification: {lastsMs: DAY, next: 'cancelled'},

@@ -11,11 +11,10 @@ import {onBehalfOf} from './onBehalfOf'
 import {refusal} from './refusals'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {questionsFor, runNews, sampleResult} from './taskRunSample'
-import {DAY} from './time'
+import {DAY, SECOND} from './time'
 import {createViews, runOf} from './views'
 import {createRecord, updateRecord} from './write'
 
-const SECOND = 1000
 const stages: Record<string, {lastsMs: number; next: string}> = {
   QUEUED: {lastsMs: 2 * SECOND, next: 'PREPARING'},
   PREPARING: {lastsMs: 4 * SECOND, next: 'WORKING'},

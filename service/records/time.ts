@@ -1,6 +1,7 @@
 /** Wall clocks of named zones. A wall time is kept as the milliseconds that it would be in UTC. */
 
-export const MINUTE = 60_000
+export const SECOND = 1000
+export const MINUTE = 60 * SECOND
 export const DAY = 24 * 60 * MINUTE
 
 const QUARTER = 15 * MINUTE

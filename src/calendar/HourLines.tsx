@@ -1,12 +1,7 @@
 import {memo} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useColors} from '@/ui/theme/ThemeProvider'
-
-interface HourLinesProps {
-  hours: number
-  /** Of one hour. */
-  height: number
-}
+import type {HourLinesProps} from './timeline'
 
 /**
  * A line for each half hour. Android keeps an `Svg` as a picture of its whole size: with large letters

@@ -1,12 +1,7 @@
 import {memo} from 'react'
 import Svg, {Path} from 'react-native-svg'
 import {useColors} from '@/ui/theme/ThemeProvider'
-
-interface HourLinesProps {
-  hours: number
-  /** Of one hour. */
-  height: number
-}
+import type {HourLinesProps} from './timeline'
 
 /** Two paths take the place of a view for each line. */
 export const HourLines = memo(function HourLines({hours, height}: HourLinesProps) {

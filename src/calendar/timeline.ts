@@ -24,6 +24,13 @@ const minuteAt = (y: number, step: number, endHour: number) => {
   return Math.min(minute, endHour * 60 - step)
 }
 
+/** What the grid's lines need in the browser and on the phone. */
+export interface HourLinesProps {
+  hours: number
+  /** Of one hour. */
+  height: number
+}
+
 interface DayTimeline {
   /** Above the grid: whole days, and what is over before its first line. */
   above: CalendarItem[]

@@ -54,38 +54,35 @@ export function normalizeLocalSeriesTombstones(value: unknown): LocalSeriesTombs
   }
 }
 
-export function addLocalSeriesTombstone(
-  tombstones: LocalSeriesTombstones,
-  kind: SeriesKind,
-  seriesId: string,
-  entityIds: readonly string[],
-): LocalSeriesTombstones {
-  const known = normalizeLocalSeriesTombstones(tombstones)
-  return {
-    ...known,
-    [kind]: {
-      seriesIds: normalizeIds([...known[kind].seriesIds, seriesId]),
-      entityIds: normalizeIds([...known[kind].entityIds, ...entityIds]),
-    },
+type ChangeIds = (known: readonly string[], given: readonly string[]) => string[]
+
+const changingIds =
+  (change: ChangeIds) =>
+  (
+    tombstones: LocalSeriesTombstones,
+    kind: SeriesKind,
+    seriesId: string,
+    entityIds: readonly string[],
+  ): LocalSeriesTombstones => {
+    const known = normalizeLocalSeriesTombstones(tombstones)
+    const bucket = known[kind]
+    return {
+      ...known,
+      [kind]: {
+        seriesIds: change(bucket.seriesIds, [seriesId]),
+        entityIds: change(bucket.entityIds, entityIds),
+      },
+    }
   }
-}
+
+export const addLocalSeriesTombstone = changingIds((known, given) =>
+  normalizeIds([...known, ...given]),
+)
 
 /** Without what is known of that series, which the service has deleted: somebody may restore it there. */
-export function dropLocalSeriesTombstone(
-  tombstones: LocalSeriesTombstones,
-  kind: SeriesKind,
-  seriesId: string,
-  entityIds: readonly string[],
-): LocalSeriesTombstones {
-  const known = normalizeLocalSeriesTombstones(tombstones)
-  return {
-    ...known,
-    [kind]: {
-      seriesIds: known[kind].seriesIds.filter(id => id !== seriesId),
-      entityIds: known[kind].entityIds.filter(id => !entityIds.includes(id)),
-    },
-  }
-}
+export const dropLocalSeriesTombstone = changingIds((known, given) =>
+  known.filter(id => !given.includes(id)),
+)
 
 // Deletes that the service hasn't answered
 
