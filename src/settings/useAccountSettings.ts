@@ -7,6 +7,8 @@ import {useDataSelector} from '@/data/context'
 import {i18n, useTranslation} from '@/i18n/i18n'
 import {isSupportedAppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
+import {createRetries} from '@/platform/createRetries'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {settingsCopy} from './copy'
 import {
   getCachedSettingsData,
@@ -18,8 +20,6 @@ import {
   updateCachedSettingsData,
 } from './settingsCache'
 import type {UserSettings} from './userSettings'
-
-const RETRY_MS = 10_000
 
 /** Tells a failure itself, so it never rejects. */
 export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
@@ -74,16 +74,20 @@ export function useAccountSettings() {
   }, [apiFetch, isAuthenticated, isBootstrapping, user])
 
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
-  const retryFailedLoad = useEffectEvent(() => {
+  const retryFailedLoad = useLatestCallback(() => {
     if (loadFailure !== null) void loadSettings()
   })
-  useEffect(() => subscribeRealtime('connect', () => retryFailedLoad()), [subscribeRealtime])
+  useEffect(
+    () => subscribeRealtime('connect', retryFailedLoad),
+    [subscribeRealtime, retryFailedLoad],
+  )
   // The connection may stand while the service answers nothing else for a moment.
+  const [retries] = useState(() => createRetries(retryFailedLoad, systemClock))
   useEffect(() => {
-    if (loadFailure === null) return
-    const timer = setTimeout(() => retryFailedLoad(), RETRY_MS)
-    return () => clearTimeout(timer)
-  }, [loadFailure])
+    if (loadFailure !== null) retries.tellFailure()
+    else if (!isLoading) retries.tellSuccess()
+    return retries.stop
+  }, [isLoading, loadFailure, retries])
 
   const patchSettings: PatchSettings = async change => {
     setSavesUnderWay(count => count + 1)

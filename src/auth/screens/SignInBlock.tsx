@@ -34,7 +34,6 @@ export function SignInBlock({form, isDesktop}: {form: SignInForm; isDesktop: boo
 function OptionsView({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) {
   const [providers] = useState(getConfiguredOAuthProviders)
   const [unavailable] = useState(getUnavailableOAuthProviders)
-  const disabled = form.isBusy || form.activeProvider !== null
   return (
     <>
       <View style={isDesktop ? styles.column : styles.row}>
@@ -45,7 +44,7 @@ function OptionsView({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) 
             label={authCopy.providers[id] ?? label}
             compact={!isDesktop}
             loading={form.activeProvider === id}
-            disabled={disabled}
+            disabled={form.isBusy}
             onPress={() => form.startProvider(id)}
           />
         ))}
@@ -55,7 +54,11 @@ function OptionsView({form, isDesktop}: {form: SignInForm; isDesktop: boolean}) 
         <Text style={styles.dividerText}>{authCopy.or}</Text>
         <View style={styles.dividerLine} />
       </View>
-      <MainButton label={authCopy.emailSignIn} disabled={disabled} onPress={form.openEmailSignIn} />
+      <MainButton
+        label={authCopy.emailSignIn}
+        disabled={form.isBusy}
+        onPress={form.openEmailSignIn}
+      />
       <Message text={form.sessionError} />
       {unavailable.length > 0 ? (
         <Text style={styles.notice}>
@@ -191,7 +194,7 @@ function VerifyView({form}: {form: SignInForm}) {
       <MainButton
         label={authCopy.resendEmail}
         loading={form.isResending}
-        disabled={form.isResending || !form.email}
+        disabled={!form.email}
         onPress={form.resend}
       />
       <LinkButton label={authCopy.backToLogin} onPress={form.backToOptions} />

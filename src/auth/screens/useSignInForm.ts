@@ -1,6 +1,7 @@
 import {useState} from 'react'
 import {analytics} from '@/platform/analytics/analytics'
 import {deviceCrypto} from '@/platform/crypto'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {useAuth} from '../AuthProvider'
 import type {OAuthProvider} from '../types'
 import {generatePassword, getPasswordValidationReason, type PasswordFault} from './password'
@@ -27,8 +28,8 @@ export function useSignInForm() {
   const [password, setPassword] = useState('')
   const [name, setName] = useState('')
   const [isPasswordShown, setPasswordShown] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const [isResending, setResending] = useState(false)
+  const signingIn = useOneAtATime()
+  const resending = useOneAtATime()
   const [activeProvider, setActiveProvider] = useState<OAuthProvider | null>(null)
   const [error, setError] = useState<SignInError | null>(null)
   const [isEmailSent, setEmailSent] = useState(false)
@@ -66,7 +67,6 @@ export function useSignInForm() {
   }
 
   async function signInByEmail() {
-    setBusy(true)
     forgetMessages()
     analytics.capture('authentication started', {method: 'email'})
     try {
@@ -76,8 +76,6 @@ export function useSignInForm() {
       analytics.capture('authentication failed', {method: 'email'})
       if (isUnverifiedEmailError(failure)) setMode('unverifiedEmail')
       else setError(getSignInFault(failure))
-    } finally {
-      setBusy(false)
     }
   }
 
@@ -89,7 +87,6 @@ export function useSignInForm() {
       setError(reason)
       return
     }
-    setBusy(true)
     analytics.capture('registration started', {method: 'email'})
     try {
       const reply = await session.registerWithEmail({email, password, name})
@@ -104,14 +101,10 @@ export function useSignInForm() {
         reason: getRegistrationFailureReason(failure),
       })
       setError('registerFailed')
-    } finally {
-      setBusy(false)
     }
   }
 
   async function resendEmail() {
-    if (!email) return
-    setResending(true)
     forgetMessages()
     analytics.capture('email verification resend started')
     try {
@@ -123,8 +116,6 @@ export function useSignInForm() {
         reason: getRegistrationFailureReason(failure),
       })
       setError('emailSendFailed')
-    } finally {
-      setResending(false)
     }
   }
 
@@ -139,8 +130,8 @@ export function useSignInForm() {
     setName,
     isPasswordShown,
     togglePassword: () => setPasswordShown(shown => !shown),
-    isBusy,
-    isResending,
+    isBusy: signingIn.isBusy,
+    isResending: resending.isBusy,
     activeProvider,
     error,
     sessionError: session.lastAuthError,
@@ -151,16 +142,18 @@ export function useSignInForm() {
       setAccepted(accepted)
       if (accepted) setConsentMissing(false)
     },
-    canSubmit: !isBusy && email !== '' && password !== '',
-    startProvider: (provider: OAuthProvider) => withConsent(() => void signInWith(provider)),
+    canSubmit: !signingIn.isBusy && email !== '' && password !== '',
+    startProvider: (provider: OAuthProvider) =>
+      withConsent(() => void signingIn.run(() => signInWith(provider))),
     openEmailSignIn: () => withConsent(() => open('login')),
     switchForm: () =>
       withConsent(() => {
         if (mode !== 'register') analytics.capture('registration form opened', {method: 'email'})
         open(mode === 'register' ? 'login' : 'register')
       }),
-    submit: () => withConsent(() => void (mode === 'register' ? register() : signInByEmail())),
-    resend: () => void resendEmail(),
+    submit: () =>
+      withConsent(() => void signingIn.run(mode === 'register' ? register : signInByEmail)),
+    resend: () => void resending.run(resendEmail),
     generate: () => {
       setPassword(generatePassword(count => deviceCrypto.randomBytes(count)))
       setPasswordShown(true)
