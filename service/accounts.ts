@@ -2,12 +2,13 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {failure, refusalReply} from './failure'
 import {profileOf} from './profile'
+import {MINUTE} from './records/time'
 import {deviceNameOf, fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
 import type {Context, Family} from './types'
 import {fieldsOf, textOf} from './wire'
 
-const CODE_LIFETIME_MS = 5 * 60_000
+const CODE_LIFETIME_MS = 5 * MINUTE
 
 const schema = `
   CREATE TABLE IF NOT EXISTS wrong_passwords (address TEXT NOT NULL, at INTEGER NOT NULL);
@@ -113,7 +114,7 @@ function refreshSession(context: Context) {
 
 /** Nobody mistypes a password that often. */
 const MOST_TRIES = 30
-const TRIES_FORGOTTEN_AFTER_MS = 15 * 60_000
+const TRIES_FORGOTTEN_AFTER_MS = 15 * MINUTE
 
 /** Whether somebody was signed in there before: nobody else knows what such a device calls itself. */
 export function isKnownDevice(db: DatabaseSync, email: string, fingerprint: string) {

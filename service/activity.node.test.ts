@@ -1,4 +1,5 @@
 import {createVirtualClock} from '../testing/virtualClock'
+import {DAY, HOUR} from './records/time'
 import {createTestService, type TestDevice} from './testing'
 
 interface Activity {
@@ -14,8 +15,6 @@ interface Activity {
 const read = (device: TestDevice, query = '') =>
   device.request<Activity>('GET', `/activity${query}`)
 const eventsOf = (device: TestDevice) => read(device).items.map(({eventType}) => eventType)
-
-const DAY_MS = 86_400_000
 
 const task = {title: 'Milk', updatedAt: null}
 const TASK = '/tasks/11111111-1111-4111-8111-111111111111'
@@ -39,13 +38,13 @@ test('everything that somebody did is told, newest first', () => {
 
 test('an hour of writing is one piece of work', async () => {
   const clock = createVirtualClock()
-  const anna = createTestService({now: () => clock.now(), accessTokenLifetimeMs: DAY_MS})
+  const anna = createTestService({now: () => clock.now(), accessTokenLifetimeMs: DAY})
   let updatedAt: unknown = null
   const write = (title: string) => {
     updatedAt = anna.request('PUT', NOTE, {title, updatedAt}).updatedAt
   }
   for (const title of ['T', 'Tr', 'Trip']) write(title)
-  await clock.advance(2 * 60 * 60_000)
+  await clock.advance(2 * HOUR)
   write('Trip to Spain')
   expect(eventsOf(anna)).toEqual(['note.updated', 'note.updated', 'note.created'])
 })

@@ -1,6 +1,7 @@
 /** What people did, one entry after the other: the log of changes keeps only what came of it. */
 import type {ChangeVerb} from './records/changes'
 import type {Fields, StoredRecord} from './records/table'
+import {HOUR} from './records/time'
 import type {Context, Family, Tools} from './types'
 
 interface NewActivity {
@@ -16,7 +17,7 @@ interface NewActivity {
 }
 
 /** Saving a text again and again is one piece of work. */
-const ONE_PIECE_OF_WORK_MS = 60 * 60_000
+const ONE_PIECE_OF_WORK_MS = HOUR
 const PAGE_SIZE = 50
 const LARGEST_PAGE = 100
 

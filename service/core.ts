@@ -7,6 +7,7 @@ import {families as allFamilies} from './families'
 import {createIdempotency} from './idempotency'
 import {createPasswords} from './passwords'
 import {accountLocale, accountTimeZone} from './profile'
+import {MINUTE} from './records/time'
 import {createRouter} from './router'
 import {atOnce, createSlowly, WorkAhead} from './slowly'
 import {localeOf, timeZoneOf} from './surroundings'
@@ -25,7 +26,7 @@ import type {
 } from './types'
 import {isUnreadable, overTheWire} from './wire'
 
-const ACCESS_TOKEN_LIFETIME_MS = 15 * 60_000
+const ACCESS_TOKEN_LIFETIME_MS = 15 * MINUTE
 
 function uuid(randomBytes: ServiceOptions['randomBytes']) {
   const bytes = Buffer.from(randomBytes(16))

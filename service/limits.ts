@@ -1,9 +1,8 @@
 /** What strangers may do to one person, address or link. They have no name, so it counts for whom it is done to. */
 import {refusal} from './records/refusals'
+import {HOUR} from './records/time'
 import {tokenDigest} from './tokens'
 import type {Family, Tools} from './types'
-
-const HOUR_MS = 60 * 60_000
 
 /** How often within an hour. */
 const most = {
@@ -19,7 +18,7 @@ export function countUse(tools: Tools, what: keyof typeof most, whom: string) {
   const {db, now} = tools
   // The address may be nobody's here.
   const subject = tokenDigest(`${what} ${whom}`)
-  db.prepare('DELETE FROM recent_uses WHERE at < ?').run(now() - HOUR_MS)
+  db.prepare('DELETE FROM recent_uses WHERE at < ?').run(now() - HOUR)
   const {count} = db
     .prepare('SELECT COUNT(*) AS count FROM recent_uses WHERE subject = ?')
     .get(subject)!

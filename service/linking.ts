@@ -5,6 +5,7 @@
 import {failure} from './failure'
 import {escapeHtml, page} from './page'
 import {profileOf, saveSettings} from './profile'
+import {HOUR} from './records/time'
 import {fingerprintOf, localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
@@ -12,7 +13,7 @@ import {bodyOf, textOf} from './wire'
 
 const BOT = 'telegram-bot'
 const SIGN_IN_METHODS = ['google', 'apple', 'telegram', 'email']
-const START_LIFETIME_MS = 60 * 60_000
+const START_LIFETIME_MS = HOUR
 
 const copy = {
   ru: {

@@ -4,12 +4,13 @@ import {failure, refusalReply} from './failure'
 import {countUse} from './limits'
 import {LONGEST_NAME} from './profile'
 import {refusal} from './records/refusals'
+import {DAY} from './records/time'
 import {fingerprintOf} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
 import {fieldsOf, textOf} from './wire'
 
-const CONFIRMATION_LIFETIME_MS = 7 * 24 * 60 * 60_000
+const CONFIRMATION_LIFETIME_MS = 7 * DAY
 
 const schema = `
   CREATE TABLE IF NOT EXISTS email_confirmations (

@@ -2,13 +2,14 @@
 import {failure} from './failure'
 import {countUse} from './limits'
 import {escapeHtml, page} from './page'
+import {HOUR} from './records/time'
 import {requirePassword} from './registration'
 import {localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
 import type {Context, Family, ServiceLocale} from './types'
 import {bodyOf, textOf} from './wire'
 
-const RESET_LIFETIME_MS = 60 * 60_000
+const RESET_LIFETIME_MS = HOUR
 
 const schema = `
   CREATE TABLE IF NOT EXISTS password_resets (

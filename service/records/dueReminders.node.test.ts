@@ -1,8 +1,8 @@
 import {createVirtualClock} from '../../testing/virtualClock'
 import {createTestService} from '../testing'
+import {DAY, HOUR, MINUTE} from './time'
 
-const MINUTE = 60_000
-const WEEK = 7 * 24 * 60 * MINUTE
+const WEEK = 7 * DAY
 const before = (offsetMinutes: number) => ({kind: 'before', offsetMinutes})
 const TASK = '/tasks/11111111-1111-4111-8111-111111111111'
 
@@ -101,9 +101,9 @@ test('a series reminds of each of its turns, but not of one that was done', asyn
   const counts: number[] = []
   for (let day = 0; day < 3; day += 1) {
     if (day === 1) request('DELETE', `/events/${changeTurn(request, String(id), 11)}`)
-    await clock.advance(9 * 60 * MINUTE)
+    await clock.advance(9 * HOUR)
     counts.push(told().length)
-    await clock.advance(15 * 60 * MINUTE)
+    await clock.advance(15 * HOUR)
   }
   expect(counts).toEqual([1, 1, 2])
   expect(told()[0]).toBe('Swim. Event: Mar 12, 20:00')

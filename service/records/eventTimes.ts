@@ -3,10 +3,10 @@
  * An event without hours is kept and sent as days.
  */
 import type {Fields} from './table'
-import {addDays, clockTime, DAY, dayIn, instantOf, isoOf, MINUTE, wallTimeOf} from './time'
+import {addDays, clockTime, DAY, dayIn, HOUR, instantOf, isoOf, wallTimeOf} from './time'
 
-const DEFAULT_START = 9 * 60 * MINUTE
-const DEFAULT_LENGTH = 60 * MINUTE
+const DEFAULT_START = 9 * HOUR
+const DEFAULT_LENGTH = HOUR
 
 const isTime = (value: unknown): value is string =>
   typeof value === 'string' && clockTime(value) === undefined && !Number.isNaN(Date.parse(value))

@@ -1,4 +1,5 @@
 import {isReadableRule, occurrencesBetween} from './recurrence'
+import {DAY} from './time'
 
 const may = [Date.parse('2026-05-01'), Date.parse('2026-06-01')] as const
 
@@ -46,7 +47,7 @@ test('a time that the clocks skip moves on; of one shown twice, the first counts
     exDates: [],
   }
   const on = (day: string) =>
-    occurrencesBetween(nightly, Date.parse(day), Date.parse(day) + 24 * 60 * 60_000 - 1)
+    occurrencesBetween(nightly, Date.parse(day), Date.parse(day) + DAY - 1)
   expect(on('2026-03-29')).toEqual(['2026-03-29T01:30:00.000Z'])
   expect(on('2026-10-25')).toEqual(['2026-10-25T00:30:00.000Z'])
 })

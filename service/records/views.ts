@@ -4,7 +4,7 @@ import type {Tools} from '../types'
 import {audienceOf, guestIds, memberIds, roleFor} from './access'
 import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
-import {addDays, clockTime, DAY, isoOf, localDay, MINUTE, startOfDay} from './time'
+import {addDays, clockTime, DAY, HOUR, isoOf, localDay, MINUTE, startOfDay} from './time'
 
 interface Person {
   id: string
@@ -59,7 +59,7 @@ export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
       allDayEndDate: addDays(day, 1),
     }
   }
-  const end = clockTime(series.fields.end) ?? start + 60 * MINUTE
+  const end = clockTime(series.fields.end) ?? start + HOUR
   const length = end < start ? end - start + DAY : end - start
   return {
     date: instant,

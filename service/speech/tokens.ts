@@ -1,12 +1,13 @@
 /** Tokens for the speech service, and the account of what its sessions use. */
 import {failure} from '../failure'
 import {requireAiConsent} from '../records/access'
+import {MINUTE} from '../records/time'
 import {randomToken, tokenDigest} from '../tokens'
 import type {Context, Family} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
 
 /** Long enough to open a session. */
-const TOKEN_LIFETIME_MS = 2 * 60_000
+const TOKEN_LIFETIME_MS = 2 * MINUTE
 
 const schema = `
   CREATE TABLE IF NOT EXISTS speech_tokens (
