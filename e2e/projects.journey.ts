@@ -82,7 +82,7 @@ test('a sentence becomes one project, though the answer to its creation is lost'
 
 test('a project made by hand without a connection stays open when the service gets to know it', async () => {
   await press('Создать проект')
-  await press('Создать без AI')
+  await press('Создать без ИИ')
   await page.getByLabel('Название проекта').fill('Сад')
   await press('Добавить этап')
   await page.getByLabel('Название этапа').fill('Грядки')

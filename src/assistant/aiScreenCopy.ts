@@ -5,7 +5,7 @@ export const aiScreenCopy = localizedCopy({
   ru: {
     pmUnavailableTitle: 'AI Project Manager временно недоступен',
     pmUnavailableText: 'Остальной Tandeo продолжает работать.',
-    consentDisabledTitle: 'Функции ИИ выключены',
+    consentDisabledTitle: 'AI-функции выключены',
     consentDisabledText:
       'Включите AI, чтобы пользоваться чатом, Smart Capture и другими функциями на базе OpenAI.',
     consentEnable: 'Включить AI',

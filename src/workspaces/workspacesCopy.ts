@@ -44,7 +44,7 @@ export const workspacesCopy = localizedCopy({
       voiceHint: 'Нажмите ✓, чтобы закончить, или говорите дальше…',
       popular: 'Популярное',
       preferManual: 'Хотите сделать всё сами?',
-      createWithoutAi: 'Создать без AI',
+      createWithoutAi: 'Создать без ИИ',
       clarifyTitle: 'Уточним детали',
       yes: 'Да',
       no: 'Нет',

@@ -1,6 +1,7 @@
 /** What the assistant takes into account, in the forms that the screen, the store and old sessions use. */
 import type {AiChatScope, AiChatSession} from '@/data/ai/types'
 import type {Workspace} from '@/data/types'
+import {i18n} from '@/i18n/i18n'
 import {aiScreenCopy} from '../aiScreenCopy'
 
 /** "all", or "workspace:" and the project's id. */
@@ -22,7 +23,7 @@ export function toChatScope(id: ScopeId, workspaces: readonly Workspace[]): AiCh
 }
 
 export const getScopeLabel = (scope: AiChatScope): string =>
-  scope.type === 'all' ? aiScreenCopy.allWork : (scope.workspaceName ?? 'Workspace')
+  scope.type === 'all' ? aiScreenCopy.allWork : (scope.workspaceName ?? i18n.t('common.workspace'))
 
 /** Null for a session that tells of none. */
 export function chatScopeIdFromSession({scope, context}: AiChatSession): ScopeId | null {
