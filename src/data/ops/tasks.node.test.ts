@@ -449,7 +449,7 @@ test('a tick that waits to be sent outlasts a new list', async () => {
   }
 })
 
-test('a task that is moved without a connection leaves its old day at once, and for good', async () => {
+test('a task that is moved or made without a connection belongs to its day at once, and for good', async () => {
   const {device} = await startDevice()
   await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
   await settle()
@@ -464,6 +464,10 @@ test('a task that is moved without a connection leaves its old day at once, and 
   expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['upcoming', 0])
   await device.data.updateTask({id, scheduledAt: null})
   expect(findTask(device, 'Milk').status).toBe('inbox')
+
+  const tomorrow = {status: TaskStatus.Today, scheduledAt: '2025-03-11T12:00:00.000Z'}
+  await device.data.createTask({title: 'Bread', ...tomorrow})
+  expect([findTask(device, 'Bread').status, dueToday()]).toEqual(['upcoming', 0])
 })
 
 test('a new task that waits to be sent outlasts a new list whole', async () => {

@@ -213,7 +213,8 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         normalizeTaskRecurrenceMetadata<Task>({
           ...payload,
           id: core.createUuid(),
-          status: task.status ?? 'inbox',
+          // A form makes each new task one of today.
+          status: task.scheduledAt ? statusOn(task.scheduledAt, today()) : (task.status ?? 'inbox'),
           workspace: findWorkspace(workspaceId),
           assignee: (payload.assigneeId && task.assignee) || null,
           assigneeAgentId: agentId || null,
