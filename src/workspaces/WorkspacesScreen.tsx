@@ -6,7 +6,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {assertWorkspaceCanEdit} from '@/data/store/viewers'
 import type {Workspace} from '@/data/types'
-import {useOnboarding} from '@/onboarding/OnboardingProvider'
+import {useTickDeed} from '@/onboarding/useTicking'
 import {showAlert} from '@/platform/alerts'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
@@ -27,7 +27,7 @@ export function WorkspacesScreen() {
   const refreshAll = useDataSelector(data => data.refreshAll)
   const isFirstFrame = useInitialTabLoading()
   const pullRefresh = usePullRefresh(refreshAll)
-  const {completeStep} = useOnboarding()
+  const tickDeed = useTickDeed()
   const {project, isGone, selectedId, open, close, deleteProject} = useOpenProject()
   const [isCreating, setCreating] = useState(false)
   const {user} = useAuth()
@@ -60,7 +60,7 @@ export function WorkspacesScreen() {
         <CreateJourneyModal
           open
           onOpenChange={setCreating}
-          onAiComplete={() => void completeStep('project')}
+          onAiComplete={() => tickDeed('aiProject')}
           onComplete={() => {
             setCreating(false)
             void refreshAll()

@@ -1,5 +1,7 @@
 /** What the tutorial asks for and the app sees being done, under every name that the service has for it. */
 export const STEPS_OF_DEED = {
+  capture: ['smartCapture'],
+  aiProject: ['project'],
   task: ['manual_task', 'create_task'],
   event: ['calendar_event', 'create_event'],
   note: ['note', 'create_note'],

@@ -7,6 +7,7 @@ import {useTranslation} from '@/i18n/i18n'
 import {useCreateFlows} from '@/onboarding/CreateFlowsProvider'
 import {OnboardingCoachmark} from '@/onboarding/OnboardingCoachmark'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
+import {useTickDeed} from '@/onboarding/useTicking'
 import {analytics} from '@/platform/analytics/analytics'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {whenNeeded} from '@/ui/whenNeeded'
@@ -187,7 +188,7 @@ function CaptureButton({
 }
 
 function CreateSheets() {
-  const {completeStep} = useOnboarding()
+  const tickDeed = useTickDeed()
   const flows = useCreateFlows()
   const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   return (
@@ -198,13 +199,13 @@ function CreateSheets() {
         onClose={flows.closeQuickCreate}
         onReopen={() => flows.openQuickCreate('capture')}
         onSaved={count => {
-          if (count > 0) void completeStep('smartCapture')
+          if (count > 0) tickDeed('capture')
         }}
       />
       {flows.projectCreationOpen && (
         <CreateJourneyModal
           open
-          onAiComplete={() => void completeStep('project')}
+          onAiComplete={() => tickDeed('aiProject')}
           onOpenChange={open => {
             if (!open) flows.closeProjectCreation()
           }}
