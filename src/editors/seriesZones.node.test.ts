@@ -150,6 +150,17 @@ test.each(table)('%s moved in %s to the next day all go there, in %s', async (..
   expect(daysAfter(0)).toEqual(expected)
 })
 
+test.each(kinds)('%s go where they were moved when the device travels meanwhile', async kind => {
+  const rule = {rrule: 'FREQ=WEEKLY;INTERVAL=2', dtstart: '2025-03-14T15:00:00'}
+  const series = await startSeries(kind, 'America/New_York', {...rule, timezone: 'Europe/Berlin'})
+  const start = new Date(2025, 2, 14, 17, 26)
+  const saved = series.save(series.open('2025-03-14T14:00:00.000Z'), {start})
+  goBack()
+  goBack = travelTo('Pacific/Auckland')
+  await saved
+  expect(series.coming()[0]).toBe(start.toISOString())
+})
+
 test('a date near midnight takes the day of a monthly rule along', async () => {
   const rule = {rrule: 'FREQ=MONTHLY;BYMONTHDAY=12', dtstart: '2025-03-12T23:30:00'}
   const series = await startSeries('tasks', 'Europe/Berlin', {...rule, timezone: 'UTC'})

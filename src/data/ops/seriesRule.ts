@@ -1,12 +1,6 @@
 /** The rule that a whole series gets by what its editor did to one of its occurrences. */
-import {
-  addDays,
-  isSameDay,
-  startOfDay,
-  toLocalDateInput,
-  toLocalDateTimeSeconds,
-} from '@/i18n/dates'
-import {DAY_MS} from '@/i18n/units'
+import {isSameDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {getDeviceTimeZone} from '@/i18n/locale'
 import {firstDay, moveSeries, type Place} from '../recurrence/moves'
 import {normalizeInstant, readMoment} from '../recurrence/time'
 import {dayOf, fromDeviceDays, momentIn, wallTimeIn} from '../recurrence/zones'
@@ -23,10 +17,11 @@ export interface SeriesEdit<Item> {
   startsOn: string
   isWholeDay: boolean
   isOtherDay: boolean
+  /** The device's, which may be elsewhere by the time the service answers. */
+  zone: string
 }
 
 const clockOf = (start: string) => start.slice('YYYY-MM-DD'.length)
-const localClock = (moment: Date) => clockOf(toLocalDateTimeSeconds(moment))
 
 /**
  * Right when the change is made: what it says is meant for the clock and the calendar of here and now.
@@ -49,8 +44,9 @@ export function readSeriesEdit<Item extends Task | CalendarEvent>(
     isWholeDay:
       start !== null &&
       kind.isWholeDay({...opened, ...change}) &&
-      localClock(start) === 'T00:00:00',
+      clockOf(toLocalDateTimeSeconds(start)) === 'T00:00:00',
     isOtherDay: !start || !before || !isSameDay(before, start),
+    zone: getDeviceTimeZone(),
   }
 }
 
@@ -59,7 +55,7 @@ export function changeRule<Item extends Task | CalendarEvent>(
   kind: RepeatingKind<Item>,
   rule: RecurringRule,
   {occurrences}: SeriesNow<Item>,
-  {change, opened, start, startsOn, isWholeDay, isOtherDay}: SeriesEdit<Item>,
+  {change, opened, start, startsOn, isWholeDay, isOtherDay, zone}: SeriesEdit<Item>,
   now: Date,
 ): RecurringRule {
   const {wholeDayClock, keepsPast} = kind
@@ -71,16 +67,17 @@ export function changeRule<Item extends Task | CalendarEvent>(
   const isWhole = clockOf(dtstart) === wholeDayClock && (!known || kind.isWholeDay(known))
   const willBeWhole = start ? isWholeDay : isWhole
 
-  const wallTime = (moment: Date) => wallTimeIn(timezone, moment) ?? toLocalDateTimeSeconds(moment)
+  const timeIn = (place: string, moment: Date) =>
+    wallTimeIn(place, moment) ?? toLocalDateTimeSeconds(moment)
+  const wallTime = (moment: Date) => timeIn(timezone, moment)
   /** Whole days are days of the series' own calendar, wherever the device is. */
   const placeOf = (moment: Date): Place => ({
-    shown: isWhole ? dayOf(wallTime(moment)) : toLocalDateInput(moment),
+    shown: dayOf(isWhole ? wallTime(moment) : timeIn(zone, moment)),
     start: wallTime(moment),
   })
 
-  const today = toLocalDateInput(now)
-  const isComing = (moment: Date) =>
-    isWhole ? placeOf(moment).shown >= today : moment >= startOfDay(now)
+  const today = dayOf(timeIn(zone, now))
+  const isComing = (moment: Date) => placeOf(moment).shown >= today
   /** From today on, without what is done. */
   const coming = occurrences
     .filter(item => !('completedAt' in item && item.completedAt))
@@ -97,10 +94,10 @@ export function changeRule<Item extends Task | CalendarEvent>(
       ? momentIn(timezone, dayOf(dtstart) + (clockOf(dtstart) || 'T00:00:00'))
       : next
     const days = [placeOf(first).shown, ...(start ? [startsOn] : [])].sort()
-    const clock = willBeWhole ? wholeDayClock : localClock(start ?? next)
+    const clock = willBeWhole ? wholeDayClock : clockOf(timeIn(zone, start ?? next))
     const begin = firstDay(chosen.rrule, days[0]!) + clock
     const local = {...chosen, dtstart: begin, exDates: rule.exDates}
-    return willBeWhole ? local : fromDeviceDays(local, new Date(begin))
+    return willBeWhole ? local : fromDeviceDays(local, zone)
   }
 
   // The series may have been moved elsewhere since, or this one apart from it: then the nearest stands for it.
@@ -113,7 +110,7 @@ export function changeRule<Item extends Task | CalendarEvent>(
   const nearest = coming.filter(isOnRule).sort((one, other) => farness(one) - farness(other))[0]
   const from = placeOf((openedAt && isOnRule(openedAt) ? openedAt : nearest) ?? next)
   const shown = isOtherDay ? startsOn : from.shown
-  const moment = addDays(start!, (Date.parse(shown) - Date.parse(startsOn)) / DAY_MS)
+  const moment = momentIn(zone, shown + clockOf(timeIn(zone, start!)))
   return moveSeries(rule, {
     from,
     to: {shown, start: willBeWhole ? shown + wholeDayClock : wallTime(moment)},

@@ -1,5 +1,5 @@
 import type {RecurringRule} from '@/data/types'
-import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {safeDate, startOfDay, toLocalDateInput} from '@/i18n/dates'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 
 /**
@@ -140,13 +140,10 @@ export function toDeviceDays<Rule extends RecurringRule>(
   return rrule === rule.rrule ? rule : {...rule, rrule}
 }
 
-/** The rule as an editor leaves it, in its own zone again, when it starts at that moment. */
-export function fromDeviceDays<Rule extends RecurringRule>(rule: Rule, start: Date): Rule {
-  const there = hasTime(rule) && wallTimeIn(rule.timezone, start)
-  if (!there || there === toLocalDateTimeSeconds(start)) return rule
-  return {
-    ...rule,
-    rrule: turnDays(rule.rrule, toLocalDateInput(start), dayOf(there)),
-    dtstart: there,
-  }
+/** The rule as an editor on a device in `zone` leaves it, in its own zone again. */
+export function fromDeviceDays<Rule extends RecurringRule>(rule: Rule, zone: string): Rule {
+  const {rrule, dtstart, timezone} = rule
+  const there = hasTime(rule) && wallTimeIn(timezone, momentIn(zone, dtstart))
+  if (!there || there === dtstart) return rule
+  return {...rule, rrule: turnDays(rrule, dayOf(dtstart), dayOf(there)), dtstart: there}
 }
