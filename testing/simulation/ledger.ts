@@ -40,6 +40,11 @@ export function nameOf(kind: RecordKind, record: Values): string {
 
 /** The series that an occurrence belongs to; any other record is its own. */
 const wholeOf = (name: string) => name.replace(/ \d{4}-\d\d-\d\dT[\d:.]+Z$/, '')
+const instantOf = (name: string) => Date.parse(name.slice(wholeOf(name).length).trim())
+
+/** Its series may have moved to another hour since one of the names was read. */
+const isSameOccurrence = (one: string, other: string) =>
+  wholeOf(one) === wholeOf(other) && Math.abs(instantOf(one) - instantOf(other)) < DAY_MS
 
 interface Change {
   order: number
@@ -300,13 +305,12 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     moveSeries: (title: string, move: SeriesMove) => void moves.set(title, move),
     moveOf: (title: unknown) => moves.get(title),
     deletedOnService: (name: string) => void deletedThere.set(name, now()),
-    /** The occurrence of that day was deleted, also as it was before its series moved to another hour. */
-    mayLeaveOut: (series: string | undefined, at: number) =>
-      deletes.some(({names: [name = '']}) => {
-        const deleted = Date.parse(name.slice(wholeOf(name).length).trim())
-        return wholeOf(name) === series && Math.abs(deleted - at) < DAY_MS
-      }),
-    mayDelete: (name: string) => isDeletedHere(name) || refusedDeletes.has(name),
+    mayLeaveOut: (name: string) =>
+      deletes.some(({names: [deleted = '']}) => isSameOccurrence(deleted, name)),
+    mayDelete: (name: string) =>
+      isDeletedHere(name) ||
+      refusedDeletes.has(name) ||
+      [...deletedHere].some(([deleted, {size}]) => size > 0 && isSameOccurrence(deleted, name)),
 
     /** Whether this was deleted on the device, for good. */
     isGone: (device: string, name: string) =>

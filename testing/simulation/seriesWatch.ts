@@ -56,7 +56,7 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
       const after = instantsOf(kind, id, now + DAY_MS, end).map(({at}) => at)
       for (const at of after) if (!standing.some(one => one.at === at)) report('adds', at)
       for (const at of before)
-        if (!after.includes(at) && !ledger.mayLeaveOut(name, at)) report('loses', at)
+        if (!after.includes(at) && !ledger.mayLeaveOut(`${name} ${isoOf(at)}`)) report('loses', at)
       return reply
     }
     // Somebody else has moved it since this device looked, and the two moves are made one.
