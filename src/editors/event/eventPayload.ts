@@ -4,6 +4,7 @@ import type {CalendarEvent, Workspace} from '@/data/types'
 import {addDays, toLocalDateInput} from '@/i18n/dates'
 import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
+import {onDeviceClock} from '../pickers/repeatRules'
 import type {EventEditorPayload, Reminder} from '../types'
 import {countBackFrom, prepareEventReminders} from './eventTimes'
 import {type EventForm, getFormStart, getListedAttendeeIds, getSavedEvent, settle} from './form'
@@ -107,7 +108,8 @@ export function buildEventPayload(
     allDay,
     allDayEndDate: allDay ? toLocalDateInput(addDays(form.day, form.dayCount)) : null,
     simpleRecurrence,
-    recurring: hasRule ? (storedRule ?? recurring) : undefined,
+    // Whoever travels with a new event open means the clock that it shows by now.
+    recurring: hasRule ? (storedRule ?? (saved ? recurring : onDeviceClock(recurring))) : undefined,
     reminders: areRemindersKnown(form) ? remindersToSave(form, now) : undefined,
   } satisfies EventEditorPayload & Record<Content | EventContent, unknown>
 }

@@ -6,6 +6,7 @@ import {
   type Reminder,
   type Workspace,
 } from '@/data/types'
+import {deviceLocales} from '@/platform/locales'
 import type {EventEditorDraft} from '../types'
 import {toEventChange} from './eventChange'
 import {buildEventPayload, isChanged} from './eventPayload'
@@ -186,6 +187,13 @@ describe('a repeat', () => {
       date: '2026-03-11',
       recurring: {rrule: daily.rrule, dtstart: '2026-03-11T09:00:00'},
     })
+  })
+
+  test('of a new event keeps its hour by the clock of where it is saved', () => {
+    const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Asia/Tokyo')
+    expect(payloadOf({}, rule).recurring).toMatchObject({timezone: 'Asia/Tokyo'})
+    expect(payloadOf({event: occurrence()}, whole).recurring).toEqual(daily)
+    zone.mockRestore()
   })
 
   test('leaves one past occurrence where it is, and is sent for all of them only', () => {

@@ -6,6 +6,7 @@ import {
   type Workspace,
 } from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
+import {deviceLocales} from '@/platform/locales'
 import {
   fillTaskForm,
   findSeriesLimit,
@@ -125,6 +126,13 @@ describe('a rule', () => {
     expect(payload.recurring?.dtstart).toBe(dtstart)
     expect(payload.scheduledAt?.toISOString()).toBe(dates.scheduledAt)
     expect(payload.deadline?.toISOString()).toBe(dates.deadline)
+  })
+
+  test('of a new task keeps its hour by the clock of where it is saved', () => {
+    const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Asia/Tokyo')
+    const {recurring} = payloadOf({}, {type: 'rule', rule: rule('FREQ=DAILY')})
+    expect(recurring?.timezone).toBe('Asia/Tokyo')
+    zone.mockRestore()
   })
 
   test.each<[string, string, Date, boolean]>([

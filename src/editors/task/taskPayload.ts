@@ -10,6 +10,7 @@ import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
 import {getListedAssigneeId} from '@/people/taskAssignee'
 import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
+import {onDeviceClock} from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay} from '../recurrenceUi'
 import type {TaskEditorDraft, TaskEditorPayload} from '../types'
 import {getSavedTask, settle, startTime, type TaskForm, withStart} from './form'
@@ -102,7 +103,9 @@ export function buildTaskPayload(
   const form = settle(given, now)
   const saved = getSavedTask(task)
   const {simpleRecurrence, assigneeAgentId} = form
-  const recurring = simpleRecurrence ? null : form.recurring
+  const chosenRule = simpleRecurrence ? null : form.recurring
+  // Whoever travels with a new task open means the clock that it shows by now.
+  const recurring = chosenRule && !saved ? onDeviceClock(chosenRule) : chosenRule
   const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
   const changes = saved && listChanges(given, filled, now)
   // The rule as it is stored has the first day of its series, this form's has the opened one.
