@@ -23,11 +23,32 @@ test('a project counts as shared for as long as somebody else is in it', () => {
   expect(read()).toMatchObject({visibility: 'Private'})
 })
 
+/** Without what the service tells beside a phase. */
+const planOf = ({phases}: Fields) =>
+  (phases as Fields[]).map(phase => ({...phase, asRead: undefined}))
+
+test('two who change a plan that both have just read keep what each of them typed', () => {
+  const {owner, member, workspaceId} = startShared('editor')
+  const path = `/workspaces/${workspaceId}`
+  const phases = ['hull', 'mast', 'sails'].map(id => ({id, title: id, result: 'Dry'}))
+  const [hull, mast, sails] = owner.request<{phases: Fields[]}>('PATCH', path, {phases}).phases
+  owner.request('PATCH', path, {phases: [hull, {...mast, title: 'Tall mast'}, sails]})
+  const {result: _, ...rest} = mast!
+  const saved = member.request<Fields>('PATCH', path, {
+    phases: [{...hull, title: 'Oak'}, rest, sails],
+  })
+  expect(planOf(saved)).toEqual([
+    {...phases[0], title: 'Oak'},
+    {id: 'mast', title: 'Tall mast'},
+    phases[2],
+  ])
+})
+
 test('a plan that was edited without a connection undoes nothing that others did in it since', () => {
   const phase = (id: string, status: string, title = id) => ({id, title, status})
   const {owner, member, workspaceId} = startShared('editor')
   const save = (who: Pick<typeof owner, 'request'>, phases: object[]) =>
-    who.request<Fields>('PATCH', `/workspaces/${workspaceId}`, {phases}).phases
+    planOf(who.request<Fields>('PATCH', `/workspaces/${workspaceId}`, {phases}))
   save(owner, [phase('a', 'current'), phase('b', 'planned')])
   const completedAt = '2026-03-10T09:00:00.000Z'
   const done = {...phase('a', 'done'), completedAt}
@@ -92,7 +113,7 @@ test('a day that was taken from a phase stays away', () => {
   const {owner, workspaceId} = startShared()
   const phases = [{id: 'p', title: 'Черновая', plannedEnd: null}]
   const changed = owner.request<Fields>('PATCH', `/workspaces/${workspaceId}`, {phases})
-  expect(changed.phases).toEqual(phases)
+  expect(planOf(changed)).toEqual(phases)
 })
 
 test('a time without a zone is that of the sender’s clock', () => {

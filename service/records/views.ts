@@ -2,6 +2,7 @@
 import type {DatabaseSync} from 'node:sqlite'
 import type {Tools} from '../types'
 import {audienceOf, guestIds, memberIds, roleFor} from './access'
+import {withCopy} from './phases'
 import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {addDays, clockTime, DAY, HOUR, isoOf, localDay, MINUTE, startOfDay} from './time'
@@ -207,6 +208,7 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
 
     workspace: ({id, ownerId, createdAt, updatedAt, fields}: StoredRecord): Fields => ({
       ...fields,
+      phases: (fields.phases as Fields[]).map(withCopy),
       id,
       userId: ownerId,
       visibility: visibilityOf({id, fields}),

@@ -1,6 +1,6 @@
 /** Bugs that a store could have, for trying whether the simulation sees them. */
 import type {DataStore} from '@/data/store/createDataStore'
-import type {RecurringRule} from '@/data/types'
+import type {RecurringRule, Workspace} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 
 interface Sent {
@@ -150,8 +150,15 @@ export const BUGS: [string, Plant, RegExp, number?][] = [
     'takes a project’s phases for its own',
     ({modules: {outbox}}) => {
       const {enqueueChange} = outbox
-      outbox.enqueueChange = (kind, operation, id, change) =>
-        enqueueChange(kind, operation, id, {...change, phasesBefore: undefined})
+      outbox.enqueueChange = (kind, operation, id, {payload, ...change} = {}) => {
+        // The copy by which the service would still tell what was changed.
+        const phases = (payload as Partial<Workspace> | undefined)?.phases?.map(phase => ({
+          ...phase,
+          asRead: undefined,
+        }))
+        const own = phases ? {...payload, phases} : payload
+        enqueueChange(kind, operation, id, {...change, payload: own, phasesBefore: undefined})
+      }
     },
     /^R1: .* phase/,
   ],

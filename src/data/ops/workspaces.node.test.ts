@@ -119,11 +119,13 @@ test('phases changed without a connection take back nothing that others did in t
   device.setOnline(true)
   await world.clock.advance(15_000)
   const changed = [others[0], {...mast, plannedEnd: '2025-04-01'}, others[2], others[3]]
-  expect(onService()[0]!.phases).toEqual(changed)
+  /** Without what the service tells beside a phase. */
+  const planOf = ({phases = []}: Workspace) => phases.map(each => ({...each, asRead: undefined}))
+  expect(planOf(onService()[0]!)).toEqual(changed)
   world.request('PATCH', `/workspaces/${id}`, {phases: others})
   await world.clock.advance(30_000)
-  expect(onService()[0]!.phases).toEqual(others)
-  expect(device.data.workspaces[0]!.phases).toEqual(others)
+  expect(planOf(onService()[0]!)).toEqual(others)
+  expect(planOf(device.data.workspaces[0]!)).toEqual(others)
   expect(device.outbox).toEqual([])
 })
 
