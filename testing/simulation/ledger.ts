@@ -72,6 +72,8 @@ interface Delete {
   /** Those that have to stay away, and occurrences that are there although their series is among those. */
   gone: Set<string>
   back: Set<string>
+  /** The device took it for failed. From then on only what is there in the end counts. */
+  isUnheard?: boolean
 }
 
 /** What was typed this short before a kill may be lost. A storage that refuses is asked again after a second. */
@@ -230,11 +232,16 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         for (const other of one.gone) if (other !== name) one.gone.delete(other)
       }
     },
-    /** The device says that a delete has failed, and shows again what the service hadn't deleted yet. */
+    /**
+     * The device says that a delete has failed, and shows again what it was about. Where the service has just
+     * carried it out and only the answer got lost, it has to stay away there all the same.
+     */
     deleteFailed(device: string) {
       for (const one of deletes) {
-        const isDone = one.names.some(name => (deletedThere.get(name) ?? 0) >= one.at)
-        if (one.device === device && !isDone) one.gone.clear()
+        if (one.device !== device) continue
+        const doneAt = Math.max(...one.names.map(name => deletedThere.get(name) ?? 0))
+        if (doneAt < one.at) one.gone.clear()
+        else if (doneAt > now() - UNHEARD_MS) one.isUnheard = true
       }
     },
 
@@ -314,7 +321,10 @@ export function createLedger(now: () => number, hasBadDisk = false) {
 
     /** Whether this was deleted on the device, for good. */
     isGone: (device: string, name: string) =>
-      deletes.some(one => one.device === device && one.at < now() - UNDO_MS && isAway(one, name)),
+      deletes.some(
+        one =>
+          one.device === device && !one.isUnheard && one.at < now() - UNDO_MS && isAway(one, name),
+      ),
 
     /** A device shows this record. */
     show(device: string, kind: RecordKind, record: Values) {

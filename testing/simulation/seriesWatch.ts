@@ -6,6 +6,8 @@ import {DAY_MS} from '@/i18n/units'
 import type {Ledger} from './ledger'
 
 const WATCHED_MS = 6 * 7 * DAY_MS
+/** As far ahead as the app shows occurrences, which can be deleted there. */
+const SHOWN_MS = 366 * DAY_MS
 /** So long after another device's change a device may not know of it. */
 const UNHEARD_MS = 65_000
 
@@ -47,7 +49,8 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     const name = sender.nameOf(id)
     if (last && last.device !== device && last.at > triedAt - UNHEARD_MS) {
       // Neither could know of the other's change, not even of a delete.
-      for (const {at} of instantsOf(kind, id, now, end)) ledger.restore(`${name} ${isoOf(at)}`)
+      for (const {at} of instantsOf(kind, id, now, now + SHOWN_MS))
+        ledger.restore(`${name} ${isoOf(at)}`)
       return reply
     }
     const report = (what: string, at: number) =>
