@@ -12,7 +12,7 @@ const EventPreparationSheet = whenNeeded(
   'EventPreparationSheet',
 )
 const EventsSmartSearchSheet = whenNeeded(
-  () => import('@/search/EventsSmartSearchSheet'),
+  () => import('./EventsSmartSearchSheet'),
   'EventsSmartSearchSheet',
 )
 

@@ -1,8 +1,12 @@
 import type {LucideIcon} from 'lucide-react-native'
+import CalendarDays from 'lucide-react-native/icons/calendar-days'
+import FileText from 'lucide-react-native/icons/file-text'
+import ListChecks from 'lucide-react-native/icons/list-checks'
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import Search from 'lucide-react-native/icons/search'
 import {type ReactNode, useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
+import type {Workspace} from '@/data/types'
 import {Button} from '@/ui/kit/Button'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Sheet} from '@/ui/Sheet'
@@ -11,22 +15,30 @@ import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {searchCopy} from './copy'
-import type {SmartSearchResult} from './results'
-import {type SearchedRecords, useSearchOutcome} from './useSearchOutcome'
+import type {SearchedRecord, SmartSearchResult} from './results'
+import {type RecordSearch, useSearchOutcome} from './useSearchOutcome'
 
-interface SmartSearchSheetProps<Item> extends SearchedRecords<Item> {
+export interface SearchSheetProps {
+  visible: boolean
   /** What stands in the field when the sheet opens; nothing is searched yet. */
   initialQuery?: string
+  workspaces: readonly Workspace[]
   onClose: () => void
-  icon: LucideIcon
-  /** Share of the window's height. */
-  height: string
-  bottomSpace: number
 }
 
-/** Finds records by what they mean. Each opening starts afresh. */
-export function SmartSearchSheet<Item>(props: SmartSearchSheetProps<Item>) {
-  const {visible, kind} = props
+type SmartSearchSheetProps<Item> = SearchSheetProps & RecordSearch<Item>
+
+const LOOKS = {
+  tasks: {icon: ListChecks, height: '78%', bottomSpace: 96},
+  notes: {icon: FileText, height: '82%', bottomSpace: 144},
+  events: {icon: CalendarDays, height: '82%', bottomSpace: 144},
+}
+
+/** Finds records by what they mean, in every project. Each opening starts afresh. */
+export function SmartSearchSheet<Item extends SearchedRecord>(props: SmartSearchSheetProps<Item>) {
+  const {visible} = props
+  const {name} = props.kind
+  const {height, bottomSpace} = LOOKS[name]
   const [showing, setShowing] = useState({visible, number: 0})
   if (showing.visible !== visible) {
     setShowing({visible, number: showing.number + Number(visible)})
@@ -34,28 +46,30 @@ export function SmartSearchSheet<Item>(props: SmartSearchSheetProps<Item>) {
   return (
     <Sheet
       visible={visible}
-      title={searchCopy[kind].title}
+      title={searchCopy[name].title}
       onClose={props.onClose}
-      snapPoints={[props.height]}
+      snapPoints={[height]}
       // Each state is of another height, and the panel would jump from one to the next.
       fillSnapPoint
-      contentPaddingBottom={props.bottomSpace}
+      contentPaddingBottom={bottomSpace}
     >
       <SearchBody key={showing.number} {...props} />
     </Sheet>
   )
 }
 
-function SearchBody<Item>(props: SmartSearchSheetProps<Item>) {
-  const {initialQuery = '', kind, icon: Icon} = props
+function SearchBody<Item extends SearchedRecord>(props: SmartSearchSheetProps<Item>) {
+  const {initialQuery = ''} = props
+  const {name} = props.kind
+  const {icon: Icon} = LOOKS[name]
   const themed = useThemedStyles(searchStyles)
   const colors = useColors()
-  const texts = searchCopy[kind]
+  const texts = searchCopy[name]
   const [query, setQuery] = useState(initialQuery)
   const {outcome, openingId, find, retry, open} = useSearchOutcome(props)
   const isLoading = outcome.status === 'loading'
   const canSearch = query.trim() !== '' && !isLoading
-  const testID = (part: string) => `${kind}-smart-search-${part}`
+  const testID = (part: string) => `${name}-smart-search-${part}`
   return (
     <View testID={testID('sheet')} style={styles.body}>
       <View style={styles.line}>

@@ -31,7 +31,11 @@ export interface SmartSearchResult<Item> {
 
 type Fields = Readonly<Record<string, unknown>>
 
+export type SearchedRecord = CalendarEvent | Task | Note
+
+/** All in which the search for one kind of record differs from the others. */
 export interface SearchKind<Item> {
+  name: 'tasks' | 'notes' | 'events'
   request: SmartSearch
   /** The record's field in a hit; its id stands in the same with "Id" behind it. */
   field: string
@@ -54,6 +58,7 @@ const textAndPlace = (found: Fields, hit: Fields) => ({
 })
 
 export const eventSearch: SearchKind<CalendarEvent> = {
+  name: 'events',
   request: smartSearchEvents,
   field: 'event',
   complete: (found, hit) => ({
@@ -70,6 +75,7 @@ export const eventSearch: SearchKind<CalendarEvent> = {
 }
 
 export const taskSearch: SearchKind<Task> = {
+  name: 'tasks',
   request: smartSearchTasks,
   field: 'task',
   complete: (found, hit) => ({
@@ -90,6 +96,7 @@ export const taskSearch: SearchKind<Task> = {
 }
 
 export const noteSearch: SearchKind<Note> = {
+  name: 'notes',
   request: smartSearchNotes,
   field: 'note',
   complete: (found, hit) => ({text: (found.text ?? hit.text ?? '') as string}),
@@ -112,7 +119,7 @@ function shorten(text: string) {
 }
 
 /** The rows for a reply of the search, in its order, each record once. */
-export function resolveSearchResults<Item extends CalendarEvent | Task | Note>(
+export function resolveSearchResults<Item extends SearchedRecord>(
   kind: SearchKind<Item>,
   reply: unknown,
   findStored: (id: string) => Item | undefined,

@@ -1,10 +1,11 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
-import Search from 'lucide-react-native/icons/search'
+import {AuthContext} from '@/auth/AuthProvider'
+import type {AuthContextValue} from '@/auth/types'
 import type {CalendarEvent, Task, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {inTimeZone} from '../../testing/timeZone'
-import {eventSearch, resolveSearchResults, type SmartSearchResult, taskSearch} from './results'
+import {eventSearch, resolveSearchResults, taskSearch} from './results'
 import {SmartSearchSheet} from './SmartSearchSheet'
 
 beforeAll(() => i18n.setLanguage('en'))
@@ -91,51 +92,45 @@ test('an event stands on its own day, also west of Greenwich', () => {
   expect(inTimeZone('America/New_York', () => eventLabel(allDay))).toBe('May 4')
 })
 
-const result = (id: string, isStored: boolean): SmartSearchResult<{id: string}> => ({
-  id,
-  record: {id},
-  isStored,
-  title: id,
-  workspaceName: 'Home',
-  snippet: '',
-  dateLabel: '',
-})
-
 afterEach(() => jest.useRealTimers())
 
 test('a found record is read whole before it opens, and an answer that comes too late is dropped', async () => {
   const opened: unknown[] = []
-  const answers: ((results: SmartSearchResult<{id: string}>[]) => void)[] = []
+  const answers: ((reply: unknown) => void)[] = []
+  const apiFetch = () => new Promise(resolve => answers.push(resolve))
+  const answer = (index: number, ...ids: string[]) =>
+    act(async () => answers[index]!({items: ids.map(taskId => ({taskId}))}))
+  const stored: Task = {id: 'stored', title: 'Buy milk'}
   const sheet = (visible: boolean) => (
-    <ScreenFrame>
-      <SmartSearchSheet<{id: string}>
-        visible={visible}
-        initialQuery=" milk "
-        kind="tasks"
-        icon={Search}
-        height="78%"
-        bottomSpace={96}
-        onClose={() => {}}
-        search={() => new Promise(resolve => answers.push(resolve))}
-        readRecord={async id => ({id, whole: true})}
-        onOpen={(_id, record) => opened.push(record)}
-      />
-    </ScreenFrame>
+    <AuthContext value={{apiFetch} as unknown as AuthContextValue}>
+      <ScreenFrame>
+        <SmartSearchSheet
+          visible={visible}
+          initialQuery=" milk "
+          kind={taskSearch}
+          workspaces={[]}
+          findStored={id => (id === stored.id ? stored : undefined)}
+          readRecord={async id => ({id, title: 'Whole'})}
+          onClose={() => {}}
+          onOpen={(_id, record) => opened.push(record)}
+        />
+      </ScreenFrame>
+    </AuthContext>
   )
   jest.useFakeTimers()
   const {rerender} = await render(sheet(true))
   await act(async () => jest.advanceTimersByTime(500))
   expect(answers).toHaveLength(0)
   await fireEvent.press(screen.getByTestId('tasks-smart-search-submit'))
-  await act(async () => answers[0]!([result('stored', true), result('thin', false)]))
+  await answer(0, 'stored', 'thin')
   await fireEvent.press(screen.getByTestId('tasks-smart-search-result-thin'))
   await fireEvent.press(screen.getByTestId('tasks-smart-search-result-stored'))
-  expect(opened).toEqual([{id: 'thin', whole: true}, {id: 'stored'}])
+  expect(opened).toEqual([{id: 'thin', title: 'Whole'}, stored])
 
   await fireEvent.press(screen.getByTestId('tasks-smart-search-submit'))
   await rerender(sheet(false))
   await rerender(sheet(true))
-  await act(async () => answers[1]!([result('late', true)]))
+  await answer(1, 'late')
   expect(screen.queryByTestId('tasks-smart-search-result-late')).toBeNull()
   expect(screen.getByText(/Describe what you need/)).toBeOnTheScreen()
 })

@@ -1,7 +1,14 @@
 import {useEffect, useRef, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
+import type {Workspace} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {searchCopy} from './copy'
-import type {SmartSearchResult} from './results'
+import {
+  resolveSearchResults,
+  type SearchedRecord,
+  type SearchKind,
+  type SmartSearchResult,
+} from './results'
 
 const LOG_NAMES = {
   tasks: 'TasksSmartSearchSheet',
@@ -16,25 +23,28 @@ type Outcome<Item> =
 const outcomeOf = <Item>(results: SmartSearchResult<Item>[]): Outcome<Item> =>
   results.length > 0 ? {status: 'results', results} : {status: 'empty'}
 
-export interface SearchedRecords<Item> {
+export interface RecordSearch<Item> {
   visible: boolean
-  /** Chooses the texts and begins the names for automated checks. */
-  kind: 'tasks' | 'notes' | 'events'
-  search: (query: string) => Promise<SmartSearchResult<Item>[]>
+  kind: SearchKind<Item>
+  /** What is on the device is shown as it is there. */
+  findStored: (id: string) => Item | undefined
+  workspaces: readonly Workspace[]
   /** The whole record of a result that this device doesn't hold. */
   readRecord: (id: string) => Promise<Item>
   /** Gets the whole record. */
   onOpen: (id: string, record: Item) => void
 }
 
-/** What was asked for last, what came of it, and which result is being opened. */
-export function useSearchOutcome<Item>({
+/** What was asked for last, in every project, what came of it, and which result is being opened. */
+export function useSearchOutcome<Item extends SearchedRecord>({
   visible,
   kind,
-  search,
+  findStored,
+  workspaces,
   readRecord,
   onOpen,
-}: SearchedRecords<Item>) {
+}: RecordSearch<Item>) {
+  const {apiFetch} = useAuth()
   const [lastQuery, setLastQuery] = useState('')
   const [outcome, setOutcome] = useState<Outcome<Item>>({status: 'initial'})
   const [openingId, setOpeningId] = useState<string | null>(null)
@@ -53,12 +63,12 @@ export function useSearchOutcome<Item>({
     setLastQuery(text)
     setOutcome({status: 'loading'})
     try {
-      const results = await search(text)
+      const reply = await kind.request(apiFetch, {query: text, workspaceId: null, limit: 20})
       if (number !== question.current) return
-      setOutcome(outcomeOf(results))
+      setOutcome(outcomeOf(resolveSearchResults(kind, reply, findStored, workspaces)))
     } catch (error) {
       if (number !== question.current) return
-      console.warn(`[${LOG_NAMES[kind]}] search failed`, error)
+      console.warn(`[${LOG_NAMES[kind.name]}] search failed`, error)
       setOutcome({status: 'error'})
     }
   }
