@@ -58,12 +58,17 @@ export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
     const instant = Date.parse(text)
     return Number.isNaN(instant) ? '' : isoOf(wallTimeOf(timeZone, instant)).slice(11, 16)
   }
-  const timeOf = ({scheduledAt, scheduledHasTime}: Fields) =>
-    scheduledHasTime ? timeIn(scheduledAt) : '99:99'
-  const lineOf = ({title, allDay, start, scheduledAt, scheduledHasTime}: Fields) => {
-    const time = scheduledHasTime ? timeIn(scheduledAt) : allDay ? '' : timeIn(start)
-    return `- ${time && `**${time}** `}${textOf(title)}`
+  const timeOf = ({allDay, start, scheduledAt, scheduledHasTime}: Fields) =>
+    scheduledHasTime ? timeIn(scheduledAt) : allDay ? '' : timeIn(start)
+  const lineOf = (record: Fields) => {
+    const time = timeOf(record)
+    return `- ${time && `**${time}** `}${textOf(record.title)}`
   }
+  /** What has no time comes last. */
+  const inOrder = (records: readonly Fields[]) =>
+    records.toSorted((left, right) =>
+      (timeOf(left) || '99:99').localeCompare(timeOf(right) || '99:99'),
+    )
   const section = (heading: string, records: readonly Fields[]) => {
     if (records.length === 0) return []
     const rest = records.length - LISTED
@@ -79,13 +84,11 @@ export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
   const {tasks, events} = todayOverview(tools, localDay(timeZone, now()))
   const overdue = tasks.overdue.filter(isWanted)
   const late = new Set(overdue.map(({id}) => id))
-  const dueToday = tasks.dueToday
-    .filter(task => isWanted(task) && !late.has(task.id))
-    .toSorted((left, right) => timeOf(left).localeCompare(timeOf(right)))
+  const dueToday = inOrder(tasks.dueToday.filter(task => isWanted(task) && !late.has(task.id)))
   const lines = [
     ...section(texts.overdue, overdue),
     ...section(texts.today, dueToday),
-    ...section(texts.events, events.eventToday.filter(isWanted)),
+    ...section(texts.events, inOrder(events.eventToday.filter(isWanted))),
   ]
 
   if (workspaceId !== null) {
