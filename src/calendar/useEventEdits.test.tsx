@@ -4,6 +4,7 @@ import {ApiError} from '@/auth/api/errors'
 import {DataContext, type DataContextValue} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorPayload} from '@/editors/types'
+import {getDeviceTimeZone} from '@/i18n/locale'
 import {useEventEdits} from './useEventEdits'
 
 const lunch: CalendarEvent = {id: 'lunch', title: 'Lunch', date: '2026-03-12', start: '13:00'}
@@ -71,4 +72,20 @@ test.each<[string, Partial<DataContextValue>, [string, object], Partial<Calendar
   const {edits, calls} = await renderEdits(fields)
   await edits.save(lunch, {...payload, ...repeat} as EventEditorPayload)
   expect(calls).toEqual([expected])
+})
+
+test('a whole series that is gone begins anew with what was typed', async () => {
+  const {edits, calls} = await renderEdits({
+    updateEventSeries: async () => {
+      throw new ApiError(404, 'Gone', {message: 'Gone'})
+    },
+  })
+  const recurring = {
+    rrule: 'FREQ=DAILY',
+    dtstart: '2026-03-01T13:00:00',
+    timezone: getDeviceTimeZone(),
+  }
+  const repeat = {seriesId: 'lunches', occurrenceAt: '2026-03-12T12:00:00.000Z', recurring}
+  await edits.saveSeries(lunch, {...payload, ...repeat} as EventEditorPayload)
+  expect(calls).toEqual([['created', {...changed, ...repeat}]])
 })

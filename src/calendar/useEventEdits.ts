@@ -7,9 +7,16 @@ import type {CalendarEvent} from '@/data/types'
 import {attempt} from '@/editors/attempt'
 import {toEventChange} from '@/editors/event/eventChange'
 import {isGone} from '@/editors/isGone'
+import {renewedRule} from '@/editors/renewedRule'
 import type {EventEditorPayload} from '@/editors/types'
 import {useTicking} from '@/onboarding/useTicking'
 import {calendarScreenCopy} from './copy'
+
+/** Whoever saves an event that somebody has deleted meanwhile wants it to be there, with what was typed. */
+function fieldsAnew(payload: EventEditorPayload): Partial<CalendarEvent> {
+  const {id: _id, changes: _changes, recurring: _rule, ...whole} = payload
+  return whole
+}
 
 /**
  * What is done with an event, on every screen that shows one. The editor tells its user itself why a
@@ -29,11 +36,7 @@ export function useEventEdits() {
     /** For the editor: a new event, or a change of `event`. */
     save: async (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
       const id = payload.id ?? event?.id
-      const createAnew = () => {
-        // Whoever saves it wants it to be there, with what was typed.
-        const {id: _id, changes: _changes, recurring: _rule, ...whole} = payload
-        return createEvent(whole)
-      }
+      const createAnew = () => createEvent(fieldsAnew(payload))
       if (store && isGone(store.get(), 'event', payload)) return createAnew()
       const change = toEventChange(payload)
       if (!id) return createEvent(change)
@@ -50,7 +53,16 @@ export function useEventEdits() {
       const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
       if (!seriesId || !payload.recurring) throw new WordedError(calendarScreenCopy.seriesMissing)
       const change = toEventChange(payload)
-      await updateEventSeries(seriesId, change, payload.recurring, payload.shownAt)
+      const {recurring, shownAt} = payload
+      try {
+        await updateEventSeries(seriesId, change, recurring, shownAt)
+      } catch (error) {
+        if (!isNotFoundError(error)) throw error
+        await createEvent({
+          ...fieldsAnew(payload),
+          recurring: renewedRule({...payload, recurring}),
+        })
+      }
     },
     /** Asks for the scope at an occurrence, and can be undone for a while. */
     remove: ({id}: CalendarEvent) => void attempt(() => deleteEvent(id), 'deleteFailed'),

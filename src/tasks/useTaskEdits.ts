@@ -7,10 +7,20 @@ import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
 import {attempt} from '@/editors/attempt'
 import {isGone} from '@/editors/isGone'
+import {renewedRule} from '@/editors/renewedRule'
 import {toTaskChange} from '@/editors/task/taskChange'
 import type {TaskEditorPayload} from '@/editors/types'
 import {useTicking} from '@/onboarding/useTicking'
 import {tasksScreenCopy} from './copy'
+
+/**
+ * Whoever saves a task that somebody has deleted meanwhile wants it to be there, with what was typed. An
+ * agent begins only where the form hands the task to one.
+ */
+function fieldsAnew({description}: Task, payload: TaskEditorPayload): Partial<Task> {
+  const {id: _id, changes: _changes, assigneeAgentId: _agent, ...whole} = payload
+  return {...toTaskChange(whole), status: 'today', description}
+}
 
 /**
  * What is done with a task, on every screen that shows one. The editor tells its user itself why a save
@@ -38,17 +48,12 @@ export function useTaskEdits() {
       if (!task) return createTask(toTaskChange(payload))
       const data = store?.get()
       const createAnew = () => {
-        // Whoever saves it wants it to be there, with what was typed. An agent begins only where the form
-        // hands the task to one.
-        const {id: _id, changes: _changes, assigneeAgentId: _agent, ...whole} = payload
-        const {description, parentId} = task
-        const {recurring, ...change} = toTaskChange(whole)
+        const {recurring, ...fields} = fieldsAnew(task, payload)
+        const {parentId} = task
         return createTask({
-          ...change,
-          status: 'today',
-          description,
+          ...fields,
           ...(recurring && {
-            reminders: remindersOfOccurrence(payload.reminders, change.scheduledAt),
+            reminders: remindersOfOccurrence(payload.reminders, fields.scheduledAt),
           }),
           ...(parentId && data && findRecord(data, 'task', parentId) && {parentId}),
         })
@@ -66,7 +71,16 @@ export function useTaskEdits() {
       const change = toTaskChange(payload)
       const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
       if (!seriesId || !payload.recurring) throw new WordedError(tasksScreenCopy.seriesMissing)
-      await updateTaskSeries(seriesId, change, payload.recurring, payload.shownAt)
+      const {recurring, shownAt} = payload
+      try {
+        await updateTaskSeries(seriesId, change, recurring, shownAt)
+      } catch (error) {
+        if (!task || !isNotFoundError(error)) throw error
+        await createTask({
+          ...fieldsAnew(task, payload),
+          recurring: renewedRule({...payload, recurring}),
+        })
+      }
     },
 
     /** For a task's card. */
