@@ -11,13 +11,8 @@ import type {EventEditorDraft} from '../types'
 import {toEventChange} from './eventChange'
 import {buildEventPayload, isChanged} from './eventPayload'
 import {getSuggestedEventStart, prepareEventReminders} from './eventTimes'
-import {
-  type EventFormAction,
-  eventFormReducer,
-  type EventFormSource,
-  fillEventForm,
-  getEventFormKey,
-} from './form'
+import {type EventFormSource, fillEventForm, getEventFormKey} from './form'
+import {type EventFormAction, eventFormReducer} from './formSteps'
 
 const at = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)
 const iso = (day: number, hour = 0, minute = 0) => at(day, hour, minute).toISOString()

@@ -11,8 +11,6 @@ import {useStoredReminders} from '../useStoredReminders'
 import {buildEventPayload, isChanged} from './eventPayload'
 import {
   type EventForm,
-  type EventFormAction,
-  eventFormReducer,
   type EventFormSource,
   fillEventForm,
   getEventFormKey,
@@ -20,6 +18,7 @@ import {
   getListedAttendeeIds,
   getSavedEvent,
 } from './form'
+import {type EventFormAction, eventFormReducer} from './formSteps'
 import type {EventEditorSheetProps} from './sheetProps'
 
 export type EventEditor = ReturnType<typeof useEventEditor>

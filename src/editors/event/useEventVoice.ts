@@ -3,7 +3,7 @@ import {toInstantReminders} from '@/voice/capture/drafts'
 import {buildEventDraftSessionUpdate} from '@/voice/realtime/formSessions'
 import {readReminders} from '../formReminders'
 import {useFormVoice} from '../useFormVoice'
-import type {DictatedEventFields} from './form'
+import type {DictatedEventFields} from './formSteps'
 import {type EventEditor, explainRepeat} from './useEventEditor'
 
 /** Changes the open form by what the user says. */

@@ -79,15 +79,6 @@ export function followDate(
   return {...rule, rrule: moveDay(rule.rrule, toLocalDateInput(before), toLocalDateInput(date))}
 }
 
-interface RuleChoice {
-  recurring: RecurringRule | null
-  isRuleChosen: boolean
-}
-
-/** Whoever presses the repeat that is there already has chosen nothing. */
-export const isOtherRule = (form: RuleChoice, rule: RecurringRule | null): boolean =>
-  form.isRuleChosen || rule?.rrule !== form.recurring?.rrule
-
 // What the editors' chips say
 
 export function formatRecurring(rule: RecurringRule | null | undefined): string | null {

@@ -7,14 +7,9 @@ import {
 } from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {deviceLocales} from '@/platform/locales'
-import {
-  fillTaskForm,
-  findSeriesLimit,
-  getTaskFormKey,
-  type TaskFormAction,
-  taskFormReducer,
-  type TaskFormSource,
-} from './form'
+import {fillTaskForm, getTaskFormKey, type TaskFormSource} from './form'
+import {type TaskFormAction, taskFormReducer} from './formSteps'
+import {findSeriesLimit} from './seriesLimits'
 import {toTaskChange} from './taskChange'
 import {buildTaskPayload, isChanged} from './taskPayload'
 

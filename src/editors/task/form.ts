@@ -1,48 +1,23 @@
-import {isSameValue} from '@/data/model/lists'
 import {workspaceIdOf} from '@/data/model/projectOf'
 import {readTaskDate} from '@/data/model/taskDay'
 import {
-  getSimpleTaskRecurrenceFromRecurring,
   getTaskIdentity,
   getTaskRecurringValue,
   getTaskSimpleRecurrenceValue,
-  isValidRecurring,
 } from '@/data/recurrence/rules'
 import {toDeviceDays} from '@/data/recurrence/zones'
-import {
-  type RecurringRule,
-  type SimpleRecurrence,
-  type Task,
-  TaskPriority,
-  type Workspace,
-} from '@/data/types'
+import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
-import {getListedAssigneeId} from '@/people/taskAssignee'
-import {
-  addStoredReminders,
-  asDistances,
-  chooseReminders,
-  type FormReminders,
-  readReminders,
-  REMINDER_KINDS,
-  withInstants,
-} from '../formReminders'
-import {
-  chooseSimpleRange,
-  chooseSimpleRecurrence,
-  fitSimpleRecurrence,
-  followDate,
-  isOtherRule,
-  onDeviceClock,
-  type SimpleRangeChoice,
-} from '../pickers/repeatRules'
+import {asDistances, type FormReminders} from '../formReminders'
+import type {FormRepeat} from '../formRepeat'
+import {fitSimpleRecurrence, onDeviceClock} from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
-import type {Reminder, TaskEditorDraft} from '../types'
+import type {TaskEditorDraft} from '../types'
 
 export type DateTarget = 'scheduled' | 'deadline'
 
 /** What the task editor holds while it is open. */
-export interface TaskForm extends FormReminders {
+export interface TaskForm extends FormReminders, FormRepeat {
   title: string
   priority: TaskPriority
   scheduledAt: Date | null
@@ -50,13 +25,6 @@ export interface TaskForm extends FormReminders {
   deadline: Date | null
   deadlineHasTime: boolean
   durationMinutes: number | null
-  /** At most one of these two is set. */
-  simpleRecurrence: SimpleRecurrence | null
-  recurring: RecurringRule | null
-  /** Somebody has chosen the rule; that of a series only goes along when its date is moved. */
-  isRuleChosen: boolean
-  /** Of an occurrence: the changes are for all of its series. */
-  isWholeSeries: boolean
   workspaceId: string | null
   assigneeId: string | null
   assigneeAgentId: string | null
@@ -112,6 +80,14 @@ export function normalizeTaskRecurrenceStartDates(
     : {scheduledAt, deadline: notBeforeToday(deadline)}
 }
 
+export const startOf = ({scheduledAt, deadline}: StartDates) => scheduledAt ?? deadline
+
+/** What reminders before the task count back from. */
+export const startTime = (form: TaskForm) => ({
+  date: startOf(form),
+  dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
+})
+
 /** The earliest day that the date picker offers. */
 export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): Date | null {
   const isRepeating = form.simpleRecurrence !== null || form.recurring !== null
@@ -119,7 +95,7 @@ export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): D
   return isRepeating && isStart ? startOfDay(now) : null
 }
 
-const onDay = (date: Date, hasTime: boolean, day: Date) =>
+export const onDay = (date: Date, hasTime: boolean, day: Date) =>
   hasTime ? moveDateToLocalCalendarDay(date, day) : day
 
 /** Brings dates, repeat and reminders in line after any of them has changed. */
@@ -138,7 +114,7 @@ export function settle(form: TaskForm, now: Date): TaskForm {
     settled.simpleRecurrence = fitted
   }
   if (recurring) {
-    const start = dates.scheduledAt ?? dates.deadline
+    const start = startOf(dates)
     if (start) settled.recurring = {...recurring, dtstart: toLocalDateTimeSeconds(start)}
     settled.reminders = form.scheduledHasTime ? asDistances(form.reminders) : []
   }
@@ -148,7 +124,9 @@ export function settle(form: TaskForm, now: Date): TaskForm {
 // Filling
 
 /** "Every morning at nine" names its day and its hour only in the rule. */
-function startIn(rule: RecurringRule): Pick<TaskForm, 'scheduledAt' | 'scheduledHasTime'> | null {
+export function startIn(
+  rule: RecurringRule,
+): Pick<TaskForm, 'scheduledAt' | 'scheduledHasTime'> | null {
   const scheduledAt = safeDate(rule.dtstart)
   return scheduledAt && {scheduledAt, scheduledHasTime: scheduledAt > startOfDay(scheduledAt)}
 }
@@ -195,236 +173,3 @@ export function fillTaskForm(
     now,
   )
 }
-
-// Changing
-
-/** What a dictation says about the form; a field that it doesn't name stays as it is. */
-interface DictatedTaskFields {
-  title?: unknown
-  priority?: unknown
-  scheduledAt?: unknown
-  scheduledHasTime?: unknown
-  deadline?: unknown
-  deadlineHasTime?: unknown
-  durationMinutes?: unknown
-  reminders?: unknown
-  recurring?: unknown
-}
-
-export type TaskFormAction =
-  | {
-      type: 'change'
-      fields: Partial<Pick<TaskForm, 'title' | 'priority' | 'durationMinutes' | 'isWholeSeries'>>
-    }
-  | {type: 'date'; target: DateTarget; date: Date; hasTime: boolean}
-  | {type: 'workspace'; workspace: Workspace | null}
-  | {type: 'person'; userId: string | null}
-  | {type: 'agent'; agentId: string}
-  | {type: 'reminders'; reminders: Reminder[]}
-  /** The stored ones, read after the form was opened. */
-  | {type: 'storedReminders'; reminders: Reminder[]}
-  | {type: 'rule'; rule: RecurringRule | null}
-  | {type: 'simpleRule'; rule: RecurringRule | null}
-  | ({type: 'simpleRange'} & SimpleRangeChoice)
-  | {type: 'dictate'; fields: DictatedTaskFields}
-  /** A series can't hold what was chosen. */
-  | {type: 'limit'; limit: SeriesLimit; filled: TaskForm | null}
-  | {type: 'clear'}
-
-/** The form after one step; the current time decides what "today" is. */
-export const taskFormReducer = (
-  form: TaskForm,
-  {now, ...action}: TaskFormAction & {now: Date},
-): TaskForm => {
-  const changed = change(form, action as TaskFormAction, now)
-  return settle(withMovedReminders(form, changed, now), now)
-}
-
-const startOf = ({scheduledAt, deadline}: StartDates) => scheduledAt ?? deadline
-
-/** What reminders before the task count back from. */
-export const startTime = (form: TaskForm) => ({
-  date: startOf(form),
-  dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
-})
-
-/**
- * Reminders before a task move with it. On a day without a time there is nothing to count back from, so they
- * keep their own time there.
- */
-function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskForm {
-  const from = startOf(before)
-  const to = startOf(after)
-  if (after.reminders !== before.reminders || !to || from?.getTime() === to.getTime()) return after
-  const {dateHasTime: hasTime} = startTime(after)
-  const reminders = after.reminders.map(reminder => {
-    const remindAt = safeDate(reminder.remindAt)
-    // A spoken one can name its time without saying how long before.
-    const isDistance = typeof reminder.offsetMinutes === 'number'
-    if (reminder.kind !== 'before' || !isDistance || !remindAt) return reminder
-    const daysOn = startOfDay(to).getTime() - startOfDay(from ?? remindAt).getTime()
-    return {
-      ...reminder,
-      remindAt: hasTime ? null : new Date(remindAt.getTime() + daysOn).toISOString(),
-    }
-  })
-  return {...after, reminders: withInstants(reminders, startTime(after), now)}
-}
-
-function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
-  switch (action.type) {
-    case 'change':
-      return {...form, ...action.fields}
-    case 'date':
-      return changeDate(form, action.target, action.date, action.hasTime)
-    case 'workspace': {
-      const {workspace} = action
-      return {
-        ...form,
-        workspaceId: workspace?.id ?? null,
-        assigneeId: workspace ? getListedAssigneeId(form.assigneeId, workspace) : null,
-      }
-    }
-    case 'person':
-      return {...form, assigneeId: action.userId, assigneeAgentId: null}
-    case 'agent':
-      return {...form, assigneeId: null, assigneeAgentId: action.agentId}
-    case 'reminders':
-      return chooseReminders(form, action.reminders)
-    case 'storedReminders':
-      return addStoredReminders(form, action.reminders)
-    case 'rule':
-      return {
-        ...form,
-        recurring: withStart(action.rule, form, now),
-        isRuleChosen: isOtherRule(form, action.rule),
-        isWholeSeries: true,
-      }
-    case 'simpleRule':
-      return {
-        ...form,
-        recurring: null,
-        simpleRecurrence: chooseSimpleRecurrence(form.simpleRecurrence, action.rule),
-      }
-    case 'simpleRange': {
-      const {firstDay, simpleRecurrence} = chooseSimpleRange(form.simpleRecurrence, action, now)
-      if (!firstDay) return {...form, scheduledAt: null}
-      return {
-        ...form,
-        scheduledAt: onDay(form.scheduledAt ?? firstDay, form.scheduledHasTime, firstDay),
-        simpleRecurrence,
-      }
-    }
-    case 'limit':
-      return withoutLimit(form, action.limit, action.filled)
-    case 'dictate':
-      return dictate(form, action.fields, now)
-    case 'clear':
-      return {
-        ...form,
-        title: '',
-        priority: TaskPriority.None,
-        scheduledAt: null,
-        scheduledHasTime: false,
-        deadline: null,
-        deadlineHasTime: false,
-        durationMinutes: null,
-        reminders: [],
-        chosenReminderKinds: REMINDER_KINDS,
-        simpleRecurrence: null,
-        recurring: null,
-        isRuleChosen: true,
-        isWholeSeries: true,
-      }
-  }
-}
-
-export const withStart = (
-  rule: RecurringRule | null,
-  {scheduledAt, deadline}: StartDates,
-  now: Date,
-) => rule && {...rule, dtstart: toLocalDateTimeSeconds(scheduledAt ?? deadline ?? now)}
-
-function changeDate(form: TaskForm, target: DateTarget, date: Date, hasTime: boolean): TaskForm {
-  const changed =
-    target === 'scheduled'
-      ? {...form, scheduledAt: date, scheduledHasTime: hasTime}
-      : {...form, deadline: date, deadlineHasTime: hasTime}
-  return {...changed, recurring: followDate(form.recurring, startOf(changed))}
-}
-
-const PRIORITIES: readonly unknown[] = Object.values(TaskPriority)
-
-function dictate(form: TaskForm, fields: DictatedTaskFields, now: Date): TaskForm {
-  const next = {...form}
-  if (typeof fields.title === 'string') next.title = fields.title
-  if ('priority' in fields) {
-    next.priority = PRIORITIES.includes(fields.priority)
-      ? (fields.priority as TaskPriority)
-      : TaskPriority.None
-  }
-  if ('scheduledAt' in fields) next.scheduledAt = safeDate(fields.scheduledAt)
-  if ('scheduledHasTime' in fields) next.scheduledHasTime = Boolean(fields.scheduledHasTime)
-  if ('deadline' in fields) next.deadline = safeDate(fields.deadline)
-  if ('deadlineHasTime' in fields) next.deadlineHasTime = Boolean(fields.deadlineHasTime)
-  if ('durationMinutes' in fields) {
-    next.durationMinutes =
-      typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null
-  }
-  if ('reminders' in fields) {
-    next.reminders = readReminders(fields.reminders)
-    next.chosenReminderKinds = REMINDER_KINDS
-  }
-  if ('recurring' in fields) {
-    const rule = isValidRecurring(fields.recurring) ? onDeviceClock(fields.recurring) : null
-    if (rule && !startOf(next)) Object.assign(next, startIn(rule))
-    if (form.simpleRecurrence) {
-      next.simpleRecurrence = getSimpleTaskRecurrenceFromRecurring(rule)
-      next.recurring = null
-    } else next.recurring = withStart(rule, next, now)
-    next.isRuleChosen = true
-    next.isWholeSeries = true
-  } else next.recurring = followDate(next.recurring, startOf(next))
-  return next
-}
-
-// What a series can't hold
-
-export type SeriesLimit = 'deadline' | 'priority'
-
-const isForSeries = (form: TaskForm, isNew: boolean) =>
-  form.recurring !== null && (isNew || form.isWholeSeries)
-
-/**
- * What the last step asks of a series that a series can't hold. `filled` is null for a new task.
- */
-export function findSeriesLimit(
-  before: TaskForm,
-  after: TaskForm,
-  filled: TaskForm | null,
-): SeriesLimit | null {
-  const isNew = filled === null
-  if (!isForSeries(after, isNew)) return null
-  const isNewlySo = !isForSeries(before, isNew)
-  const isChosen = (field: 'deadline' | 'priority') =>
-    isNewlySo || !isSameValue(before[field], after[field])
-  if (after.deadline && !isSameValue(after.deadline, filled?.deadline) && isChosen('deadline'))
-    return 'deadline'
-  const losesPriority =
-    !isNew && after.priority === TaskPriority.None && filled.priority !== TaskPriority.None
-  return losesPriority && isChosen('priority') ? 'priority' : null
-}
-
-/** A date that only the deadline named is kept as the day on which the task is planned. */
-const withoutLimit = (form: TaskForm, limit: SeriesLimit, filled: TaskForm | null): TaskForm =>
-  limit === 'priority'
-    ? {...form, priority: filled?.priority ?? form.priority}
-    : {
-        ...form,
-        ...(!form.scheduledAt && {
-          scheduledAt: form.deadline,
-          scheduledHasTime: form.deadlineHasTime,
-        }),
-        deadline: filled?.deadline ?? null,
-        deadlineHasTime: filled?.deadlineHasTime ?? false,
-      }

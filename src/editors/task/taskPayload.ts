@@ -7,13 +7,14 @@ import {
   isTaskSeriesOccurrence,
 } from '@/data/recurrence/rules'
 import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
+import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getListedAssigneeId} from '@/people/taskAssignee'
 import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
 import {listChangedFields} from '../keepChanged'
 import {onDeviceClock} from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay} from '../recurrenceUi'
 import type {TaskEditorDraft, TaskEditorPayload} from '../types'
-import {getSavedTask, settle, startTime, type TaskForm, withStart} from './form'
+import {getSavedTask, settle, startOf, startTime, type TaskForm} from './form'
 
 /** What is no part of the task: the scope of a change, and what the form knows besides. */
 type Besides =
@@ -132,7 +133,9 @@ export function buildTaskPayload(
     deadlineHasTime: form.deadlineHasTime,
     durationMinutes: form.durationMinutes,
     simpleRecurrence,
-    recurring: recurring && (storedRule ?? withStart(recurring, form, now)),
+    recurring:
+      recurring &&
+      (storedRule ?? {...recurring, dtstart: toLocalDateTimeSeconds(startOf(form) ?? now)}),
     workspaceId: form.workspaceId,
     workspace,
     assigneeId,

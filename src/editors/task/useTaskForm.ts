@@ -1,15 +1,13 @@
 import {useEditorForm} from '../useEditorForm'
 import {
   fillTaskForm,
-  findSeriesLimit,
   getSavedTask,
   getTaskFormKey,
-  type SeriesLimit,
   type TaskForm,
-  type TaskFormAction,
-  taskFormReducer,
   type TaskFormSource,
 } from './form'
+import {type TaskFormAction, taskFormReducer} from './formSteps'
+import {findSeriesLimit, type SeriesLimit} from './seriesLimits'
 import {isChanged} from './taskPayload'
 
 const rules = {keyOf: getTaskFormKey, fill: fillTaskForm, reduce: taskFormReducer, isChanged}

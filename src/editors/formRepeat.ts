@@ -1,0 +1,56 @@
+import {getSimpleTaskRecurrenceFromRecurring, isValidRecurring} from '@/data/recurrence/rules'
+import type {RecurringRule, SimpleRecurrence} from '@/data/types'
+import {chooseSimpleRecurrence, onDeviceClock} from './pickers/repeatRules'
+
+/** What a form knows of its record's repeat. */
+export interface FormRepeat {
+  /** At most one of these two is set. */
+  simpleRecurrence: SimpleRecurrence | null
+  recurring: RecurringRule | null
+  /** Somebody has chosen the rule; that of a series only goes along when its date is moved. */
+  isRuleChosen: boolean
+  /** Of an occurrence: the changes are for all of its series. */
+  isWholeSeries: boolean
+}
+
+export const noRepeat: FormRepeat = {
+  simpleRecurrence: null,
+  recurring: null,
+  isRuleChosen: true,
+  isWholeSeries: true,
+}
+
+export const chooseRule = <Form extends FormRepeat>(
+  form: Form,
+  rule: RecurringRule | null,
+): Form => ({
+  ...form,
+  recurring: rule,
+  simpleRecurrence: null,
+  // Whoever presses the repeat that is there already has chosen nothing.
+  isRuleChosen: form.isRuleChosen || rule?.rrule !== form.recurring?.rrule,
+  isWholeSeries: true,
+})
+
+export const chooseSimpleRule = <Form extends FormRepeat>(
+  form: Form,
+  rule: RecurringRule | null,
+): Form => ({
+  ...form,
+  recurring: null,
+  simpleRecurrence: chooseSimpleRecurrence(form.simpleRecurrence, rule),
+})
+
+export const readSpokenRule = (spoken: unknown): RecurringRule | null =>
+  isValidRecurring(spoken) ? onDeviceClock(spoken) : null
+
+/** A spoken rule becomes a repeat of the kind that the form has. */
+export const repeatAs = (
+  {simpleRecurrence}: FormRepeat,
+  rule: RecurringRule | null,
+): FormRepeat => ({
+  ...noRepeat,
+  ...(simpleRecurrence
+    ? {simpleRecurrence: getSimpleTaskRecurrenceFromRecurring(rule)}
+    : {recurring: rule}),
+})
