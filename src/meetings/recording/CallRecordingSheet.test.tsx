@@ -3,7 +3,8 @@ import {useState} from 'react'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {CallRecordingSheet} from './CallRecordingSheet'
-import type {CallRecording, CallRecordingPhase, CallRecordingState} from './engine'
+import type {CallRecording} from './engine'
+import type {CallRecordingPhase, CallRecordingState} from './recordingState'
 
 beforeAll(() => i18n.setLanguage('en'))
 beforeEach(() => jest.useFakeTimers())

@@ -1,4 +1,4 @@
-import {failureText, WordedError} from '@/auth/api/errors'
+import {failureText} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import type {ApiFetch} from '@/auth/types'
 import type {Note} from '@/data/types'
@@ -13,55 +13,15 @@ import {
   toCallNoteLastError,
 } from './callNote'
 import {callRecordingCopy} from './copy'
-import {createKeptRecordings, type KeptRecording, toRecoveredTarget} from './keptRecordings'
+import {type KeptRecording, toRecoveredTarget} from './keptRecordings'
+import {createRecordedSound} from './recordedSound'
+import {type CallRecordingState, idle} from './recordingState'
 import {
   type CallRecordingTarget,
   getRecordingTargetSource,
   getRecordingTargetWorkspaceId,
   getUploadTitle,
 } from './target'
-
-export type CallRecordingPhase =
-  | 'idle'
-  | 'startPrompt'
-  | 'starting'
-  | 'recording'
-  | 'finishPrompt'
-  | 'audioSavePrompt'
-  | 'discarding'
-  | 'processing'
-  | 'success'
-  | 'error'
-
-export interface CallRecordingState {
-  phase: CallRecordingPhase
-  target: CallRecordingTarget | null
-  /** The recording, from its start until it is a note or thrown away. */
-  recording: KeptRecording | null
-  /** Whether the sound is complete and can be sent. */
-  isRecorded: boolean
-  /** It ended by itself. */
-  wasCutOff: boolean
-  /** The user's own answer; without one nothing is ever sent. */
-  saveAudio: boolean | null
-  noteId: string | null
-  workspaceId: string | null
-  errorKind: CallRecordingErrorKind
-  errorText: string
-}
-
-const idle: CallRecordingState = {
-  phase: 'idle',
-  target: null,
-  recording: null,
-  isRecorded: false,
-  wasCutOff: false,
-  saveAudio: null,
-  noteId: null,
-  workspaceId: null,
-  errorKind: 'retryable',
-  errorText: '',
-}
 
 const SILENCE_DB = -45
 const SILENCE_MS = 30_000
@@ -105,7 +65,7 @@ export function createCallRecording(device: CallRecordingDevice) {
   const {recorder, log} = device
   const store = createStore(idle)
   const level = createStore<number | undefined>(undefined)
-  const kept = createKeptRecordings(device.storage)
+  const sound = createRecordedSound(device)
   const quietly = (work: Promise<unknown>, text: string) =>
     void work.catch((error: unknown) => log(text, error))
   let isStarting = false
@@ -160,8 +120,7 @@ export function createCallRecording(device: CallRecordingDevice) {
         await recorder.stop()
         return await recorder.remove(recording.uri)
       }
-      if (uri)
-        quietly(kept.active.set(recording), 'Unable to persist call recording recovery state')
+      if (uri) sound.remember(recording)
       device.capture('call recording started', {source: getRecordingTargetSource(target)})
       store.change({phase: 'recording', recording})
     } catch (error) {
@@ -180,30 +139,8 @@ export function createCallRecording(device: CallRecordingDevice) {
     await record(target, userId).finally(() => (isStarting = false))
   }
 
-  /** Ends the sound and enters it among those that wait, before anything else can go wrong. */
-  async function endRecording(recording: KeptRecording) {
-    const isLeftover = !recorder.isRecording() && store.get().target?.kind === 'recovered'
-    // Also one that the system has ended, which would still hold the microphone.
-    await recorder.stop()
-    if (
-      isLeftover &&
-      !(await recorder.stopLeftover()) &&
-      (await recorder.isStillRecorded(recording.uri)) !== false
-    )
-      throw new WordedError(callRecordingCopy.finishFailed)
-    if (!recording.uri) throw new WordedError(callRecordingCopy.fileMissing)
-    await keep(recording)
-  }
-
-  async function keep(recording: KeptRecording) {
-    try {
-      await kept.waiting.add(recording)
-      await kept.active.remove(recording.sessionId)
-    } catch (error) {
-      // There may be no room left to note it down; it can still be sent.
-      log('Unable to keep the recording', error)
-    }
-  }
+  const endSound = (recording: KeptRecording) =>
+    sound.end(recording, store.get().target?.kind === 'recovered')
 
   /** The recording has ended by itself, perhaps with the headset that heard it. */
   function keepCutOff(recording: KeptRecording) {
@@ -214,21 +151,13 @@ export function createCallRecording(device: CallRecordingDevice) {
       isBusy = false
       if (own === session) store.change({phase: 'audioSavePrompt', isRecorded, wasCutOff: true})
     }
-    endRecording(recording).then(
+    endSound(recording).then(
       () => ask(true),
       (error: unknown) => {
         log('Unable to keep the recording', error)
         ask(false)
       },
     )
-  }
-
-  async function forget({sessionId, uri}: KeptRecording) {
-    await Promise.allSettled([
-      kept.waiting.remove(sessionId),
-      kept.active.remove(sessionId),
-      recorder.remove(uri),
-    ])
   }
 
   function leaveWorkspace(target: CallRecordingTarget) {
@@ -256,7 +185,7 @@ export function createCallRecording(device: CallRecordingDevice) {
         saveAudio,
         sessionId: recording.sessionId,
       })
-      await forget(recording)
+      await sound.forget(recording)
       if (own !== session) return
       device.upsertNote(note)
       device.capture('call note created', {
@@ -273,7 +202,7 @@ export function createCallRecording(device: CallRecordingDevice) {
       device.capture('call note creation failed', {reason})
       const isRefused = lastError.status >= 400 && lastError.status < 500
       // There is no note by this answer, so the next start may ask anew.
-      if (isRefused) await keep({...recording, saveAudio: undefined})
+      if (isRefused) await sound.keep({...recording, saveAudio: undefined})
       if (own !== session) return
       store.change({phase: 'error', errorKind: kind, errorText: text})
       const isClosed = lastError.status === 403 || lastError.status === 404
@@ -293,7 +222,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     store.change({phase: 'processing', saveAudio})
     const answered = withAnswers(recording, store.get())
     try {
-      await (isRecorded ? keep(answered) : endRecording(answered))
+      await (isRecorded ? sound.keep(answered) : endSound(answered))
       if (own === session) store.change({isRecorded: true})
     } catch (error) {
       log('Unable to finish the call recording', error)
@@ -317,7 +246,7 @@ export function createCallRecording(device: CallRecordingDevice) {
     } catch (error) {
       log('Unable to stop discarded call recording cleanly', error)
     }
-    if (recording) await forget(recording)
+    if (recording) await sound.forget(recording)
     isBusy = false
     store.set({...idle, workspaceId})
   }
@@ -327,8 +256,9 @@ export function createCallRecording(device: CallRecordingDevice) {
     const {phase, recording, errorKind, isRecorded} = store.get()
     if (isBusy) return
     if (recording && phase === 'error') {
-      if (FINAL_ERRORS.has(errorKind)) quietly(forget(recording), 'Unable to delete the recording')
-      else if (!isRecorded) quietly(endRecording(recording), 'Unable to keep the recording')
+      if (FINAL_ERRORS.has(errorKind))
+        quietly(sound.forget(recording), 'Unable to delete the recording')
+      else if (!isRecorded) quietly(endSound(recording), 'Unable to keep the recording')
       putOff.add(recording.sessionId)
     }
     store.set(idle)
@@ -339,45 +269,28 @@ export function createCallRecording(device: CallRecordingDevice) {
     const {recording, isRecorded} = store.get()
     session++
     if (recording && !isRecorded && !isBusy)
-      ending = endRecording(recording).catch((error: unknown) =>
+      ending = endSound(recording).catch((error: unknown) =>
         log('Unable to keep the recording', error),
       )
     store.set(idle)
   }
 
-  /**
-   * Offers its owner what was recorded before the app ended. To anybody else, or to nobody, it only sees
-   * to it that the phone no longer records.
-   */
+  /** Offers its owner what was recorded before the app ended. */
   async function restore() {
     const userId = device.getUserId()
     const own = session
-    const takeOver = (recording: KeptRecording, phase: CallRecordingPhase) => {
-      const isCurrent = own === session && userId === device.getUserId()
-      // What was being sent when the session ended still is.
-      if (!isCurrent || isStarting || isBusy || store.get().phase !== 'idle') return
-      const isRecorded = phase === 'audioSavePrompt'
-      store.change({phase, recording, isRecorded, target: recording.target})
-      // Sent already, perhaps with success: the service knows it by its id.
-      if (isRecorded && recording.saveAudio !== undefined) void finish(recording.saveAudio)
-    }
     await ending
-    try {
-      const active = await kept.active.get()
-      const isRunning = active && (await recorder.isStillRecorded(active.uri))
-      if (active && isRunning && active.userId === userId) return takeOver(active, 'recording')
-      if (active && isRunning !== null) {
-        if (isRunning) await recorder.stopLeftover()
-        await kept.waiting.add(active)
-        await kept.active.remove(active.sessionId)
-      }
-      for (const waiting of await kept.waiting.list()) {
-        if (waiting.userId !== userId || putOff.has(waiting.sessionId)) continue
-        if (await recorder.claim(waiting.uri)) return takeOver(waiting, 'audioSavePrompt')
-      }
-    } catch (error) {
-      log('Unable to restore the active call recording', error)
-    }
+    const earlier = await sound
+      .findEarlier(userId, putOff)
+      .catch((error: unknown) => log('Unable to restore the active call recording', error))
+    const isCurrent = own === session && userId === device.getUserId()
+    // What was being sent when the session ended still is.
+    if (!earlier || !isCurrent || isStarting || isBusy || store.get().phase !== 'idle') return
+    const {recording, isRunning} = earlier
+    const phase = isRunning ? 'recording' : 'audioSavePrompt'
+    store.change({phase, recording, isRecorded: !isRunning, target: recording.target})
+    // Sent already, perhaps with success: the service knows it by its id.
+    if (!isRunning && recording.saveAudio !== undefined) void finish(recording.saveAudio)
   }
 
   /** As it was answered the first time. */
@@ -395,7 +308,7 @@ export function createCallRecording(device: CallRecordingDevice) {
 
   async function recordAgain() {
     const {recording, target} = store.get()
-    if (recording) await forget(recording)
+    if (recording) await sound.forget(recording)
     await begin(target)
   }
 

@@ -1,5 +1,6 @@
 import {callRecordingCopy} from './copy'
-import type {CallRecording, CallRecordingState} from './engine'
+import type {CallRecording} from './engine'
+import type {CallRecordingState} from './recordingState'
 
 interface SheetContent {
   icon: 'work' | 'microphone' | 'success' | 'failure'

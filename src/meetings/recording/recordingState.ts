@@ -1,0 +1,45 @@
+import type {CallRecordingErrorKind} from './callNote'
+import type {KeptRecording} from './keptRecordings'
+import type {CallRecordingTarget} from './target'
+
+export type CallRecordingPhase =
+  | 'idle'
+  | 'startPrompt'
+  | 'starting'
+  | 'recording'
+  | 'finishPrompt'
+  | 'audioSavePrompt'
+  | 'discarding'
+  | 'processing'
+  | 'success'
+  | 'error'
+
+export interface CallRecordingState {
+  phase: CallRecordingPhase
+  target: CallRecordingTarget | null
+  /** The recording, from its start until it is a note or thrown away. */
+  recording: KeptRecording | null
+  /** Whether the sound is complete and can be sent. */
+  isRecorded: boolean
+  /** It ended by itself. */
+  wasCutOff: boolean
+  /** The user's own answer; without one nothing is ever sent. */
+  saveAudio: boolean | null
+  noteId: string | null
+  workspaceId: string | null
+  errorKind: CallRecordingErrorKind
+  errorText: string
+}
+
+export const idle: CallRecordingState = {
+  phase: 'idle',
+  target: null,
+  recording: null,
+  isRecorded: false,
+  wasCutOff: false,
+  saveAudio: null,
+  noteId: null,
+  workspaceId: null,
+  errorKind: 'retryable',
+  errorText: '',
+}
