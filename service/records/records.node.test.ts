@@ -292,6 +292,17 @@ describe('series', () => {
   const hoursOf = (occurrences: Fields[]) =>
     occurrences.map(({occurrenceAt}) => (occurrenceAt as string).slice(5, 16))
 
+  test('a night shift ends at its hour, also when the clocks change meanwhile', () => {
+    const {request} = startService()
+    const nightly = {...recurrence, rrule: 'FREQ=DAILY;COUNT=2', dtstart: '2026-03-27T22:00:00'}
+    const hours = {start: '22:00', end: '06:00'}
+    request('POST', '/events/series', {title: 'Дежурство', ...hours, recurrence: nightly})
+    expect(request('GET', `/events/series/occurrences${week}`)).toMatchObject([
+      {start: '2026-03-27T21:00:00.000Z', end: '2026-03-28T05:00:00.000Z'},
+      {start: '2026-03-28T21:00:00.000Z', end: '2026-03-29T04:00:00.000Z'},
+    ])
+  })
+
   test('one entry for each instant, at nine o’clock before and after the clocks change', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})

@@ -5,7 +5,18 @@ import {audienceOf, guestIds, memberIds, roleFor} from './access'
 import {withCopy} from './phases'
 import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
-import {addDays, clockTime, DAY, HOUR, isoOf, localDay, MINUTE, startOfDay} from './time'
+import {
+  addDays,
+  clockTime,
+  DAY,
+  HOUR,
+  instantOf,
+  isoOf,
+  localDay,
+  MINUTE,
+  startOfDay,
+  wallTimeOf,
+} from './time'
 
 interface Person {
   id: string
@@ -62,10 +73,12 @@ export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
   }
   const end = clockTime(series.fields.end) ?? start + HOUR
   const length = end < start ? end - start + DAY : end - start
+  // By the clock: a night on which the clocks change is longer or shorter.
+  const endsAt = wallTimeOf(rule.timezone, Date.parse(instant)) + length
   return {
     date: instant,
     start: instant,
-    end: isoOf(Date.parse(instant) + length),
+    end: isoOf(instantOf(rule.timezone, endsAt)),
     allDay: false,
   }
 }
