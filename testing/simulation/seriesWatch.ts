@@ -69,8 +69,10 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
       ({at}) => at,
     )
     if (!after.includes(move.to)) report('does not move to its new time', move.to)
+    // What would lie in the past comes at the end instead.
+    const isOver = (at: number) => at + move.to - move.from < now + DAY_MS
     for (const at of before)
-      if (!after.some(other => Math.abs(other - at) <= reach)) report('loses', at)
+      if (!isOver(at) && !after.some(other => Math.abs(other - at) <= reach)) report('loses', at)
     return reply
   }
 }
