@@ -3,7 +3,7 @@ import type {TestDevice} from '../../service/testing'
 import type {ServiceRequest} from '../../service/types'
 import {findRecord} from '@/data/context'
 import {dataCopy} from '@/data/copy'
-import {isSeriesKind} from '@/data/outbox/queue'
+import {entityIdsOf, isSeriesKind} from '@/data/outbox/queue'
 import type {DataStore} from '@/data/store/createDataStore'
 import {getChangesKey, readStoredAccount} from '@/data/cache/accountDocument'
 import {getAccountCacheKey} from '@/data/cache/persist'
@@ -184,10 +184,10 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     const kept = text ? (readStoredAccount(text, changes).outbox as OutboxItem[]) : []
     const now = new Set(app.outbox.map(({id}) => id))
     const isDeleted = (id: unknown): boolean =>
-      kept.some(
-        ({operation, localId, payload}) =>
-          localId === id &&
-          (operation === 'delete' || (payload?.parentId ? isDeleted(payload.parentId) : false)),
+      kept.some(item =>
+        item.operation === 'delete'
+          ? item.localId === id || entityIdsOf(item).some(one => one === id)
+          : item.localId === id && isDeleted(item.payload?.parentId),
       )
     for (const {id, operation, localId} of kept) {
       if (!now.has(id) && !isDeleted(localId))
