@@ -176,9 +176,11 @@ export function createLedger(now: () => number, hasBadDisk = false) {
 
     /** The service won't have what this request says, now or later. */
     refuse(device: string, name: string, request: {isDelete: boolean; body: unknown}) {
+      const names = new Set([name])
       if (request.isDelete) {
         for (const one of deletes) {
           if (one.device !== device || !one.names.includes(name)) continue
+          for (const deleted of one.gone) names.add(deleted)
           one.gone.clear()
           for (const deleted of one.names) {
             // What was made and deleted before the service heard of it doesn't come back with the rest.
@@ -196,7 +198,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         : new Set(Object.values({...body, ...phaseFields(body.phases)}).map(String))
       for (const change of changes) {
         const isMeant =
-          change.device === device && change.name === name && (sent?.has(change.value) ?? true)
+          change.device === device && names.has(change.name) && (sent?.has(change.value) ?? true)
         const taken = accepted.get(placeOf(change)) ?? []
         if (!isMeant || taken.some(({value}) => String(value) === change.value)) continue
         // It has taken the place of what was typed before and hadn't left yet.
