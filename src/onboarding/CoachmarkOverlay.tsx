@@ -1,17 +1,18 @@
 import {Platform, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {AIIconMini} from '@/ui/marks/AIIconMini'
 import {Text} from '@/ui/Text'
-import type {OnboardingCoachmarkProps} from './OnboardingCoachmark'
 import {TUTORIAL_ACCENT} from './tutorial/accent'
 
 const tooltipWidth = (windowWidth: number) => Math.min(224, Math.max(160, windowWidth - 32))
 
-export function CoachmarkOverlay({
-  label,
-  placement,
-  testID,
-  visible,
-}: Omit<OnboardingCoachmarkProps, 'children'>) {
+export interface CoachmarkOverlayProps {
+  label: string
+  placement: 'above' | 'below'
+  testID: string
+  visible: boolean
+}
+
+export function CoachmarkOverlay({label, placement, testID, visible}: CoachmarkOverlayProps) {
   const width = tooltipWidth(useWindowDimensions().width)
   if (!visible) return null
   return (

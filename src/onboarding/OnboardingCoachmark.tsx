@@ -1,16 +1,13 @@
 import type {ReactNode} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {whenNeeded} from '@/ui/whenNeeded'
+import type {CoachmarkOverlayProps} from './CoachmarkOverlay'
 
 const CoachmarkOverlay = whenNeeded(() => import('./CoachmarkOverlay'), 'CoachmarkOverlay')
 
-export interface OnboardingCoachmarkProps {
+interface OnboardingCoachmarkProps extends CoachmarkOverlayProps {
   /** What is pointed at. It goes on taking the presses. */
   children: ReactNode
-  label: string
-  placement: 'above' | 'below'
-  testID: string
-  visible: boolean
 }
 
 /** Points at one control: a ring around it and a short instruction beside it. */
