@@ -1,21 +1,20 @@
 import LockKeyhole from 'lucide-react-native/icons/lock-keyhole'
-import {useState} from 'react'
 import {ActivityIndicator} from 'react-native'
 import type {ApiFetch} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 
 /** The password is changed by a link in a mail, so that nobody who finds the phone open can do it. */
 export function PasswordRow({apiFetch, email}: {apiFetch: ApiFetch; email: string | null}) {
   const colors = useColors()
-  const [isSending, setSending] = useState(false)
+  const {isBusy: isSending, run} = useOneAtATime()
   const {security} = settingsCopy
   const address = email?.trim() ?? ''
 
   async function requestPasswordReset() {
-    setSending(true)
     try {
       const body = JSON.stringify({email: address})
       await apiFetch('/auth/password-reset/request', {method: 'POST', body})
@@ -23,14 +22,13 @@ export function PasswordRow({apiFetch, email}: {apiFetch: ApiFetch; email: strin
     } catch {
       showAlert(settingsCopy.security.passwordResetError, settingsCopy.misc.tryAgain)
     }
-    setSending(false)
   }
 
   function confirmPasswordReset() {
     if (!address) return showAlert(security.changePassword, security.passwordResetEmailMissing)
     showAlert(security.changePassword, security.passwordResetQuestion(address), [
       {text: settingsCopy.misc.cancel, style: 'cancel'},
-      {text: security.sendPasswordReset, onPress: () => void requestPasswordReset()},
+      {text: security.sendPasswordReset, onPress: () => void run(requestPasswordReset)},
     ])
   }
 

@@ -7,6 +7,7 @@ import {ConfirmDialog} from '@/ui/ConfirmDialog'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {SettingsInfo} from '../controls/SettingsInfo'
@@ -25,14 +26,13 @@ export function OnboardingSettingsPanel({
 }: OnboardingSettingsPanelProps) {
   const styles = useThemedStyles(panelStyles)
   const {restartOnboarding} = useOnboarding()
-  const [isWorking, setWorking] = useState(false)
+  const {isBusy: isWorking, run} = useOneAtATime()
   const [isAsking, setAsking] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const {onboarding: copy, misc} = settingsCopy
   const {completed, percent, total} = progress
 
   async function restart() {
-    setWorking(true)
     setError(null)
     try {
       await restartOnboarding()
@@ -42,7 +42,6 @@ export function OnboardingSettingsPanel({
       setAsking(false)
       setError(failureText(failure, copy.restartError))
     }
-    setWorking(false)
   }
 
   return (
@@ -76,7 +75,7 @@ export function OnboardingSettingsPanel({
           <SettingsActionButton
             label={copy.start}
             loading={isWorking}
-            onPress={() => void restart()}
+            onPress={() => void run(restart)}
           />
         )}
         {total > 0 && completed < total && (
@@ -99,7 +98,7 @@ export function OnboardingSettingsPanel({
         visible={isAsking}
         isLoading={isWorking}
         onCancel={() => setAsking(false)}
-        onConfirm={() => void restart()}
+        onConfirm={() => void run(restart)}
       />
     </SectionCard>
   )
