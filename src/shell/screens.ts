@@ -27,7 +27,7 @@ export const WorkspacesScreen = whenNeeded(
 export const EditAgentRoute = whenNeeded(() => import('@/agents/EditAgentRoute'), 'EditAgentRoute')
 export const NewAgentRoute = whenNeeded(() => import('@/agents/NewAgentRoute'), 'NewAgentRoute')
 export const PublicBookingRoute = whenNeeded(
-  () => import('@/meetings/PublicBookingRoute'),
+  () => import('@/meetings/booking/PublicBookingRoute'),
   'PublicBookingRoute',
 )
 export const InviteLinkScreen = whenNeeded(

@@ -9,10 +9,10 @@ import {openForeignAddress} from '@/platform/foreignAddress'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {AccentButton} from './booking/AccentButton'
-import type {BookingConfirmation, BookingLink, BookingSlot} from './booking/api'
-import {formatSlotDay, formatSlotTime} from './booking/bookingTime'
-import {bookingCopy} from './booking/copy'
+import {AccentButton} from './AccentButton'
+import type {BookingConfirmation, BookingLink, BookingSlot} from './api'
+import {formatSlotDay, formatSlotTime} from './bookingTime'
+import {bookingCopy} from './copy'
 
 interface StateCardProps {
   icon?: LucideIcon

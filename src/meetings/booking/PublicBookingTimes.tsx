@@ -2,11 +2,11 @@ import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {BOOKING_ACCENT, ON_BOOKING_ACCENT} from './booking/AccentButton'
-import type {BookingLink} from './booking/api'
-import {dayLabels, formatSlotTime} from './booking/bookingTime'
-import {bookingCopy} from './booking/copy'
-import type {PublicBookingModel} from './booking/usePublicBooking'
+import {BOOKING_ACCENT, ON_BOOKING_ACCENT} from './AccentButton'
+import type {BookingLink} from './api'
+import {dayLabels, formatSlotTime} from './bookingTime'
+import {bookingCopy} from './copy'
+import type {PublicBookingModel} from './usePublicBooking'
 import {BookingCard, InlineError} from './PublicBookingCard'
 
 interface PublicBookingTimesProps {

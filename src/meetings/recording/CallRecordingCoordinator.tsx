@@ -1,29 +1,27 @@
 import {type ComponentType, useEffect, useState} from 'react'
+import {systemClock} from '@/platform/clock'
+import {createRetries} from '@/platform/createRetries'
 import {whenIdle} from '@/platform/idle'
 
-const FIRST_PAUSE_MS = 5000
-const LONGEST_PAUSE_MS = 10 * 60_000
-
 /** Turns calls into notes, on every screen. Nobody waits for it at the start, so it comes after that. */
-export function LateCallRecording() {
+export function CallRecordingCoordinator() {
   const [Recording, setRecording] = useState<ComponentType | null>(null)
   useEffect(() => {
-    let timer: ReturnType<typeof setTimeout>
     let isGone = false
-    async function load(pause: number) {
+    async function load() {
       try {
         const loaded = await import('./CallRecording')
         if (!isGone) setRecording(() => loaded.CallRecording)
       } catch (error) {
         console.warn('Unable to load call recording', error)
-        if (!isGone)
-          timer = setTimeout(() => void load(Math.min(2 * pause, LONGEST_PAUSE_MS)), pause)
+        if (!isGone) retries.tellFailure()
       }
     }
-    void whenIdle().then(() => load(FIRST_PAUSE_MS))
+    const retries = createRetries(() => void load(), systemClock)
+    void whenIdle().then(load)
     return () => {
       isGone = true
-      clearTimeout(timer)
+      retries.stop()
     }
   }, [])
   return Recording && <Recording />

@@ -4,7 +4,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {bookingCopy} from './booking/copy'
+import {bookingCopy} from './copy'
 
 export function BookingCard({title, children}: {title: string; children: ReactNode}) {
   const styles = useThemedStyles(cardStyles)

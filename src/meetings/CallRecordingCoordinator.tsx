@@ -1,1 +1,0 @@
-export {LateCallRecording as CallRecordingCoordinator} from './recording/LateCallRecording'
