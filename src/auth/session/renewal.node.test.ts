@@ -156,6 +156,19 @@ describe('two tabs of one browser', () => {
     await settle()
     expect(device.restarts).toEqual([second])
   })
+
+  test('the one without a user follows a sign-in in the other as soon as it is looked at', async () => {
+    const {device, session: first, email, password} = await signedIn()
+    await first.get().logout()
+    const second = await device.openTab('/auth')
+    device.setAppState('active')
+    await settle()
+    expect(device.restarts).toEqual([])
+    await first.get().loginWithEmail(email, password)
+    device.setAppState('active')
+    await settle()
+    expect(device.restarts).toEqual([second])
+  })
 })
 
 test.each([KEYS.accessToken, KEYS.deviceSessionToken, KEYS.fingerprint])(

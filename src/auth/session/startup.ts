@@ -202,8 +202,17 @@ export function createStartup(core: SessionCore, {renewal}: {renewal: Renewal}) 
     }
   }
 
+  /** The link in a mail signs in where it opens, which is in a tab of its own. */
+  async function followSignIn() {
+    const stored = await storage.enqueueStorageWrite(storage.getSession)
+    const state = core.state()
+    const isSignedIn = stored.user && stored.deviceSessionToken && !stored.isSignedOut
+    if (isSignedIn && !hasToken(state) && state.signInsRunning === 0) platform.tabs.restart()
+  }
+
   function checkInForeground() {
     const state = core.state()
+    if (state.path === '/auth' && !hasToken(state)) return inBackground(followSignIn())
     if (isUnlockRequired(state) || !state.session.user || !state.session.deviceSessionToken) return
     inBackground(renewal.getRealtimeAccessToken())
   }
