@@ -207,7 +207,8 @@ export function createStartup(core: SessionCore, {renewal}: {renewal: Renewal}) 
     const stored = await storage.enqueueStorageWrite(storage.getSession)
     const state = core.state()
     const isSignedIn = stored.user && stored.deviceSessionToken && !stored.isSignedOut
-    if (isSignedIn && !hasToken(state) && state.signInsRunning === 0) platform.tabs.restart()
+    const isBusy = state.isHydrating || state.signInsRunning > 0
+    if (isSignedIn && !isBusy && !hasToken(state)) platform.tabs.restart()
   }
 
   function checkInForeground() {
