@@ -141,6 +141,8 @@ export function createLedger(now: () => number, hasBadDisk = false) {
 
     /** Notes a person's change. `isCertain` is false while only the service can make it. */
     change(device: string, name: string, fields: Values, isCertain = true): Change[] {
+      // Late news can bring back what was deleted here, and then somebody goes on with it.
+      allow([name], one => one.device === device)
       const own = Object.entries(fields).map(([field, value]) => ({
         order: (count += 1),
         device,
