@@ -14,6 +14,8 @@ interface FormRules<Source, Form, Action> {
   reduce: (form: Form, action: Action & {now: Date}) => Form
   /** Whether the user would lose something with the form. */
   isChanged: (form: Form, filled: Form, now: Date) => boolean
+  /** For clock times: as that zone had them, they are those of another moment here. */
+  keepMoments?: (form: Form, zone: string) => Form
 }
 
 /**
@@ -38,7 +40,7 @@ function keepDays<Form>(form: Form, zone: string): Form {
 export function useEditorForm<Source, Form, Action>(
   visible: boolean,
   source: Source,
-  {keyOf, fill, reduce, isChanged}: FormRules<Source, Form, Action>,
+  {keyOf, fill, reduce, isChanged, keepMoments = same => same}: FormRules<Source, Form, Action>,
 ) {
   const userId = useAuth().user?.id ?? null
   const [form, setForm] = useState(() => fill(source, new Date()))
@@ -50,8 +52,9 @@ export function useEditorForm<Source, Form, Action>(
   const [zoneOfDays, setZoneOfDays] = useState(zone)
   if (zone !== zoneOfDays) {
     setZoneOfDays(zone)
-    setForm(keepDays(form, zoneOfDays))
-    setFilled(keepDays(filled, zoneOfDays))
+    const travelled = (before: Form) => keepMoments(keepDays(before, zoneOfDays), zoneOfDays)
+    setForm(travelled(form))
+    setFilled(travelled(filled))
   }
 
   const key = visible ? keyOf(source) : null

@@ -11,7 +11,7 @@ import type {EventEditorDraft} from '../types'
 import {toEventChange} from './eventChange'
 import {buildEventPayload, isChanged} from './eventPayload'
 import {getSuggestedEventStart, prepareEventReminders} from './eventTimes'
-import {type EventFormSource, fillEventForm, getEventFormKey} from './form'
+import {type EventFormSource, fillEventForm, getEventFormKey, keepMoments} from './form'
 import {type EventFormAction, eventFormReducer} from './formSteps'
 
 const at = (day: number, hour = 0, minute = 0) => new Date(2026, 2, day, hour, minute)
@@ -235,6 +235,18 @@ describe('a repeat', () => {
       {kind: 'before', remindAt: iso(12, 9, 45)},
       {kind: 'after', remindAt: iso(11, 10, 37)},
     ])
+  })
+})
+
+test('an event whose editor was open during a flight stays at its moment', () => {
+  const evening: EventFormAction = {type: 'hours', start: '20:00', end: '21:30'}
+  const weekly = {...daily, rrule: 'FREQ=WEEKLY;BYDAY=TH'}
+  const form = edit({}, {type: 'day', day: at(12)}, evening, {type: 'rule', rule: weekly})
+  expect(keepMoments(form, 'America/New_York')).toMatchObject({
+    day: at(13),
+    start: '01:00',
+    end: '02:30',
+    recurring: {rrule: 'FREQ=WEEKLY;BYDAY=FR'},
   })
 })
 

@@ -5,10 +5,17 @@ import {
   getEventSimpleRecurrenceValue,
   isEventSeriesOccurrence,
 } from '@/data/recurrence/rules'
-import {toDeviceDays} from '@/data/recurrence/zones'
+import {momentIn, toDeviceDays, turnDays} from '@/data/recurrence/zones'
 import {type CalendarEvent, EventType, type Workspace, type WorkspaceMember} from '@/data/types'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
-import {addMinutes, daysBetween, safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {
+  addMinutes,
+  daysBetween,
+  safeDate,
+  startOfDay,
+  toLocalDateInput,
+  toLocalDateTimeSeconds,
+} from '@/i18n/dates'
 import {asDistances, type FormReminders} from '../formReminders'
 import type {FormRepeat} from '../formRepeat'
 import {fitSimpleRecurrence, onDeviceClock} from '../pickers/repeatRules'
@@ -130,6 +137,24 @@ export function settle(form: EventForm, now: Date): EventForm {
     settled.reminders = form.reminders.map(one => countBackFrom(one, start, !form.allDay))
   }
   return settled
+}
+
+/** The event at its moment, by the clock of where the device has travelled to from that zone. */
+export function keepMoments(form: EventForm, zone: string): EventForm {
+  if (form.allDay) return form
+  const day = toLocalDateInput(form.day)
+  const [start, end] = [form.start, form.end].map(clock => momentIn(zone, `${day}T${clock}:00`))
+  const {recurring} = form
+  return {
+    ...form,
+    day: startOfDay(start!),
+    start: clockOf(start!),
+    end: clockOf(end!),
+    recurring: recurring && {
+      ...recurring,
+      rrule: turnDays(recurring.rrule, day, toLocalDateInput(start)),
+    },
+  }
 }
 
 // Filling

@@ -17,13 +17,20 @@ import {
   getInvitableMembers,
   getListedAttendeeIds,
   getSavedEvent,
+  keepMoments,
 } from './form'
 import {type EventFormAction, eventFormReducer} from './formSteps'
 import type {EventEditorSheetProps} from './sheetProps'
 
 export type EventEditor = ReturnType<typeof useEventEditor>
 
-const rules = {keyOf: getEventFormKey, fill: fillEventForm, reduce: eventFormReducer, isChanged}
+const rules = {
+  keyOf: getEventFormKey,
+  fill: fillEventForm,
+  reduce: eventFormReducer,
+  isChanged,
+  keepMoments,
+}
 
 export function explainRepeat() {
   const {repeatExistingTitle, repeatExistingBody} = eventEditorCopy
