@@ -9,7 +9,7 @@ import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 
 interface BottomWindowProps {
   visible: boolean

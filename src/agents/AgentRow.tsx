@@ -6,7 +6,7 @@ import {AgentAvatar} from '@/people/AgentAvatar'
 import {ShortText} from '@/ui/ShortText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 
 export const getAgentDescription = ({description}: Pick<AiAgent, 'description'>): string =>
   description?.trim() ?? ''

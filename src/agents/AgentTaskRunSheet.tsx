@@ -9,7 +9,7 @@ import {ShortText} from '@/ui/ShortText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {UnsentAnswer} from './answers/UnsentAnswer'
-import {taskRunCopy} from './copy'
+import {taskRunCopy} from './taskRunCopy'
 import {
   CancelledPanel,
   CompletedPanel,

@@ -24,7 +24,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AGENT_ROW_HEIGHT, AgentRow} from './AgentRow'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 
 interface AgentsPanelProps {
   /** Stands out for a moment. */

@@ -2,7 +2,7 @@ import {useRef} from 'react'
 import type {AiAgent} from '@/data/types'
 import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
 import {AgentsPanel, useAgentsSheetHeight} from './AgentsPanel'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 
 interface AgentsSheetProps {
   visible: boolean

@@ -13,7 +13,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {BottomWindow} from './AgentFormDialogs'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 
 interface AvatarPickerProps {
   /** The key of a built-in picture, or whatever the agent has in its place. */

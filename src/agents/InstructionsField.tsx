@@ -5,7 +5,7 @@ import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 import {useInstructionsVoice} from './useInstructionsVoice'
 
 interface InstructionsFieldProps {

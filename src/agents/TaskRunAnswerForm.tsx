@@ -7,7 +7,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnswerFields} from './answers/AnswerFields'
 import {FooterButton} from './answers/buttons'
 import type {AnswerFieldsProps} from './answers/fieldProps'
-import {taskRunCopy} from './copy'
+import {taskRunCopy} from './taskRunCopy'
 import {getTaskRunInputRequestMessage} from './hitlAnswers'
 
 interface TaskRunAnswerFormProps extends Pick<

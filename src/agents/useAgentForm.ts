@@ -17,7 +17,7 @@ import {
   tasksAgentsReturnPath,
   toAgentInput,
 } from './agentForm'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 
 interface AgentFormOptions {
   /** None for a new agent. */

@@ -4,7 +4,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
-import {agentsCopy} from './agentsCopy'
+import {agentsCopy} from './copy'
 import {useListening} from './useListening'
 
 /** Dictates an agent's instructions under what was typed. */

@@ -8,7 +8,7 @@ import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useOneAtATime} from '@/ui/useOneAtATime'
 import {useAnswerDraft} from './answers/useAnswerDraft'
-import {taskRunCopy} from './copy'
+import {taskRunCopy} from './taskRunCopy'
 import {hasTaskRunInput, serializeTaskRunInput} from './hitlAnswers'
 import type {AgentTaskRunSheetProps} from './runSheetProps'
 

@@ -4,7 +4,7 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Screen} from '@/ui/kit/Screen'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {aiScreenCopy} from './aiScreenCopy'
+import {aiScreenCopy} from './copy'
 
 /** Stands in for the tab until the user lets the AI read what they write. */
 export const AiConsentDisabledScreen = ({onEnable}: {onEnable: () => void}) => (

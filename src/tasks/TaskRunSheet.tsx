@@ -1,6 +1,6 @@
 import {useRouter} from 'expo-router'
 import {AgentTaskRunSheet} from '@/agents/AgentTaskRunSheet'
-import {taskRunCopy} from '@/agents/copy'
+import {taskRunCopy} from '@/agents/taskRunCopy'
 import type {AgentTaskRunSheetProps} from '@/agents/runSheetProps'
 import {WordedError} from '@/auth/api/errors'
 import type {TaskRun} from '@/data/ai/types'

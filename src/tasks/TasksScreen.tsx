@@ -1,7 +1,7 @@
 import {useLocalSearchParams, useNavigation} from 'expo-router'
 import {StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
-import {agentsCopy} from '@/agents/agentsCopy'
+import {agentsCopy} from '@/agents/copy'
 import {useDataSelector} from '@/data/context'
 import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
 import {ErrorBanner} from '@/ui/kit/ErrorBanner'

@@ -4,7 +4,7 @@ import {BottomSheet} from '@/ui/BottomSheet'
 import {AIJourneyBuilder} from './create/AIJourneyBuilder'
 import {leaveWork, type ProjectWork} from './create/leaving'
 import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
-import {workspacesCopy} from './workspacesCopy'
+import {workspacesCopy} from './copy'
 
 interface CreateJourneyModalProps {
   open: boolean

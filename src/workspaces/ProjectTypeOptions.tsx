@@ -3,7 +3,7 @@ import {WorkspaceType} from '@/data/types'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {workspacesCopy} from './workspacesCopy'
+import {workspacesCopy} from './copy'
 
 /** Any other than work counts as personal. */
 export const getProjectTypeTexts = (type: WorkspaceType | undefined) =>

@@ -16,7 +16,7 @@ import {whenNeeded} from '@/ui/whenNeeded'
 import {WorkspaceDetailView} from './detail/WorkspaceDetailView'
 import {WorkspacesListView} from './list/WorkspacesListView'
 import {useOpenProject} from './useOpenProject'
-import {workspacesCopy} from './workspacesCopy'
+import {workspacesCopy} from './copy'
 
 const CreateJourneyModal = whenNeeded(() => import('./CreateJourneyModal'), 'CreateJourneyModal')
 

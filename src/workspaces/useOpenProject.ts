@@ -2,7 +2,7 @@ import {useIsFocused} from 'expo-router'
 import {useEffect, useRef, useState} from 'react'
 import {findRecord, useDataSelector} from '@/data/context'
 import {showAlert} from '@/platform/alerts'
-import {workspacesCopy} from './workspacesCopy'
+import {workspacesCopy} from './copy'
 
 /**
  * The project that is open. One that others deleted or no longer share stays until nothing lies over it:

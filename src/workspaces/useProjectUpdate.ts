@@ -1,7 +1,7 @@
 import {WordedError} from '@/auth/api/errors'
 import {findRecord, useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
-import {workspacesCopy} from './workspacesCopy'
+import {workspacesCopy} from './copy'
 
 /** Changes a project, or fails in words when it has gone: then the form keeps what was typed. */
 export function useProjectUpdate({id, name}: Workspace) {

@@ -6,7 +6,7 @@ import {IconButton} from '@/ui/kit/IconButton'
 import {Text, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 
 const LINE_HEIGHT = 18
 const PADDING = 8

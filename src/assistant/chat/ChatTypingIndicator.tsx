@@ -14,7 +14,7 @@ import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 
 const DIM = 0.45
 const FADE = {duration: 260}

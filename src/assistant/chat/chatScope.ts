@@ -2,7 +2,7 @@
 import type {AiChatScope, AiChatSession} from '@/data/ai/types'
 import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 
 /** "all", or "workspace:" and the project's id. */
 export type ScopeId = string

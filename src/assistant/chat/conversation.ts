@@ -4,7 +4,7 @@ import type {AiChatSession} from '@/data/ai/types'
 import type {DataOperations} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {createStore} from '@/platform/createStore'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 import {
   ALL_WORK,
   chatScopeIdFromSession,

@@ -2,7 +2,7 @@ import type {ApiFetch} from '@/auth/types'
 import type {OnDictatedText} from '@/voice/realtime/dictation'
 import {buildAssistantPromptDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {useDictation} from '@/voice/useDictation'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 
 interface AssistantPromptVoiceOptions {
   apiFetch: ApiFetch

@@ -4,7 +4,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useVoiceTurn} from '@/editors/useVoiceTurn'
 import {voiceButtonProps} from '@/editors/voiceButtonProps'
 import {useDictatedField} from '@/voice/useDictatedField'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 import {useAssistantPromptVoice} from './useAssistantPromptVoice'
 
 /** The voice button of the composer: what is said is added to what stands in the field. */

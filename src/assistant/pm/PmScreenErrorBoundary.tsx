@@ -4,7 +4,7 @@ import {Card} from '@/ui/kit/Card'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 
 /** The service words its reports freely: one that can't be drawn must not end the app. */
 export class PmScreenErrorBoundary extends Component<{children: ReactNode}, {hasFailed: boolean}> {

@@ -4,7 +4,7 @@ import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {useTicking} from '@/onboarding/useTicking'
 import {useKeepAwake} from '@/platform/keepAwake'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 
 /** The store keeps what failed, and the views show it with the way to try again. */
 const quietly = (request: Promise<unknown>) => void request.catch(() => {})

@@ -4,7 +4,7 @@ import Trash from 'lucide-react-native/icons/trash-2'
 import {StyleSheet, View} from 'react-native'
 import {Button} from '@/ui/kit/Button'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 import {DragSheet} from './DragSheet'
 
 const DRAG = {closeDistance: 56, exitDistance: 320, exitMs: 160}

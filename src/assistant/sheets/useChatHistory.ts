@@ -2,7 +2,7 @@ import {useEffect, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
 import type {AiChatSession} from '@/data/ai/types'
 import {useDataSelector} from '@/data/context'
-import {aiScreenCopy} from '../aiScreenCopy'
+import {aiScreenCopy} from '../copy'
 
 const PAGE_SIZE = 20
 /** Nobody is answered to every single letter. */

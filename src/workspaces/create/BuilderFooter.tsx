@@ -2,7 +2,7 @@ import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 interface BuilderFooterProps {
   backLabel: string

@@ -6,7 +6,7 @@ import type {CalendarEvent, Task, Workspace} from '@/data/types'
 import {TaskCardHost} from '@/tasks/card/TaskCardHost'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {getWorkspaceDraftCardWorkspace, toEventCard, toTaskCard} from './draft'
 
 /** The parts of a project that is still to be made; they can only be taken out. */

@@ -10,7 +10,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {isPhaseComplete, type PhaseForm, readAmount} from '../phases/phaseForm'
 import {PhasePlannedEndField} from '../phases/PhasePlannedEndField'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 interface InlinePhaseEditorProps {
   /** The place that the phase will have. */

@@ -3,7 +3,7 @@ import {StyleSheet, View} from 'react-native'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {AI_BUILDER_TEXT} from '../workspacesCopy'
+import {AI_BUILDER_TEXT} from '../copy'
 
 const LINE_MS = 1200
 

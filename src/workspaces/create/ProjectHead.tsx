@@ -6,7 +6,7 @@ import {IconButton} from '@/ui/kit/IconButton'
 import {Text} from '@/ui/Text'
 import {toPaint} from '@/ui/theme/hexColors'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 interface WorkspaceTitleChipProps {
   workspace: Pick<Workspace, 'name' | 'color' | 'bgColor' | 'borderColor'>

@@ -15,7 +15,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {usePromptVoice} from './usePromptVoice'
 
 interface PromptStepProps {

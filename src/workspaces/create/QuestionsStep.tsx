@@ -8,7 +8,7 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {isAnswered, type QuestionAnswers, type WorkspaceQuestion} from './exchange'
 
 type Answer = QuestionAnswers[string]

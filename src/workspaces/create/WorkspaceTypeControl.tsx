@@ -3,7 +3,7 @@ import type {WorkspaceType} from '@/data/types'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {ProjectTypeOptions} from '../ProjectTypeOptions'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 interface WorkspaceTypeControlProps {
   value: WorkspaceType | undefined

@@ -12,7 +12,7 @@ import {
   WorkspaceType,
 } from '@/data/types'
 import {computePillColors, type WorkspacePalette} from '../palette'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 /** A project that has not been made yet, and how its parts are shown on their usual cards. */
 

@@ -1,6 +1,6 @@
 import {askToDiscard} from '@/editors/askToDiscard'
 import {showAlert} from '@/platform/alerts'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 /** What is left behind with the sheet: something typed, or a project that the service is making. */
 export type ProjectWork = 'typed' | 'creating' | null

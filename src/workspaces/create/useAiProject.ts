@@ -10,7 +10,7 @@ import {deviceCrypto} from '@/platform/crypto'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {useOneAtATime} from '@/ui/useOneAtATime'
 import {getNextWorkspacePalette} from '../palette'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {createConfirmation} from './confirmation'
 import {getOccupiedWorkspaceColors, withoutPlace, type WorkspaceDraft} from './draft'
 import {

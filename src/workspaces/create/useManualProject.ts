@@ -16,7 +16,7 @@ import {useOneAtATime} from '@/ui/useOneAtATime'
 import {computePillColors, getNextWorkspacePalette} from '../palette'
 import {addPhase} from '../phases/phaseChanges'
 import {fillPhaseForm, type PhaseForm, toPhaseFields} from '../phases/phaseForm'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {getOccupiedWorkspaceColors, withoutPlace} from './draft'
 import {createProjectStoring} from './storeProject'
 

@@ -5,7 +5,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 /** Dictates what the project is to be. */
 export function usePromptVoice(prompt: string, onChange: (prompt: string) => void) {

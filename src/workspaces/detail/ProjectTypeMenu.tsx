@@ -6,7 +6,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getProjectTypeTexts, ProjectTypeOptions} from '../ProjectTypeOptions'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {useDropDown} from './DropDown'
 
 interface ProjectTypeMenuProps {

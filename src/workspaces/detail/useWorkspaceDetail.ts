@@ -15,7 +15,7 @@ import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {addPhase, changePhase, type PhaseFields} from '../phases/phaseChanges'
 import {completePhaseLifecycle} from '../phaseSchedule'
 import {useProjectUpdate} from '../useProjectUpdate'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 /** What lies over the project: one thing at a time. */
 type Layer =

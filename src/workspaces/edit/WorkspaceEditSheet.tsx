@@ -9,7 +9,7 @@ import {toPaint} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getWorkspaceCardTone} from '../cardTone'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {type ProjectFormModel, useProjectForm} from './useProjectForm'
 
 interface WorkspaceEditSheetProps {

@@ -8,7 +8,7 @@ import {hexToRgb} from '@/ui/theme/hexColors'
 import {useOneAtATime} from '@/ui/useOneAtATime'
 import {getNextWorkspacePalette} from '../palette'
 import {useProjectUpdate} from '../useProjectUpdate'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 const FIELDS = ['name', 'goal', 'color', 'bgColor', 'borderColor'] as const
 type ProjectForm = Record<(typeof FIELDS)[number], string>

@@ -7,7 +7,7 @@ import {toPaint} from '@/ui/theme/hexColors'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {useRowSwipe} from '@/ui/rows/useRowSwipe'
 import {getWorkspaceCardTone, type WorkspaceCardTone} from '../cardTone'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {getMemberInitials, getUpdatedLabel, getWorkspaceProgress} from './cardFacts'
 import {WorkspaceDeleteSwipeableRow} from './WorkspaceDeleteSwipeableRow'
 

@@ -9,7 +9,7 @@ import {
   SwipeActionsPane,
 } from '@/ui/rows/swipeActions'
 import {useRowActions} from '@/ui/rows/useRowActions'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 interface WorkspaceDeleteSwipeableRowProps {
   title: string

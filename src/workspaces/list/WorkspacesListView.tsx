@@ -16,7 +16,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnimatedWorkspaceTabs, type WorkspaceTabOption} from '../AnimatedWorkspaceTabs'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {isListed, type WorkspaceFilter} from './cardFacts'
 import {WorkspaceCard} from './WorkspaceCard'
 

@@ -1,6 +1,6 @@
 import type {Workspace, WorkspaceMember} from '@/data/types'
 import {formatDate, safeDate} from '@/i18n/dates'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 /** What a project's card reads out of its project, and which projects a tab lists. */
 

@@ -11,7 +11,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {isPhaseDone, isPhaseOverdue} from '../phaseSchedule'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
 
 interface PhaseDetailSheetProps {

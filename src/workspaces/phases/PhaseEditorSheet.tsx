@@ -13,7 +13,7 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import type {PhaseFields} from './phaseChanges'
 import {
   fillPhaseForm,

@@ -13,7 +13,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {formatPhaseDate, fromPhaseDate, toPhaseDate} from '../phaseSchedule'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 
 interface PhasePlannedEndProps {
   plannedEnd: string | null

@@ -12,7 +12,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getDerivedPhasePlannedStart, getPhaseScheduleState} from '../phaseSchedule'
-import {workspacesCopy} from '../workspacesCopy'
+import {workspacesCopy} from '../copy'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
 
 /** What the phases read of their project, which may not be made yet. */
