@@ -12,7 +12,7 @@ import type {TasksScreenModel} from './useTasksScreen'
 
 const AgentsSheet = whenNeeded(() => import('@/agents/AgentsSheet'), 'AgentsSheet')
 const TasksFilterSheet = whenNeeded(() => import('./TasksFilterSheet'), 'TasksFilterSheet')
-const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
+const HelpTaskSheet = whenNeeded(() => import('@/agents/taskHelp/HelpTaskSheet'), 'HelpTaskSheet')
 const SortSheet = whenNeeded(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
 const TaskRunSheet = whenNeeded(() => import('./TaskRunSheet'), 'TaskRunSheet')
 const TasksSmartSearchSheet = whenNeeded(

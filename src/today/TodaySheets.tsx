@@ -6,7 +6,7 @@ import type {TodayScreenModel} from './useTodayScreen'
 const TodayAiMenu = whenNeeded(() => import('./TodayAiMenu'), 'TodayAiMenu')
 const TodayPlanSheet = whenNeeded(() => import('./plan/TodayPlanSheet'), 'TodayPlanSheet')
 const NextStepsSheet = whenNeeded(() => import('./nextSteps/NextStepsSheet'), 'NextStepsSheet')
-const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
+const HelpTaskSheet = whenNeeded(() => import('@/agents/taskHelp/HelpTaskSheet'), 'HelpTaskSheet')
 const EventPreparationSheet = whenNeeded(
   () => import('@/meetings/preparation/EventPreparationSheet'),
   'EventPreparationSheet',

@@ -14,7 +14,7 @@ import {
   toggleAnswerOption,
   toggleSkippedQuestion,
   typeQuestionText,
-} from '../hitlAnswers'
+} from './hitlAnswers'
 import type {AnswerFieldsProps, AnswerTexts} from './fieldProps'
 
 interface QuestionBlockProps extends Omit<AnswerFieldsProps, 'request'> {

@@ -2,7 +2,7 @@ import {View} from 'react-native'
 import {answerStyles} from '@/ui/answerStyles'
 import {Text} from '@/ui/Text'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {taskRunCopy} from '../taskRunCopy'
+import {taskRunCopy} from '../runs/copy'
 
 /** What somebody was still writing when the question went, answered on another device or given up. */
 export function UnsentAnswer({text}: {text: string}) {

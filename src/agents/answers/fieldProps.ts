@@ -1,5 +1,5 @@
 import type {TaskRunInputRequest} from '@/data/ai/types'
-import type {TaskRunInputDraft} from '../hitlAnswers'
+import type {TaskRunInputDraft} from './hitlAnswers'
 
 /** What the fields say; the run of an agent and the help with a task each have their own words. */
 export interface AnswerTexts {

@@ -3,7 +3,7 @@ import {DataContext} from '@/data/context'
 import {useUnloadQuestion} from '@/editors/useUnsavedWork'
 import {createStore} from '@/platform/createStore'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {type AnswerFate, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from '../hitlAnswers'
+import {type AnswerFate, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from './hitlAnswers'
 
 interface Answer {
   draft: TaskRunInputDraft

@@ -3,7 +3,7 @@ import {settle} from '../../../testing/virtualClock'
 import type {Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {miscCopy} from '@/i18n/miscCopy'
-import {EMPTY_TASK_RUN_INPUT_DRAFT, serializeTaskRunInput} from '../hitlAnswers'
+import {EMPTY_TASK_RUN_INPUT_DRAFT, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {createTaskHelp} from './createTaskHelp'
 import {createTaskHelpRunIndex} from './runIndex'
 

@@ -2,7 +2,7 @@ import {failureText} from '@/auth/api/errors'
 import type {TaskRunInputPayload} from '@/data/ai/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import type {Clock} from '@/platform/types'
-import type {AnswerFate} from '../hitlAnswers'
+import type {AnswerFate} from '../answers/hitlAnswers'
 import {
   cancelTaskHelpRun,
   isTaskHelpRevisionConflict,

@@ -1,5 +1,5 @@
 import {helpRunCopy} from '@/i18n/miscCopy/helpRun'
-import {type RunTone, TASK_RUN_AFFORDANCE_COLOR} from '../taskRunPresentation'
+import {type RunTone, TASK_RUN_AFFORDANCE_COLOR} from '../runs/taskRunPresentation'
 
 /** How far the help with a task has got: the service's words for it, ours, and what they look like. */
 

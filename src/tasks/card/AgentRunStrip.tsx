@@ -1,6 +1,6 @@
 import {use, useEffect} from 'react'
 import {View} from 'react-native'
-import {AgentExecutionFooter} from '@/agents/RunProgressFooter'
+import {AgentExecutionFooter} from '@/agents/runs/RunProgressFooter'
 import {useDataSelector} from '@/data/context'
 import {isRunShown, summarizedRun} from './cardFacts'
 import {CardHostContext} from './cardHost'

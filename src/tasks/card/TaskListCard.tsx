@@ -1,6 +1,6 @@
 import {memo, use} from 'react'
 import {View} from 'react-native'
-import {HelpExecutionFooter} from '@/agents/RunProgressFooter'
+import {HelpExecutionFooter} from '@/agents/runs/RunProgressFooter'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {projectOf} from '@/data/model/projectOf'

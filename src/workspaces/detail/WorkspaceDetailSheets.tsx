@@ -7,7 +7,7 @@ import {findPhasePlace} from '../phases/phaseChanges'
 import {findActivePhase, getDerivedPhasePlannedStart} from '../phaseSchedule'
 import type {WorkspaceDetailModel} from './useWorkspaceDetail'
 
-const HelpTaskSheet = whenNeeded(() => import('@/agents/HelpTaskSheet'), 'HelpTaskSheet')
+const HelpTaskSheet = whenNeeded(() => import('@/agents/taskHelp/HelpTaskSheet'), 'HelpTaskSheet')
 const NoteEditorSheet = whenNeeded(() => import('@/note-editor/NoteEditorSheet'), 'NoteEditorSheet')
 const PhaseEditorSheet = whenNeeded(() => import('../phases/PhaseEditorSheet'), 'PhaseEditorSheet')
 const WorkspaceEditSheet = whenNeeded(

@@ -7,7 +7,7 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnswerFields} from '../../answers/AnswerFields'
 import type {AnswerFieldsProps} from '../../answers/fieldProps'
-import {getTaskRunInputRequestMessage} from '../../hitlAnswers'
+import {getTaskRunInputRequestMessage} from '../../answers/hitlAnswers'
 
 interface WaitingInputProps extends Omit<AnswerFieldsProps, 'request' | 'texts' | 'testID'> {
   request: TaskRunInputRequest

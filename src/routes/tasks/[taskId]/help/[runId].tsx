@@ -1,1 +1,1 @@
-export {TaskHelpRunRoute as default} from '@/agents/TaskHelpRunRoute'
+export {TaskHelpRunRoute as default} from '@/agents/taskHelp/TaskHelpRunRoute'

@@ -4,11 +4,11 @@ import type {TaskRun, TaskRunInputRequest} from '@/data/ai/types'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {AnswerFields} from './answers/AnswerFields'
-import {FooterButton} from './answers/buttons'
-import type {AnswerFieldsProps} from './answers/fieldProps'
-import {taskRunCopy} from './taskRunCopy'
-import {getTaskRunInputRequestMessage} from './hitlAnswers'
+import {AnswerFields} from '../answers/AnswerFields'
+import {FooterButton} from '../answers/buttons'
+import type {AnswerFieldsProps} from '../answers/fieldProps'
+import {taskRunCopy} from './copy'
+import {getTaskRunInputRequestMessage} from '../answers/hitlAnswers'
 
 interface TaskRunAnswerFormProps extends Pick<
   AnswerFieldsProps,

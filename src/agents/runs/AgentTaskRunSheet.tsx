@@ -8,8 +8,8 @@ import {Button} from '@/ui/kit/Button'
 import {ShortText} from '@/ui/ShortText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {UnsentAnswer} from './answers/UnsentAnswer'
-import {taskRunCopy} from './taskRunCopy'
+import {UnsentAnswer} from '../answers/UnsentAnswer'
+import {taskRunCopy} from './copy'
 import {
   CancelledPanel,
   CompletedPanel,

@@ -5,7 +5,7 @@ import type {TaskRun, TaskRunInputRequest} from '@/data/ai/types'
 import {DataContext, type DataSource} from '@/data/context'
 import type {Task} from '@/data/types'
 import * as alerts from '@/platform/alerts'
-import {taskRunCopy} from './taskRunCopy'
+import {taskRunCopy} from './copy'
 import {useRunSheet} from './useRunSheet'
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})

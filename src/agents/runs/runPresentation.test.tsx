@@ -1,7 +1,7 @@
 import {fireEvent, render, screen} from '@testing-library/react-native'
 import type {TaskRun} from '@/data/ai/types'
 import {i18n} from '@/i18n/i18n'
-import {ScreenFrame} from '../../testing/ScreenFrame'
+import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {AgentExecutionFooter, HelpExecutionFooter} from './RunProgressFooter'
 import {
   getTaskHelpFooterLabel,
@@ -10,7 +10,7 @@ import {
   isTaskHelpPending,
   isTaskHelpTerminal,
   normalizeTaskHelpStatus,
-} from './taskHelp/model'
+} from '../taskHelp/model'
 import {
   getTaskRunDetailStage,
   getTaskRunLabel,

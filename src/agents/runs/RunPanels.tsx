@@ -10,7 +10,7 @@ import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {taskRunCopy} from './taskRunCopy'
+import {taskRunCopy} from './copy'
 
 /** How a run has ended, or what it waits for when it asks nothing. */
 

@@ -16,7 +16,7 @@ import {
   getTaskHelpVisualColors,
   normalizeTaskHelpStatus,
   TASK_HELP_STAGE_COUNT,
-} from './taskHelp/model'
+} from '../taskHelp/model'
 import {
   getTaskRunLabel,
   getTaskRunStage,

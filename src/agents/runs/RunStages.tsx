@@ -6,7 +6,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {taskRunCopy} from './taskRunCopy'
+import {taskRunCopy} from './copy'
 import {RunTrack} from './RunTrack'
 import {
   getTaskRunDetailStage,
