@@ -1,5 +1,5 @@
 import type {AiAgent, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
-import {i18n} from '@/i18n/i18n'
+import {i18n, type TranslationKey} from '@/i18n/i18n'
 
 export type AssigneePerson = Partial<Omit<UserSummary, 'id'>>
 
@@ -51,3 +51,15 @@ export const getInitials = (name: string): string =>
     .map(word => Array.from(word)[0])
     .join('')
     .toUpperCase()
+
+/** A role that the app has no word for is named as it is. */
+export function getRoleLabel(role: WorkspaceMember['role']): string | null {
+  const key = role ? ROLE_KEYS[role] : undefined
+  return key ? i18n.t(key) : role || null
+}
+
+const ROLE_KEYS: Readonly<Record<string, TranslationKey>> = {
+  owner: 'roles.owner',
+  editor: 'roles.editor',
+  viewer: 'roles.viewer',
+}

@@ -1,4 +1,4 @@
-import {TaskAssigneePopover} from '@/people/TaskAssigneeChooser'
+import {TaskAssigneePopover} from '@/people/TaskAssigneePopover'
 import type {AnchorRect} from '@/ui/measureAnchor'
 import {taskEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'

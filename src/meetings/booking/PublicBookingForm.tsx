@@ -9,7 +9,7 @@ import type {BookingLink} from './api'
 import {formatSlotTime} from './bookingTime'
 import {bookingCopy} from './copy'
 import type {PublicBookingModel} from './usePublicBooking'
-import {BookingCard, InlineError} from './PublicBookingCard'
+import {BookingCard, InlineError} from './BookingCard'
 
 interface PublicBookingFormProps {
   model: PublicBookingModel

@@ -7,7 +7,7 @@ import type {BookingLink} from './api'
 import {dayLabels, formatSlotTime} from './bookingTime'
 import {bookingCopy} from './copy'
 import type {PublicBookingModel} from './usePublicBooking'
-import {BookingCard, InlineError} from './PublicBookingCard'
+import {BookingCard, InlineError} from './BookingCard'
 
 interface PublicBookingTimesProps {
   model: PublicBookingModel

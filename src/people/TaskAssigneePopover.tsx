@@ -1,17 +1,14 @@
-import Check from 'lucide-react-native/icons/check'
-import type {ReactNode} from 'react'
-import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {ScrollView, StyleSheet, View} from 'react-native'
 import type {AiAgent, WorkspaceMember} from '@/data/types'
-import {i18n, type TranslationKey, useTranslation} from '@/i18n/i18n'
-import {chosenButton} from '@/ui/chosenButton'
+import {useTranslation} from '@/i18n/i18n'
 import {pickerCard} from '@/ui/pickerCard'
-import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AgentAssigneeAvatar} from './AgentAvatar'
 import {assignmentCopy} from './assignmentCopy'
-import {getPersonName, getTaskAssigneePeopleMembers} from './taskAssignee'
+import {PersonRow} from './PersonRow'
+import {getPersonName, getRoleLabel, getTaskAssigneePeopleMembers} from './taskAssignee'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from './TaskAssigneeAvatar'
 
 interface TaskAssigneePopoverProps {
@@ -23,18 +20,6 @@ interface TaskAssigneePopoverProps {
   /** Null for nobody. */
   onChooseAssignee: (member: WorkspaceMember | null) => void
   onChooseAgent?: (agent: AiAgent) => void
-}
-
-/** A role that the app has no word for is named as it is. */
-export function getRoleLabel(role: WorkspaceMember['role']): string | null {
-  const key = role ? ROLE_KEYS[role] : undefined
-  return key ? i18n.t(key) : role || null
-}
-
-const ROLE_KEYS: Readonly<Record<string, TranslationKey>> = {
-  owner: 'roles.owner',
-  editor: 'roles.editor',
-  viewer: 'roles.viewer',
 }
 
 /** The card in which a task is given to nobody, an agent or a person. */
@@ -113,60 +98,8 @@ export function TaskAssigneePopover({
   )
 }
 
-interface PersonRowProps {
-  picture: ReactNode
-  title: string
-  line?: string | null
-  label: string
-  selected: boolean
-  onPress: () => void
-}
-
-/** Somebody who can be chosen. */
-export function PersonRow({picture, title, line, label, selected, onPress}: PersonRowProps) {
-  const themed = useThemedStyles(popoverStyles)
-  const colors = useColors()
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      {...chosenButton(selected)}
-      onPress={onPress}
-      style={({pressed}) => [
-        styles.row,
-        selected && {backgroundColor: colors.cream},
-        pressed && styles.pressed,
-      ]}
-    >
-      {picture}
-      <View style={styles.words}>
-        <ShortText numberOfLines={1} style={themed.name}>
-          {title}
-        </ShortText>
-        {line ? (
-          <ShortText numberOfLines={1} style={themed.line}>
-            {line}
-          </ShortText>
-        ) : null}
-      </View>
-      {selected && <Check size={16} color={colors.ink} strokeWidth={2.3} />}
-    </Pressable>
-  )
-}
-
 const styles = StyleSheet.create({
   list: {maxHeight: 268},
-  row: {
-    minHeight: 46,
-    paddingHorizontal: 8,
-    paddingVertical: 6,
-    borderRadius: 14,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 9,
-  },
-  pressed: {opacity: 0.7},
-  words: {flex: 1, minWidth: 0},
 })
 
 const popoverStyles = (colors: ThemePalette) =>
@@ -199,6 +132,4 @@ const popoverStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       justifyContent: 'center',
     },
-    name: {fontSize: 14, fontWeight: '500', color: colors.ink},
-    line: {marginTop: 1, fontSize: 11, color: colors.muted},
   })

@@ -4,7 +4,7 @@ import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {AgentAvatar} from './AgentAvatar'
 import {getInitials, getPersonName} from './taskAssignee'
-import {TaskAssigneePopover} from './TaskAssigneeChooser'
+import {TaskAssigneePopover} from './TaskAssigneePopover'
 
 beforeAll(() => i18n.setLanguage('en'))
 

@@ -1,0 +1,68 @@
+import Check from 'lucide-react-native/icons/check'
+import type {ReactNode} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {chosenButton} from '@/ui/chosenButton'
+import {ShortText} from '@/ui/ShortText'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+
+interface PersonRowProps {
+  picture: ReactNode
+  title: string
+  line?: string | null
+  label: string
+  selected: boolean
+  onPress: () => void
+}
+
+/** Somebody who can be chosen. */
+export function PersonRow({picture, title, line, label, selected, onPress}: PersonRowProps) {
+  const themed = useThemedStyles(rowStyles)
+  const colors = useColors()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      {...chosenButton(selected)}
+      onPress={onPress}
+      style={({pressed}) => [
+        styles.row,
+        selected && {backgroundColor: colors.cream},
+        pressed && styles.pressed,
+      ]}
+    >
+      {picture}
+      <View style={styles.words}>
+        <ShortText numberOfLines={1} style={themed.name}>
+          {title}
+        </ShortText>
+        {line ? (
+          <ShortText numberOfLines={1} style={themed.line}>
+            {line}
+          </ShortText>
+        ) : null}
+      </View>
+      {selected && <Check size={16} color={colors.ink} strokeWidth={2.3} />}
+    </Pressable>
+  )
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 46,
+    paddingHorizontal: 8,
+    paddingVertical: 6,
+    borderRadius: 14,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 9,
+  },
+  pressed: {opacity: 0.7},
+  words: {flex: 1, minWidth: 0},
+})
+
+const rowStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    name: {fontSize: 14, fontWeight: '500', color: colors.ink},
+    line: {marginTop: 1, fontSize: 11, color: colors.muted},
+  })
