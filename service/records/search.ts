@@ -23,18 +23,22 @@ const bodyTextOf = ({text, summary, description, goal, location}: Fields) =>
 function search(context: Context, kind: RecordKind) {
   const {query, workspaceId, limit} = bodyOf(context.request.body)
   const asked = wordsOf(query)
-  // "с" and "по" stand in half of all texts.
-  const telling = asked.filter(word => word.length > 2)
-  const words = telling.length > 0 ? telling : asked
+  // "по", "for" and "los" stand in half of all texts.
+  const longerThan = (length: number) => asked.filter(word => word.length > length)
+  const words = [longerThan(3), longerThan(2), asked].find(({length}) => length > 0) ?? []
   if (words.length === 0) return {items: []}
   const count = Number.isSafeInteger(limit)
     ? Math.min(Math.max(Number(limit), 1), HITS_AT_MOST)
     : 20
   const view: (record: StoredRecord) => Fields = createViews(context)[kind]
+  const projects = new Map(
+    listRecords(context.db, context.userId, 'workspace').map(({id, fields}) => [id, fields.name]),
+  )
   const hits = listRecords(context.db, context.userId, kind).flatMap(record => {
     if (typeof workspaceId === 'string' && record.workspaceId !== workspaceId) return []
     const title = normalized(record.fields.title ?? record.fields.name)
-    const text = normalized(bodyTextOf(record.fields))
+    const project = projects.get(record.workspaceId ?? '')
+    const text = `${normalized(bodyTextOf(record.fields))}\n${normalized(project)}`
     const inTitle = words.filter(word => title.includes(word)).length
     const found = words.filter(word => title.includes(word) || text.includes(word)).length
     // Whoever asks for "a meeting with Igor" also means a call with him.
