@@ -1,17 +1,17 @@
-import {confirmSession} from './accounts'
+import {createPasswords} from './accounts/passwords'
+import {accountLocale, accountTimeZone} from './accounts/profile'
+import {confirmSession} from './accounts/sessions'
+import {createAccessTokens} from './accounts/tokens'
 import {createAdmission} from './admission'
 import {createControl, type ServiceControl} from './control'
 import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, failure, refusalReply, ServiceFailure} from './failure'
 import {families as allFamilies} from './families'
 import {createIdempotency} from './idempotency'
-import {createPasswords} from './passwords'
-import {accountLocale, accountTimeZone} from './profile'
 import {MINUTE} from './records/time'
 import {createRouter} from './router'
 import {atOnce, createSlowly, WorkAhead} from './slowly'
 import {localeOf, timeZoneOf} from './surroundings'
-import {createAccessTokens} from './tokens'
 import type {
   Connection,
   Family,

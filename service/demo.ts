@@ -1,15 +1,15 @@
 /** The account that a newcomer finds ready to sign in to, in the middle of a life. */
 import {existsSync, renameSync, rmSync} from 'node:fs'
 import {DatabaseSync} from 'node:sqlite'
+import {randomToken} from './accounts/tokens'
 import {createService} from './core'
 import {createDemoClock} from './demoLife/clock'
 import {type DemoUser, liveThrough, type Request} from './demoLife/live'
 import {families} from './families'
-import {connectCalendar} from './records/googleCalendar'
 import {type NewNotification, notify} from './notifications'
 import {addChat, type NewChat} from './records/chats'
+import {connectCalendar} from './records/googleCalendar'
 import {DAY} from './records/time'
-import {randomToken} from './tokens'
 import type {Family, Mail, ServiceLocale, ServiceOptions} from './types'
 import {bodyOf, textOf} from './wire'
 

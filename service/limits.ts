@@ -1,7 +1,7 @@
 /** What strangers may do to one person, address or link. They have no name, so it counts for whom it is done to. */
+import {tokenDigest} from './accounts/tokens'
 import {refusal} from './records/refusals'
 import {HOUR} from './records/time'
-import {tokenDigest} from './tokens'
 import type {Family, Tools} from './types'
 
 /** How often within an hour. */

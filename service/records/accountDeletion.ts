@@ -2,7 +2,7 @@
  * The end of an account, or of all that it has kept. What it shared stays with the others; everything
  * else goes for good.
  */
-import {disconnectBot} from '../linking'
+import {disconnectBot} from '../accounts/linking'
 import type {Context, Family} from '../types'
 import {bodyOf} from '../wire'
 import {catchUp} from './changes'

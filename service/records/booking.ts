@@ -1,7 +1,7 @@
 /** Links under which somebody without an account books a free time of their owner. */
 import type {DatabaseSync} from 'node:sqlite'
+import {settingsOf} from '../accounts/profile'
 import {countUse} from '../limits'
-import {settingsOf} from '../profile'
 import {page} from '../page'
 import {localeOfBrowser, originFor} from '../surroundings'
 import type {Context, Family, ServiceLocale, Tools} from '../types'

@@ -1,5 +1,5 @@
 /** Tells people of what they wanted to be reminded of, when its time comes. */
-import {settingsOf} from '../profile'
+import {settingsOf} from '../accounts/profile'
 import {notify} from '../notifications'
 import type {Family, Tools} from '../types'
 import {may} from './access'

@@ -2,9 +2,9 @@
  * A connected Google Calendar. Google itself is out of reach on this machine: a page of our own asks for
  * the permission, and what is read from there are samples that say so.
  */
+import {keepStart, keptStart, returnToApp, withParameter} from '../accounts/providers'
 import {failure} from '../failure'
 import {escapeHtml, page} from '../page'
-import {keepStart, keptStart, returnToApp, withParameter} from '../providers'
 import {localeOfBrowser, originFor} from '../surroundings'
 import type {Context, Family, ServiceLocale, Tools} from '../types'
 import {bodyOf, textOf} from '../wire'

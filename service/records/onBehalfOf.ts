@@ -1,4 +1,4 @@
-import {accountLocale, accountTimeZone} from '../profile'
+import {accountLocale, accountTimeZone} from '../accounts/profile'
 import {localeOf, timeZoneOf} from '../surroundings'
 import type {Tools} from '../types'
 

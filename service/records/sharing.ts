@@ -1,8 +1,8 @@
 /** Who may use a project or a shared note: its people, their roles, and invitations by link or mail. */
+import {accountLocale} from '../accounts/profile'
+import {randomToken, tokenDigest} from '../accounts/tokens'
 import {countUse} from '../limits'
-import {accountLocale} from '../profile'
 import {localeOf} from '../surroundings'
-import {randomToken, tokenDigest} from '../tokens'
 import type {Context, Family, ServiceLocale, Tools} from '../types'
 import {bodyOf, textOf} from '../wire'
 import {may, requireRight, type Role, roleFor} from './access'

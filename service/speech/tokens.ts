@@ -1,8 +1,8 @@
 /** Tokens for the speech service, and the account of what its sessions use. */
+import {randomToken, tokenDigest} from '../accounts/tokens'
 import {failure} from '../failure'
 import {requireAiConsent} from '../records/access'
 import {MINUTE} from '../records/time'
-import {randomToken, tokenDigest} from '../tokens'
 import type {Context, Family} from '../types'
 import {bodyOf, isObject, textOf} from '../wire'
 

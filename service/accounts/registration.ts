@@ -1,14 +1,14 @@
 /** How an account gets its address and password: both count once the link in a mail has been followed. */
-import {addressOf, isKnownDevice, isoNow, startSession} from './accounts'
-import {failure, refusalReply} from './failure'
-import {countUse} from './limits'
+import {failure, refusalReply} from '../failure'
+import {countUse} from '../limits'
+import {refusal} from '../records/refusals'
+import {DAY} from '../records/time'
+import {fingerprintOf} from '../surroundings'
+import type {Context, Family, ServiceLocale} from '../types'
+import {fieldsOf, textOf} from '../wire'
 import {LONGEST_NAME} from './profile'
-import {refusal} from './records/refusals'
-import {DAY} from './records/time'
-import {fingerprintOf} from './surroundings'
+import {addressOf, isKnownDevice, isoNow, startSession} from './sessions'
 import {randomToken, tokenDigest} from './tokens'
-import type {Context, Family, ServiceLocale} from './types'
-import {fieldsOf, textOf} from './wire'
 
 const CONFIRMATION_LIFETIME_MS = 7 * DAY
 

@@ -1,14 +1,14 @@
 /** Who an account belongs to, and its settings. */
 import type {DatabaseSync} from 'node:sqlite'
-import {failure} from './failure'
-import {keepMedia} from './media'
-import {firstEntryOf, tutorialOf} from './onboarding'
-import {flag, list, object, readFields, type Reader, text} from './records/input'
-import {refusal} from './records/refusals'
-import {clockTime} from './records/time'
-import {fingerprintOf, originFor} from './surroundings'
-import type {Context, Family, UploadedFile} from './types'
-import {bodyOf, fieldsOf} from './wire'
+import {failure} from '../failure'
+import {keepMedia} from '../media'
+import {firstEntryOf, tutorialOf} from '../onboarding'
+import {flag, list, object, readFields, type Reader, text} from '../records/input'
+import {refusal} from '../records/refusals'
+import {clockTime} from '../records/time'
+import {fingerprintOf, originFor} from '../surroundings'
+import type {Context, Family, UploadedFile} from '../types'
+import {bodyOf, fieldsOf} from '../wire'
 
 /** The profile as the app reads it; the choices of the first entry are those of this device. */
 export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {

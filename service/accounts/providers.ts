@@ -7,14 +7,20 @@
  * /provider-sign-in?url={that address} instead.
  */
 import type {DatabaseSync} from 'node:sqlite'
-import {issueSignInCode} from './accounts'
-import {failure} from './failure'
-import {escapeHtml, page} from './page'
-import {MINUTE} from './records/time'
-import {fingerprintOf, isThisMachine, localeOf, localeOfBrowser, webOriginFor} from './surroundings'
+import {failure} from '../failure'
+import {escapeHtml, page} from '../page'
+import {MINUTE} from '../records/time'
+import {
+  fingerprintOf,
+  isThisMachine,
+  localeOf,
+  localeOfBrowser,
+  webOriginFor,
+} from '../surroundings'
+import type {Context, Family, ServiceLocale, ServiceOptions} from '../types'
+import {bodyOf, textOf} from '../wire'
+import {issueSignInCode} from './sessions'
 import {randomToken, tokenDigest} from './tokens'
-import type {Context, Family, ServiceLocale, ServiceOptions} from './types'
-import {bodyOf, textOf} from './wire'
 
 const START_LIFETIME_MS = 10 * MINUTE
 const TELEGRAM_AUTHORIZATION_URL = 'https://oauth.telegram.test/auth'

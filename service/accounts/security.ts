@@ -1,13 +1,13 @@
 /** Where an account is signed in, and a new password for it. */
-import {failure} from './failure'
-import {countUse} from './limits'
-import {escapeHtml, page} from './page'
-import {HOUR} from './records/time'
+import {failure} from '../failure'
+import {countUse} from '../limits'
+import {escapeHtml, page} from '../page'
+import {HOUR} from '../records/time'
+import {localeOfBrowser} from '../surroundings'
+import type {Context, Family, ServiceLocale} from '../types'
+import {bodyOf, textOf} from '../wire'
 import {requirePassword} from './registration'
-import {localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
-import type {Context, Family, ServiceLocale} from './types'
-import {bodyOf, textOf} from './wire'
 
 const RESET_LIFETIME_MS = HOUR
 

@@ -2,14 +2,14 @@
  * Takes ways into an account away again, and connects a Telegram bot. Telegram is out of reach on this
  * machine, so a page of our own takes the place of the chat with the bot.
  */
-import {failure} from './failure'
-import {escapeHtml, page} from './page'
+import {failure} from '../failure'
+import {escapeHtml, page} from '../page'
+import {HOUR} from '../records/time'
+import {fingerprintOf, localeOfBrowser} from '../surroundings'
+import type {Context, Family, ServiceLocale} from '../types'
+import {bodyOf, textOf} from '../wire'
 import {profileOf, saveSettings} from './profile'
-import {HOUR} from './records/time'
-import {fingerprintOf, localeOfBrowser} from './surroundings'
 import {randomToken, tokenDigest} from './tokens'
-import type {Context, Family, ServiceLocale} from './types'
-import {bodyOf, textOf} from './wire'
 
 const BOT = 'telegram-bot'
 const SIGN_IN_METHODS = ['google', 'apple', 'telegram', 'email']

@@ -1,6 +1,6 @@
 import {randomBytes as anyBytes, scrypt, scryptSync, timingSafeEqual} from 'node:crypto'
-import {failure} from './failure'
-import type {Passwords, ServiceOptions, Slowly} from './types'
+import {failure} from '../failure'
+import type {Passwords, ServiceOptions, Slowly} from '../types'
 
 interface Cost {
   N: number

@@ -1,5 +1,5 @@
-import {createHttpApp} from './http'
-import {createTestService} from './testing'
+import {createHttpApp} from '../http'
+import {createTestService} from '../testing'
 
 const PASSWORD = 'another password 2'
 

@@ -1,12 +1,12 @@
 /** Accounts, and their sessions on devices. */
 import type {DatabaseSync} from 'node:sqlite'
-import {failure, refusalReply} from './failure'
+import {failure, refusalReply} from '../failure'
+import {MINUTE} from '../records/time'
+import {deviceNameOf, fingerprintOf} from '../surroundings'
+import type {Context, Family} from '../types'
+import {fieldsOf, textOf} from '../wire'
 import {profileOf} from './profile'
-import {MINUTE} from './records/time'
-import {deviceNameOf, fingerprintOf} from './surroundings'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
-import type {Context, Family} from './types'
-import {fieldsOf, textOf} from './wire'
 
 const CODE_LIFETIME_MS = 5 * MINUTE
 

@@ -1,4 +1,4 @@
-import {createTestService} from './testing'
+import {createTestService} from '../testing'
 
 const confirmation = {confirmation: 'DELETE_DATA'}
 

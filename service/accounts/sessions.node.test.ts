@@ -1,4 +1,4 @@
-import {createTestService} from './testing'
+import {createTestService} from '../testing'
 
 const START = Date.parse('2026-03-02T09:00:00Z')
 

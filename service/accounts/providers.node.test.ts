@@ -1,4 +1,4 @@
-import {createTestService, type TestDevice} from './testing'
+import {createTestService, type TestDevice} from '../testing'
 
 const CALLBACK = 'tandeomobile://auth-callback'
 
