@@ -1,12 +1,12 @@
 import type {ApiFetch, UserProfile} from '@/auth/types'
+import {listSignInMethods} from './panels/signInMethods'
+import {describeSchedule} from './scheduleSummary'
 import {
   getCachedSettingsData,
   loadBaseSettingsData,
   preloadSettingsData,
   saveSettings,
 } from './settingsCache'
-import {listSignInMethods} from './panels/signInMethods'
-import {describeSchedule} from './scheduleSummary'
 import {DEFAULT_SETTINGS, normalizeSettings} from './userSettings'
 
 const anna: UserProfile = {id: 'anna', email: 'anna@tandeo.example', name: 'Anna'}

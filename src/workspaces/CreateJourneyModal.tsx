@@ -1,10 +1,10 @@
 import {useState} from 'react'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {BottomSheet} from '@/ui/BottomSheet'
+import {workspacesCopy} from './copy'
 import {AIJourneyBuilder} from './create/AIJourneyBuilder'
 import {leaveWork, type ProjectWork} from './create/leaving'
 import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
-import {workspacesCopy} from './copy'
 
 interface CreateJourneyModalProps {
   open: boolean

@@ -13,10 +13,10 @@ import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useBackKey} from '@/ui/useBackKey'
 import {ViewSwitch} from '@/ui/ViewSwitch'
 import {whenNeeded} from '@/ui/whenNeeded'
+import {workspacesCopy} from './copy'
 import {WorkspaceDetailView} from './detail/WorkspaceDetailView'
 import {WorkspacesListView} from './list/WorkspacesListView'
 import {useOpenProject} from './useOpenProject'
-import {workspacesCopy} from './copy'
 
 const CreateJourneyModal = whenNeeded(() => import('./CreateJourneyModal'), 'CreateJourneyModal')
 

@@ -6,10 +6,10 @@ import {answerStyles} from '@/ui/answerStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {appendDictatedText} from './hitlAnswers'
-import {useHitlResponseVoice} from './useHitlResponseVoice'
 import {useListening} from '../useListening'
 import type {AnswerFieldsProps} from './fieldProps'
+import {appendDictatedText} from './hitlAnswers'
+import {useHitlResponseVoice} from './useHitlResponseVoice'
 
 interface GeneralAnswerProps extends Omit<AnswerFieldsProps, 'request'> {
   placeholder: string | null

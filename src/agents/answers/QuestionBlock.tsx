@@ -7,6 +7,7 @@ import {namedGroup} from '@/ui/namedGroup'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
+import type {AnswerFieldsProps, AnswerTexts} from './fieldProps'
 import {
   isTaskRunQuestionMultiple,
   isTaskRunQuestionText,
@@ -15,7 +16,6 @@ import {
   toggleSkippedQuestion,
   typeQuestionText,
 } from './hitlAnswers'
-import type {AnswerFieldsProps, AnswerTexts} from './fieldProps'
 
 interface QuestionBlockProps extends Omit<AnswerFieldsProps, 'request'> {
   question: TaskRunInputQuestion

@@ -9,7 +9,6 @@ import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {RunTrack} from './RunTrack'
 import {
   getTaskHelpFooterLabel,
   getTaskHelpStage,
@@ -17,6 +16,7 @@ import {
   normalizeTaskHelpStatus,
   TASK_HELP_STAGE_COUNT,
 } from '../taskHelp/model'
+import {RunTrack} from './RunTrack'
 import {
   getTaskRunLabel,
   getTaskRunStage,

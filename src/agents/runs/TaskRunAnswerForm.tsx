@@ -7,8 +7,8 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnswerFields} from '../answers/AnswerFields'
 import {FooterButton} from '../answers/buttons'
 import type {AnswerFieldsProps} from '../answers/fieldProps'
-import {taskRunCopy} from './copy'
 import {getTaskRunInputRequestMessage} from '../answers/hitlAnswers'
+import {taskRunCopy} from './copy'
 
 interface TaskRunAnswerFormProps extends Pick<
   AnswerFieldsProps,

@@ -2,7 +2,6 @@ import {fireEvent, render, screen} from '@testing-library/react-native'
 import type {TaskRun} from '@/data/ai/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
-import {AgentExecutionFooter, HelpExecutionFooter} from './RunProgressFooter'
 import {
   getTaskHelpFooterLabel,
   getTaskHelpStage,
@@ -11,6 +10,7 @@ import {
   isTaskHelpTerminal,
   normalizeTaskHelpStatus,
 } from '../taskHelp/model'
+import {AgentExecutionFooter, HelpExecutionFooter} from './RunProgressFooter'
 import {
   getTaskRunDetailStage,
   getTaskRunLabel,

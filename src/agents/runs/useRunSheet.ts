@@ -7,9 +7,9 @@ import {isRefusal} from '@/data/outbox/send'
 import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useOneAtATime} from '@/ui/useOneAtATime'
+import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {taskRunCopy} from './copy'
-import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import type {AgentTaskRunSheetProps} from './runSheetProps'
 
 const isWaiting = ({status}: TaskRun) =>

@@ -6,10 +6,10 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AccentButton} from './AccentButton'
 import type {BookingLink} from './api'
+import {BookingCard, InlineError} from './BookingCard'
 import {formatSlotTime} from './bookingTime'
 import {bookingCopy} from './copy'
 import type {PublicBookingModel} from './usePublicBooking'
-import {BookingCard, InlineError} from './BookingCard'
 
 interface PublicBookingFormProps {
   model: PublicBookingModel

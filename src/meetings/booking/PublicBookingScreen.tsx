@@ -13,10 +13,10 @@ import {LARGEST_TITLE, useLargeText} from '@/ui/useLargeText'
 import {BOOKING_ACCENT, ON_BOOKING_ACCENT} from './AccentButton'
 import type {BookingLink} from './api'
 import {bookingCopy} from './copy'
-import {type PublicBookingModel, usePublicBooking} from './usePublicBooking'
 import {PublicBookingForm} from './PublicBookingForm'
 import {ErrorState, LoadingState, SuccessState, UnavailableState} from './PublicBookingStates'
 import {PublicBookingTimes} from './PublicBookingTimes'
+import {type PublicBookingModel, usePublicBooking} from './usePublicBooking'
 
 const WIDE_FROM = 800
 

@@ -4,10 +4,10 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {BOOKING_ACCENT, ON_BOOKING_ACCENT} from './AccentButton'
 import type {BookingLink} from './api'
+import {BookingCard, InlineError} from './BookingCard'
 import {dayLabels, formatSlotTime} from './bookingTime'
 import {bookingCopy} from './copy'
 import type {PublicBookingModel} from './usePublicBooking'
-import {BookingCard, InlineError} from './BookingCard'
 
 interface PublicBookingTimesProps {
   model: PublicBookingModel

@@ -8,9 +8,9 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {GROWING_FIELD, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {workspacesCopy} from '../copy'
 import {isPhaseComplete, type PhaseForm, readAmount} from '../phases/phaseForm'
 import {PhasePlannedEndField} from '../phases/PhasePlannedEndField'
-import {workspacesCopy} from '../copy'
 
 interface InlinePhaseEditorProps {
   /** The place that the phase will have. */

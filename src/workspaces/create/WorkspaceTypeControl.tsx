@@ -2,8 +2,8 @@ import {StyleSheet, View} from 'react-native'
 import type {WorkspaceType} from '@/data/types'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {ProjectTypeOptions} from '../ProjectTypeOptions'
 import {workspacesCopy} from '../copy'
+import {ProjectTypeOptions} from '../ProjectTypeOptions'
 
 interface WorkspaceTypeControlProps {
   value: WorkspaceType | undefined

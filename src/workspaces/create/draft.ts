@@ -11,8 +11,8 @@ import {
   type WorkspacePhase,
   WorkspaceType,
 } from '@/data/types'
-import {computePillColors, type WorkspacePalette} from '../palette'
 import {workspacesCopy} from '../copy'
+import {computePillColors, type WorkspacePalette} from '../palette'
 
 /** A project that has not been made yet, and how its parts are shown on their usual cards. */
 

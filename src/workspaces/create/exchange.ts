@@ -11,8 +11,8 @@ import type {
 import {WorkspaceType} from '@/data/types'
 import {getApiLocale} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
-import {computePillColors} from '../palette'
 import {workspacesCopy} from '../copy'
+import {computePillColors} from '../palette'
 import type {WorkspaceDraft} from './draft'
 
 /** What is sent when a project is to be made of a sentence, and what comes back. */

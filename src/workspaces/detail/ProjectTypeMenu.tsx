@@ -5,8 +5,8 @@ import type {WorkspaceType} from '@/data/types'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {getProjectTypeTexts, ProjectTypeOptions} from '../ProjectTypeOptions'
 import {workspacesCopy} from '../copy'
+import {getProjectTypeTexts, ProjectTypeOptions} from '../ProjectTypeOptions'
 import {useDropDown} from './DropDown'
 
 interface ProjectTypeMenuProps {

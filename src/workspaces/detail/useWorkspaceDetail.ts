@@ -12,10 +12,10 @@ import type {
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {useNoteEdits} from '@/notes/useNoteEdits'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
+import {workspacesCopy} from '../copy'
 import {addPhase, changePhase, type PhaseFields} from '../phases/phaseChanges'
 import {completePhaseLifecycle} from '../phaseSchedule'
 import {useProjectUpdate} from '../useProjectUpdate'
-import {workspacesCopy} from '../copy'
 
 /** What lies over the project: one thing at a time. */
 type Layer =

@@ -6,9 +6,9 @@ import {askToDiscard} from '@/editors/askToDiscard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {useOneAtATime} from '@/ui/useOneAtATime'
+import {workspacesCopy} from '../copy'
 import {getNextWorkspacePalette} from '../palette'
 import {useProjectUpdate} from '../useProjectUpdate'
-import {workspacesCopy} from '../copy'
 
 const FIELDS = ['name', 'goal', 'color', 'bgColor', 'borderColor'] as const
 type ProjectForm = Record<(typeof FIELDS)[number], string>

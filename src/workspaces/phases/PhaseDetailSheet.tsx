@@ -10,8 +10,8 @@ import {CloseButton} from '@/ui/kit/CloseButton'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {isPhaseDone, isPhaseOverdue} from '../phaseSchedule'
 import {workspacesCopy} from '../copy'
+import {isPhaseDone, isPhaseOverdue} from '../phaseSchedule'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
 
 interface PhaseDetailSheetProps {

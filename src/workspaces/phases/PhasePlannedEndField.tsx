@@ -12,8 +12,8 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {formatPhaseDate, fromPhaseDate, toPhaseDate} from '../phaseSchedule'
 import {workspacesCopy} from '../copy'
+import {formatPhaseDate, fromPhaseDate, toPhaseDate} from '../phaseSchedule'
 
 interface PhasePlannedEndProps {
   plannedEnd: string | null

@@ -11,8 +11,8 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {getDerivedPhasePlannedStart, getPhaseScheduleState} from '../phaseSchedule'
 import {workspacesCopy} from '../copy'
+import {getDerivedPhasePlannedStart, getPhaseScheduleState} from '../phaseSchedule'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
 
 /** What the phases read of their project, which may not be made yet. */

@@ -1,7 +1,7 @@
 import type {WorkspacePhase} from '@/data/types'
 import {getDateTimeLocale} from '@/i18n/locale'
-import {getPhaseScheduleLabel} from '../phaseSchedule'
 import {workspacesCopy} from '../copy'
+import {getPhaseScheduleLabel} from '../phaseSchedule'
 
 /** "week 2", which is drawn in capitals. */
 export const getPhaseUnitLabel = ({dateType, datePhase}: WorkspacePhase): string =>
