@@ -1,4 +1,4 @@
-import {Platform, type ViewStyle} from 'react-native'
+import {type DimensionValue, Platform, type ViewStyle} from 'react-native'
 import type {ThemePalette} from './theme/palettes'
 
 export const PICKER_CARD_WIDTH = 280
@@ -14,8 +14,11 @@ export const pickerCard = (colors: ThemePalette): ViewStyle => ({
   borderColor: colors.border,
   backgroundColor: colors.surface,
   ...Platform.select<ViewStyle>({
-    // No wider than the room that `AnchoredCard` leaves for it.
-    web: {boxShadow: '0 2px 8px rgba(17, 24, 39, 0.16)'},
+    web: {
+      // A page that was enlarged may be narrower than the card.
+      maxWidth: 'calc(100vw - 16px)' as DimensionValue,
+      boxShadow: '0 2px 8px rgba(17, 24, 39, 0.16)',
+    },
     default: {elevation: 8, shadowColor: '#111827'},
   }),
 })

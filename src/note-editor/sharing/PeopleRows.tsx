@@ -164,7 +164,7 @@ const styles = StyleSheet.create({
   row: {minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10},
   // The role goes below a long name.
   largeRow: {flexWrap: 'wrap', justifyContent: 'flex-end', paddingVertical: 4},
-  largeWords: {flexBasis: 200},
+  largeWords: {flexBasis: 150},
   busy: {opacity: 0.55},
   pressed: {opacity: 0.72},
   disc: {width: 38, height: 38, borderRadius: 19, alignItems: 'center', justifyContent: 'center'},

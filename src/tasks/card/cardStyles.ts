@@ -39,8 +39,8 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     box: {borderRadius: 6, borderWidth: 1},
 
     middle: {flex: 1, alignSelf: 'stretch', minWidth: 0, marginLeft: -14},
-    // Leaves no room beside it.
-    largeMiddle: {flexBasis: '80%'},
+    // Leaves no room beside it but for the circle, also on a page that was enlarged.
+    largeMiddle: {flexBasis: '74%'},
     middleOfBadge: {marginRight: 16},
     titleBlock: {
       flexGrow: 1,

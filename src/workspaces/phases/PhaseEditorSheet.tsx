@@ -163,7 +163,8 @@ const styles = StyleSheet.create({
   },
   content: {paddingHorizontal: 20, gap: 18},
   field: {gap: 7},
-  duration: {flexDirection: 'row', gap: 10},
+  // The units have a line of their own where a page was enlarged and little room is left.
+  duration: {flexDirection: 'row', flexWrap: 'wrap', gap: 10},
   amount: {width: 72, textAlign: 'center'},
   result: {minHeight: 110, paddingTop: 13, textAlignVertical: 'top'},
 })
@@ -184,7 +185,8 @@ const formStyles = (colors: ThemePalette) =>
       color: colors.ink,
     },
     units: {
-      flex: 1,
+      flexGrow: 1,
+      flexBasis: 200,
       padding: 4,
       gap: 4,
       borderRadius: 14,
