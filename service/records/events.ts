@@ -145,13 +145,13 @@ export function listEvents(tools: Tools, from = -Infinity, to = Infinity) {
     .map(createViews(tools).event)
 }
 
-/** The bounds that a request names, in this order; one that is missing, unreadable or far away is open. */
-export function windowOf({request}: Context, [from, to] = ['from', 'to']) {
+/** The bounds that a request names; one that is missing, unreadable or far away is open. */
+export function windowOf({request}: Context) {
   const bound = (name: string, open: number) => {
     const time = Date.parse(request.query.get(name) ?? '')
     return isPlannable(time) ? time : open
   }
-  return {from: bound(from!, -Infinity), to: bound(to!, Infinity)}
+  return {from: bound('from', -Infinity), to: bound('to', Infinity)}
 }
 
 export const events: Family = {
