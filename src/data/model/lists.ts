@@ -116,24 +116,26 @@ export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
       at += 1
       continue
     }
-    let found = at
     if (current[at]?.id !== item.id) {
       strange += 1
       if (strange > LARGEST_EDIT) return null
-      while (found < current.length && current[found]!.id !== item.id) found += 1
+      const found = current.findIndex(({id}) => id === item.id)
+      if (found < 0) {
+        const isOrdinary = identityOf(item).endsWith(`:${item.id}`) && !item.isVirtual
+        if (!isOrdinary || added.has(item.id)) return null
+        added.add(item.id)
+        settleAt(place)
+        continue
+      }
+      // It stands later than before.
+      if (found < at) return null
+      at = found
     }
-    const old = current[found]
-    if (old) {
-      at = found + 1
-      if (old === item) continue
-      if (old.isVirtual !== item.isVirtual || identityOf(old) !== identityOf(item)) return null
-      settleAt(place)
-    } else {
-      const isOrdinary = identityOf(item).endsWith(`:${item.id}`) && !item.isVirtual
-      if (!isOrdinary || added.has(item.id) || current.some(({id}) => id === item.id)) return null
-      added.add(item.id)
-      settleAt(place)
-    }
+    const old = current[at]!
+    at += 1
+    if (old === item) continue
+    if (old.isVirtual !== item.isVirtual || identityOf(old) !== identityOf(item)) return null
+    settleAt(place)
   }
   return settled
 }

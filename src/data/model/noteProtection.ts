@@ -109,9 +109,10 @@ export function mergeOpenNoteSharing(open: Note, fresh: Note): Note {
 
 /** Adds the shared notes that the service's list left out. */
 export function preserveCachedSharedNotes(next: Note[], cached: readonly Note[]): Note[] {
-  if (cached.length === 0) return next
+  const shared = cached.filter(isSharedNote)
+  if (shared.length === 0) return next
   const ids = new Set(next.map(note => note.id))
-  const missing = cached.filter(note => !ids.has(note.id) && isSharedNote(note))
+  const missing = shared.filter(note => !ids.has(note.id))
   return missing.length > 0 ? [...next, ...missing] : next
 }
 

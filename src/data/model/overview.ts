@@ -58,17 +58,18 @@ type MaybeText = string | null | undefined
 
 type Place = 'past' | 'today' | 'coming' | null
 
-/**
- * Tells where instants lie from the local day of `now`; without an instant there is no place. An account
- * has thousands of them, nearly all in the one form whose texts compare as the instants do.
- */
+/** An account has thousands of them, nearly all in the one form whose texts compare as the instants do. */
+const isUsualInstant = (text: string) =>
+  text.length === 'YYYY-MM-DDTHH:MM:SS.mmmZ'.length && text.endsWith('Z')
+
+/** Tells where instants lie from the local day of `now`; without an instant there is no place. */
 function createDay(now: Date) {
   const start = startOfDay(now)
   const from = start.toISOString()
   const to = new Date(start.getFullYear(), start.getMonth(), start.getDate() + 1).toISOString()
   return (value: MaybeText): Place => {
     if (!value) return null
-    if (value.length === from.length && value.endsWith('Z')) {
+    if (isUsualInstant(value)) {
       return value < from ? 'past' : value < to ? 'today' : 'coming'
     }
     if (isSameLocalDay(value, now)) return 'today'
@@ -88,14 +89,16 @@ const MOST_DAYS_APART = 2
 /** Where tasks lie, seen from the local day of `now`. */
 function createTaskDay(now: Date) {
   const placeOf = createDay(now)
-  const placeFromBefore = createDay(addDays(now, -MOST_DAYS_APART))
-  const placeFromAfter = createDay(addDays(now, MOST_DAYS_APART))
+  const earliest = startOfDay(addDays(now, -MOST_DAYS_APART)).toISOString()
+  const latest = startOfDay(addDays(now, MOST_DAYS_APART + 1)).toISOString()
   return (task: Task): Place => {
     const {scheduledAt, scheduledHasTime, seriesId} = task
     if (!seriesId || !scheduledAt || scheduledHasTime) return placeOf(scheduledAt || task.deadline)
     // To ask the zone about thousands of them would take longer than all else, and of most the place is plain.
-    if (placeFromBefore(scheduledAt) === 'past') return 'past'
-    if (placeFromAfter(scheduledAt) === 'coming') return 'coming'
+    if (isUsualInstant(scheduledAt)) {
+      if (scheduledAt < earliest) return 'past'
+      if (scheduledAt >= latest) return 'coming'
+    }
     return placeOf(getSeriesDay(task))
   }
 }
@@ -135,7 +138,10 @@ export function retainServerOnlyOverviewTasks(
 ): TodayOverview {
   // Nearly always nothing is missing, and the account's tasks needn't be looked at.
   const isComplete = (section: keyof TaskSections) =>
-    previous.tasks[section].every(({id}, at) => rebuilt.tasks[section][at]?.id === id)
+    previous.tasks[section].every((task, at) => {
+      const current = rebuilt.tasks[section][at]
+      return task === current || task.id === current?.id
+    })
   if (TASK_SECTIONS.every(isComplete)) return rebuilt
   const shown = new Set(TASK_SECTIONS.flatMap(section => rebuilt.tasks[section].map(({id}) => id)))
   const isMissing = ({id}: Task) => !shown.has(id)

@@ -137,25 +137,24 @@ function buildForest(tasks: readonly unknown[]): Task[] {
 }
 
 /**
- * A flat list with each subtask inside the parent that it names, each task with its list of them. What
- * isn't as simple as that is left to the forest's own rules.
+ * A flat list with each subtask inside the parent that it names. What isn't as simple as that is left to
+ * the forest's own rules.
  */
 export function nestSubtasks(tasks: Task[]): Task[] {
   const childrenOf = new Map<string, Task[]>()
   for (const task of tasks) {
-    if (task.subtasks?.length) return tasks
+    if (task.subtasks?.length !== 0) return tasks
     const siblings = task.parentId && childrenOf.get(task.parentId)
     if (siblings) siblings.push(task)
     else if (task.parentId) childrenOf.set(task.parentId, [task])
   }
-  if (childrenOf.size === 0 && tasks.every(({subtasks}) => subtasks)) return tasks
+  if (childrenOf.size === 0) return tasks
   const parents = new Set(tasks.filter(({id}) => childrenOf.has(id)).map(({id}) => id))
   let placed = 0
   const nest = (task: Task): Task => {
     placed += 1
     const children = parents.has(task.id) && childrenOf.get(task.id)
-    if (children) return {...task, subtasks: children.map(nest)}
-    return task.subtasks ? task : {...task, subtasks: []}
+    return children ? {...task, subtasks: children.map(nest)} : task
   }
   const roots = tasks.filter(({parentId}) => !parentId || !parents.has(parentId)).map(nest)
   return placed === tasks.length ? roots : tasks

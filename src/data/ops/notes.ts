@@ -5,7 +5,7 @@ import {textToContent} from '../model/noteContent'
 import {withoutPendingDelete} from '../model/removal'
 import {getEntityServerUpdatedAt, toServerUpdatedAt} from '../model/syncState'
 import {buildNoteCreatePayload} from '../model/writeBodies'
-import {applyNoteOutbox} from '../outbox/project'
+import {applyOutboxToEntities} from '../outbox/project'
 import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
 import type {StoreCore} from '../store/core'
 import type {Note} from '../types'
@@ -52,7 +52,7 @@ export function createNoteOperations(
       const {outbox, pendingDelete} = core.get()
       // What was typed here and hasn't been sent stays on top of the service's copy.
       const queued = outbox.filter(item => isSameRecord(item, {kind: 'note', localId: note.id}))
-      const current = applyNoteOutbox([note], queued, core.nowIso())
+      const current = applyOutboxToEntities('note', [note], queued, core.nowIso())
       core.update(({notes}) => ({
         notes: [
           ...notes.filter(({id}) => id !== note.id),

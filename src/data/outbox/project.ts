@@ -1,9 +1,9 @@
 /** Lays the changes that the service has not confirmed over the records that it sent. */
 import {dataCopy} from '../copy'
-import {canonicalizeNoteCollection, uniqueById} from '../model/lists'
+import {uniqueById} from '../model/lists'
 import {removeFromTaskTree} from '../model/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
-import type {Note, OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
+import type {OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
 import {entityIdsOf, getOutboxStatus, isCreatedByKey} from './queue'
 
 type Payload = Record<string, unknown>
@@ -45,9 +45,39 @@ function occurrencesOf<Item extends SyncedRecord>(kind: RecordKind, item: Outbox
   return Array.isArray(occurrences) ? (occurrences as Item[]) : []
 }
 
-function overlay<Item extends SyncedRecord>(
+/**
+ * Every task as an entry of its own that names its parent, so that a queued change of a subtask
+ * meets the subtask itself wherever the service put it.
+ */
+function flattenTasks(tasks: readonly Task[], parentId?: string): Task[] {
+  return tasks.flatMap(task => {
+    const own = parentId && task.parentId === undefined ? {...task, parentId} : task
+    return own.subtasks?.length
+      ? [{...own, subtasks: []}, ...flattenTasks(own.subtasks, own.id)]
+      : [own]
+  })
+}
+
+/** The same list unless a subtask is among what has changed. */
+function withOwnEntries<Item extends SyncedRecord>(
+  records: Item[],
+  items: readonly OutboxItem[],
+): Item[] {
+  const tasks = records as SyncedRecord[] as Task[]
+  if (!tasks.some(({subtasks}) => subtasks?.length)) return records
+  const roots = new Set(tasks.map(({id}) => id))
+  return items.some(({kind, localId}) => kind === 'task' && !roots.has(localId))
+    ? (flattenTasks(tasks) as SyncedRecord[] as Item[])
+    : records
+}
+
+/**
+ * The records with what waits laid over them. All have been marked as the service's, and tasks come back
+ * as a list that the caller makes a tree of again.
+ */
+export function layQueueOver<Item extends SyncedRecord>(
   kind: RecordKind,
-  records: readonly Item[],
+  given: Item[],
   items: readonly OutboxItem[],
   now: string,
 ): Item[] {
@@ -57,17 +87,15 @@ function overlay<Item extends SyncedRecord>(
       item.kind === kind ? [item.localId] : occurrencesOf(kind, item).map(({id}) => id),
     ),
   )
+  if (named.size === 0) return given
+  const records = kind === 'task' ? withOwnEntries(given, items) : given
   const byId = new Map<string, Item>()
   const places = new Map<string, number>()
-  // Read once: each reading of a text looks up the language.
-  const {synced: message} = dataCopy.sync
-  const projected = records.map((record, at) => {
-    const synced = withSynced(record, now, message)
-    if (named.size > 0 && named.has(record.id)) {
-      byId.set(record.id, synced)
-      places.set(record.id, at)
-    }
-    return synced as Item
+  const projected = [...records]
+  records.forEach((record, at) => {
+    if (!named.has(record.id)) return
+    byId.set(record.id, record)
+    places.set(record.id, at)
   })
 
   const getPayload =
@@ -108,58 +136,15 @@ function overlay<Item extends SyncedRecord>(
     : projected.filter(({id}) => !deleted.has(id))
 }
 
-/**
- * Every task as an entry of its own that names its parent, so that a queued change of a subtask
- * meets the subtask itself wherever the service put it.
- */
-function flattenTasks(tasks: readonly Task[], parentId?: string): Task[] {
-  return tasks.flatMap(task => {
-    const own = parentId && task.parentId === undefined ? {...task, parentId} : task
-    return own.subtasks?.length
-      ? [{...own, subtasks: []}, ...flattenTasks(own.subtasks, own.id)]
-      : [own]
-  })
-}
-
-const touchesSubtask = (tasks: readonly Task[], items: readonly OutboxItem[]) => {
-  if (!tasks.some(({subtasks}) => subtasks?.length)) return false
-  const roots = new Set(tasks.map(({id}) => id))
-  return items.some(({kind, localId}) => kind === 'task' && !roots.has(localId))
-}
-
-export const applyNoteOutbox = (
-  notes: readonly Note[],
-  items: readonly OutboxItem[],
-  now: string,
-): Note[] => canonicalizeNoteCollection(overlay('note', notes, items, now))
-
-/** Tasks come back as a list that the caller makes a tree of again. */
-export function applyUuidOutbox<Item extends SyncedRecord>(
-  kind: 'task' | 'event',
-  records: readonly Item[],
-  items: readonly OutboxItem[],
-  now: string,
-): Item[] {
-  const tasks = records as readonly unknown[] as readonly Task[]
-  return kind === 'task' && touchesSubtask(tasks, items)
-    ? overlay(kind, flattenTasks(tasks) as SyncedRecord[] as Item[], items, now)
-    : overlay(kind, records, items, now)
-}
-
+/** The same for records as they come from the service or from the device's storage. */
 export function applyOutboxToEntities<Item extends SyncedRecord>(
   kind: RecordKind,
   records: readonly Item[],
   items: readonly OutboxItem[],
   now: string,
 ): Item[] {
-  if (kind === 'note') {
-    return applyNoteOutbox(
-      records as readonly SyncedRecord[] as readonly Note[],
-      items,
-      now,
-    ) as SyncedRecord[] as Item[]
-  }
-  return kind === 'workspace'
-    ? overlay(kind, uniqueById(records), items, now)
-    : applyUuidOutbox(kind, records, items, now)
+  // Read once: each reading of a text looks up the language.
+  const {synced: message} = dataCopy.sync
+  const synced = records.map(record => withSynced(record, now, message))
+  return layQueueOver<Item>(kind, kind === 'workspace' ? uniqueById(synced) : synced, items, now)
 }

@@ -2,11 +2,7 @@
 import {isRecord, WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {keepUnchanged, recordsIn, sameList} from '../model/lists'
-import {
-  getCanonicalSnapshotNotes,
-  preserveCachedSharedNotes,
-  protectCachedCallNoteCollection,
-} from '../model/noteProtection'
+import {preserveCachedSharedNotes, protectCachedCallNoteContent} from '../model/noteProtection'
 import {
   canonicalizeTodayOverviewTasks,
   mapOverviewEvents,
@@ -14,8 +10,9 @@ import {
 } from '../model/overview'
 import {asRecord, recordsOf} from '../model/recordTypes'
 import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
+import {withSynced} from '../model/syncState'
 import {nestSubtasks} from '../model/taskTree'
-import {applyOutboxToEntities} from '../outbox/project'
+import {layQueueOver} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
 import {
   getEventOccurrencesRangePath,
@@ -96,9 +93,9 @@ export const readEventOccurrences = readParts(getEventOccurrencesRangePath)
 
 /** Worked out from the rule of its series, without a record of its own. */
 export const isGeneratedTaskOccurrence = (task: Task): boolean =>
-  isTaskSeriesOccurrence(task) && task.isVirtual !== false
+  task.isVirtual ?? isTaskSeriesOccurrence(task)
 export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
-  isEventSeriesOccurrence(event) && event.isVirtual !== false
+  event.isVirtual ?? isEventSeriesOccurrence(event)
 
 /** Two of one kind that share none of these are two different things, though they begin together. */
 const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location'] as const
@@ -196,22 +193,21 @@ export function createListed(
     state: StoreState,
     read: Item[],
     held: Item[],
+    /** What a newer copy must not take from the one that is held. */
+    protect = (_held: Item | undefined, record: Item) => record,
   ): Item[] {
-    const kept = core.confirmed.keep(
-      kind,
-      reuseHeld(read, held, record => asRecord(kind, record)),
-      held,
-      mark,
-    )
-    const shown = withoutUnconfirmed(kind, state, kept, held)
+    const now = core.nowIso()
+    // Read once: each reading of a text looks up the language.
+    const {synced: message} = dataCopy.sync
+    const take = (item: Item, old?: Item) => {
+      const record: Item = withSynced(asRecord(kind, item), now, message)
+      return kind === 'task' && !record.subtasks ? {...record, subtasks: []} : protect(old, record)
+    }
+    const kept = core.confirmed.keep(kind, reuseHeld(read, held, take), held, mark)
+    const shown = withMadeHere(kind, state, withoutUnconfirmed(kind, state, kept, held), held)
     return withoutPendingDelete(
       kind,
-      applyOutboxToEntities(
-        kind,
-        withMadeHere(kind, state, shown, held),
-        state.outbox,
-        core.nowIso(),
-      ),
+      layQueueOver(kind, shown, state.outbox, now),
       state.pendingDelete,
     )
   }
@@ -219,28 +215,21 @@ export function createListed(
   function listNotes(state: StoreState, read: Note[]) {
     const ids = new Set(read.map(({id}) => id))
     const typed = state.notes.filter(({id}) => !ids.has(id) && isKeptByTypedText(state.outbox, id))
-    return mergeWithHeld<Note & {subtasks?: never}>(
+    return mergeWithHeld<Note>(
       'note',
       state,
-      preserveCachedSharedNotes(
-        protectCachedCallNoteCollection(
-          getCanonicalSnapshotNotes({
-            notes: [...recordsOf<Note>('note', read), ...typed],
-          }),
-          state.notes,
-        ),
-        state.notes,
-      ),
+      preserveCachedSharedNotes([...read, ...typed], state.notes),
       state.notes,
+      protectCachedCallNoteContent,
     )
   }
 
   const listWorkspaces = (state: StoreState, read: Workspace[]) =>
     sameList(
       state.workspaces,
-      keepUnchanged<Workspace & {subtasks?: never}>(
+      keepUnchanged<Workspace>(
         state.workspaces,
-        mergeWithHeld<Workspace & {subtasks?: never}>(
+        mergeWithHeld<Workspace>(
           'workspace',
           state,
           preserveCachedWorkspaceMembers(read, state.workspaces),
@@ -276,7 +265,7 @@ export function createListed(
       reduceEvents(
         state.events,
         filterLocallyDeletedEventSeries(
-          mergeWithHeld<CalendarEvent & {subtasks?: never}>(
+          mergeWithHeld<CalendarEvent>(
             'event',
             state,
             withGenerated(

@@ -13,18 +13,19 @@ function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
   if (held.sync?.status !== 'synced' || held.serverUpdatedAt !== (read.updatedAt ?? null)) {
     return false
   }
-  let shared = 0
+  let left = 0
+  for (const field in read) if (read[field as keyof SyncedRecord] !== undefined) left += 1
   for (const field in held) {
-    const [own, value] = [held[field as keyof SyncedRecord], read[field as keyof SyncedRecord]]
-    if (value === undefined && !(field in read)) {
-      if (!isAdded(field, own)) return false
+    const own = held[field as keyof SyncedRecord]
+    const value = read[field as keyof SyncedRecord]
+    if (value === undefined) {
+      if (own !== undefined && !isAdded(field, own)) return false
       continue
     }
-    shared += 1
+    left -= 1
     if (own !== value && field !== 'subtasks' && !isSameValue(own, value)) return false
   }
-  for (const _ in read) shared -= 1
-  return shared === 0
+  return left === 0
 }
 
 /**
@@ -35,14 +36,13 @@ export function reuseHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
   read: Item[],
   held: readonly Item[],
   /** What to make of a record that says something new. */
-  take = (item: Item) => item,
+  take: (item: Item, old?: Item) => Item,
 ): Item[] {
-  if (held.length === 0) return read.map(take)
   const find = createFinder(held)
   return read.map(item => {
-    const old = find(item.id)
+    const old = find(item)
     if (old === item) return item
-    if (!old || item.subtasks?.length || !saysTheSame(old, item)) return take(item)
+    if (!old || item.subtasks?.length || !saysTheSame(old, item)) return take(item, old)
     // In a flat list the subtasks have entries of their own.
     return old.subtasks?.length ? {...old, subtasks: []} : old
   })
@@ -60,7 +60,9 @@ function createFinder<Item extends {id: string; subtasks?: Item[]}>(held: readon
   let nested: Map<string, Item> | undefined
   let all: Map<string, Item> | undefined
   let next = 0
-  return (id: string): Item | undefined => {
+  return (item: Item): Item | undefined => {
+    if (held[next] === item) return held[next++]
+    const {id} = item
     if (held[next]?.id === id) return held[next++]
     // One may have gone.
     if (held[next + 1]?.id === id) return held[(next += 2) - 1]
