@@ -32,7 +32,7 @@ export function createWebApp(folder: string, services: Services) {
   app.use(async (context, next) => {
     await next()
     // The build names these files by their content.
-    const isLasting = context.req.path.startsWith('/_expo/static/')
+    const isLasting = /^\/(_expo\/static|assets)\//.test(context.req.path)
     context.header('cache-control', isLasting ? `max-age=${YEAR_S}, immutable` : 'no-cache')
   })
   app.get('/', context => context.html(page(context.req.url)))

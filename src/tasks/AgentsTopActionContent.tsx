@@ -1,4 +1,4 @@
-import {Image, StyleSheet, View} from 'react-native'
+import {Image, Platform, StyleSheet, View} from 'react-native'
 import type {AiAgent} from '@/data/types'
 import {AgentAvatar} from '@/people/AgentAvatar'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -8,6 +8,10 @@ const PICTURES = {
   pair: require('../../assets/images/agent-actions/agents-pair.png'),
   many: require('../../assets/images/agent-actions/agents-many.png'),
 }
+// Left alone a browser fetches one when it is first drawn: without a connection perhaps.
+if (Platform.OS === 'web')
+  for (const {uri} of Object.values(PICTURES) as {uri: string}[])
+    Image.prefetch(uri).catch(() => {})
 
 /** The account's agents as the picture of their button, which has a name of its own. */
 export function AgentsTopActionContent({agents}: {agents: readonly AiAgent[]}) {
