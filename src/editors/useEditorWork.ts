@@ -1,4 +1,5 @@
 import {useEffect, useRef, useState} from 'react'
+import {useOneAtATime} from '@/ui/useOneAtATime'
 import {askToDiscard} from './askToDiscard'
 import {attempt} from './attempt'
 import {useUnsavedWork} from './useUnsavedWork'
@@ -26,34 +27,33 @@ export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}
     then?.()
   }
 
-  // The state draws the spinner; the ref stops the second of two quick taps.
-  const [work, setWork] = useState<{kind: 'save' | 'delete'; opening: number} | null>(null)
-  const workingOn = useRef<number | null>(null)
-  const working = work?.opening === opening ? work.kind : null
+  const {isBusy, isFree, run: runAlone} = useOneAtATime(opening)
+  const [kind, setKind] = useState<'save' | 'delete'>('save')
+  const isSaving = isBusy && kind === 'save'
   /** Whether it was done; a failure has been told. Nothing is begun beside other work. */
-  async function run(kind: 'save' | 'delete', action: () => Promise<unknown>): Promise<boolean> {
-    workingOn.current = opening
-    setWork({kind, opening})
-    const isDone = await attempt(action, `${kind}Failed`)
-    if (isDone && kind === 'save' && latestOpening.current === opening) markSaved()
-    if (workingOn.current === opening) workingOn.current = null
-    setWork(now => (now?.opening === opening ? null : now))
+  async function run(next: 'save' | 'delete', action: () => Promise<unknown>): Promise<boolean> {
+    let isDone = false
+    await runAlone(async () => {
+      setKind(next)
+      isDone = await attempt(action, `${next}Failed`)
+      if (isDone && next === 'save' && latestOpening.current === opening) markSaved()
+    })
     return isDone
   }
 
   /** Closes the editor, unless the user would rather keep what that takes away. */
   const leave = (then?: () => void) => {
     // Should saving fail, the text has to be there still.
-    if (working === 'save') return
+    if (isSaving) return
     if (!hasChanges()) return closeThis(then)
     askToDiscard(() => closeThis(then))
   }
 
   return {
-    isSaving: working === 'save',
-    isDeleting: working === 'delete',
+    isSaving,
+    isDeleting: isBusy && !isSaving,
     /** While the sheet leaves the screen, its buttons can still be hit. */
-    isFree: () => visible && workingOn.current !== opening,
+    isFree: () => visible && isFree(),
     run,
     closeThis,
     leave,
