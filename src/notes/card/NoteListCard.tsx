@@ -1,20 +1,15 @@
-import {type ComponentRef, memo, useRef, useState} from 'react'
+import {type ComponentRef, memo, useRef} from 'react'
 import {Pressable, StyleSheet, View, type ViewProps} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {isAudioNote} from '@/data/model/audioMetadata'
 import type {Note, Workspace} from '@/data/types'
-import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import {formatTime} from '@/i18n/dates'
 import {getNoteAgentAuthor} from '@/note-editor/agentAuthor'
 import {noteEditorCopy} from '@/note-editor/copy'
 import {noteCardParticipants} from '@/note-editor/participants/participants'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
-import {CardPopover} from '@/tasks/card/CardPopover'
-import {TASK_POPOVER_SIZES} from '@/tasks/constants'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
-import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
 import {useRowFocus} from '@/ui/rows/rowFocus'
 import {useRoomyRows} from '@/ui/rows/useRoomyRows'
 import {useRowSwipe} from '@/ui/rows/useRowSwipe'
@@ -24,12 +19,12 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {useOneAtATime} from '@/ui/useOneAtATime'
 import {notesScreenCopy} from '../copy'
 import {getDisplayNoteTitle, getFeedNoteDate, resolveFeedWorkspace} from '../noteDisplay'
 import {getChipColors, getParticipantsInset, getRecordingFacts} from './cardFacts'
 import {NoteCardParticipants} from './NoteCardParticipants'
 import {NoteSwipeableRow} from './NoteSwipeableRow'
+import {type PickerOpener, useWorkspacePicker, WorkspacePicker} from './WorkspacePicker'
 
 export interface NoteListCardProps {
   note: Note
@@ -101,21 +96,6 @@ export const NoteListCard = memo(function NoteListCard(props: NoteListCardProps)
   )
 })
 
-type Control = ComponentRef<typeof View> | null
-
-/** A long list hands its rows on; the picker of one note never shows beside another. */
-function useWorkspacePicker({id}: Note) {
-  const [opened, setOpened] = useState<{noteId: string; anchor: AnchorRect | null} | null>(null)
-  const isOpen = opened?.noteId === id
-  return {
-    isOpen,
-    anchor: isOpen ? opened.anchor : null,
-    open: (control: Control) =>
-      void measureAnchor(control).then(anchor => setOpened({noteId: id, anchor})),
-    close: () => setOpened(null),
-  }
-}
-
 interface CardAction {
   label: string
   run: () => void
@@ -127,7 +107,7 @@ interface FaceProps {
   /** What a swipe uncovers, for those who can't swipe. */
   actions: readonly CardAction[]
   onOpen?: () => void
-  onPickWorkspace?: (chip: Control) => void
+  onPickWorkspace?: (chip: PickerOpener) => void
 }
 
 function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
@@ -215,7 +195,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
 interface WorkspaceChipProps {
   noteId: string
   workspace: Workspace
-  onPress?: (chip: Control) => void
+  onPress?: (chip: PickerOpener) => void
 }
 
 function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
@@ -244,44 +224,6 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
         {workspace.name}
       </ShortText>
     </Pressable>
-  )
-}
-
-interface WorkspacePickerProps {
-  anchor: AnchorRect | null
-  note: Note
-  workspaces: readonly Workspace[]
-  onMove: NoteListCardProps['onMoveNoteToWorkspace']
-  onClose: () => void
-}
-
-function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspacePickerProps) {
-  const moving = useOneAtATime()
-  async function move(workspace: Workspace | null) {
-    try {
-      await onMove(note, workspace)
-      onClose()
-    } catch (error) {
-      tellFailure(notesScreenCopy.moveFailed, error, notesScreenCopy.tryAgain)
-    }
-  }
-  return (
-    <CardPopover
-      anchor={anchor}
-      centered="both"
-      fallbackSize={TASK_POPOVER_SIZES.workspace}
-      title={notesScreenCopy.pickWorkspace}
-      closeLabel={notesScreenCopy.closeWorkspacePicker}
-      onClose={() => {
-        if (moving.isFree()) onClose()
-      }}
-    >
-      <WorkspacesPopover
-        workspaces={workspaces}
-        selectedWorkspaceId={resolveFeedWorkspace(note, workspaces)?.id ?? null}
-        onChooseWorkspace={workspace => void moving.run(() => move(workspace))}
-      />
-    </CardPopover>
   )
 }
 

@@ -1,0 +1,66 @@
+import {type ComponentRef, useState} from 'react'
+import type {View} from 'react-native'
+import {tellFailure} from '@/auth/api/tellFailure'
+import type {Note, Workspace} from '@/data/types'
+import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
+import {CardPopover} from '@/tasks/card/CardPopover'
+import {TASK_POPOVER_SIZES} from '@/tasks/constants'
+import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
+import {useOneAtATime} from '@/ui/useOneAtATime'
+import {notesScreenCopy} from '../copy'
+import {resolveFeedWorkspace} from '../noteDisplay'
+
+/** The control beside which the picker opens. */
+export type PickerOpener = ComponentRef<typeof View> | null
+
+/** A long list hands its rows on; the picker of one note never shows beside another. */
+export function useWorkspacePicker({id}: Note) {
+  const [opened, setOpened] = useState<{noteId: string; anchor: AnchorRect | null} | null>(null)
+  const isOpen = opened?.noteId === id
+  return {
+    isOpen,
+    anchor: isOpen ? opened.anchor : null,
+    open: (control: PickerOpener) =>
+      void measureAnchor(control).then(anchor => setOpened({noteId: id, anchor})),
+    close: () => setOpened(null),
+  }
+}
+
+interface WorkspacePickerProps {
+  anchor: AnchorRect | null
+  note: Note
+  workspaces: readonly Workspace[]
+  onMove: (note: Note, workspace: Workspace | null) => Promise<unknown>
+  onClose: () => void
+}
+
+/** Moves the note to another project, or out of all. */
+export function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspacePickerProps) {
+  const moving = useOneAtATime()
+  async function move(workspace: Workspace | null) {
+    try {
+      await onMove(note, workspace)
+      onClose()
+    } catch (error) {
+      tellFailure(notesScreenCopy.moveFailed, error, notesScreenCopy.tryAgain)
+    }
+  }
+  return (
+    <CardPopover
+      anchor={anchor}
+      centered="both"
+      fallbackSize={TASK_POPOVER_SIZES.workspace}
+      title={notesScreenCopy.pickWorkspace}
+      closeLabel={notesScreenCopy.closeWorkspacePicker}
+      onClose={() => {
+        if (moving.isFree()) onClose()
+      }}
+    >
+      <WorkspacesPopover
+        workspaces={workspaces}
+        selectedWorkspaceId={resolveFeedWorkspace(note, workspaces)?.id ?? null}
+        onChooseWorkspace={workspace => void moving.run(() => move(workspace))}
+      />
+    </CardPopover>
+  )
+}
