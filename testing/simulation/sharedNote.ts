@@ -115,6 +115,8 @@ export function createNoteTogether(world: World, ledger: Ledger) {
       if (isKilled) page.cut()
       else page.note.leave()
       pages.delete(device)
+      // Its timers would keep the whole run in memory.
+      page.note.document.destroy()
       for (const line of lines)
         if (isKilled && line.device === device && line.at > ledger.now() - KEPT_AFTER_MS)
           line.mayBeLost = true
