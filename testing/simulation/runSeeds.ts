@@ -1,7 +1,7 @@
 /** Runs seeds on several cores at once, each core in a process of its own. */
 import {type ChildProcess, fork} from 'node:child_process'
 import {readFileSync} from 'node:fs'
-import {cpus} from 'node:os'
+import {availableParallelism} from 'node:os'
 import {join} from 'node:path'
 import type {Result} from '../../scripts/command'
 import type {Run} from './simulate'
@@ -67,7 +67,7 @@ function createRunner() {
 export async function runSeeds(
   seeds: readonly number[],
   onRun: (run: Run) => void,
-  cores = cpus().length,
+  cores = availableParallelism(),
 ): Promise<void> {
   const waiting = [...seeds]
   const work = async () => {
