@@ -11,7 +11,8 @@ interface VoiceAlerts {
 
 /**
  * What a press on a voice button does: the first one listens, the second has the words worked in. What
- * fails is told once, also when nobody has pressed: a connection can break while somebody speaks.
+ * fails is told once, also when nobody has pressed: a connection can break while somebody speaks. Answers
+ * whether it succeeded.
  */
 export function useVoiceTurn(
   {
@@ -21,7 +22,7 @@ export function useVoiceTurn(
     stopRecording,
   }: Pick<SmartCaptureVoiceControls, 'error' | 'isRecording' | 'startRecording' | 'stopRecording'>,
   alerts: VoiceAlerts,
-): () => Promise<void> {
+): () => Promise<boolean> {
   /** From a press on until it has succeeded: the session's error is then the one that the press tells. */
   const isToldByPress = useRef(false)
   const tellBreak = useEffectEvent((text: string) => {
@@ -39,8 +40,10 @@ export function useVoiceTurn(
     try {
       await turn()
       isToldByPress.current = false
+      return true
     } catch (failure) {
       tellFailure(alerts.voiceTitle, failure, failed)
+      return false
     }
   }
 }

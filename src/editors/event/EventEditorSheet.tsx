@@ -18,8 +18,9 @@ export function EventEditorSheet(props: EventEditorSheetProps) {
 }
 
 function EventEditorSheetContent(props: EventEditorSheetProps) {
-  const editor = useEventEditor(props)
-  const voice = useEventVoice(editor)
+  const form = useEventEditor(props)
+  const {button: voice, saving} = useEventVoice(form)
+  const editor = {...form, ...saving}
   const {opening} = editor
   const {opened, open, close} = useOpenPicker<EventPickerName>(opening)
   const [lastPanel, setPanel] = useState<{name: TextPanelName; opening: number} | null>(null)

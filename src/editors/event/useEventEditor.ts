@@ -134,7 +134,7 @@ export function useEventEditor({
     attendeeIds: getListedAttendeeIds(form, workspace),
     isSaving: work.isSaving,
     isDeleting: work.isDeleting,
-    save: () => void save(),
+    save: (): void => void save(),
     remove,
     leave: work.leave,
   }

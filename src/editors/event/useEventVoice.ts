@@ -7,8 +7,9 @@ import type {DictatedEventFields} from './formSteps'
 import {type EventEditor, explainRepeat} from './useEventEditor'
 
 /** Changes the open form by what the user says. */
-export const useEventVoice = ({visible, change, canRepeat, selectedDate}: EventEditor) =>
-  useFormVoice(visible, {
+export function useEventVoice(editor: EventEditor) {
+  const {change, canRepeat, selectedDate} = editor
+  return useFormVoice(editor, {
     buildSessionUpdate: buildEventDraftSessionUpdate,
     onToolCall(name, values) {
       if (name === 'clearEventFields') change({type: 'clear', selectedDate})
@@ -24,3 +25,4 @@ export const useEventVoice = ({visible, change, canRepeat, selectedDate}: EventE
       if (isRefused) explainRepeat()
     },
   })
+}

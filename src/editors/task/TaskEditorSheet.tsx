@@ -16,8 +16,9 @@ export function TaskEditorSheet(props: TaskEditorSheetProps) {
 }
 
 function TaskEditorSheetContent(props: TaskEditorSheetProps) {
-  const editor = useTaskEditor(props)
-  const voice = useTaskVoice(editor)
+  const form = useTaskEditor(props)
+  const {button: voice, saving} = useTaskVoice(form)
+  const editor = {...form, ...saving}
   const {opened, open, close} = useOpenPicker<TaskPickerName>(editor.opening)
   return (
     <EditorFrame

@@ -166,7 +166,7 @@ export function useTaskEditor({
     isCompleted: isCompleted || completion.isTicked,
     isSaving: work.isSaving,
     isDeleting: work.isDeleting,
-    save: () => void save(),
+    save: (): void => void save(),
     remove,
     complete: onComplete ? completion.start : undefined,
     isCompleting: completion.isAnimating,

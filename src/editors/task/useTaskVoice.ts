@@ -6,8 +6,9 @@ import {useFormVoice} from '../useFormVoice'
 import {explainRepeat, type TaskEditor} from './useTaskEditor'
 
 /** Changes the open form by what the user says. */
-export const useTaskVoice = ({visible, change, canRepeat}: TaskEditor) =>
-  useFormVoice(visible, {
+export function useTaskVoice(editor: TaskEditor) {
+  const {change, canRepeat} = editor
+  return useFormVoice(editor, {
     buildSessionUpdate: buildTaskDraftSessionUpdate,
     onToolCall(name, values) {
       if (name === 'clearTaskFields') change({type: 'clear'})
@@ -22,3 +23,4 @@ export const useTaskVoice = ({visible, change, canRepeat}: TaskEditor) =>
       if (isRefused) explainRepeat()
     },
   })
+}
