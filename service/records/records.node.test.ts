@@ -292,6 +292,16 @@ describe('series', () => {
   const hoursOf = (occurrences: Fields[]) =>
     occurrences.map(({occurrenceAt}) => (occurrenceAt as string).slice(5, 16))
 
+  test('tomorrow’s day without a time is tomorrow’s where the clocks are behind its series, too', () => {
+    const {request} = startService()
+    const once = {...recurrence, rrule: 'FREQ=DAILY;COUNT=1', dtstart: '2026-03-11T00:00:00'}
+    request('POST', '/tasks/series', {title: 'Аренда', recurrence: once})
+    const there = {'x-timezone': 'America/Los_Angeles'}
+    expect(request('GET', '/tasks/series/occurrences', undefined, there)).toMatchObject([
+      {scheduledAt: '2026-03-10T23:00:00.000Z', status: 'upcoming'},
+    ])
+  })
+
   test('a night shift ends at its hour, also when the clocks change meanwhile', () => {
     const {request} = startService()
     const nightly = {...recurrence, rrule: 'FREQ=DAILY;COUNT=2', dtstart: '2026-03-27T22:00:00'}

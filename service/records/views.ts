@@ -108,7 +108,8 @@ export function runOf(row: Fields): Fields {
 
 export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
   const {db, now, timeZone} = tools
-  const tomorrow = isoOf(startOfDay(timeZone, addDays(localDay(timeZone, now()), 1)))
+  const tomorrow = addDays(localDay(timeZone, now()), 1)
+  const tomorrowBegins = isoOf(startOfDay(timeZone, tomorrow))
 
   const person = remembering(userId => personOf(db, userId))
   const seriesById = remembering(
@@ -158,10 +159,15 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
   }
 
   /** The app never sends a status: it follows from the dates, where the reader is. */
-  function statusOf({completedAt, scheduledAt}: Fields) {
+  function statusOf({completedAt, scheduledAt, scheduledHasTime}: Fields, rule?: unknown) {
     if (completedAt) return 'completed'
-    if (!scheduledAt) return 'inbox'
-    return (scheduledAt as string) < tomorrow ? 'today' : 'upcoming'
+    if (typeof scheduledAt !== 'string') return 'inbox'
+    // A repeat's day without a time is that of its own zone.
+    const isComing =
+      rule && !scheduledHasTime
+        ? localDay((rule as RecurringRule).timezone, Date.parse(scheduledAt)) >= tomorrow
+        : scheduledAt >= tomorrowBegins
+    return isComing ? 'upcoming' : 'today'
   }
 
   const runSummary = ({agentRunId}: Fields) => {
@@ -197,15 +203,18 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
   }
 
   const views = {
-    task: (record: StoredRecord): Fields => ({
-      ...openFields(record),
-      ...common(record),
-      ...seriesFields(record),
-      ...assigned(record.fields),
-      ...runSummary(record.fields),
-      parentId: record.parentId,
-      status: statusOf(record.fields),
-    }),
+    task(record: StoredRecord): Fields {
+      const ofSeries = seriesFields(record)
+      return {
+        ...openFields(record),
+        ...common(record),
+        ...ofSeries,
+        ...assigned(record.fields),
+        ...runSummary(record.fields),
+        parentId: record.parentId,
+        status: statusOf(record.fields, ofSeries.recurring),
+      }
+    },
 
     note: (record: StoredRecord): Fields => ({
       ...record.fields,
@@ -238,20 +247,19 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
 
     taskOccurrence(series: StoredRecord, instant: string): Fields {
       const {recurrence, reminders: _, ...fields} = series.fields
-      const scheduledAt = {scheduledAt: instant}
+      const scheduled = {...fields, scheduledAt: instant}
       return {
-        ...fields,
+        ...scheduled,
         ...common(series),
         ...assigned(fields),
         id: `virtual:${series.id}:${instant}`,
         isVirtual: true,
         seriesId: series.id,
         occurrenceAt: instant,
-        ...scheduledAt,
         deadline: null,
         completedAt: null,
         parentId: null,
-        status: statusOf(scheduledAt),
+        status: statusOf(scheduled, recurrence),
         recurring: recurrence,
         series: {id: series.id, ...(recurrence as RecurringRule)},
         reminders: remindersAround(series, instant),
