@@ -68,6 +68,7 @@ function MemberRights({member, model, isBusy}: MemberRowProps & {isBusy: boolean
       <Button
         tone="outline"
         label={label}
+        accessibilityLabel={`${member.name}: ${label}`}
         disabled={isBusy}
         hitSlop={{top: 5, bottom: 5}}
         onPress={() => void sharing.switchRole(member)}
