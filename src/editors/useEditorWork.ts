@@ -1,4 +1,5 @@
-import {useEffect, useRef, useState} from 'react'
+import {use, useEffect, useRef, useState} from 'react'
+import {DataContext, findRecord} from '@/data/context'
 import {useOneAtATime} from '@/ui/useOneAtATime'
 import {askToDiscard} from './askToDiscard'
 import {attempt} from './attempt'
@@ -41,6 +42,17 @@ export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}
     return isDone
   }
 
+  const store = use(DataContext)
+  /** Has the host delete the record, and closes the editor once that has gone. */
+  const remove = (kind: 'task' | 'event', id: string, onDelete: () => unknown) =>
+    void run('delete', async () => {
+      // The button turns before the host begins.
+      await Promise.resolve()
+      await onDelete()
+      // Asked which occurrences to delete, the user may have said none.
+      if (!store || !findRecord(store.get(), kind, id)) closeThis()
+    })
+
   /** Closes the editor, unless the user would rather keep what that takes away. */
   const leave = (then?: () => void) => {
     // Should saving fail, the text has to be there still.
@@ -55,6 +67,7 @@ export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}
     /** While the sheet leaves the screen, its buttons can still be hit. */
     isFree: () => visible && isFree(),
     run,
+    remove,
     closeThis,
     leave,
   }

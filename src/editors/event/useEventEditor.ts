@@ -1,6 +1,4 @@
-import {use} from 'react'
 import {WordedError} from '@/auth/api/errors'
-import {DataContext, findRecord} from '@/data/context'
 import {showAlert} from '@/platform/alerts'
 import {minuteClock} from '@/i18n/minuteClock'
 import {eventEditorCopy} from '../copy'
@@ -54,7 +52,6 @@ export function useEventEditor({
     EventForm,
     EventFormAction
   >(visible, {event, draft, selectedDate}, rules)
-  const store = use(DataContext)
   const saved = getSavedEvent(event)
   const {isOccurrence} = form
   const repeatAccess = getRecurrenceUiAccess({
@@ -97,13 +94,7 @@ export function useEventEditor({
     saved && onDelete
       ? () => {
           if (!isFree()) return
-          const go = () =>
-            void work.run('delete', async () => {
-              await Promise.resolve()
-              await onDelete(saved)
-              // Asked which occurrences to delete, the user may have said none.
-              if (!store || !findRecord(store.get(), 'event', saved.id)) closeThis()
-            })
+          const go = () => work.remove('event', saved.id, () => onDelete(saved))
           if (isOccurrence) return go()
           const {deleteTitle, deleteBody, untitled, cancel, delete: deleteLabel} = eventEditorCopy
           showAlert(deleteTitle, deleteBody(saved.title || form.title || untitled), [

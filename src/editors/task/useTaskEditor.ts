@@ -1,7 +1,7 @@
-import {use, useEffect, useRef, useState} from 'react'
+import {useEffect, useRef, useState} from 'react'
 import {WordedError} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
-import {DataContext, findRecord, useDataSelector} from '@/data/context'
+import {useDataSelector} from '@/data/context'
 import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
 import type {Task} from '@/data/types'
 import {minuteClock} from '@/i18n/minuteClock'
@@ -64,7 +64,6 @@ export function useTaskEditor({
     source,
     explainSeriesLimit,
   )
-  const store = use(DataContext)
   const saved = getSavedTask(task)
   const isOccurrence = isTaskSeriesOccurrence(saved)
   const isCompleted = saved !== null && (Boolean(saved.completedAt) || saved.status === 'completed')
@@ -116,13 +115,7 @@ export function useTaskEditor({
   const remove =
     saved && onDelete
       ? () => {
-          if (!isFree()) return
-          void work.run('delete', async () => {
-            await Promise.resolve()
-            await onDelete(saved)
-            // Asked which occurrences to delete, the user may have said none.
-            if (!store || !findRecord(store.get(), 'task', saved.id)) closeThis()
-          })
+          if (isFree()) work.remove('task', saved.id, () => onDelete(saved))
         }
       : null
 
