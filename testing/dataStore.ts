@@ -12,8 +12,8 @@ import {createVirtualClock, settle} from './virtualClock'
 
 const ORIGIN = 'http://service.test'
 
-/** What an app was waiting for when it was killed. */
-const NEVER = new Promise<never>(() => {})
+/** What an app was waiting for when it was killed; one that all wait for would keep every run in memory. */
+const never = () => new Promise<never>(() => {})
 
 /** Storage that lives as long as the test's device. */
 function createMemoryStorage() {
@@ -69,14 +69,14 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
           ...(options.headers as Record<string, string> | undefined),
         }
         const own = life
-        if (own === null) return NEVER
+        if (own === null) return never()
         try {
           const reply = await network.fetch(`${ORIGIN}${path}`, {...options, headers})
           assertAnsweredByService(reply)
-          return await (own === life ? parseApiResponse(reply) : NEVER)
+          return await (own === life ? parseApiResponse(reply) : never())
         } catch (error) {
           if (own === life) throw error
-          return NEVER
+          return never()
         }
       },
       getRealtimeAccessToken: async () => account.accessToken,
@@ -126,7 +126,7 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
       async start(change: Partial<StoreDependencies> = {}, mount?: (store: DataStore) => void) {
         const own = {}
         life = own
-        const unlessKilled = (write: () => Promise<void>) => (own === life ? write() : NEVER)
+        const unlessKilled = (write: () => Promise<void>) => (own === life ? write() : never())
         otherTab = null
         open = () =>
           createDataStore({

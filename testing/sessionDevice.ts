@@ -53,8 +53,8 @@ export function createMemoryStore() {
   }
 }
 
-/** What an app was waiting for when it was killed. */
-const NEVER = new Promise<never>(() => {})
+/** What an app was waiting for when it was killed; one that all wait for would keep every run in memory. */
+const never = () => new Promise<never>(() => {})
 
 /**
  * One run of the app. Every read, write and request is a step, and the run can be made to end at any
@@ -72,18 +72,18 @@ function createRun() {
     end()
   }
   async function step<Result>(work: () => Promise<Result>): Promise<Result> {
-    if (isOver) return NEVER
+    if (isOver) return never()
     stepsLeft -= 1
     if (stepsLeft <= 0) {
       kill()
       if (carriesOutLast) await work().catch(() => undefined)
-      return NEVER
+      return never()
     }
     try {
       const result = await work()
-      return isOver ? NEVER : result
+      return isOver ? never() : result
     } catch (error) {
-      return isOver ? NEVER : Promise.reject(error as Error)
+      return isOver ? never() : Promise.reject(error as Error)
     }
   }
   const stepwise = (store: KeyValueStore): KeyValueStore => ({
@@ -215,7 +215,7 @@ export function createSessionDevice(
             turn.catch(() => undefined),
           )
           const result = await turn
-          return run.isOver() ? NEVER : (result as Awaited<ReturnType<typeof work>>)
+          return run.isOver() ? never() : (result as Awaited<ReturnType<typeof work>>)
         },
         restart: () => device.restarts.push(session),
       },

@@ -262,6 +262,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     async write() {
       const state = read()
       if (!state) return
+      // Of a large account it is the largest thing in memory, and was understood.
+      loaded = []
       await putAside()
       if (!base) return writeWhole(state)
       const changes = describeChanges(base.stamp, base.lists, state.lists, state.rest)
