@@ -10,26 +10,27 @@ import {
 } from '../recurrence/rules'
 import {isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Refresh, Snapshots} from '../store/parts'
+import type {Listed, Refresh} from '../store/parts'
 import type {CalendarEvent, Task} from '../types'
-import {createListed, isGeneratedEventOccurrence} from './listed'
+import {isGeneratedEventOccurrence} from './listed'
 
-interface ReadingNeeds extends Pick<Refresh, 'beginReading'> {
+interface ReadingNeeds {
   /** Says later whether an answer may still be shown. */
   guardReading: () => () => boolean
-  snapshots: Pick<Snapshots, 'holdBack'>
+  /** Call this before asking the service. */
+  listNow: () => Listed
 }
 
 /** Reads a single record that something names, and keeps it among the others. */
 export function createRecordReading(
   core: StoreCore,
-  {guardReading, beginReading, snapshots}: ReadingNeeds,
+  {guardReading, listNow}: ReadingNeeds,
 ): Pick<Refresh, 'refreshEvent' | 'refreshTask'> {
   return {
     async refreshEvent(eventId) {
       core.requireAuthenticated()
       const isCurrent = guardReading()
-      const {listed} = beginReading()
+      const listed = listNow()
       const reply = await core.request(`/events/${encodeURIComponent(eventId)}`)
       const read = recordsOf<CalendarEvent>('event', [reply])[0]
       if (!read) throw new WordedError(dataCopy.errors.wrongObject)
@@ -48,7 +49,7 @@ export function createRecordReading(
     async refreshTask(taskId) {
       core.requireAuthenticated()
       const isCurrent = guardReading()
-      const listed = createListed(core, core.confirmed.mark(), snapshots.holdBack)
+      const listed = listNow()
       const reply = await core.request(`/tasks/${encodeURIComponent(taskId)}`)
       const read = recordsOf<Task>('task', [reply])[0]
       if (!read) throw new WordedError(dataCopy.errors.wrongObject)

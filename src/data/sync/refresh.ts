@@ -257,7 +257,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
     beginReading,
-    ...createRecordReading(core, {guardReading, beginReading, snapshots}),
+    ...createRecordReading(core, {guardReading, listNow: readings.listNow}),
 
     async loadEventsAround(day) {
       if (!canFollowUp()) return
