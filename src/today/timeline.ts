@@ -1,3 +1,4 @@
+import {DEFAULT_TIMED_MINUTES, getEndAfter} from '@/data/calendar/dates'
 import {getTaskCalendarAnchor} from '@/data/calendar/items'
 import type {CalendarEvent, Task} from '@/data/types'
 import {addDays, addMinutes, isSameDay, safeDate, startOfDay, toDate} from '@/i18n/dates'
@@ -7,8 +8,6 @@ import {todayCopy} from './copy'
 
 /** Where the day's events and tasks stand: at their time, without one, or left over from earlier days. */
 
-/** How long something takes that has no end. */
-const DEFAULT_MINUTES = 30
 /** Free time that is worth a row of its own. */
 const GAP_MINUTES = 60
 export const CURRENT_PREVIEW = 4
@@ -93,14 +92,13 @@ function getEventTimes(event: CalendarEvent): {start: Date; end: Date | null} | 
   const start = event.allDay ? null : composeDate(day, event.start)
   if (!start) return null
   const end = composeDate(day, event.end)
-  // Only the clock times are known: an end before the start is after midnight.
-  return {start, end: end && end < start ? addDays(end, 1) : end}
+  return {start, end: end && getEndAfter(start, end)}
 }
 
 /** The moment at which an event is over. */
 function getEventEnd(event: CalendarEvent, day: Date): Date {
   const times = getEventTimes(event)
-  if (times) return times.end ?? addMinutes(times.start, DEFAULT_MINUTES)
+  if (times) return times.end ?? addMinutes(times.start, DEFAULT_TIMED_MINUTES)
   const afterLast = startOfDay(safeDate(event.allDayEndDate) ?? day)
   return afterLast > day ? afterLast : addDays(startOfDay(day), 1)
 }
@@ -140,7 +138,7 @@ const lastKeys = ({id, raw}: {id: string; raw: CalendarEvent | Task}): SortKey[]
 const timed = (source: DayRecord, start: Date, displayEnd: Date | null): TimedItem => ({
   ...source,
   start,
-  end: displayEnd ?? addMinutes(start, DEFAULT_MINUTES),
+  end: displayEnd ?? addMinutes(start, DEFAULT_TIMED_MINUTES),
   displayEnd,
   timeKind: displayEnd ? 'range' : 'point',
   allDay: false,

@@ -1,5 +1,6 @@
 import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
 import {
+  addDays,
   addMinutes,
   endOfWeek,
   formatDate,
@@ -44,6 +45,9 @@ export function getEventCalendarStartAt(event: EventTimes, day: Date): Date | nu
   const date = safeDate(event.date)
   return date && date.getTime() !== startOfDay(date).getTime() ? day : null
 }
+
+/** Only the clock times are known: an end before the start is after midnight. */
+export const getEndAfter = (start: Date, end: Date): Date => (end < start ? addDays(end, 1) : end)
 
 // The hour timeline
 

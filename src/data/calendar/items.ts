@@ -4,7 +4,7 @@ import {getDeviceTimeZone} from '@/i18n/locale'
 import {workspaceIdOf} from '../model/projectOf'
 import {readTaskDate} from '../model/taskDay'
 import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '../types'
-import {DEFAULT_TIMED_MINUTES, getEventCalendarStartAt} from './dates'
+import {DEFAULT_TIMED_MINUTES, getEndAfter, getEventCalendarStartAt} from './dates'
 
 /**
  * What every screen draws on a calendar: an event or a timed task, laid out for one local day.
@@ -130,14 +130,15 @@ function layOutEvent(event: CalendarEvent, workspace: Workspace | null): Calenda
   }))
 }
 
-/** Only the clock times are known: an end before the start is after midnight. */
 function getEventEndAt(event: CalendarEvent, day: Date, startAt: Date): Date {
   const minutes = timeToMinutes(event.end)
   if (minutes === null || minutes === minuteOfDay(startAt)) {
     return addMinutes(startAt, DEFAULT_TIMED_MINUTES)
   }
-  const daysLater = minutes < minuteOfDay(startAt) ? 1 : 0
-  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysLater, 0, minutes)
+  return getEndAfter(
+    startAt,
+    new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes),
+  )
 }
 
 /** The end is the day after the last one. */
