@@ -1,7 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import Delete from 'lucide-react-native/icons/delete'
-import type {ReactNode} from 'react'
-import {Platform, Pressable, StyleSheet, View} from 'react-native'
+import {type ReactNode, useRef} from 'react'
+import {type GestureResponderEvent, Platform, Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {LOCK_ACCENT} from '../PillButton'
@@ -51,24 +51,53 @@ const keepFocus = Platform.OS === 'web' && {
   onMouseDown: (event: {preventDefault(): void}) => event.preventDefault(),
 }
 
-function Key({
-  label,
-  filled,
-  onPress,
-  children,
-}: {
+/** What the only finger on the screen types once it is lifted. */
+let typeHeldKey: (() => void) | null = null
+
+/**
+ * Somebody who types with both thumbs touches a key before the last one is let go. Only the first of two
+ * such touches becomes a press, and in a browser neither does: so both count at the second touch.
+ */
+function useOverlappingTouches(onPress: () => void) {
+  const isTyped = useRef(false)
+  const type = () => {
+    isTyped.current = true
+    onPress()
+  }
+  const letGo = () => void (typeHeldKey = null)
+  return {
+    onTouchStart({nativeEvent}: GestureResponderEvent) {
+      isTyped.current = false
+      if (nativeEvent.touches.length === 1) return void (typeHeldKey = type)
+      typeHeldKey?.()
+      typeHeldKey = null
+      type()
+    },
+    onTouchEnd: letGo,
+    onTouchCancel: letGo,
+    onPress() {
+      if (!isTyped.current) onPress()
+      isTyped.current = false
+    },
+  }
+}
+
+interface KeyProps {
   label: string
   filled: boolean
   onPress: () => void
   children: ReactNode
-}) {
+}
+
+function Key({label, filled, onPress, children}: KeyProps) {
   const colors = useColors()
+  const touches = useOverlappingTouches(onPress)
   return (
     <Pressable
       {...keepFocus}
+      {...touches}
       role="button"
       accessibilityLabel={label}
-      onPress={onPress}
       style={({pressed}) => [
         styles.cell,
         styles.key,
