@@ -2,6 +2,7 @@ import {useRouter} from 'expo-router'
 import {use, useRef} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {isPlaceholderEvent} from '@/data/calendar/items'
 import {DataContext, useDataSelector} from '@/data/context'
 import {recordsOf} from '@/data/model/recordTypes'
@@ -20,7 +21,8 @@ export function useEventNote(
   failureTitle: string = calendarScreenCopy.noteCreateFailed,
 ): (event: CalendarEvent) => Promise<void> {
   const router = useRouter()
-  const {apiFetch, isAuthenticated} = useAuth()
+  const {isAuthenticated} = useAuth()
+  const apiFetch = useTimedFetch()
   const store = use(DataContext)
   const createNote = useTicking(
     'note',

@@ -6,6 +6,7 @@ import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {failureText} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {SignOutConfirmDialog} from '@/auth/sign-out/SignOutConfirmDialog'
 import {useSignOut} from '@/auth/sign-out/useSignOut'
 import {useDataSelector} from '@/data/context'
@@ -64,7 +65,7 @@ export function SettingsScreen({
   const account = useAccountSettings()
   const onboardingProgress = useOnboarding().progress
   const {settings, user, patchSettings, onUserUpdated} = account
-  const {apiFetch} = auth
+  const apiFetch = useTimedFetch()
   const switches = useNotificationSwitches(account)
   const deletions = useDeletions(onBeforeSessionExit)
   const signOut = useSignOut(onBeforeSessionExit)
@@ -105,6 +106,7 @@ export function SettingsScreen({
       content: (
         <SecurityPanel
           {...auth}
+          apiFetch={apiFetch}
           email={user?.email || auth.user?.email || null}
           onOpenBiometricSettings={auth.openBiometricSettings}
           onSetPin={auth.showPinSetupPrompt}

@@ -2,6 +2,7 @@ import {useEffect, useMemo, useState} from 'react'
 import {ApiError} from '@/auth/api/errors'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {useDataSelector, useOpening} from '@/data/context'
 import type {TodayPlan} from '@/data/types'
 import {useTickDeed} from '@/onboarding/useTicking'
@@ -15,7 +16,8 @@ const ignore = () => {}
 
 /** The plan that is applied to the day, and what the screen says of it or of a draft. */
 export function useDayPlan(today: Date) {
-  const {apiFetch, user} = useAuth()
+  const {user} = useAuth()
+  const apiFetch = useTimedFetch()
   const refreshAll = useDataSelector(data => data.refreshAll)
   const tickDeed = useTickDeed()
   const opened = useOpening('todayPlan') as TodayPlan | null

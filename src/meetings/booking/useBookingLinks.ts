@@ -1,5 +1,5 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
-import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {createIdempotencyKey} from '@/data/outbox/send'
 import {analytics} from '@/platform/analytics/analytics'
 import {clipboard} from '@/platform/clipboard'
@@ -39,7 +39,7 @@ const factsOf = ({mode, type}: Pick<BookingLink, 'mode' | 'type'>) => ({mode, ty
 
 /** The owner's links and what can be done with them, for as long as the sheet's owner is there. */
 export function useBookingLinks(visible: boolean) {
-  const {apiFetch} = useAuth()
+  const apiFetch = useTimedFetch()
   const [links, setLinks] = useState<readonly BookingLink[]>([])
   const [isLoading, setLoading] = useState(false)
   const {isBusy: isCreating, run: runAlone} = useOneAtATime()

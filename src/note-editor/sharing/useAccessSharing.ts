@@ -1,5 +1,6 @@
 import {useEffect, useMemo, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {useRecord} from '@/data/context'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {createAccessSharing, mayManage, type SharingOwner} from './accessSharing'
@@ -14,7 +15,8 @@ interface SharedResource extends Omit<SharingOwner, 'userId'> {
 
 /** Reads who has access each time the sheet opens; another resource or user begins anew. */
 export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedResource) {
-  const {apiFetch, user} = useAuth()
+  const {user} = useAuth()
+  const apiFetch = useTimedFetch()
   const userId = user?.id
   const owner = {...rest, userId}
   const getOwner = useLatestCallback(() => owner)

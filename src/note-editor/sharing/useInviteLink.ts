@@ -2,6 +2,7 @@ import {useLocalSearchParams, usePathname, useRouter} from 'expo-router'
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {statusOf} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {isUnlockRequired} from '@/auth/lock/isUnlockRequired'
 import {rememberPostAuthRedirect} from '@/auth/postAuthRedirect'
 import {useDataSelector} from '@/data/context'
@@ -32,7 +33,8 @@ export function useInviteLink() {
   const path = usePathname()
   const router = useRouter()
   const auth = useAuth()
-  const {apiFetch, isAuthenticated, isBootstrapping} = auth
+  const {isAuthenticated, isBootstrapping} = auth
+  const apiFetch = useTimedFetch()
   const isLocked = isUnlockRequired(auth)
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [phase, setPhase] = useState<Phase>('idle')

@@ -2,6 +2,7 @@ import {useEffect, useState, useSyncExternalStore} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {failureText, isRecord} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {useDataSelector} from '@/data/context'
 import {announce} from '@/platform/announce'
 import {EmptyState} from '@/ui/kit/EmptyState'
@@ -21,7 +22,8 @@ import {TrashRow} from './TrashRow'
 
 /** What was deleted and can come back. */
 export function TrashView() {
-  const {apiFetch, isAuthenticated, isBootstrapping} = useAuth()
+  const {isAuthenticated, isBootstrapping} = useAuth()
+  const apiFetch = useTimedFetch()
   const {getFetch} = useLatestFunctions({getFetch: () => apiFetch})
   const [trash] = useState(() => createTrash(getFetch))
   const state = useSyncExternalStore(trash.subscribe, trash.get)

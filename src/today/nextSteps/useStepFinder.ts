@@ -1,5 +1,6 @@
 import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
 import {useAiConsent} from '@/auth/consent/context'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
@@ -10,7 +11,8 @@ import type {NextStepsSheetProps} from './sheetProps'
 
 /** The finder of a sheet that begins anew at each opening. */
 export function useStepFinder({visible, workspaces, onCreateTask}: NextStepsSheetProps) {
-  const {apiFetch, isAuthenticated, startLogin} = useAuth()
+  const {isAuthenticated, startLogin} = useAuth()
+  const apiFetch = useTimedFetch(AI_LIMIT_MS)
   const {requestAiConsent} = useAiConsent()
   const latest: FinderOptions = {
     apiFetch,

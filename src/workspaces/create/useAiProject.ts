@@ -1,6 +1,6 @@
 import {useEffect, useRef, useState} from 'react'
 import {ApiError, failureText} from '@/auth/api/errors'
-import {useAuth} from '@/auth/AuthProvider'
+import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
 import {useAiConsent} from '@/auth/consent/context'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {useDataSelector} from '@/data/context'
@@ -45,7 +45,7 @@ export type AiProject = ReturnType<typeof useAiProject>
 
 /** From a sentence by way of some questions to a proposal, and from there to a project. */
 export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
-  const {apiFetch} = useAuth()
+  const apiFetch = useTimedFetch(AI_LIMIT_MS)
   const {requestAiConsent} = useAiConsent()
   const workspaces = useDataSelector(data => data.workspaces)
   const refreshAll = useDataSelector(data => data.refreshAll)
