@@ -121,6 +121,15 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     isDeletedHere(name) || [name, wholeOf(name)].some(one => deletedThere.has(one))
   const isAway = ({gone, back}: Delete, name: string) =>
     gone.has(name) || (gone.has(wholeOf(name)) && !back.has(name))
+  const isTaken = (change: Change) =>
+    (accepted.get(placeOf(change)) ?? []).some(({value}) => String(value) === change.value)
+  /** The device no longer has to keep these. */
+  function release(isMeant: (one: Change) => boolean) {
+    for (const change of changes.filter(isMeant)) {
+      change.isCertain = false
+      highestShown.delete(`${change.device}: ${placeOf(change)}`)
+    }
+  }
   /** These may be there again, or still. */
   function allow(names: readonly string[], isMeant: (one: Delete) => boolean) {
     for (const one of deletes.filter(isMeant)) {
@@ -163,11 +172,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
 
     /** The person has chosen to give up what this device hadn't sent yet. */
     giveUp(device: string, name: string) {
-      for (const change of changes) {
-        if (change.device !== device || change.name !== name) continue
-        change.isCertain = false
-        highestShown.delete(`${device}: ${placeOf(change)}`)
-      }
+      release(change => change.device === device && change.name === name)
     },
 
     /** Of two versions the person has taken the one with these values, old ones among them. */
@@ -201,8 +206,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
       for (const change of changes) {
         const isMeant =
           change.device === device && names.has(change.name) && (sent?.has(change.value) ?? true)
-        const taken = accepted.get(placeOf(change)) ?? []
-        if (!isMeant || taken.some(({value}) => String(value) === change.value)) continue
+        if (!isMeant || isTaken(change)) continue
         // It has taken the place of what was typed before and hadn't left yet.
         for (const earlier of changes) {
           const isReplaced = earlier.device === device && placeOf(earlier) === placeOf(change)
@@ -224,9 +228,10 @@ export function createLedger(now: () => number, hasBadDisk = false) {
       for (const name of names) deletedHere.get(name)?.delete(device)
       allow(names, one => one.device === device)
     },
-    /** Somebody took it out of the trash, as it was there. */
+    /** Somebody took it out of the trash, as it was there: what came after its end had no place to go. */
     restore(name: string) {
       allow([name], () => true)
+      if (deletedThere.delete(name)) release(change => change.name === name && !isTaken(change))
     },
     /** What was put below a record that is gone already doesn't go with it. */
     askToDelete(device: string, name: string) {
@@ -366,12 +371,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
       for (const made of places.values()) {
         const last = made.findLast(({isCertain}) => isCertain)
         if (!last || isDeleted(last.name)) continue
-        const taken = accepted.get(placeOf(last)) ?? []
-        const isTaken = made.some(
-          change =>
-            change.order >= last.order && taken.some(({value}) => String(value) === change.value),
-        )
-        if (!isTaken) {
+        if (!made.some(change => change.order >= last.order && isTaken(change))) {
           report(`R1: ${last.device} lost “${last.value}”, its ${last.field} of ${last.name}`)
         }
       }
