@@ -18,7 +18,10 @@ import type {
   SmartCaptureTaskDraft,
   ToolArguments,
 } from '@/voice/capture/types'
-import {withKnownSmartCaptureTaskAssignment} from '@/voice/capture/validation'
+import {
+  SMART_CAPTURE_RETRY_QUESTION,
+  withKnownSmartCaptureTaskAssignment,
+} from '@/voice/capture/validation'
 import {quickCreateCopy} from './copy'
 import {signEvent, signTask} from './signature'
 
@@ -204,7 +207,10 @@ export function applySmartCaptureToolCall(
   account: Account,
 ): DetectedDrafts {
   if (name === 'needsClarification') {
-    return {...before, clarification: firstText(given.question) ?? quickCreateCopy.clarifyWhat}
+    const question = firstText(given.question) ?? quickCreateCopy.clarifyWhat
+    // The model is always told so in Russian.
+    const isRefusal = question === SMART_CAPTURE_RETRY_QUESTION
+    return {...before, clarification: isRefusal ? quickCreateCopy.sayAgain : question}
   }
   if (name === 'appendToNote' && firstText(given.text) === null) {
     return {...before, clarification: quickCreateCopy.sayNoteText}
