@@ -205,6 +205,14 @@ test('The week puts events before tasks and whole days last', () => {
   expect(drawWeek(account({}))).toBe('calm')
 })
 
+test('An event of several days has a row of its own under each', () => {
+  const days = getUpcomingDays(today)
+  const visit = event('visit', {allDay: true, date: iso(14), allDayEndDate: iso(16)})
+  const rows = buildUpcomingRows(days, buildUpcomingItemsByDay(days, [visit], []), null)
+  expect(draw(rows)).toBe('2026-03-14:1 visit 2026-03-15:1 visit')
+  expect(new Set(rows.map(({key}) => key)).size).toBe(4)
+})
+
 test('A week across a change of the clocks and of the year', () => {
   inTimeZone('Europe/Berlin', () => {
     const days = getUpcomingDays(new Date(2026, 2, 27, 23))

@@ -110,7 +110,11 @@ export function buildUpcomingRows(
     if (!items || (selectedDay === null ? count === 0 : selectedDay !== key)) return []
     return [
       {kind: 'day', key, day, count},
-      ...items.events.map(event => cardRow({kind: 'event', id: event.id, raw: event})),
+      ...items.events.map(event => ({
+        ...cardRow({kind: 'event', id: event.id, raw: event}),
+        // One of several days has a row under each of them.
+        key: `${key}:event:${event.id}`,
+      })),
       ...items.tasks.map(task => cardRow({kind: 'task', id: task.id, raw: task})),
       ...(count === 0 ? [{kind: 'emptyDay', key: `empty:${key}`} as const] : []),
     ]
