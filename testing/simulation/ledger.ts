@@ -235,10 +235,9 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     },
     /** What was put below a record that is gone already doesn't go with it. */
     askToDelete(device: string, name: string) {
-      if (!deletedThere.has(name)) return
-      for (const one of deletes) {
-        if (one.device !== device || one.names[0] !== name) continue
-        for (const other of one.gone) if (other !== name) one.gone.delete(other)
+      for (const {names, gone} of deletes.filter(one => one.device === device)) {
+        const at = names[0] === name ? names.findIndex(other => deletedThere.has(other)) : -1
+        if (at !== -1) for (const below of names.slice(at + 1)) gone.delete(below)
       }
     },
     /**
