@@ -1,4 +1,5 @@
 import {getSimpleTaskRecurrenceFromRecurring, isValidRecurring} from '@/data/recurrence/rules'
+import {turnDays} from '@/data/recurrence/zones'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
 import {chooseSimpleRecurrence, onDeviceClock} from './pickers/repeatRules'
 
@@ -40,6 +41,10 @@ export const chooseSimpleRule = <Form extends FormRepeat>(
   recurring: null,
   simpleRecurrence: chooseSimpleRecurrence(form.simpleRecurrence, rule),
 })
+
+/** The rule when what falls on `from` where the form was opened falls on `to` here. */
+export const turnRule = ({recurring}: FormRepeat, from: string, to: string): RecurringRule | null =>
+  recurring && {...recurring, rrule: turnDays(recurring.rrule, from, to)}
 
 export const readSpokenRule = (spoken: unknown): RecurringRule | null =>
   isValidRecurring(spoken) ? onDeviceClock(spoken) : null

@@ -5,7 +5,7 @@ import {
   getEventSimpleRecurrenceValue,
   isEventSeriesOccurrence,
 } from '@/data/recurrence/rules'
-import {momentIn, toDeviceDays, turnDays} from '@/data/recurrence/zones'
+import {momentIn, toDeviceDays} from '@/data/recurrence/zones'
 import {type CalendarEvent, EventType, type Workspace, type WorkspaceMember} from '@/data/types'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
 import {
@@ -17,7 +17,7 @@ import {
   toLocalDateTimeSeconds,
 } from '@/i18n/dates'
 import {asDistances, type FormReminders} from '../formReminders'
-import type {FormRepeat} from '../formRepeat'
+import {type FormRepeat, turnRule} from '../formRepeat'
 import {fitSimpleRecurrence, onDeviceClock} from '../pickers/repeatRules'
 import type {EventEditorDraft} from '../types'
 import {
@@ -144,16 +144,12 @@ export function keepMoments(form: EventForm, zone: string): EventForm {
   if (form.allDay) return form
   const day = toLocalDateInput(form.day)
   const [start, end] = [form.start, form.end].map(clock => momentIn(zone, `${day}T${clock}:00`))
-  const {recurring} = form
   return {
     ...form,
     day: startOfDay(start!),
     start: clockOf(start!),
     end: clockOf(end!),
-    recurring: recurring && {
-      ...recurring,
-      rrule: turnDays(recurring.rrule, day, toLocalDateInput(start)),
-    },
+    recurring: turnRule(form, day, toLocalDateInput(start)),
   }
 }
 

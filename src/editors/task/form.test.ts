@@ -7,7 +7,7 @@ import {
 } from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {deviceLocales} from '@/platform/locales'
-import {fillTaskForm, getTaskFormKey, type TaskFormSource} from './form'
+import {fillTaskForm, getTaskFormKey, keepMoments, type TaskFormSource} from './form'
 import {type TaskFormAction, taskFormReducer} from './formSteps'
 import {findSeriesLimit} from './seriesLimits'
 import {toTaskChange} from './taskChange'
@@ -128,6 +128,13 @@ describe('a rule', () => {
     const {recurring} = payloadOf({}, {type: 'rule', rule: rule('FREQ=DAILY')})
     expect(recurring?.timezone).toBe('Asia/Tokyo')
     zone.mockRestore()
+  })
+
+  test('of a form that is open during a flight goes along when its time is one of another day', () => {
+    const weekly = rule('FREQ=WEEKLY;BYDAY=TH')
+    const form = edit({}, schedule(at(13, 1), true), {type: 'rule', rule: weekly})
+    expect(keepMoments(form, 'America/New_York').recurring?.rrule).toBe('FREQ=WEEKLY;BYDAY=FR')
+    expect(keepMoments(form, 'Europe/Madrid')).toEqual(form)
   })
 
   test.each<[string, string, Date, boolean]>([

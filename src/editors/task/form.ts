@@ -5,11 +5,11 @@ import {
   getTaskRecurringValue,
   getTaskSimpleRecurrenceValue,
 } from '@/data/recurrence/rules'
-import {toDeviceDays} from '@/data/recurrence/zones'
+import {dayOf, toDeviceDays, wallTimeIn} from '@/data/recurrence/zones'
 import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
-import {safeDate, startOfDay, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {asDistances, type FormReminders} from '../formReminders'
-import type {FormRepeat} from '../formRepeat'
+import {type FormRepeat, turnRule} from '../formRepeat'
 import {fitSimpleRecurrence, onDeviceClock} from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
 import type {TaskEditorDraft} from '../types'
@@ -87,6 +87,13 @@ export const startTime = (form: TaskForm) => ({
   date: startOf(form),
   dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
 })
+
+/** A time stays the same moment where the device has travelled to, which may be one of another day. */
+export function keepMoments(form: TaskForm, zone: string): TaskForm {
+  const {date, dateHasTime} = startTime(form)
+  const there = date && dateHasTime && wallTimeIn(zone, date)
+  return there ? {...form, recurring: turnRule(form, dayOf(there), toLocalDateInput(date))} : form
+}
 
 /** The earliest day that the date picker offers. */
 export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): Date | null {

@@ -3,6 +3,7 @@ import {
   fillTaskForm,
   getSavedTask,
   getTaskFormKey,
+  keepMoments,
   type TaskForm,
   type TaskFormSource,
 } from './form'
@@ -10,7 +11,13 @@ import {type TaskFormAction, taskFormReducer} from './formSteps'
 import {findSeriesLimit, type SeriesLimit} from './seriesLimits'
 import {isChanged} from './taskPayload'
 
-const rules = {keyOf: getTaskFormKey, fill: fillTaskForm, reduce: taskFormReducer, isChanged}
+const rules = {
+  keyOf: getTaskFormKey,
+  fill: fillTaskForm,
+  reduce: taskFormReducer,
+  isChanged,
+  keepMoments,
+}
 
 /** The form of a task, which gives back at once what a series can't hold. */
 export function useTaskForm(
