@@ -88,6 +88,10 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
   return kept
 }
 
+/** On its own: a function inside a loop of many rounds would slow down each of them. */
+const findPlace = (items: readonly {id: string}[], id: string) =>
+  items.findIndex(item => item.id === id)
+
 /**
  * The settled list `current` after records were changed in their place and a few left out or added,
  * with only those settled anew. Null when something else has happened, and the whole list has to be
@@ -119,7 +123,7 @@ export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
     if (current[at]?.id !== item.id) {
       strange += 1
       if (strange > LARGEST_EDIT) return null
-      const found = current.findIndex(({id}) => id === item.id)
+      const found = findPlace(current, item.id)
       if (found < 0) {
         const isOrdinary = identityOf(item).endsWith(`:${item.id}`) && !item.isVirtual
         if (!isOrdinary || added.has(item.id)) return null
