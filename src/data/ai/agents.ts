@@ -2,7 +2,7 @@ import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {applyOutboxToEntities} from '../outbox/project'
+import {underItsChanges} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
 import {isOutboxItemCoolingDown} from '../outbox/waiting'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
@@ -226,10 +226,9 @@ export function createAgentOperations(
       if (!isCurrent()) return {task, run}
       core.confirmed.confirmWrite('task', taskId, assigned.updatedAt)
       core.update(({tasks, todayOverview, outbox}) => {
-        const own = outbox.filter(item => isSameRecord(item, {kind: 'task', localId: taskId}))
         // What was changed meanwhile and still waits stays visible.
         const project = (held: Task | undefined) =>
-          applyOutboxToEntities('task', [overlay(held ?? task)], own, core.nowIso())[0]
+          underItsChanges('task', overlay(held ?? task), outbox, core.nowIso())
         const held = findTaskInTree(tasks, taskId)
         const current = project(held)
         const shown = project(findTaskInOverview(todayOverview, taskId))

@@ -58,11 +58,6 @@ export function protectCachedCallNoteContent(
   }
 }
 
-export function protectCachedCallNoteCollection(incoming: Note[], cached: readonly Note[]): Note[] {
-  const known = byId(cached)
-  return mapChanged(incoming, note => protectCachedCallNoteContent(known.get(note.id), note))
-}
-
 const eventName = (value: unknown) =>
   typeof value === 'string' ? value.trim().toLowerCase().replace(/[_-]/g, '') : ''
 
@@ -78,9 +73,6 @@ export function isCallRecordingSyncEvent(event: {
     eventName(event.eventType).startsWith('callrecording.')
   )
 }
-
-export const getCanonicalSnapshotNotes = (snapshot: {notes?: unknown}): Note[] =>
-  Array.isArray(snapshot.notes) ? (snapshot.notes as Note[]) : []
 
 // Shared notes
 

@@ -16,7 +16,7 @@ import {
   mergeOpenNoteSharing,
   preserveCachedSharedNotes,
   preserveNoteSharingMetadata,
-  protectCachedCallNoteCollection,
+  protectCachedCallNoteContent,
 } from './noteProtection'
 import {
   buildNoteCreatePayload,
@@ -96,7 +96,7 @@ describe('a recorded call', () => {
     transcript: ['a'],
   })
   const merge = (incoming: Partial<Note>, held = cached) =>
-    protectCachedCallNoteCollection([make({noteType: 'recording', ...incoming})], [held])[0]!
+    protectCachedCallNoteContent(held, make({noteType: 'recording', ...incoming}))
 
   test('keeps its full text when the service sends the summary alone', () => {
     expect(merge({summary: 'Shorter', text: 'Shorter ', title: 'New'})).toMatchObject({

@@ -1,8 +1,8 @@
 /** What the deletes of all records have in common: they can be undone for a moment, then they are queued. */
 import {COLLECTIONS, findIn, putRecord, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {applyOutboxToEntities} from '../outbox/project'
-import {isSameRecord, type Outbox} from '../outbox/queue'
+import {underItsChanges} from '../outbox/project'
+import type {Outbox} from '../outbox/queue'
 import type {StoreCore} from '../store/core'
 import type {OutboxFlush} from '../store/parts'
 import type {RecordKind, SyncedRecord} from '../types'
@@ -22,10 +22,10 @@ function asItStandsNow(core: StoreCore, kind: RecordKind, removed: Removed): Rem
     .filter(version => version !== null)
     .sort()
     .at(-1)
-  const [current] = applyOutboxToEntities(
+  const current = underItsChanges(
     kind,
-    [{...record, updatedAt: newest ?? record.updatedAt}],
-    core.get().outbox.filter(item => isSameRecord(item, {kind, localId: record.id})),
+    {...record, updatedAt: newest ?? record.updatedAt},
+    core.get().outbox,
     core.nowIso(),
   )
   const {subtasks} = record

@@ -25,7 +25,7 @@ import type {
   Workspace,
 } from '../types'
 import {createSeriesResults} from './applySeries'
-import {applyOutboxToEntities, getUuidOutboxProjectionPayload} from './project'
+import {applyOutboxToEntities, getUuidOutboxProjectionPayload, underItsChanges} from './project'
 import {
   getOutboxStatus,
   isSameRecord,
@@ -64,14 +64,7 @@ export function createWriteResults(
     item: OutboxItem,
     record: Item,
   ): Item | undefined =>
-    applyOutboxToEntities(
-      kind,
-      [record],
-      queueWithout(core.get(), item).filter(other =>
-        isSameRecord(other, {kind, localId: record.id}),
-      ),
-      core.nowIso(),
-    )[0]
+    underItsChanges(kind, record, queueWithout(core.get(), item), core.nowIso())
   /** Deleted here since, for good or still with a chance to undo. */
   const isDeleted = ({kind, localId}: OutboxItem, laterItems: readonly OutboxItem[]) => {
     const pending = core.get().pendingDelete

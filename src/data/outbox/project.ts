@@ -4,7 +4,7 @@ import {uniqueById} from '../model/lists'
 import {removeFromTaskTree} from '../model/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
 import type {OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
-import {entityIdsOf, getOutboxStatus, isCreatedByKey} from './queue'
+import {entityIdsOf, getOutboxStatus, isCreatedByKey, isSameRecord} from './queue'
 
 type Payload = Record<string, unknown>
 
@@ -148,3 +148,17 @@ export function applyOutboxToEntities<Item extends SyncedRecord>(
   const synced = records.map(record => withSynced(record, now, message))
   return layQueueOver<Item>(kind, kind === 'workspace' ? uniqueById(synced) : synced, items, now)
 }
+
+/** A single record under what waits for it; nothing when that deletes it. */
+export const underItsChanges = <Item extends SyncedRecord>(
+  kind: RecordKind,
+  record: Item,
+  items: readonly OutboxItem[],
+  now: string,
+): Item | undefined =>
+  applyOutboxToEntities(
+    kind,
+    [record],
+    items.filter(item => isSameRecord(item, {kind, localId: record.id})),
+    now,
+  )[0]

@@ -49,15 +49,6 @@ import type {
 } from '../types'
 import {reuseHeld} from './reuseHeld'
 
-type Snapshot = Partial<Record<'tasks' | 'notes' | 'events' | 'workspaces', unknown>>
-
-/** Whether the snapshot speaks of these records at all; one that doesn't leaves them as they are. */
-export const hasExplicitCollectionSnapshot = (snapshot: unknown, key: keyof Snapshot): boolean =>
-  isRecord(snapshot) && Array.isArray(snapshot[key])
-
-export const hasExplicitNotesSnapshot = (snapshot: unknown): boolean =>
-  hasExplicitCollectionSnapshot(snapshot, 'notes')
-
 /** A list without members says nothing of them; null says that there are none. */
 export function preserveCachedWorkspaceMembers(
   fetched: Workspace[],

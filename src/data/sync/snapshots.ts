@@ -2,11 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
 import {findRecord} from '../context'
 import {isSameValue, recordsIn} from '../model/lists'
-import {
-  getCanonicalSnapshotNotes,
-  isCallRecordingSyncEvent,
-  protectCachedCallNoteContent,
-} from '../model/noteProtection'
+import {isCallRecordingSyncEvent, protectCachedCallNoteContent} from '../model/noteProtection'
 import {rebuildTodayOverview} from '../model/overview'
 import {
   COLLECTIONS,
@@ -19,7 +15,7 @@ import {
 import {withNeededFields, withRightTypes} from '../model/recordTypes'
 import {isPendingDelete} from '../model/removal'
 import type {ConflictResolution} from '../ops/conflict'
-import {applyOutboxToEntities} from '../outbox/project'
+import {underItsChanges} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText, isSameRecord} from '../outbox/queue'
 import type {OutboxSender} from '../outbox/send'
 import {isLocallyDeletedSeries} from '../recurrence/tombstones'
@@ -179,12 +175,7 @@ export function createSnapshots(
         ? protectCachedCallNoteContent(held as Note | undefined, merged as unknown as Note)
         : normalizeRecord(kind, merged)
     if (isLocallyDeletedSeries(kind, record, localSeriesTombstones)) return lists
-    const [current] = applyOutboxToEntities(
-      kind,
-      [core.withSynced(record)],
-      outbox.filter(item => isSameRecord(item, {kind, localId: id})),
-      core.nowIso(),
-    )
+    const current = underItsChanges(kind, record, outbox, core.nowIso())
     // Mostly the echo of this device's own change, which would cost as much as the change itself.
     if (held && isSameValue(held, current)) return lists
     return {
@@ -339,7 +330,7 @@ export function createSnapshots(
     },
 
     applyWorkspaceSnapshot(snapshot) {
-      const {workspace, members, tasks, events, cursor} = snapshot
+      const {workspace, members, tasks, events, notes, cursor} = snapshot
       const asChanges = (entityType: RecordKind, records: unknown): SyncChange[] =>
         recordsIn(records).map(payload =>
           changeWithRightTypes({entityType, entityId: payload.id, payload}),
@@ -348,11 +339,7 @@ export function createSnapshots(
       const content = [...asChanges('task', tasks), ...asChanges('event', events)]
       const {todayOverview} = core.get()
       applyChanges(
-        [
-          ...asChanges('workspace', place && [place]),
-          ...content,
-          ...asChanges('note', getCanonicalSnapshotNotes(snapshot)),
-        ],
+        [...asChanges('workspace', place && [place]), ...content, ...asChanges('note', notes)],
         cursor,
       )
       core.update(state => ({
