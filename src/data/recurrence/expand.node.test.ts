@@ -220,6 +220,21 @@ test('occurrences of a new task series stand with today’s tasks or the upcomin
   })
 })
 
+test('a new event series keeps its moments where the device goes before it is sent', () => {
+  const [event] = inTimeZone('Europe/Berlin', () =>
+    buildLocalEventSeriesOccurrences({
+      localSeriesId: 'local-eventSeries-1',
+      seriesPayload: {
+        start: '22:00',
+        end: '01:30',
+        recurrence: {...makeRule('FREQ=DAILY'), dtstart: '2026-03-11T22:00:00', exDates: []},
+      },
+      now: new Date('2026-03-11T12:00:00Z'),
+    }),
+  )
+  expect(event).toMatchObject({start: '2026-03-11T21:00:00.000Z', end: '2026-03-12T00:30:00.000Z'})
+})
+
 test('the occurrences move over to the service’s series, and only they', () => {
   const now = new Date('2026-03-10T12:00:00Z')
   const rule = makeRule('FREQ=WEEKLY')

@@ -7,7 +7,10 @@ import {
   TaskPriority,
   TaskStatus,
 } from '@/data/types'
+import {timeToMinutes} from '@/i18n/clockTimes'
+import {addMinutes} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
+import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 import type {EventSeriesContent, TaskSeriesContent} from './contents'
 import type {EventSeriesPayload} from './events'
 import {expandLocalRecurrence} from './expand'
@@ -97,11 +100,13 @@ export function buildLocalEventSeriesOccurrences({
   const reference = new Date(now)
   const builtAt = reference.toISOString()
   const start = (seriesPayload.start as string | undefined) ?? sourceEvent?.start ?? '09:00'
+  const end = (seriesPayload.end as string | undefined) ?? sourceEvent?.end ?? '10:00'
+  const minutes = (timeToMinutes(end) ?? 0) - (timeToMinutes(start) ?? 0)
   const common = {
     isVirtual: true,
     seriesId: localSeriesId,
     start,
-    end: (seriesPayload.end as string | undefined) ?? sourceEvent?.end ?? '10:00',
+    end,
     allDay: start === '--:--' || sourceEvent?.allDay === true,
     title: seriesPayload.title || systemCopy.events.newEvent,
     type: seriesPayload.type ?? sourceEvent?.type ?? EventType.Event,
@@ -121,6 +126,14 @@ export function buildLocalEventSeriesOccurrences({
     id: virtualId(localSeriesId, occurrenceAt),
     occurrenceAt,
     date: occurrenceAt,
+    // Clock times would be those of another moment where the device goes before it can send the series.
+    ...(!common.allDay && {
+      start: occurrenceAt,
+      end: addMinutes(
+        new Date(occurrenceAt),
+        minutes < 0 ? minutes + DAY_MS / MINUTE_MS : minutes,
+      ).toISOString(),
+    }),
   }))
 }
 
