@@ -4,6 +4,9 @@ import {twoDigits} from './units'
 /** Stands where an all-day event has no time. */
 const NO_TIME = '--:--'
 
+/** A time of day, or the sign that there is none. */
+export const isClockTime = (text: string): boolean => /^(\d{1,2}|--):(\d{2}|--)$/.test(text)
+
 export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
 
 function clockTextToMinutes(text: string): number | null {

@@ -2,7 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import {twoDigits} from '@/i18n/units'
 import type {Note} from '../types'
 import {normalizeNoteText} from './noteContent'
-import {isCallKind} from './noteProtection'
+import {CALL_KINDS, hasCallKind} from './noteProtection'
 import {rememberForRecord} from './rememberForRecord'
 
 /**
@@ -28,15 +28,10 @@ type LooseNote = Partial<Note>
 type Fields = Readonly<Record<string, unknown>>
 
 const AUDIO_KINDS = new Set([
-  'call',
+  ...CALL_KINDS,
   'audio',
   'audio_note',
   'audio-note',
-  'call_audio',
-  'call-audio',
-  'meeting_audio',
-  'meeting-audio',
-  'recording',
   'voice',
   'voice_note',
   'voice-note',
@@ -115,8 +110,8 @@ export const isAudioNote = rememberForRecord((note: LooseNote): boolean => {
   return Boolean(note.eventId) || getNoteAudioMetadata(note) !== null
 })
 
-export const isCallRecordingNote = ({kind, type, noteType, callRecordingUrl}: LooseNote): boolean =>
-  Boolean(callRecordingUrl) || [kind, type, noteType].some(isCallKind)
+export const isCallRecordingNote = (note: LooseNote): boolean =>
+  Boolean(note.callRecordingUrl) || hasCallKind(note)
 
 /** What was said, in one line. */
 export function getNoteAudioPreview(note: LooseNote): string {

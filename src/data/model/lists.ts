@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {withItemAt} from './changes'
 
 /** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
 export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => {
@@ -7,11 +8,12 @@ export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => 
   return (reply.every(hasId) ? reply : reply.filter(hasId)) as Item[]
 }
 
+export const hasSameItems = (one: readonly unknown[], other: readonly unknown[]): boolean =>
+  one.length === other.length && one.every((item, at) => item === other[at])
+
 /** The old list when the new one holds the very same records, so that nobody redraws for nothing. */
 export const sameList = <Item>(previous: Item[], next: Item[]): Item[] =>
-  previous.length === next.length && next.every((item, at) => item === previous[at])
-    ? previous
-    : next
+  hasSameItems(next, previous) ? previous : next
 
 /** Whether two values say the same. Written for speed: whole accounts pass through here. */
 export function isSameValue(left: unknown, right: unknown): boolean {
@@ -36,6 +38,20 @@ export function isSameValue(left: unknown, right: unknown): boolean {
   }
   for (const _ in right) count -= 1
   return count === 0
+}
+
+/** The list with the item at that place, as far as the list reaches there; -1 is its end. */
+export const insertAt = <Item>(items: readonly Item[], position: number, item: Item): Item[] =>
+  position < 0 ? [...items, item] : [...items.slice(0, position), item, ...items.slice(position)]
+
+/** The item takes the place of the one with its id, or is added at `position`. */
+export function putItem<Item extends {id: string}>(
+  items: readonly Item[],
+  item: Item,
+  position = -1,
+): Item[] {
+  const place = items.findIndex(({id}) => id === item.id)
+  return place < 0 ? insertAt(items, position, item) : withItemAt(items, place, item)
 }
 
 /** More records than this that came or went are a new list rather than an edit of the old one. */

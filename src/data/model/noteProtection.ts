@@ -11,7 +11,7 @@ const byId = (notes: readonly Note[]) => new Map(notes.map(note => [note.id, not
 
 // Recorded calls
 
-const CALL_KINDS = new Set([
+export const CALL_KINDS = new Set([
   'call',
   'call_audio',
   'call-audio',
@@ -20,11 +20,11 @@ const CALL_KINDS = new Set([
   'recording',
 ])
 
-/** Whether a kind of note is one that a recorded call wrote. */
-export const isCallKind = (kind: unknown): boolean =>
+const isCallKind = (kind: unknown): boolean =>
   typeof kind === 'string' && CALL_KINDS.has(kind.trim().toLowerCase())
 
-const isCallRecordingNote = ({kind, type, noteType}: Note) =>
+/** Whether a recorded call wrote it. */
+export const hasCallKind = ({kind, type, noteType}: Partial<Note>): boolean =>
   [kind, type, noteType].some(isCallKind)
 
 /** What the note says in its text and its document, as far as they say anything. */
@@ -39,7 +39,7 @@ export function protectCachedCallNoteContent(
   incoming: Note,
 ): Note {
   if (cached?.id !== incoming.id) return incoming
-  if (!isCallRecordingNote(cached) || !isCallRecordingNote(incoming)) return incoming
+  if (!hasCallKind(cached) || !hasCallKind(incoming)) return incoming
   const summary = normalizeNoteText(cached.summary)
   if (bodiesOf(cached).every(body => body === summary)) return incoming
   const newSummary = normalizeNoteText(incoming.summary)

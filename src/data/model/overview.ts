@@ -1,3 +1,4 @@
+import {isClockTime} from '@/i18n/clockTimes'
 import {addDays, isSameLocalDay, startOfDay, toDate} from '@/i18n/dates'
 import {
   getTaskIdentity,
@@ -8,8 +9,7 @@ import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
-import {withItemAt} from './changes'
-import {uniqueById} from './lists'
+import {putItem, uniqueById} from './lists'
 import {rememberForRecord} from './rememberForRecord'
 import {readTaskDate} from './taskDay'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
@@ -49,10 +49,8 @@ export function mapOverviewEvents(
   }
 }
 
-const CLOCK_TIME = /^(\d{1,2}|--):(\d{2}|--)$/
-
 /** A start that is only a time of day says nothing about the day; then `date` does. */
-const eventDay = ({start, date}: CalendarEvent) => (start && !CLOCK_TIME.test(start) ? start : date)
+const eventDay = ({start, date}: CalendarEvent) => (start && !isClockTime(start) ? start : date)
 
 type MaybeText = string | null | undefined
 
@@ -176,11 +174,6 @@ export function rebuildTodayOverview(
   )
 }
 
-function putInPlace<Item extends {id: string}>(items: Item[], item: Item): Item[] {
-  const place = items.findIndex(({id}) => id === item.id)
-  return place < 0 ? [...items, item] : withItemAt(items, place, item)
-}
-
 const without = <Item extends {id: string}>(items: Item[], id: string): Item[] =>
   items.some(item => item.id === id) ? items.filter(item => item.id !== id) : items
 
@@ -198,7 +191,7 @@ export function restoreTaskToOverview(
     upcoming: isOpen && task.status === 'upcoming',
   }
   return mapOverviewTasks(overview, (list, section) =>
-    belongs[section] ? putInPlace(list, task) : without(list, task.id),
+    belongs[section] ? putItem(list, task) : without(list, task.id),
   )
 }
 

@@ -4,6 +4,7 @@
  * app doesn't know stay as they are.
  */
 import {isRecord} from '@/auth/api/errors'
+import {isClockTime} from '@/i18n/clockTimes'
 import {
   EventType,
   type Note,
@@ -37,9 +38,8 @@ const isMoment = (value: unknown) =>
 const instant: Reader = value => (value === null || isMoment(value) ? value : null)
 
 /** An event's start or end may be a time of day, or the sign that it has none. */
-const CLOCK_TIME = /^(\d{1,2}|--):(\d{2}|--)$/
 const time: Reader = value =>
-  value === null || isMoment(value) || (typeof value === 'string' && CLOCK_TIME.test(value))
+  value === null || isMoment(value) || (typeof value === 'string' && isClockTime(value))
     ? value
     : null
 

@@ -9,6 +9,7 @@ import type {
   TodayOverview,
   Workspace,
 } from '../types'
+import {putItem} from './lists'
 import {
   findTaskInOverview,
   mapOverviewTasks,
@@ -76,15 +77,6 @@ export function removeRecord(
   }
 }
 
-/** The list with the item at that place, as far as the list reaches there; -1 is its end. */
-export const insertAt = <Item>(items: readonly Item[], position: number, item: Item): Item[] =>
-  position < 0 ? [...items, item] : [...items.slice(0, position), item, ...items.slice(position)]
-
-const put = <Item extends {id: string}>(items: Item[], item: Item, position: number): Item[] =>
-  items.some(({id}) => id === item.id)
-    ? items.map(other => (other.id === item.id ? item : other))
-    : insertAt(items, position, item)
-
 function putTask(tasks: Task[], task: Task, position: number): Task[] {
   const held = findTaskInTree(tasks, task.id)
   if (!held) return addRoot(tasks, task, position < 0 ? undefined : position)
@@ -128,14 +120,14 @@ export function putRecord(
   now: Date,
   position = -1,
 ): Partial<RecordLists> {
-  if (kind === 'note') return {notes: put(lists.notes, record as Note, position)}
+  if (kind === 'note') return {notes: putItem(lists.notes, record as Note, position)}
   if (kind === 'workspace') {
-    return {workspaces: put(lists.workspaces, record as Workspace, position)}
+    return {workspaces: putItem(lists.workspaces, record as Workspace, position)}
   }
   if (kind === 'event') {
     const event = record as CalendarEvent
     return {
-      events: put(lists.events, event, position),
+      events: putItem(lists.events, event, position),
       todayOverview: restoreEventToOverview(lists.todayOverview, event, now),
     }
   }

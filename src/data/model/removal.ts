@@ -1,4 +1,5 @@
 import type {PendingUndoDelete, RecordKind, Task, TodayOverview} from '../types'
+import {sameList} from './lists'
 import {mapOverviewEvents, mapOverviewTasks} from './overview'
 
 /**
@@ -31,7 +32,7 @@ export function removeFromTaskTree(tasks: Task[], ids: Iterable<string>): Task[]
       const subtasks = task.subtasks && keep(task.subtasks)
       kept.push(subtasks === task.subtasks ? task : {...task, subtasks})
     }
-    return kept.length === list.length && kept.every((task, at) => task === list[at]) ? list : kept
+    return sameList(list, kept)
   }
   return keep(tasks)
 }

@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import type {Task} from '@/data/types'
 import {mapChanged, withItemAt} from './changes'
+import {hasSameItems} from './lists'
 
 /**
  * Tasks arrive flat, nested, several times over, before their parents and now and then in circles.
@@ -16,9 +17,6 @@ const isTask = (value: unknown): value is Task => isRecord(value)
 const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 const subtasksOf = (task: Task): Task[] => (Array.isArray(task.subtasks) ? task.subtasks : [])
-
-const sameItems = (left: readonly Task[], right: readonly Task[]) =>
-  left.length === right.length && left.every((task, at) => task === right[at])
 
 /**
  * Whether `tasks` is a forest because it is `forest` with some tasks changed or left out, all others
@@ -128,7 +126,7 @@ function buildForest(tasks: readonly unknown[]): Task[] {
     const isWaiting = declared !== null && !entries.has(declared)
     const parentId = parents.get(id) ?? (isWaiting ? declared : null)
     const children = (childIds.get(id) ?? []).map(build)
-    const isSettled = Array.isArray(task.subtasks) && sameItems(task.subtasks, children)
+    const isSettled = Array.isArray(task.subtasks) && hasSameItems(task.subtasks, children)
     return isSettled && task.id === id && task.parentId === parentId
       ? task
       : {...task, id, parentId, subtasks: isSettled ? task.subtasks : children}

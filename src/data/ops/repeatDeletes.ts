@@ -4,7 +4,7 @@
  */
 import {WordedError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {insertAt} from '../model/records'
+import {insertAt} from '../model/lists'
 import {isLocalId} from '../model/syncState'
 import type {Outbox} from '../outbox/queue'
 import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'

@@ -26,6 +26,7 @@ import {createPmDataState} from '../ai/pmState'
 import type {AiState} from '../ai/types'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
+import {hasSameItems} from '../model/lists'
 import {emptyTodayOverview} from '../model/overview'
 import {type Placed, workspaceIdOf} from '../model/projectOf'
 import {replyWithRightTypes} from '../model/recordTypes'
@@ -189,9 +190,6 @@ interface Watcher {
   cleanUp?: void | (() => void)
 }
 
-const isSameList = (left: readonly unknown[] | undefined, right: readonly unknown[]) =>
-  left?.length === right.length && right.every((value, at) => Object.is(value, left[at]))
-
 export function createCore(deps: StoreDependencies): StoreCore {
   const {clock, userId} = deps
   let state = emptyState()
@@ -211,7 +209,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
     for (const watcher of watchers) {
       if (!isRunning) return
       const values = watcher.read()
-      if (isSameList(watcher.seen, values)) continue
+      if (watcher.seen && hasSameItems(watcher.seen, values)) continue
       watcher.seen = values
       watcher.cleanUp?.()
       watcher.cleanUp = watcher.effect()
