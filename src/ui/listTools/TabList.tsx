@@ -1,4 +1,4 @@
-import type {ReactElement} from 'react'
+import {type ReactElement, useState} from 'react'
 import {
   type NativeScrollEvent,
   type NativeSyntheticEvent,
@@ -6,6 +6,7 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native'
+import {whenIdle} from '@/platform/idle'
 import {usePullToRefreshProps} from '../kit/pullToRefreshProps'
 import type {usePullRefresh} from '../kit/usePullRefresh'
 import {ListCell} from '../rows/ListCell'
@@ -56,6 +57,7 @@ export function TabList<Row extends {key: string}>({
   const refreshColors = usePullToRefreshProps()
   const {list, rows} = useClosingRows(allRows)
   const {width} = useWindowDimensions()
+  const [isWindowFull, setWindowFull] = useState(false)
   // A scroll view that gets a new handler in the middle of a drag would lose its place.
   const onScroll = useLatestCallback((event: NativeSyntheticEvent<NativeScrollEvent>) => {
     pullRefresh?.onPullScroll(event)
@@ -70,6 +72,10 @@ export function TabList<Row extends {key: string}>({
       keyExtractor={keyOf}
       getItemType={typeOf}
       CellRendererComponent={ListCell}
+      overrideProps={windowAtOnce}
+      // What can't be seen yet is drawn once the rows in view can be used.
+      drawDistance={isWindowFull ? DRAWN_AHEAD : 0}
+      onLoad={() => void whenIdle().then(() => setWindowFull(true))}
       ListHeaderComponent={header}
       ListEmptyComponent={placeholder}
       ListFooterComponent={
@@ -100,6 +106,12 @@ export function TabList<Row extends {key: string}>({
 }
 
 const alwaysFromTheTop = {disabled: true}
+
+/** The package would begin with two rows and measure again after each further two. */
+const windowAtOnce = {initialDrawBatchSize: 20}
+
+/** In points above and below what is in view. */
+const DRAWN_AHEAD = 250
 
 const keyOf = ({key}: {key: string}) => key
 
