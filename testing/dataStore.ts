@@ -155,8 +155,11 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
        */
       async changeTab({isAsleep = false} = {}) {
         const left = store!
-        if (isAsleep) left.lose()
-        else await left.rest()
+        if (isAsleep) {
+          left.lose()
+          // A browser ends the write that it has begun before anybody reads.
+          await left.modules.cache.whenWritten()
+        } else await left.rest()
         store = otherTab ?? open()
         otherTab = left
         store.start()

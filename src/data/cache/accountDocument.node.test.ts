@@ -4,10 +4,11 @@ const KEY = 'account'
 const makeTasks = (count: number) =>
   Array.from({length: count}, (_, id) => ({id, title: `Task ${id}`}))
 
-/** A device whose app ends with the write of that number. */
+/** A device whose app ends with the write of that number, or loses the account to another tab during it. */
 function createDevice({
   values = new Map<string, string>(),
   lastWrite = Number.POSITIVE_INFINITY,
+  lostDuring = Number.POSITIVE_INFINITY,
   small = 1000,
 } = {}) {
   const written: [key: string, length: number][] = []
@@ -28,7 +29,7 @@ function createDevice({
     },
     key: KEY,
     unreadableKey: 'aside',
-    read: () => state,
+    read: () => (written.length < lostDuring ? state : null),
     createStamp: () => `${lastWrite}.${(stamps += 1)}`,
     later(ms, callback) {
       if (ms === 0) setImmediate(callback)
@@ -111,6 +112,17 @@ test.each([1, 2, 3, 4, 5, 6])(
       lastWrite >= 3 ? 'Milk' : 'Task 7',
       lastWrite >= 6 ? 'Bread' : 'Task 8',
     ])
+  },
+)
+
+test.each([1, 4])(
+  'a tab that loses the account to another one during write %i writes nothing more',
+  async lostDuring => {
+    const {account, written, edit} = createDevice({lostDuring})
+    await account.write()
+    await edit(7, 'Milk')
+    await account.catchUp()
+    expect(written).toHaveLength(lostDuring)
   },
 )
 

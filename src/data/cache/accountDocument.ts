@@ -139,6 +139,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     const text = JSON.stringify({...lists, ...rest, stamp})
     forget()
     await storage.setItem(key, text)
+    // Another tab may have taken over meanwhile, and put changes of its own there.
+    if (!read()) return
     // Whoever looks for the mark of a large account needn't read its document.
     if (text.length >= small) await storage.setItem(changesKey, JSON.stringify([stamp]))
     else if (hasChangesKey) await storage.removeItem(changesKey)
@@ -184,6 +186,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     // The same copy in another form keeps its mark.
     const ownMark = (older.text === written && mark) || nextMark()
     await writeChanges(`${older.text},${newer.text}`, ownMark)
+    // One that has taken over builds on the document that it found.
+    if (!read()) return
     forget()
     await storage.setItem(key, text)
     base = {stamp, length: text.length, lists}
