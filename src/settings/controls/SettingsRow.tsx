@@ -151,7 +151,7 @@ const rowStyles = (colors: ThemePalette) =>
     // A wide control goes below the texts, which would else break inside their words.
     largeRow: {flexWrap: 'wrap', justifyContent: 'flex-end'},
     largeMain: {flexBasis: 220, flexWrap: 'wrap', justifyContent: 'flex-end'},
-    largeContent: {flexBasis: 150},
+    largeContent: {flexBasis: 118},
     largeRight: {maxWidth: '100%'},
     pressed: {opacity: 0.76},
     disabled: {opacity: 0.65},
