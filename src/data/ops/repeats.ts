@@ -24,7 +24,7 @@ import type {CalendarEvent, RecurringRule, Task} from '../types'
 import {createRepeatDeletes, type RepeatNeeds} from './repeatDeletes'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
-import {createSeriesAccess} from './seriesAccess'
+import {createSeriesAccess, type SeriesNow} from './seriesAccess'
 import {changeRule, readSeriesEdit, type SeriesEdit} from './seriesRule'
 
 type DeleteOptions = Parameters<DataOperations['deleteTask']>[1]
@@ -105,6 +105,23 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     }
   }
 
+  /** The service may have been asked before it heard of these, from here or from another tab. */
+  function withOwnDeletes(series: SeriesNow<Item>, seriesId: string): SeriesNow<Item> {
+    const {unanswered = []} = core.get().localSeriesTombstones
+    const days = unanswered.flatMap(one =>
+      one.kind === kind.kind && one.seriesId === seriesId && one.occurrenceAt
+        ? (access.findOccurrence(series.occurrences, one.occurrenceAt)?.occurrenceAt ?? [])
+        : [],
+    )
+    if (!series.rule || days.length === 0) return series
+    return {
+      rule: {...series.rule, exDates: [...new Set([...(series.rule.exDates ?? []), ...days])]},
+      occurrences: series.occurrences.filter(
+        ({occurrenceAt}) => !days.includes(occurrenceAt ?? ''),
+      ),
+    }
+  }
+
   return {
     find: (id: string) => access.find(id),
 
@@ -168,7 +185,8 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       const reply = await access.inTurn(givenSeriesId, async () => {
         const seriesId = await access.confirm(givenSeriesId, given)
         const edit = {...made, change: core.ids.resolveIn(given)}
-        const series = await access.read(seriesId, opened?.occurrenceAt)
+        const known = await access.read(seriesId, opened?.occurrenceAt)
+        const series = withOwnDeletes(known, seriesId)
         // A series that is far from today has nothing to build on but what the editor says.
         const rule = series.rule ? changeRule(kind, series.rule, series, edit, today()) : recurring
         await changeOpened(seriesId, edit)
