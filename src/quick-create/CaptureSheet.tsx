@@ -1,6 +1,6 @@
 import CircleQuestion from 'lucide-react-native/icons/circle-question-mark'
 import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useState} from 'react'
-import {type ScrollView, StyleSheet, View} from 'react-native'
+import {type LayoutChangeEvent, type ScrollView, StyleSheet, View} from 'react-native'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
@@ -116,11 +116,17 @@ export function CaptureSheet({
     if (visible) followFlow(flow)
   }, [visible, flow])
 
-  // The microphone's buttons stand below the drafts, and are needed now.
   const body = useRef<ComponentRef<typeof ScrollView>>(null)
   useEffect(() => {
-    if (detected.length > 0 || clarification !== null) body.current?.scrollToEnd()
-  }, [detected.length, clarification])
+    if (clarification !== null) body.current?.scrollToEnd()
+  }, [clarification])
+  /** The microphone's buttons stand below the drafts: as many as there is room for are seen with them. */
+  const showMicrophone = ({nativeEvent}: LayoutChangeEvent) => {
+    const end = nativeEvent.layout.y + nativeEvent.layout.height + GAP
+    body.current?.getNativeScrollRef()?.measureInWindow((_x, _y, _width, height) => {
+      body.current?.scrollTo({y: Math.max(0, end - height)})
+    })
+  }
 
   const recordMeeting = () => {
     analytics.capture('call recording requested', {source: 'quick_create'})
@@ -166,30 +172,32 @@ export function CaptureSheet({
         }
       >
         <View style={styles.body}>
-          <DraftSections
-            drafts={drafts}
-            workspaces={workspaces}
-            disabled={isApproving}
-            change={change}
-            onEdit={setEditing}
-          />
-          {visible && isListening ? (
-            <QuickCreateVoiceCapture
-              draftContext={{
-                tasks: draftsOf(tasks),
-                events: draftsOf(events),
-                notes: draftsOf(notes),
-                workspaces,
-              }}
-              improveWithAi={improveWithAi}
-              onToolCall={(name, args, {callId}) =>
-                change({type: 'call', call: {name, args, callId}, account: {workspaces, agents}})
-              }
-              onDisconnectReady={operation => void (disconnect.current = operation)}
+          <View style={styles.spoken} onLayout={showMicrophone}>
+            <DraftSections
+              drafts={drafts}
+              workspaces={workspaces}
+              disabled={isApproving}
+              change={change}
+              onEdit={setEditing}
             />
-          ) : (
-            <CreateByVoiceButton disabled={isApproving} onPress={createByVoice} />
-          )}
+            {visible && isListening ? (
+              <QuickCreateVoiceCapture
+                draftContext={{
+                  tasks: draftsOf(tasks),
+                  events: draftsOf(events),
+                  notes: draftsOf(notes),
+                  workspaces,
+                }}
+                improveWithAi={improveWithAi}
+                onToolCall={(name, args, {callId}) =>
+                  change({type: 'call', call: {name, args, callId}, account: {workspaces, agents}})
+                }
+                onDisconnectReady={operation => void (disconnect.current = operation)}
+              />
+            ) : (
+              <CreateByVoiceButton disabled={isApproving} onPress={createByVoice} />
+            )}
+          </View>
           <ImproveSwitch value={improveWithAi} disabled={isListening} onChange={setImproveWithAi} />
           {clarification !== null && (
             <View role="alert" style={styles.clarification}>
@@ -214,9 +222,12 @@ export function CaptureSheet({
   )
 }
 
+const GAP = 14
+
 const sheetStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    body: {paddingTop: 6, gap: 14},
+    body: {paddingTop: 6, gap: GAP},
+    spoken: {gap: GAP},
     clarification: {
       padding: 12,
       borderRadius: 14,
