@@ -132,6 +132,12 @@ test('a project is judged by its dates, and all of them are summed up', () => {
       risks: [{risk: 'Смета'}],
     },
   })
+  const headline = (locale: string) =>
+    request<{assessment: {headline: string}}>('GET', `/workspaces/${id}/pm/state`, undefined, {
+      'x-locale': locale,
+    }).assessment.headline
+  expect(headline('ru')).toContain('Этап')
+  expect(headline('en')).toContain('phase')
   expect(request('POST', '/pm/portfolio/summary')).toMatchObject({
     summary: {text: expect.stringContaining('Кухня'), isStale: false},
   })

@@ -161,11 +161,14 @@ function assess(tools: Tools, workspace: Fields): Fields | null {
   }
 }
 
-function storedAssessment({db}: Pick<Tools, 'db'>, workspaceId: unknown) {
-  const row = db
+/** For a colleague with another language the project is judged anew, or half of the page would be foreign. */
+function storedAssessment(tools: Tools, workspace: Fields) {
+  const row = tools.db
     .prepare('SELECT assessment FROM pm_assessments WHERE workspaceId = ?')
-    .get(String(workspaceId))
-  return row ? (JSON.parse(row.assessment as string) as Fields) : null
+    .get(textOf(workspace.id))
+  if (!row) return null
+  const {locale = tools.locale, ...assessment} = JSON.parse(row.assessment as string) as Fields
+  return locale === tools.locale ? assessment : assess(tools, workspace)
 }
 
 function judge(tools: Tools, workspace: Fields) {
@@ -173,7 +176,7 @@ function judge(tools: Tools, workspace: Fields) {
   if (assessment) {
     tools.db
       .prepare('INSERT OR REPLACE INTO pm_assessments (workspaceId, assessment) VALUES (?, ?)')
-      .run(textOf(workspace.id), JSON.stringify(assessment))
+      .run(textOf(workspace.id), JSON.stringify({...assessment, locale: tools.locale}))
   }
   return {assessment, emptyState: assessment ? null : 'not_enough_activity'}
 }
@@ -188,7 +191,7 @@ const judgedProjects = (tools: Tools) =>
   listWorkspaces(tools).map(workspace => ({
     workspace,
     assessment:
-      storedAssessment(tools, workspace.id) ??
+      storedAssessment(tools, workspace) ??
       (workspace.autoMode ? judge(tools, workspace).assessment : null),
   }))
 
@@ -206,7 +209,7 @@ function summarize(context: Context) {
   const judged = listWorkspaces(context)
     .map(workspace => ({
       workspace,
-      assessment: storedAssessment(context, workspace.id) ?? judge(context, workspace).assessment,
+      assessment: storedAssessment(context, workspace) ?? judge(context, workspace).assessment,
     }))
     .filter(({assessment}) => assessment)
   if (judged.length === 0) return {summary: null, emptyState: 'no_assessments'}
@@ -242,7 +245,7 @@ export const projectManager: Family = {
       path: '/workspaces/:id/pm/state',
       handle(context) {
         const workspace = projectOf(context)
-        const assessment = storedAssessment(context, workspace.id)
+        const assessment = storedAssessment(context, workspace)
         if (assessment || !workspace.autoMode) return {assessment, emptyState: null}
         return judge(context, workspace)
       },
