@@ -53,7 +53,7 @@ export function SheetHeader({
   const colors = useColors()
   const agent = getNoteAgentAuthor(note)
   const {width} = useWindowDimensions()
-  const {isCompact, sideWidth} = getHeaderLayout({
+  const {isCompact, hasDate, sideWidth} = getHeaderLayout({
     windowWidth: Math.min(width, SHEET_MAX_WIDTH),
     canEdit,
     canDelete,
@@ -73,7 +73,11 @@ export function SheetHeader({
           <Text style={themed.backText}>{noteEditorCopy.back}</Text>
         </Pressable>
       </View>
-      <NoteHeaderDate note={note} isCompact={isCompact} />
+      {hasDate ? (
+        <NoteHeaderDate note={note} isCompact={isCompact} />
+      ) : (
+        <View style={styles.date} />
+      )}
       <View style={[styles.actions, {minWidth: sideWidth}]}>
         {!isDraft && (
           <NoteParticipantsButton

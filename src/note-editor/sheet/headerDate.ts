@@ -31,6 +31,7 @@ export function getHeaderDate(
 }
 
 const SMALLEST_LABEL = 140
+const SMALLEST_DATE = 36
 
 interface HeaderLoad {
   windowWidth: number
@@ -58,6 +59,8 @@ export function getHeaderLayout({
     : width - 2 * actionWidth
   return {
     isCompact: room < SMALLEST_LABEL,
+    /** On a page that was enlarged it would lie over the buttons. */
+    hasDate: room >= SMALLEST_DATE,
     /** Both sides take it, so that the date stays in the middle; people need all the room there is. */
     sideWidth: hasPeople ? undefined : actionWidth,
   }

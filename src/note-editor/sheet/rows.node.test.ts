@@ -25,6 +25,8 @@ test('the date becomes short where people take its room', () => {
   expect(getHeaderLayout({...load, canDelete: false}).isCompact).toBe(false)
   expect(getHeaderLayout({...load, memberCount: 3}).isCompact).toBe(true)
   expect(getHeaderLayout({...load, windowWidth: 760, memberCount: 3}).isCompact).toBe(false)
+  expect(getHeaderLayout({...load, windowWidth: 320, memberCount: 3}).hasDate).toBe(true)
+  expect(getHeaderLayout({...load, windowWidth: 260}).hasDate).toBe(false)
 })
 
 const calm = {
