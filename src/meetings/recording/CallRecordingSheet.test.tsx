@@ -1,6 +1,7 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {useState} from 'react'
 import {i18n} from '@/i18n/i18n'
+import * as alerts from '@/platform/alerts'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {CallRecordingSheet} from './CallRecordingSheet'
 import type {CallRecording} from './engine'
@@ -10,13 +11,13 @@ beforeAll(() => i18n.setLanguage('en'))
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-function EndedCall({onFinish}: {onFinish: (saveAudio: boolean) => void}) {
+function EndedCall(operations: Partial<CallRecording>) {
   const [phase, goTo] = useState<CallRecordingPhase>('finishPrompt')
   return (
     <ScreenFrame>
       <CallRecordingSheet
         state={{phase, target: null, workspaceId: null} as CallRecordingState}
-        recording={{goTo, finish: onFinish} as unknown as CallRecording}
+        recording={{goTo, ...operations} as unknown as CallRecording}
         workspaces={[]}
         onOpenNote={() => {}}
       />
@@ -29,7 +30,7 @@ const pass = (ms: number) => act(async () => jest.advanceTimersByTime(ms))
 
 test('the second tap of two doesn’t answer the question that has just come up', async () => {
   const onFinish = jest.fn()
-  await render(<EndedCall onFinish={onFinish} />)
+  await render(<EndedCall finish={onFinish} />)
   await pass(1000)
   await press('Finish recording')
   await press('Save audio')
@@ -37,4 +38,15 @@ test('the second tap of two doesn’t answer the question that has just come up'
   await pass(1000)
   await press('Save audio')
   expect(onFinish).toHaveBeenCalledWith(true)
+})
+
+test('a slip of the finger doesn’t discard a meeting', async () => {
+  const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
+  const discard = jest.fn(async () => {})
+  await render(<EndedCall discard={discard} />)
+  await pass(1000)
+  await press('Discard recording')
+  expect(discard).not.toHaveBeenCalled()
+  showAlert.mock.calls[0]![2]!.find(({style}) => style === 'destructive')!.onPress!()
+  expect(discard).toHaveBeenCalled()
 })

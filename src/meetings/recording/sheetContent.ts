@@ -1,3 +1,4 @@
+import {showAlert} from '@/platform/alerts'
 import {callRecordingCopy} from './copy'
 import type {CallRecording} from './engine'
 import type {CallRecordingState} from './recordingState'
@@ -12,10 +13,27 @@ interface SheetContent {
   onBackdrop?: () => void
 }
 
+/** A meeting can't be held again, and the button stands close to the others. */
+function discardButton(recording: CallRecording): SheetContent['buttons'][number] {
+  const {discardRecording, discardTitle, discardText, keepRecording} = callRecordingCopy
+  const ask = () =>
+    showAlert(
+      discardTitle,
+      discardText,
+      [
+        {text: keepRecording, style: 'cancel'},
+        {text: discardRecording, style: 'destructive', onPress: () => void recording.discard()},
+      ],
+      {cancelable: true},
+    )
+  return {label: discardRecording, kind: 'destructive', onPress: ask}
+}
+
 function describeError(
   {errorKind, errorText, isRecorded, target}: CallRecordingState,
-  {reset, retry, recordAgain, discard}: CallRecording,
+  recording: CallRecording,
 ): SheetContent {
+  const {reset, retry, recordAgain} = recording
   const copy = callRecordingCopy
   const titles = {
     permission: copy.errorMicTitle,
@@ -31,7 +49,7 @@ function describeError(
     buttons.unshift({label: copy.retry, kind: 'primary', onPress: () => void retry()})
   // It is sent again at each start, where nobody is asked about it before.
   if (errorKind === 'retryable' && target?.kind === 'recovered')
-    buttons.push({label: copy.discardRecording, kind: 'destructive', onPress: () => void discard()})
+    buttons.push(discardButton(recording))
   return {
     icon: 'failure',
     title: titles[errorKind],
@@ -51,11 +69,7 @@ export function describePhase(
   const copy = callRecordingCopy
   const {target, phase, isRecorded, wasCutOff} = state
   const {goTo, dismissStartPrompt, reset} = recording
-  const discard = {
-    label: copy.discardRecording,
-    kind: 'destructive',
-    onPress: () => void recording.discard(),
-  } as const
+  const discard = discardButton(recording)
   const work = (title: string, text: string): SheetContent => ({
     icon: 'work',
     title,
