@@ -19,9 +19,12 @@ function changesOf(before: WorkspacePhase, after: WorkspacePhase) {
  */
 export function rebasePhases(now: Phases, before: Phases, after: Phases): Phases {
   if (![now, before, after].every(canTellApart)) return after
-  const own = after.map(phase => {
+  const own = after.flatMap(phase => {
     const [theirs, old] = [findIn(now, phase), findIn(before, phase)]
-    return theirs && old ? {...theirs, ...changesOf(old, phase)} : phase
+    const changes = old && changesOf(old, phase)
+    if (theirs && old) return {...theirs, ...changes}
+    // The service has refused the change that added it, and this one says nothing of it.
+    return changes && Object.keys(changes).length === 0 ? [] : phase
   })
   const addedElsewhere = now.filter(phase => !findIn(before, phase) && !findIn(after, phase))
   return [...own, ...addedElsewhere]
