@@ -10,7 +10,7 @@ import {
 } from '../recurrence/rules'
 import {renameUnansweredDeletes} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
-import {eventsBeyond} from '../sync/listed'
+import {eventsBeyond} from '../sync/readings'
 import type {CalendarEvent, OutboxItem, RecurringRule, Task} from '../types'
 import {queueWithout} from './queue'
 import type {CreatedSeries, SeriesSyncResult} from './send'

@@ -25,7 +25,7 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import type {AgentOperations, Reading, Refresh, TaskRuns} from '../store/parts'
-import {readEventOccurrences, readEvents, readList} from '../sync/listed'
+import {readEventOccurrences, readEvents, readList} from '../sync/readLists'
 import type {CalendarEvent, Note, OutboxItem, RecordKind, RecurringRule, Task} from '../types'
 import {hasQueuedNoteContent, isSeriesKind} from './queue'
 

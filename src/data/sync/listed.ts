@@ -1,7 +1,7 @@
 /** Turns the lists that the service sends into what this device has to show. */
-import {isRecord, WordedError} from '@/auth/api/errors'
+import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {keepUnchanged, recordsIn, sameList} from '../model/lists'
+import {keepUnchanged, sameList, uniqueById} from '../model/lists'
 import {preserveCachedSharedNotes, protectCachedCallNoteContent} from '../model/noteProtection'
 import {
   canonicalizeTodayOverviewTasks,
@@ -14,12 +14,7 @@ import {withSynced} from '../model/syncState'
 import {nestSubtasks} from '../model/taskTree'
 import {layQueueOver} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
-import {
-  getEventOccurrencesRangePath,
-  getEventsRangePath,
-  mergeEventsWithOccurrences,
-} from '../recurrence/events'
-import type {CalendarWindow} from '../recurrence/payloads'
+import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {
   getEventIdentity,
   getTaskIdentity,
@@ -60,27 +55,6 @@ export function preserveCachedWorkspaceMembers(
     return Object.hasOwn(workspace, 'members') || !members ? workspace : {...workspace, members}
   })
 }
-
-/** Asks the service for a list. An answer that is none is a failure, and not an empty account. */
-export async function readList<Item extends {id: string}>(
-  core: StoreCore,
-  path: string,
-): Promise<Item[]> {
-  const reply = await core.request(path)
-  if (!Array.isArray(reply)) throw new WordedError(dataCopy.errors.wrongObject)
-  return recordsIn<Item>(reply)
-}
-
-/** Parts of the calendar may overlap: what comes twice is merged on its way into the store. */
-const readParts =
-  (getPath: (window: CalendarWindow) => string) =>
-  async (core: StoreCore, windows: readonly CalendarWindow[]) =>
-    (
-      await Promise.all(windows.map(window => readList<CalendarEvent>(core, getPath(window))))
-    ).flat()
-
-export const readEvents = readParts(getEventsRangePath)
-export const readEventOccurrences = readParts(getEventOccurrencesRangePath)
 
 /** Worked out from the rule of its series, without a record of its own. */
 export const isGeneratedTaskOccurrence = (task: Task): boolean =>
@@ -137,6 +111,25 @@ function withGenerated<Item extends Task | CalendarEvent>(
     : [...generated, ...read]
 }
 
+/** A record that waits to be created has more to it here than its queued change says. */
+function withMadeHere<Item extends SyncedRecord & {subtasks?: Item[]}>(
+  kind: RecordKind,
+  outbox: readonly OutboxItem[],
+  read: Item[],
+  held: readonly Item[],
+): Item[] {
+  const made = new Set<string>()
+  for (const item of outbox) {
+    if (item.kind === kind && item.operation === 'create') made.add(item.localId)
+  }
+  if (made.size === 0) return read
+  for (const {id} of read) made.delete(id)
+  const missing = held.filter(({id}) => made.has(id))
+  const waiting = missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))
+  // Projects are shown in this order, the newest first.
+  return kind === 'workspace' ? [...waiting, ...read] : [...read, ...waiting]
+}
+
 /** `mark` is a moment of `core.confirmed` before which the service didn't read the lists. */
 export function createListed(
   core: StoreCore,
@@ -145,7 +138,7 @@ export function createListed(
 ): Listed {
   function withoutUnconfirmed<Item extends SyncedRecord>(
     kind: RecordKind,
-    {outbox}: StoreState,
+    outbox: readonly OutboxItem[],
     read: Item[],
     held: readonly Item[],
   ): Item[] {
@@ -158,25 +151,6 @@ export function createListed(
       if (!isGenerated) holdBack(kind, record)
       return false
     })
-  }
-
-  /** A record that waits to be created has more to it here than its queued change says. */
-  function withMadeHere<Item extends SyncedRecord & {subtasks?: Item[]}>(
-    kind: RecordKind,
-    {outbox}: StoreState,
-    read: Item[],
-    held: readonly Item[],
-  ): Item[] {
-    const made = new Set<string>()
-    for (const item of outbox) {
-      if (item.kind === kind && item.operation === 'create') made.add(item.localId)
-    }
-    if (made.size === 0) return read
-    for (const {id} of read) made.delete(id)
-    const missing = held.filter(({id}) => made.has(id))
-    const waiting = missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))
-    // Projects are shown in this order, the newest first.
-    return kind === 'workspace' ? [...waiting, ...read] : [...read, ...waiting]
   }
 
   function mergeWithHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
@@ -195,7 +169,8 @@ export function createListed(
       return kind === 'task' && !record.subtasks ? {...record, subtasks: []} : protect(old, record)
     }
     const kept = core.confirmed.keep(kind, reuseHeld(read, held, take), held, mark)
-    const shown = withMadeHere(kind, state, withoutUnconfirmed(kind, state, kept, held), held)
+    const others = withoutUnconfirmed(kind, state.outbox, kept, held)
+    const shown = withMadeHere(kind, state.outbox, others, held)
     return withoutPendingDelete(
       kind,
       layQueueOver(kind, shown, state.outbox, now),
@@ -223,7 +198,7 @@ export function createListed(
         mergeWithHeld<Workspace>(
           'workspace',
           state,
-          preserveCachedWorkspaceMembers(read, state.workspaces),
+          preserveCachedWorkspaceMembers(uniqueById(read), state.workspaces),
           state.workspaces,
         ),
       ),
@@ -307,22 +282,3 @@ export function createListed(
   }
   return listed
 }
-
-/** The first of the values that names a day; times of day don't. */
-const dayOf = (...values: unknown[]) =>
-  Date.parse(values.find((value): value is string => /^\d{4}-/.test(String(value))) ?? '')
-
-/**
- * The events that lists of those parts of the calendar say nothing about. Those worked out from a rule
- * are left to the service.
- */
-export const eventsBeyond = (
-  windows: readonly CalendarWindow[],
-  events: readonly CalendarEvent[],
-): CalendarEvent[] =>
-  events.filter(event => {
-    if (isGeneratedEventOccurrence(event)) return false
-    const starts = dayOf(event.date, event.start)
-    const ends = dayOf(event.allDayEndDate, event.end, event.date, event.start)
-    return windows.every(({from, to}) => starts > to.getTime() || ends < from.getTime())
-  })

@@ -1,8 +1,8 @@
 import type {CalendarWindow} from '../recurrence/payloads'
 import type {StoreCore, StoreState} from '../store/core'
 import type {ReadLists, Reading, Snapshots} from '../store/parts'
-import type {SyncedRecord, Task} from '../types'
-import {createListed, eventsBeyond} from './listed'
+import type {CalendarEvent, SyncedRecord, Task} from '../types'
+import {createListed, isGeneratedEventOccurrence} from './listed'
 
 type Answer = keyof ReadLists | 'plan'
 
@@ -34,6 +34,25 @@ export function createReadings(core: StoreCore, snapshots: Snapshots) {
     },
   }
 }
+
+/** The first of the values that names a day; times of day don't. */
+const dayOf = (...values: unknown[]) =>
+  Date.parse(values.find((value): value is string => /^\d{4}-/.test(String(value))) ?? '')
+
+/**
+ * The events that lists of those parts of the calendar say nothing about. Those worked out from a rule
+ * are left to the service.
+ */
+export const eventsBeyond = (
+  windows: readonly CalendarWindow[],
+  events: readonly CalendarEvent[],
+): CalendarEvent[] =>
+  events.filter(event => {
+    if (isGeneratedEventOccurrence(event)) return false
+    const starts = dayOf(event.date, event.start)
+    const ends = dayOf(event.allDayEndDate, event.end, event.date, event.start)
+    return windows.every(({from, to}) => starts > to.getTime() || ends < from.getTime())
+  })
 
 /** The store's lists with those that were read, as far as nothing newer has come since. */
 export function takeLists(

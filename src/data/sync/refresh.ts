@@ -12,13 +12,8 @@ import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush, ReadLists, Reading, Refresh, Snapshots} from '../store/parts'
 import {whenReady} from '../store/whenReady'
 import type {Note, Task, Workspace} from '../types'
-import {
-  isGeneratedEventOccurrence,
-  isGeneratedTaskOccurrence,
-  readEventOccurrences,
-  readEvents,
-  readList,
-} from './listed'
+import {isGeneratedEventOccurrence, isGeneratedTaskOccurrence} from './listed'
+import {readEventOccurrences, readEvents, readList} from './readLists'
 import {createRecordReading} from './recordReading'
 import {createReadings, takeLists, wouldTakeBack} from './readings'
 

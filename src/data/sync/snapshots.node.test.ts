@@ -67,6 +67,12 @@ test('records of a snapshot that say nothing new stay the same objects', async (
   expect(device.data.events).toBe(events)
 })
 
+test('a project that a snapshot names twice stands once', async () => {
+  const project = {id: 'w', name: 'Boat', updatedAt: at(1)} as Workspace
+  const {device} = await start({workspaces: [project, {...project}]})
+  expect(device.data.workspaces.map(({id}) => id)).toEqual(['w'])
+})
+
 test('what waits to be sent, can still be undone or was deleted with its series outlives a snapshot', async () => {
   const series = {seriesId: 's', occurrenceAt: TODAY, isVirtual: true}
   const tasks = [task('a'), task('b'), task('below b', {parentId: 'b'}), task('of s', series)]

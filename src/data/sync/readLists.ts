@@ -1,0 +1,28 @@
+import {WordedError} from '@/auth/api/errors'
+import {dataCopy} from '../copy'
+import {recordsIn} from '../model/lists'
+import {getEventOccurrencesRangePath, getEventsRangePath} from '../recurrence/events'
+import type {CalendarWindow} from '../recurrence/payloads'
+import type {StoreCore} from '../store/core'
+import type {CalendarEvent} from '../types'
+
+/** Asks the service for a list. An answer that is none is a failure, and not an empty account. */
+export async function readList<Item extends {id: string}>(
+  core: StoreCore,
+  path: string,
+): Promise<Item[]> {
+  const reply = await core.request(path)
+  if (!Array.isArray(reply)) throw new WordedError(dataCopy.errors.wrongObject)
+  return recordsIn<Item>(reply)
+}
+
+/** Parts of the calendar may overlap: what comes twice is merged on its way into the store. */
+const readParts =
+  (getPath: (window: CalendarWindow) => string) =>
+  async (core: StoreCore, windows: readonly CalendarWindow[]) =>
+    (
+      await Promise.all(windows.map(window => readList<CalendarEvent>(core, getPath(window))))
+    ).flat()
+
+export const readEvents = readParts(getEventsRangePath)
+export const readEventOccurrences = readParts(getEventOccurrencesRangePath)
