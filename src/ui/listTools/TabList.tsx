@@ -74,7 +74,7 @@ export function TabList<Row extends {key: string}>({
       CellRendererComponent={ListCell}
       overrideProps={windowAtOnce}
       // What can't be seen yet is drawn once the rows in view can be used.
-      drawDistance={isWindowFull ? DRAWN_AHEAD : 0}
+      drawDistance={isWindowFull ? DRAWN_AHEAD : NOTHING_AHEAD}
       onLoad={() => void whenIdle().then(() => setWindowFull(true))}
       ListHeaderComponent={header}
       ListEmptyComponent={placeholder}
@@ -112,6 +112,8 @@ const windowAtOnce = {initialDrawBatchSize: 20}
 
 /** In points above and below what is in view. */
 const DRAWN_AHEAD = 250
+/** Zero would still be as much as the header is high. What is in view is drawn in any case. */
+const NOTHING_AHEAD = -1000
 
 const keyOf = ({key}: {key: string}) => key
 
