@@ -2,6 +2,7 @@ import {useFocusEffect} from 'expo-router'
 import {useCallback, useEffect, useState, useSyncExternalStore} from 'react'
 import {ActivityIndicator, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {useDataSelector} from '@/data/context'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {appState} from '@/platform/appState'
@@ -109,7 +110,8 @@ const renderRow = (row: ActivityRow) =>
 
 /** Current whenever somebody comes to look: with the screen, and with the app. */
 function useActivityFeed() {
-  const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
+  const {isAuthenticated, isBootstrapping, user} = useAuth()
+  const apiFetch = useTimedFetch()
   const workspaces = useDataSelector(data => data.workspaces)
   const isLoading = useDataSelector(data => data.isLoading)
   const {facts} = useLatestFunctions({facts: () => ({apiFetch, user, workspaces})})
