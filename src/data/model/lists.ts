@@ -1,10 +1,12 @@
-import {isRecord} from '@/auth/api/errors'
 import {withItemAt} from './changes'
+
+/** Whether it can be a record; what comes from outside may be anything. */
+export const hasId = (value: unknown): value is {id: string} =>
+  typeof (value as {id?: unknown} | null | undefined)?.id === 'string'
 
 /** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
 export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => {
   if (!Array.isArray(reply)) return []
-  const hasId = (item: unknown) => isRecord(item) && typeof item.id === 'string'
   return (reply.every(hasId) ? reply : reply.filter(hasId)) as Item[]
 }
 

@@ -16,6 +16,7 @@ import {
   WorkspaceType,
 } from '../types'
 import {isNoteDocument} from './noteContent'
+import {hasId} from './lists'
 import {COLLECTIONS} from './records'
 
 /** Returns the value itself, or what takes its place. */
@@ -334,9 +335,6 @@ export function withRightTypes<Fields extends object>(kind: RecordKind, given: F
 }
 
 const KINDS = Object.keys(READERS) as RecordKind[]
-
-const hasId = (value: unknown): value is {id: string} =>
-  isRecord(value) && typeof value.id === 'string'
 
 /** A whole record with everything that the app counts on. */
 export const asRecord = <Item extends object>(kind: RecordKind, record: Item): Item =>

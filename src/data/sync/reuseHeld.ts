@@ -13,8 +13,8 @@ function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
   if (held.sync?.status !== 'synced' || held.serverUpdatedAt !== (read.updatedAt ?? null)) {
     return false
   }
-  let left = 0
-  for (const field in read) if (read[field as keyof SyncedRecord] !== undefined) left += 1
+  let unseen = 0
+  for (const _ in read) unseen += 1
   for (const field in held) {
     const own = held[field as keyof SyncedRecord]
     const value = read[field as keyof SyncedRecord]
@@ -22,10 +22,10 @@ function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
       if (own !== undefined && !isAdded(field, own)) return false
       continue
     }
-    left -= 1
+    unseen -= 1
     if (own !== value && field !== 'subtasks' && !isSameValue(own, value)) return false
   }
-  return left === 0
+  return unseen === 0
 }
 
 /**
