@@ -5,6 +5,7 @@ import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {useSaveAfter} from '@/editors/useSaveWhenHeard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useManualCallRecording} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
@@ -89,6 +90,15 @@ export function CaptureSheet({
     onSaved,
     onDone: onClose,
   })
+  const hearOut = useRef<(() => Promise<boolean> | null) | null>(null)
+  const {isWaiting, saveAfter} = useSaveAfter(Number(visible), approveAll)
+  const isCreating = isApproving || isWaiting
+  const createAll = () => {
+    // The last words may not be a draft yet.
+    const heard = hearOut.current?.()
+    if (heard) saveAfter(heard)
+    else approveAll()
+  }
 
   // It would open behind this window.
   useScreenOpened(() => {
@@ -154,9 +164,9 @@ export function CaptureSheet({
         header={
           <CaptureHeader
             draftCount={detected.length}
-            isApproving={isApproving}
-            canApprove={canApprove}
-            onApprove={approveAll}
+            isApproving={isCreating}
+            canApprove={canApprove && !isWaiting}
+            onApprove={createAll}
           />
         }
         overlay={
@@ -176,7 +186,7 @@ export function CaptureSheet({
             <DraftSections
               drafts={drafts}
               workspaces={workspaces}
-              disabled={isApproving}
+              disabled={isCreating}
               change={change}
               onEdit={setEditing}
             />
@@ -193,9 +203,10 @@ export function CaptureSheet({
                   change({type: 'call', call: {name, args, callId}, account: {workspaces, agents}})
                 }
                 onDisconnectReady={operation => void (disconnect.current = operation)}
+                onHearOutReady={operation => void (hearOut.current = operation)}
               />
             ) : (
-              <CreateByVoiceButton disabled={isApproving} onPress={createByVoice} />
+              <CreateByVoiceButton disabled={isCreating} onPress={createByVoice} />
             )}
           </View>
           <ImproveSwitch value={improveWithAi} disabled={isListening} onChange={setImproveWithAi} />
@@ -207,7 +218,7 @@ export function CaptureSheet({
           )}
           <Text style={styles.hint}>{quickCreateCopy.autoDetect}</Text>
           <ManualCreate
-            disabled={isApproving}
+            disabled={isCreating}
             onOpen={openManualCreate}
             onRecordMeeting={canRecordMeetings ? recordMeeting : undefined}
           />

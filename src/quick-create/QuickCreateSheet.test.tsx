@@ -11,6 +11,7 @@ import {createStore} from '@/platform/createStore'
 import {Text} from '@/ui/Text'
 import type {ToolCallHandler} from '@/voice/capture/types'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
+import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {QuickCreateSheet} from './QuickCreateSheet'
 
@@ -26,12 +27,14 @@ const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
 jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
 /** What the model calls when it has heard something. */
 let mockToolCall: ToolCallHandler
+/** This device can't listen: what stands here instead. */
+let mockVoice: Partial<SmartCaptureVoiceControls> = {}
 jest.mock('@/voice/useSmartCaptureVoice', () => {
   const {useSmartCaptureVoice} = jest.requireActual('@/voice/useSmartCaptureVoice')
   return {
     useSmartCaptureVoice: (options: SmartCaptureVoiceOptions) => {
       mockToolCall = options.onToolCall
-      return useSmartCaptureVoice(options)
+      return {...useSmartCaptureVoice(options), ...mockVoice}
     },
   }
 })
@@ -99,6 +102,7 @@ const press = (name: string) => fireEvent.press(screen.getByRole('button', {name
 beforeEach(() => {
   jest.useFakeTimers()
   showAlert.mockClear()
+  mockVoice = {}
   jest.spyOn(console, 'warn').mockImplementation()
 })
 
@@ -161,6 +165,25 @@ test('while drafts are created, no other tap closes the sheet or creates them ag
   await wait()
   expect(isSheetOpen()).toBe(false)
   expect(createTask).toHaveBeenCalledTimes(1)
+})
+
+test('what is said while the drafts are being approved is created with them', async () => {
+  createTask.mockClear()
+  mockVoice = {
+    state: 'recording',
+    isRecording: true,
+    startRecording: async () => {},
+    stopRecording: async () => {
+      mockToolCall('createTask', {title: 'Bread'}, {callId: 'bread'})
+      return null
+    },
+  }
+  await open('capture', {hasVoiceConsent: true})
+  await press('Create by voice')
+  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await press('Create detected items')
+  await wait()
+  expect(createTask.mock.calls).toMatchObject([[{title: 'Milk'}], [{title: 'Bread'}]])
 })
 
 test.each([

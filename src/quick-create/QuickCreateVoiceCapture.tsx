@@ -1,7 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import Mic from 'lucide-react-native/icons/mic'
 import X from 'lucide-react-native/icons/x'
-import {useEffect, useEffectEvent} from 'react'
+import {useEffect, useEffectEvent, useRef} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
@@ -13,6 +13,7 @@ import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import type {SmartCaptureDraftContext, ToolCallHandler} from '@/voice/capture/types'
 import {buildSmartCaptureSessionUpdate} from '@/voice/realtime/sessionUpdates'
@@ -27,6 +28,8 @@ interface QuickCreateVoiceCaptureProps {
   onToolCall: ToolCallHandler
   /** Hands over what ends the session at once; null when there is nothing left to end. */
   onDisconnectReady: (disconnect: (() => void) | null) => void
+  /** Hands over what waits for the last words; that answers null when nothing is being said. */
+  onHearOutReady: (hearOut: (() => Promise<boolean> | null) | null) => void
 }
 
 interface CreateByVoiceButtonProps {
@@ -58,6 +61,7 @@ export function QuickCreateVoiceCapture({
   improveWithAi,
   onToolCall,
   onDisconnectReady,
+  onHearOutReady,
 }: QuickCreateVoiceCaptureProps) {
   const styles = useThemedStyles(captureStyles)
   const colors = useColors()
@@ -74,22 +78,32 @@ export function QuickCreateVoiceCapture({
   const start = useEffectEvent(() => void startRecording().catch(tellVoiceFailure))
   useEffect(() => start(), [])
 
-  const register = useEffectEvent(onDisconnectReady)
+  const fail = (error: unknown) => {
+    analytics.capture('smart capture recording failed')
+    tellVoiceFailure(error)
+    return false
+  }
+  const lastStop = useRef(Promise.resolve(true))
+  const stop = () =>
+    (lastStop.current = stopRecording().then(() => {
+      analytics.capture('smart capture recording stopped')
+      return true
+    }, fail))
+  const hearOut = useLatestCallback(() => {
+    if (isRecording) return stop()
+    return state === 'parsing' ? lastStop.current : null
+  })
+
+  const register = useEffectEvent((disconnect: (() => void) | null) => {
+    onDisconnectReady(disconnect)
+    onHearOutReady(disconnect && hearOut)
+  })
   useEffect(() => {
     register(() => void cancelRecording())
     return () => register(null)
   }, [cancelRecording])
 
-  const toggle = async () => {
-    try {
-      if (!isRecording) return await startRecording()
-      await stopRecording()
-      analytics.capture('smart capture recording stopped')
-    } catch (error) {
-      analytics.capture('smart capture recording failed')
-      tellVoiceFailure(error)
-    }
-  }
+  const toggle = () => (isRecording ? stop() : startRecording().catch(fail))
   const cancel = () => {
     analytics.capture('smart capture cancelled')
     void cancelRecording()
