@@ -61,13 +61,13 @@ const LARGEST_EDIT = 8
 
 /**
  * The new records, with the old object in place of each that says the same, so that a list read from
- * the service anew redraws only what has changed in it.
+ * the service anew redraws only what has changed in it. If nothing has, it is the old list.
  */
 export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
-  previous: readonly Item[],
+  previous: Item[],
   next: Item[],
 ): Item[] {
-  if (previous.length === 0 || next === previous) return next
+  if (previous.length === 0) return sameList(previous, next)
   /** Where the next one would stand if nothing had changed. */
   let place = 0
   let strange = 0
@@ -83,7 +83,9 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
   const keep = (item: Item) => {
     const old = findOld(item.id)
     if (!old || old === item) return item
-    const subtasks = item.subtasks && keepUnchanged(old.subtasks ?? [], item.subtasks)
+    const subtasks = item.subtasks?.length
+      ? keepUnchanged(old.subtasks ?? [], item.subtasks)
+      : item.subtasks
     const current = subtasks === item.subtasks ? item : {...item, subtasks}
     return isSameValue(old, current) ? old : current
   }
@@ -103,7 +105,7 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
     if (kept === next) kept = [...next]
     kept[at] = own
   }
-  return kept
+  return sameList(previous, kept)
 }
 
 /** On its own: a function inside a loop of many rounds would slow down each of them. */

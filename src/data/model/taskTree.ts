@@ -147,7 +147,10 @@ export function nestSubtasks(tasks: Task[]): Task[] {
     else if (task.parentId) childrenOf.set(task.parentId, [task])
   }
   if (childrenOf.size === 0) return tasks
-  const parents = new Set(tasks.filter(({id}) => childrenOf.has(id)).map(({id}) => id))
+  const withChildren = tasks.filter(({id}) => childrenOf.has(id))
+  const parents = new Set(withChildren.map(({id}) => id))
+  // One that is named twice may lie below itself.
+  if (parents.size < withChildren.length) return tasks
   let placed = 0
   const nest = (task: Task): Task => {
     placed += 1

@@ -1,7 +1,7 @@
 /** Turns the lists that the service sends into what this device has to show. */
 import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {keepUnchanged, sameList, uniqueById} from '../model/lists'
+import {keepUnchanged, uniqueById} from '../model/lists'
 import {preserveCachedSharedNotes, protectCachedCallNoteContent} from '../model/noteProtection'
 import {
   canonicalizeTodayOverviewTasks,
@@ -191,16 +191,13 @@ export function createListed(
   }
 
   const listWorkspaces = (state: StoreState, read: Workspace[]) =>
-    sameList(
+    keepUnchanged<Workspace>(
       state.workspaces,
-      keepUnchanged<Workspace>(
+      mergeWithHeld<Workspace>(
+        'workspace',
+        state,
+        preserveCachedWorkspaceMembers(uniqueById(read), state.workspaces),
         state.workspaces,
-        mergeWithHeld<Workspace>(
-          'workspace',
-          state,
-          preserveCachedWorkspaceMembers(uniqueById(read), state.workspaces),
-          state.workspaces,
-        ),
       ),
     )
 

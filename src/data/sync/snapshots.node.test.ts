@@ -73,6 +73,12 @@ test('a project that a snapshot names twice stands once', async () => {
   expect(device.data.workspaces.map(({id}) => id)).toEqual(['w'])
 })
 
+test('a task that a snapshot also names below its own subtask stands once', async () => {
+  const tasks = [task('a', {parentId: 'b'}), task('b'), task('b', {parentId: 'a'})]
+  const {device} = await start({tasks})
+  expect(device.data.tasks).toMatchObject([{id: 'b', subtasks: [{id: 'a', subtasks: []}]}])
+})
+
 test('what waits to be sent, can still be undone or was deleted with its series outlives a snapshot', async () => {
   const series = {seriesId: 's', occurrenceAt: TODAY, isVirtual: true}
   const tasks = [task('a'), task('b'), task('below b', {parentId: 'b'}), task('of s', series)]
