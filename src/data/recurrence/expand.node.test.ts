@@ -226,13 +226,14 @@ test('a new event series keeps its moments where the device goes before it is se
       localSeriesId: 'local-eventSeries-1',
       seriesPayload: {
         start: '22:00',
-        end: '01:30',
-        recurrence: {...makeRule('FREQ=DAILY'), dtstart: '2026-03-11T22:00:00', exDates: []},
+        end: '06:00',
+        recurrence: {...makeRule('FREQ=DAILY'), dtstart: '2026-03-28T22:00:00', exDates: []},
       },
-      now: new Date('2026-03-11T12:00:00Z'),
+      now: new Date('2026-03-28T12:00:00Z'),
     }),
   )
-  expect(event).toMatchObject({start: '2026-03-11T21:00:00.000Z', end: '2026-03-12T00:30:00.000Z'})
+  // The clocks change in that night.
+  expect(event).toMatchObject({start: '2026-03-28T21:00:00.000Z', end: '2026-03-29T04:00:00.000Z'})
 })
 
 test('the occurrences move over to the service’s series, and only they', () => {

@@ -8,7 +8,6 @@ import {
   TaskStatus,
 } from '@/data/types'
 import {timeToMinutes} from '@/i18n/clockTimes'
-import {addMinutes} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 import type {EventSeriesContent, TaskSeriesContent} from './contents'
@@ -102,6 +101,12 @@ export function buildLocalEventSeriesOccurrences({
   const start = (seriesPayload.start as string | undefined) ?? sourceEvent?.start ?? '09:00'
   const end = (seriesPayload.end as string | undefined) ?? sourceEvent?.end ?? '10:00'
   const minutes = (timeToMinutes(end) ?? 0) - (timeToMinutes(start) ?? 0)
+  /** By the clock: a night on which the clocks change is longer or shorter. */
+  const endOf = (occurrenceAt: string) => {
+    const moment = new Date(occurrenceAt)
+    moment.setMinutes(moment.getMinutes() + minutes + (minutes < 0 ? DAY_MS / MINUTE_MS : 0))
+    return moment.toISOString()
+  }
   const common = {
     isVirtual: true,
     seriesId: localSeriesId,
@@ -127,13 +132,7 @@ export function buildLocalEventSeriesOccurrences({
     occurrenceAt,
     date: occurrenceAt,
     // Clock times would be those of another moment where the device goes before it can send the series.
-    ...(!common.allDay && {
-      start: occurrenceAt,
-      end: addMinutes(
-        new Date(occurrenceAt),
-        minutes < 0 ? minutes + DAY_MS / MINUTE_MS : minutes,
-      ).toISOString(),
-    }),
+    ...(!common.allDay && {start: occurrenceAt, end: endOf(occurrenceAt)}),
   }))
 }
 
