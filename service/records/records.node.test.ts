@@ -490,11 +490,13 @@ test.each([
   ['встреча с Игорем', ['n3', 'n2', 'n1']],
   ['где встретиться с Мариной и Светой', []],
   ['something for the kitchen', ['n4']],
+  ['the call with Bob', ['n6']],
 ])('%j finds words in every form, most of them first, then those in a title', (query, found) => {
   const {request} = startService()
   const {id: workspaceId} = request<{id: string}>('POST', '/workspaces', {name: 'New kitchen'})
   request('PUT', '/notes/n4', {title: 'Tiles', workspaceId, updatedAt: null})
   request('PUT', '/notes/n5', {title: 'Pay for the internet', updatedAt: null})
+  request('PUT', '/notes/n6', {title: 'Bob', updatedAt: null})
   request('PUT', '/notes/n1', {title: 'Разное', text: 'Назначить встречу', updatedAt: null})
   request('PUT', '/notes/n2', {title: 'Встреча с Олегом', text: '', updatedAt: null})
   request('PUT', '/notes/n3', {title: 'Звонок Игорю', text: 'Вместо встречи', updatedAt: null})

@@ -7,6 +7,11 @@ import {createViews} from './views'
 const HITS_AT_MOST = 100
 const SUMMARY_LENGTH = 200
 
+/** They stand in half of all texts. A name may be as short. */
+const FILLERS = new Set(
+  'для про или это что the and for with from about con los las del por para una'.split(' '),
+)
+
 /** Without its ending, so that "встречу" finds "встреча". */
 const stemOf = (word: string) => (word.length > 5 ? word.slice(0, -2) : word)
 
@@ -23,9 +28,8 @@ const bodyTextOf = ({text, summary, description, goal, location}: Fields) =>
 function search(context: Context, kind: RecordKind) {
   const {query, workspaceId, limit} = bodyOf(context.request.body)
   const asked = wordsOf(query)
-  // "по", "for" and "los" stand in half of all texts.
-  const longerThan = (length: number) => asked.filter(word => word.length > length)
-  const words = [longerThan(3), longerThan(2), asked].find(({length}) => length > 0) ?? []
+  const telling = asked.filter(word => word.length > 2 && !FILLERS.has(word))
+  const words = telling.length > 0 ? telling : asked
   if (words.length === 0) return {items: []}
   const count = Number.isSafeInteger(limit)
     ? Math.min(Math.max(Number(limit), 1), HITS_AT_MOST)
