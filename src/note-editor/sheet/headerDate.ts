@@ -57,11 +57,12 @@ export function getHeaderLayout({
   const room = hasPeople
     ? width - 76 - (42 * buttonCount - 4 + peopleWidth - 38)
     : width - 2 * actionWidth
+  /** On a page that was enlarged it would lie over the buttons. */
+  const hasDate = room >= SMALLEST_DATE
   return {
     isCompact: room < SMALLEST_LABEL,
-    /** On a page that was enlarged it would lie over the buttons. */
-    hasDate: room >= SMALLEST_DATE,
+    hasDate,
     /** Both sides take it, so that the date stays in the middle; people need all the room there is. */
-    sideWidth: hasPeople ? undefined : actionWidth,
+    sideWidth: hasDate && !hasPeople ? actionWidth : undefined,
   }
 }

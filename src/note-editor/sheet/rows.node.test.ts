@@ -26,7 +26,8 @@ test('the date becomes short where people take its room', () => {
   expect(getHeaderLayout({...load, memberCount: 3}).isCompact).toBe(true)
   expect(getHeaderLayout({...load, windowWidth: 760, memberCount: 3}).isCompact).toBe(false)
   expect(getHeaderLayout({...load, windowWidth: 320, memberCount: 3}).hasDate).toBe(true)
-  expect(getHeaderLayout({...load, windowWidth: 260}).hasDate).toBe(false)
+  const enlarged = getHeaderLayout({...load, windowWidth: 260})
+  expect(enlarged).toMatchObject({hasDate: false, sideWidth: undefined})
 })
 
 const calm = {

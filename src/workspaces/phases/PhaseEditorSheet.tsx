@@ -186,7 +186,7 @@ const formStyles = (colors: ThemePalette) =>
     },
     units: {
       flexGrow: 1,
-      flexBasis: 200,
+      flexBasis: 180,
       padding: 4,
       gap: 4,
       borderRadius: 14,
