@@ -29,13 +29,13 @@ export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}
   }
 
   const {isBusy, isFree, run: runAlone} = useOneAtATime(opening)
-  const [kind, setKind] = useState<'save' | 'delete'>('save')
-  const isSaving = isBusy && kind === 'save'
+  const [work, setWork] = useState<'save' | 'delete'>('save')
+  const isSaving = isBusy && work === 'save'
   /** Whether it was done; a failure has been told. Nothing is begun beside other work. */
   async function run(next: 'save' | 'delete', action: () => Promise<unknown>): Promise<boolean> {
     let isDone = false
     await runAlone(async () => {
-      setKind(next)
+      setWork(next)
       isDone = await attempt(action, `${next}Failed`)
       if (isDone && next === 'save' && latestOpening.current === opening) markSaved()
     })
