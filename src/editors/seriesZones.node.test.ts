@@ -1,6 +1,6 @@
 import {createStoreWorld} from '../../testing/dataStore'
 import {travelTo} from '../../testing/timeZone'
-import {toDeviceDays} from '@/data/recurrence/zones'
+import {momentIn, toDeviceDays} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {addDays, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {buildRecurringRule} from './pickers/repeatRules'
@@ -235,4 +235,9 @@ test.each(kinds)('%s with a new rule follow the clock of the device', async kind
     '2025-03-19',
   ])
   expect(new Set(shown.map(date => date.getHours()))).toEqual(new Set([9]))
+})
+
+test('on a device with a zone that no database knows its own clock counts', () => {
+  const nine = '2026-03-11T09:00:00'
+  expect(momentIn('GMT+03:00', nine)).toEqual(new Date(nine))
 })

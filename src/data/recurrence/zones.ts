@@ -47,10 +47,11 @@ export function getTimeZoneOffset(moment: Date, timezone: string): number | null
   )
 }
 
-/** The moment at which clocks in the zone show that "YYYY-MM-DDTHH:MM:SS". */
+/** The moment at which clocks in the zone show that "YYYY-MM-DDTHH:MM:SS"; here, when nobody knows the zone. */
 export function momentIn(timezone: string, wallTime: string): Date {
   const shown = Date.parse(`${wallTime}Z`)
-  const offsetAt = (time: number) => getTimeZoneOffset(new Date(time), timezone) ?? 0
+  const offsetAt = (time: number) =>
+    getTimeZoneOffset(new Date(time), timezone) ?? new Date(time).getTimezoneOffset() * -MINUTE_MS
   return new Date(shown - offsetAt(shown - offsetAt(shown)))
 }
 
