@@ -131,7 +131,12 @@ export function CaptureSheet({
     if (clarification !== null) body.current?.scrollToEnd()
   }, [clarification])
   /** The microphone's buttons stand below the drafts: as many as there is room for are seen with them. */
+  const shownCount = useRef(0)
   const showMicrophone = ({nativeEvent}: LayoutChangeEvent) => {
+    // Whoever changes or removes a draft keeps their place.
+    const isNew = detected.length > shownCount.current
+    shownCount.current = detected.length
+    if (!isNew) return
     const end = nativeEvent.layout.y + nativeEvent.layout.height + GAP
     body.current?.getNativeScrollRef()?.measureInWindow((_x, _y, _width, height) => {
       body.current?.scrollTo({y: Math.max(0, end - height)})
