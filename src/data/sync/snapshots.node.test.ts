@@ -244,6 +244,25 @@ test('a task that is restored elsewhere is back, also where a kill came before t
   expect(titles(device.data.tasks)).toEqual(['Milk'])
 })
 
+test('a note that came back elsewhere while a change of it waited stays away once it is deleted here', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = await device.data.createNote({title: 'Plan'})
+  await world.clock.advance(1000)
+  world.control.intercept({method: 'PUT', path: '/notes/*', status: 500, times: 9})
+  await device.data.updateNote({id, title: 'Boat'})
+  await settle()
+  world.request('DELETE', `/notes/${id}`)
+  world.request('POST', `/notes/${id}/restore`)
+  await settle()
+  expect(titles(device.data.notes)).toEqual(['Boat'])
+  await device.data.deleteNote(id)
+  world.control.withholdEvents({event: 'sync:event'})
+  await world.clock.advance(20_000)
+  expect([device.outbox, device.data.notes]).toEqual([[], []])
+})
+
 test('an occurrence does not come back from a series that was deleted elsewhere', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()

@@ -248,7 +248,12 @@ export function createSnapshots(
     const {pendingDelete, outbox} = core.get()
     seen = {pendingDelete, outbox}
     if (waiting.size === 0) return []
-    const changed = [...listMissing(before.outbox, outbox), ...listMissing(outbox, before.outbox)]
+    const queued = listMissing(outbox, before.outbox)
+    // Whatever was told of a record before it is deleted here, its return among it, is over.
+    for (const {id, operation, localId} of queued)
+      if (operation === 'delete' && !before.outbox.some(item => item.id === id))
+        waiting.delete(localId)
+    const changed = [...listMissing(before.outbox, outbox), ...queued]
     /** Of these kinds any record may have been hidden by what has changed, not only the one that it names. */
     const kinds = new Set<string | null | undefined>()
     if (pendingDelete !== before.pendingDelete) {
