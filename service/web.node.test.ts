@@ -16,12 +16,12 @@ const PAGE_SERVED =
 const PAGE = 'text/html,application/xhtml+xml'
 
 test.each([
-  ['the start', '/', PAGE, PAGE_SERVED],
-  ['an address inside the app', '/tasks/1?from=today', PAGE, PAGE_SERVED],
-  ['a script', '/_expo/static/app.js', '*/*', 'the script'],
-  ['a script that is gone', '/_expo/static/old.js', '*/*', undefined],
-  ['a file outside', '/..%2fsecret.txt', '*/*', undefined],
-])('%s', async (_address, path, accept, content) => {
+  ['the start', '/', PAGE, PAGE_SERVED, false],
+  ['an address inside the app', '/tasks/1?from=today', PAGE, PAGE_SERVED, false],
+  ['a script', '/_expo/static/app.js', '*/*', 'the script', true],
+  ['a script that is gone', '/_expo/static/old.js', '*/*', undefined, false],
+  ['a file outside', '/..%2fsecret.txt', '*/*', undefined, false],
+])('%s', async (_address, path, accept, content, isLasting) => {
   const app = createWebApp(folder, {
     api: 'http://localhost:4010',
     speech: 'http://localhost:4012',
@@ -29,4 +29,5 @@ test.each([
   const response = await app.request(`http://192.168.1.5:4011${path}`, {headers: {accept}})
   expect(response.status).toBe(content ? 200 : 404)
   if (content) expect(await response.text()).toBe(content)
+  expect(response.headers.get('cache-control')?.includes('immutable')).toBe(isLasting)
 })

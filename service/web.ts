@@ -31,8 +31,8 @@ export function createWebApp(folder: string, services: Services) {
   }
   app.use(async (context, next) => {
     await next()
-    // The build names these files by their content.
-    const isLasting = /^\/(_expo\/static|assets)\//.test(context.req.path)
+    // The build names these files by their content. One that is missing comes back with the next build.
+    const isLasting = context.res.ok && /^\/(_expo\/static|assets)\//.test(context.req.path)
     context.header('cache-control', isLasting ? `max-age=${YEAR_S}, immutable` : 'no-cache')
   })
   app.get('/', context => context.html(page(context.req.url)))
