@@ -9,6 +9,7 @@ import {
 } from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {keyValueStore} from '@/platform/keyValue'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {whenNeeded} from '@/ui/whenNeeded'
@@ -37,8 +38,8 @@ const FirstEntryContext = createContext<FirstEntryPermissionFlowContextValue>({
 
 /** Lays the first questions over the whole app until they have been answered. */
 export function FirstEntryPermissionFlowProvider({children}: {children: ReactNode}) {
-  const {apiFetch, isAuthenticated, isBootstrapping, mergeUser, refreshUser, user, ...lock} =
-    useAuth()
+  const {isAuthenticated, isBootstrapping, mergeUser, refreshUser, user, ...lock} = useAuth()
+  const apiFetch = useTimedFetch()
   const {pinEnabled, pinPromptDismissed} = lock
   const [firstEntry] = useState(() => createFirstEntry(keyValueStore))
   const {phase, flow, resolvedFor} = useSyncExternalStore(

@@ -9,6 +9,7 @@ import {
 } from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
+import {useTimedFetch} from '@/auth/useTimedFetch'
 import {keyValueStore} from '@/platform/keyValue'
 import {createTutorial, readTutorial} from './tutorial/tutorial'
 import {TickContext} from './useTicking'
@@ -20,7 +21,8 @@ const OnboardingContext = createContext<OnboardingContextValue | null>(null)
 
 /** The tutorial of whoever is signed in. Other prompts wait while `shouldSuppressPrompts` holds. */
 export function OnboardingProvider({children}: {children: ReactNode}) {
-  const {apiFetch, isAuthenticated, isBootstrapping, mergeUser, user} = useAuth()
+  const {isAuthenticated, isBootstrapping, mergeUser, user} = useAuth()
+  const apiFetch = useTimedFetch()
   const {hasAiConsent} = useAiConsent()
   const [tutorial] = useState(() => createTutorial(keyValueStore))
   const state = useSyncExternalStore(tutorial.subscribe, tutorial.get, tutorial.get)
