@@ -9,7 +9,7 @@ import {
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {pmCopy} from '../pmCopy'
+import {pmCopy} from './copy'
 
 const LINE_HEIGHT = 24
 const LINES_SHOWN = 4

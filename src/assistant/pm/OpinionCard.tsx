@@ -4,8 +4,8 @@ import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {pmCopy} from '../pmCopy'
 import {knownStatus, type ShownAssessment, STATUS_TONES} from './assessment'
+import {pmCopy} from './copy'
 import {Explanation} from './Explanation'
 
 interface OpinionCardProps {

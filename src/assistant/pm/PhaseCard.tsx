@@ -4,7 +4,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {pmCopy} from '../pmCopy'
+import {pmCopy} from './copy'
 import {
   currentPhaseIndex,
   getPhaseProgress,

@@ -6,7 +6,7 @@ import {ShortText} from '@/ui/ShortText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {pmCopy} from '../pmCopy'
+import {pmCopy} from './copy'
 import {routePath} from './routePath'
 
 interface RouteProps {

@@ -14,7 +14,6 @@ import {ShortText} from '@/ui/ShortText'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {pmCopy} from '../pmCopy'
 import {
   checkRows,
   factRows,
@@ -23,6 +22,7 @@ import {
   riskRows,
   type ShownAssessment,
 } from './assessment'
+import {pmCopy} from './copy'
 import {OpinionCard} from './OpinionCard'
 import {PhaseCard} from './PhaseCard'
 import {ReportSection} from './ReportSection'

@@ -7,9 +7,9 @@ import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {useOneAtATime} from '@/ui/useOneAtATime'
-import {pmCopy} from '../pmCopy'
 import {getPhaseLine, knownStatus, STATUS_TONES} from './assessment'
 import {getPmWorkspaceCardTone, type PmCardTone} from './cardTone'
+import {pmCopy} from './copy'
 
 interface ProjectCardProps {
   workspace: Workspace

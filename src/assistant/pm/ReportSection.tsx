@@ -3,8 +3,8 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {pmCopy} from '../pmCopy'
 import type {ReportRow} from './assessment'
+import {pmCopy} from './copy'
 
 interface ReportSectionProps {
   title: string

@@ -2,7 +2,7 @@
 import {getPmProjectStatusRank} from '@/data/ai/pmState'
 import type {PmAssessment, PmPortfolioProject} from '@/data/ai/types'
 import type {Workspace} from '@/data/types'
-import {pmCopy} from '../pmCopy'
+import {pmCopy} from './copy'
 
 interface PmPhase {
   id?: string
