@@ -198,7 +198,10 @@ export function liveDay(words: Words) {
     await backToScreen()
     await press(words.openActivity)
     await page.getByRole('tab', {name: words.showTrash}).click()
-    await press(new RegExp(`^${words.task}: ${words.cake}`))
+    // It comes when the time for undoing is over, which is as long as a press is tried.
+    const deleted = new RegExp(`^${words.task}: ${words.cake}`)
+    await page.getByRole('button', {name: deleted}).waitFor()
+    await press(deleted)
     await press(words.restore)
     await see(words.trashIsEmpty)
     await press(words.goBack)
