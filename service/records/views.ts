@@ -203,7 +203,7 @@ export function createViews(tools: Pick<Tools, 'db' | 'now' | 'timeZone'>) {
   }
 
   const views = {
-    task(record: StoredRecord): Fields {
+    task: (record: StoredRecord): Fields => {
       const ofSeries = seriesFields(record)
       return {
         ...openFields(record),
