@@ -130,8 +130,8 @@ export function CaptureSheet({
   useEffect(() => {
     if (clarification !== null) body.current?.scrollToEnd()
   }, [clarification])
-  /** The microphone's buttons stand below the drafts: as many as there is room for are seen with them. */
   const shownCount = useRef(0)
+  /** The microphone's buttons stand below the drafts: as many as there is room for are seen with them. */
   const showMicrophone = ({nativeEvent}: LayoutChangeEvent) => {
     // Whoever changes or removes a draft keeps their place.
     const isNew = detected.length > shownCount.current
