@@ -27,8 +27,12 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
   function instantsOf(kind: string, id: string, from: number, to: number) {
     const window = `from=${isoOf(from)}&to=${isoOf(to)}`
     return ask<Task[]>('GET', `/${kind}/series/occurrences?${window}`)
-      .filter(({seriesId, completedAt}) => seriesId === id && !completedAt)
-      .map(({occurrenceAt, isVirtual}) => ({at: Date.parse(occurrenceAt!), isVirtual}))
+      .filter(({seriesId}) => seriesId === id)
+      .map(({occurrenceAt, isVirtual, completedAt}) => ({
+        at: Date.parse(occurrenceAt!),
+        isVirtual,
+        isOpen: !completedAt,
+      }))
   }
 
   return (request: ServiceRequest, sender: Sender, carryOut: () => ServiceReply): ServiceReply => {
@@ -39,7 +43,8 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     // What is today on a device whose clock is wrong may be tomorrow.
     const move = ledger.moveOf((request.body as {title?: unknown}).title)
     const end = Math.max(now + WATCHED_MS, move?.from ?? 0)
-    const standing = instantsOf(kind, id, now + DAY_MS, end)
+    const findOpen = () => instantsOf(kind, id, now + DAY_MS, end).filter(({isOpen}) => isOpen)
+    const standing = findOpen()
     // One with a record of its own may stand where the series no longer leads.
     const before = standing.filter(({isVirtual}) => isVirtual).map(({at}) => at)
     const reply = carryOut()
@@ -56,7 +61,7 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     const report = (what: string, at: number) =>
       ledger.report(`R10: ${device} ${what} ${name} of ${isoOf(at)} with a change of the series`)
     if (!move) {
-      const after = instantsOf(kind, id, now + DAY_MS, end).map(({at}) => at)
+      const after = findOpen().map(({at}) => at)
       for (const at of after) if (!standing.some(one => one.at === at)) report('adds', at)
       for (const at of before)
         if (!after.includes(at) && !ledger.mayLeaveOut(`${name} ${isoOf(at)}`)) report('loses', at)
@@ -65,6 +70,7 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     // Somebody else has moved it since this device looked, and the two moves are made one.
     if (!before.includes(move.from)) return reply
     const reach = Math.abs(move.to - move.from) + DAY_MS
+    // Back at an earlier hour the series finds what was ticked there.
     const after = instantsOf(kind, id, now - reach, Math.max(end, move.to) + reach).map(
       ({at}) => at,
     )
