@@ -233,7 +233,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
                 if (!isCurrent()) return
                 // Lists that are still on their way name them as the service does.
                 const now = underCurrentSeries([...listed, ...shown], seriesId)
-                for (const one of [...ids, ...now.map(other => other.id)])
+                for (const one of [id, ...ids, ...now.map(other => other.id)])
                   core.confirmed.confirmDelete(kind.kind, one)
               },
               isNotFound: isNotFoundError,

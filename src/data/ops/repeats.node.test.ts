@@ -179,6 +179,18 @@ describe.each(kinds)('a delete among %s', kind => {
     expect(timesHere()).toEqual(at('10'))
   })
 
+  test('of a series takes along what others changed in it, also where an older list comes late', async () => {
+    const {world, device, path, remove, timesHere} = await startSeries(kind)
+    world.control.withholdEvents({event: 'sync:event', times: 9})
+    world.request('PATCH', `${path}/occurrences/2025-03-12T10:00:00.000Z`, {title: 'Dive'})
+    world.control.intercept({method: 'GET', path: `/${kind}`, delayMs: 9000})
+    void (kind === 'tasks' ? device.data.refreshTasks() : device.data.refreshEvents())
+    await remove('13', 'series')
+    world.control.intercept({method: 'GET', path: `/${kind}`, status: 500, times: 9})
+    await world.clock.advance(20_000)
+    expect(timesHere()).toEqual([])
+  })
+
   test('doesn’t keep a series away that somebody restores from the trash', async () => {
     const {world, device, timesHere} = await startSeries(kind)
     const isHere = () => timesHere().length > days.length

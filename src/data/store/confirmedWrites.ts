@@ -25,7 +25,7 @@ export interface ConfirmedWrites {
   /** Whether anybody has deleted it after the mark, as far as is known. */
   isGoneSince: (kind: RecordKind, id: string, mark: number) => boolean
   /** The list read since `mark`, with the records changed meanwhile as this device holds them. */
-  keep: <Item extends {id: string; updatedAt?: string | null}>(
+  keep: <Item extends {id: string; updatedAt?: string | null; seriesId?: string | null}>(
     kind: RecordKind,
     read: Item[],
     held: readonly Item[],
@@ -94,10 +94,12 @@ export function createConfirmedWrites(): ConfirmedWrites {
         deletedHereAt: 0,
       }),
     confirmDelete: (kind, id) => remember(kind, id, {isGone: true, deletedHereAt: count + 1}),
-    keep(kind, read, held, mark) {
+    keep(kind, list, held, mark) {
       const changed = new Set<string>()
       for (const [id, {changedAt}] of known[kind]) if (changedAt > mark) changed.add(id)
-      if (changed.size === 0) return read
+      if (changed.size === 0) return list
+      // Which records the occurrences of a deleted series have by now, this device may not know.
+      const read = list.filter(({seriesId}) => !seriesId || !changed.has(seriesId))
       const isTask = kind === 'task'
       const find = (list: readonly unknown[], id: string) =>
         isTask
