@@ -60,6 +60,19 @@ export async function startTime(context: BrowserContext, address: string, blocke
   return time
 }
 
+/**
+ * A browser keeps the compiled script of what is opened often, but only writes it while the page stays for
+ * a while. Without these visits it would be chance whether the measured ones find it.
+ */
+async function openOften(context: BrowserContext, address: string) {
+  for (let visit = 0; visit < 3; visit++) {
+    const page = await context.newPage()
+    await page.goto(address)
+    await page.waitForTimeout(5000)
+    await page.close()
+  }
+}
+
 /** A signed-in browser that has kept an account with so many tasks. */
 async function openAccount(count: number) {
   const world = await startWorld()
@@ -74,9 +87,11 @@ async function openAccount(count: number) {
   const context = page.context()
   // The browser stays open with a page of its own.
   await page.goto('about:blank')
+  const address = `${world.appOrigin}/tasks`
+  await openOften(context, address)
   return {
     world,
-    start: () => startTime(context, `${world.appOrigin}/tasks`, [`${world.serviceOrigin}/*`]),
+    start: () => startTime(context, address, [`${world.serviceOrigin}/*`]),
     startEmpty: (address: string) => startTime(context, address, []),
   }
 }
