@@ -126,6 +126,21 @@ test.each([
   expect(listDays({...moved, exDates: moved.exDates!}, days[0]!, `${days[2]}T12:00`)).toEqual(days)
 })
 
+test.each(['COUNT=4', 'UNTIL=20250327'])(
+  'the last one with %s goes to another of its weekdays',
+  end => {
+    const rule = {
+      rrule: `FREQ=WEEKLY;BYDAY=MO,TH;${end}`,
+      dtstart: '2025-03-17T10:00:00',
+      timezone: 'UTC',
+      exDates: [],
+    }
+    const moved = moveSeries(rule, {from: placeOn('2025-03-27'), to: placeOn('2025-03-31')})
+    const days = ['2025-03-17', '2025-03-20', '2025-03-24', '2025-03-27', '2025-03-31']
+    expect(listDays({...moved, exDates: []}, TODAY, HORIZON)).toEqual(days)
+  },
+)
+
 test('a rule that only the service understands keeps its days and takes the hour', () => {
   const rule = {rrule: 'FREQ=MONTHLY;BYDAY=1MO', dtstart: '2025-02-03T10:00:00', timezone: 'UTC'}
   const move = {from: placeOn('2025-04-07'), to: placeOn('2025-04-08', '12:00:00')}

@@ -130,11 +130,20 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
     dtstart = dayAfter(dtstart)
     until &&= dayAfter(until)
   }
+  // On a weekday that the rule has already, the chosen one can be the first beyond its end.
+  const chosen = dayOf(to.start)
+  if (until && dayAfter(until) === chosen) until = chosen
+  function countDays() {
+    const count = Math.max(1, parsed.count - over)
+    const [start, end] = [toNumber(dtstart), toNumber(chosen)]
+    const days = [...matchingDays(parseRule(rrule), start, start, end)]
+    return days.length === count + 1 && days.at(-1) === end ? days.length : count
+  }
   return {
     ...rule,
     rrule: rrule
       // A limit counts what is still to come.
-      .replace(/COUNT=\d+/i, `COUNT=${Math.max(1, parsed.count - over)}`)
+      .replace(/COUNT=\d+/i, () => `COUNT=${countDays()}`)
       .replace(/UNTIL=[\d-]+(?:T[\d:.]+Z?)?/i, end =>
         until ? `UNTIL=${until.replaceAll('-', '')}` : end,
       ),
