@@ -231,7 +231,11 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     /** Somebody took it out of the trash, as it was there: what came after its end had no place to go. */
     restore(name: string) {
       allow([name], () => true)
-      if (deletedThere.delete(name)) release(change => change.name === name && !isTaken(change))
+      if (!deletedThere.delete(name)) return
+      release(change => change.name === name && !isTaken(change))
+      // Between two deletes somebody may have brought it back with older words.
+      for (const place of highestShown.keys())
+        if (place.includes(`: ${name} / `)) highestShown.delete(place)
     },
     /** What was put below a record that is gone already doesn't go with it. */
     askToDelete(device: string, name: string) {
