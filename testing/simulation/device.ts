@@ -277,6 +277,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       const left = app.store
       device.isRunning = false
       if (how.isAsleep) ledger.killed(name)
+      ledger.leaveTab(name)
       await app.changeTab(how)
       forgetDelete(left)
       if (session) app.store.core.setSession(session.facts())

@@ -57,6 +57,8 @@ interface Change {
   isCertain: boolean
   /** Since then the service won't have it, and the user knows. */
   refusedAt?: number
+  /** Asked for in a tab that was left before the service had answered: the other tab doesn't wait for it. */
+  isLeftBehind?: boolean
 }
 
 interface SeriesMove {
@@ -275,6 +277,12 @@ export function createLedger(now: () => number, hasBadDisk = false) {
       }
     },
 
+    leaveTab(device: string) {
+      for (const change of changes)
+        if (change.device === device && !change.isCertain && !isTaken(change))
+          change.isLeftBehind = true
+    },
+
     /** The service holds these values of the record now, because of a request from that device. */
     accept(device: string, name: string, written: Values, {isNote = false, knownAt = now()} = {}) {
       // Who hadn't heard of a delete brings the record back with a change of it.
@@ -314,6 +322,7 @@ export function createLedger(now: () => number, hasBadDisk = false) {
         if (isRepeated && taken.at(-1)!.device !== device && !mayCarryOldWords) {
           report(`R1: ${device} sent “${String(value)}” again, over a newer ${field} of ${name}`)
         }
+        if (change.isLeftBehind) continue
         const highest = highestAccepted.get(own) ?? 0
         if (change.order < highest)
           report(`R3: ${device} sent “${String(value)}” after a newer one`)

@@ -13,6 +13,9 @@ import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
 
+/** After this long an answer may lack what others have done since. */
+const FRESH_MS = 5000
+
 /** A series as the service has it now. */
 export interface SeriesNow<Item> {
   /** Null when it has none from half a year ago to half a year ahead. */
@@ -56,6 +59,13 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
     )
   }
 
+  /** A slow connection, or a tab that slept meanwhile, is asked once more. */
+  async function askNow(path: string) {
+    const askedAt = core.now()
+    const reply = await sendNow(core, 'GET', path)
+    return core.now() - askedAt < FRESH_MS ? reply : sendNow(core, 'GET', path)
+  }
+
   return {
     shownIn,
     withItems,
@@ -84,7 +94,7 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
     async read(seriesId: string, occurrenceAt?: string | null): Promise<SeriesNow<Item>> {
       const moments = [core.now(), ...(occurrenceAt ? [Date.parse(occurrenceAt)] : [])]
       for (const moment of moments) {
-        const reply = await sendNow(core, 'GET', kind.getOccurrencesPath(moment))
+        const reply = await askNow(kind.getOccurrencesPath(moment))
         if (!Array.isArray(reply)) throw new WordedError(dataCopy.errors.wrongObject)
         const occurrences = recordsIn<Item>(reply).filter(item => isOfSeries(item, seriesId))
         const rules = occurrences.map(item => getTaskRecurringValue(item as Task))
