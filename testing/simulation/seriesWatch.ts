@@ -60,11 +60,12 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     }
     const report = (what: string, at: number) =>
       ledger.report(`R10: ${device} ${what} ${name} of ${isoOf(at)} with a change of the series`)
+    // A delete that waits for its answer goes along.
+    const wanted = before.filter(at => !ledger.mayLeaveOut(`${name} ${isoOf(at)}`))
     if (!move) {
       const after = findOpen().map(({at}) => at)
       for (const at of after) if (!standing.some(one => one.at === at)) report('adds', at)
-      for (const at of before)
-        if (!after.includes(at) && !ledger.mayLeaveOut(`${name} ${isoOf(at)}`)) report('loses', at)
+      for (const at of wanted) if (!after.includes(at)) report('loses', at)
       return reply
     }
     // Somebody else has moved it since this device looked, and the two moves are made one.
@@ -77,7 +78,7 @@ export function createSeriesWatch({request: ask}: TestDevice, ledger: Ledger) {
     if (!after.includes(move.to)) report('does not move to its new time', move.to)
     // What would lie in the past comes at the end instead.
     const isOver = (at: number) => at + move.to - move.from < now + DAY_MS
-    for (const at of before)
+    for (const at of wanted)
       if (!isOver(at) && !after.some(other => Math.abs(other - at) <= reach)) report('loses', at)
     return reply
   }
