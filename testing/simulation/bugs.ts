@@ -98,7 +98,7 @@ export const BUGS: [string, Plant, RegExp, number?][] = [
       deps.storage.setItem = (key, value) => storage.setItem(key, value).catch(() => {})
     },
     /^R1: .* lost|^R5: |^R8: /,
-    29,
+    49,
   ],
   [
     'forgets a series’ delete when it ends before the answer',
