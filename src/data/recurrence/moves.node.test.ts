@@ -108,6 +108,13 @@ test.each([
     days: ['2025-04-07', '2025-04-11', '2025-04-14'],
   },
   {
+    name: 'one that moves onto a deleted day of the series stands there',
+    deleted: '2025-04-07',
+    from: '2025-04-10',
+    to: '2025-04-07',
+    days: ['2025-04-07', '2025-04-10', '2025-04-14'],
+  },
+  {
     name: 'what was deleted before the start stays deleted when the series starts sooner',
     deleted: '2025-03-13',
     from: '2025-03-17',

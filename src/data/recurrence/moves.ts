@@ -139,6 +139,11 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
     const days = [...matchingDays(parseRule(rrule), start, start, end)]
     return days.length === count + 1 && days.at(-1) === end ? days.length : count
   }
+  /** Whoever moves one onto another that was left out wants it there. */
+  function isReplaced(text: string) {
+    const day = excludedDay(rule, text)
+    return day && dayOf(day) !== dayOf(from.start) && toText(goesTo(toNumber(day))) === chosen
+  }
   return {
     ...rule,
     rrule: rrule
@@ -149,17 +154,21 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
       ),
     dtstart: dtstart + clock,
     exDates: (rule.exDates ?? [])
-      .filter(text => isLeftOut(rule, text))
+      .filter(text => isLeftOut(rule, text) && !isReplaced(text))
       .map(text => moveExcluded(rule.timezone, text, goesTo, clock)),
   }
 }
+
+const excludedDay = ({timezone}: RecurringRule, text: string) =>
+  isLocalDateInput(text) ? text : wallTimeIn(timezone, new Date(text))
 
 /**
  * A device that hasn't heard of a move yet deletes an occurrence on its old day. Where none stands on that
  * day any more, nothing was left out, and one that moves there later has to stay.
  */
-function isLeftOut({rrule, dtstart, timezone}: RecurringRule, text: string): boolean {
-  const day = isLocalDateInput(text) ? text : wallTimeIn(timezone, new Date(text))
+function isLeftOut(rule: RecurringRule, text: string): boolean {
+  const {rrule, dtstart} = rule
+  const day = excludedDay(rule, text)
   // A series that gets an earlier start would bring back what was deleted before this one.
   return !day || day < dayOf(dtstart) || firstDay(rrule, dtstart, day) === dayOf(day)
 }
