@@ -99,15 +99,18 @@ export function createOutboxFlush(
   }
 
   /** The answer to a repeated change is that to the first try: others may have been there since. */
-  async function showNow({kind, operation, localId}: OutboxItem, isCurrent: () => boolean) {
+  async function showNow(item: OutboxItem, isCurrent: () => boolean) {
+    const {kind, operation, localId} = item
     if (operation === 'delete' || isSeriesKind(kind)) return
     const id = core.ids.resolve(localId)
-    const isHere = () => Boolean(findIn(core.get(), kind, id))
+    const isHere = () => isCurrent() && Boolean(findIn(core.get(), kind, id))
     if (!isHere()) return
-    // Whoever can't be reached now tells it with the next list.
     const record = await sender.readRecord(kind, id).catch(() => undefined)
     // It may have been deleted while the answer was on its way, also together with its task.
-    if (record !== undefined && isCurrent() && isHere()) showRecord(kind, id, record)
+    if (!isHere()) return
+    if (record !== undefined) showRecord(kind, id, record)
+    // The next list may be hours away.
+    else core.later(FLUSH_INTERVAL_MS, () => void showNow(item, isCurrent))
   }
 
   /** What the refused change wanted is already there: an earlier answer got lost on its way. */
