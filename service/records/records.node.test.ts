@@ -369,6 +369,21 @@ describe('series', () => {
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
 
+  test('an occurrence that is left out goes, also when somebody has just ticked it', () => {
+    const {request} = startService()
+    const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})
+    const tick = (day: string) =>
+      request('PATCH', `/tasks/series/${id}/occurrences/2026-03-${day}T08:00:00.000Z`, {
+        completedAt: '2026-03-26T08:00:00.000Z',
+      })
+    tick('27')
+    tick('28')
+    const exDates = ['2026-03-28T08:00:00.000Z']
+    request('PATCH', `/tasks/series/${id}`, {recurrence: {...recurrence, exDates}})
+    const left = request<Fields[]>('GET', `/tasks/series/occurrences${week}`)
+    expect(hoursOf(left).slice(0, 2)).toEqual(['03-27T08:00', '03-29T07:00'])
+  })
+
   test('an occurrence with a record of its own follows in what nobody changed of it', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/events/series', {

@@ -176,6 +176,20 @@ function dropStrayOccurrences(tools: Tools, series: StoredRecord) {
   }
 }
 
+/** Whoever leaves an occurrence out may not have heard yet that somebody gave it a record of its own. */
+function dropLeftOut(tools: Tools, before: RecurringRule, series: StoredRecord) {
+  for (const record of occurrencesOf(tools.db, series.id)) {
+    const at = record.occurrenceAt!
+    if (
+      may(tools, 'restore', record) &&
+      isOccurrence(before, at) &&
+      !isOccurrence(ruleOf(series), at)
+    ) {
+      deleteRecord({...tools, userId: ''}, record)
+    }
+  }
+}
+
 /** Changed occurrences follow their series into another project; those moved elsewhere stay there. */
 function moveOccurrences(tools: Tools, before: StoredRecord, {workspaceId}: StoredRecord) {
   if (before.workspaceId === workspaceId) return
@@ -228,7 +242,7 @@ function changeSeries(context: Context, kind: SeriesTraits) {
     before.timezone !== after.timezone
   ) {
     dropStrayOccurrences(context, changed)
-  }
+  } else dropLeftOut(context, before, changed)
   updateOccurrences(context, kind, series, changed)
   return seriesReply(changed)
 }
