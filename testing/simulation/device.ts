@@ -12,7 +12,7 @@ import type {AppStateValue} from '@/platform/types'
 import type {createStoreWorld} from '../dataStore'
 import {createDeviceClock} from '../sessionDevice'
 import {type Fault, randomFor, SESSION_FAULTS} from './faults'
-import {type Ledger, nameOf, type Values} from './ledger'
+import {type Ledger, nameOf, type Parents, type Values} from './ledger'
 import {createNetwork} from './network'
 import type {Observer} from './observer'
 import {createDeviceSession, senderOf} from './session'
@@ -296,9 +296,9 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       app.setAppState(state)
     },
 
-    noteDelete(names: string[]) {
+    noteDelete(names: string[], parents?: Parents) {
       pendingNames = names
-      ledger.delete(name, names)
+      ledger.delete(name, names, parents)
     },
     undoDelete() {
       if (!app.store.core.get().pendingDelete) return false

@@ -66,10 +66,14 @@ interface SeriesMove {
   to: number
 }
 
+/** By record, the one that it hangs below. */
+export type Parents = ReadonlyMap<string, string>
+
 interface Delete {
   device: string
   /** What was deleted together. */
   names: readonly string[]
+  parents: Parents
   at: number
   /** Those that have to stay away, and occurrences that are there although their series is among those. */
   gone: Set<string>
@@ -121,6 +125,9 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     [name, wholeOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
   const isDeleted = (name: string) =>
     isDeletedHere(name) || [name, wholeOf(name)].some(one => deletedThere.has(one))
+  /** A delete that was undone says nothing. */
+  const mayLeaveOut = (name: string) =>
+    [...deletedHere].some(([deleted, {size}]) => size > 0 && isSameOccurrence(deleted, name))
   const isAway = ({gone, back}: Delete, name: string) =>
     gone.has(name) || (gone.has(wholeOf(name)) && !back.has(name))
   const isTaken = (change: Change) =>
@@ -220,8 +227,8 @@ export function createLedger(now: () => number, hasBadDisk = false) {
       }
     },
 
-    delete(device: string, names: readonly string[]) {
-      deletes.push({device, names, at: now(), gone: new Set(names), back: new Set()})
+    delete(device: string, names: readonly string[], parents: Parents = new Map()) {
+      deletes.push({device, names, parents, at: now(), gone: new Set(names), back: new Set()})
       for (const name of names) {
         deletedHere.set(name, (deletedHere.get(name) ?? new Set()).add(device))
       }
@@ -241,9 +248,12 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     },
     /** What was put below a record that is gone already doesn't go with it. */
     askToDelete(device: string, name: string) {
-      for (const {names, gone} of deletes.filter(one => one.device === device)) {
-        const at = names[0] === name ? names.findIndex(other => deletedThere.has(other)) : -1
-        if (at !== -1) for (const below of names.slice(at + 1)) gone.delete(below)
+      for (const {names, parents, gone} of deletes.filter(one => one.device === device)) {
+        const isAlone = (one: string): boolean => {
+          const parent = parents.get(one)
+          return parent !== undefined && (deletedThere.has(parent) || isAlone(parent))
+        }
+        if (names[0] === name) for (const one of names) if (isAlone(one)) gone.delete(one)
       }
     },
     /**
@@ -333,12 +343,9 @@ export function createLedger(now: () => number, hasBadDisk = false) {
     moveSeries: (title: string, move: SeriesMove) => void moves.set(title, move),
     moveOf: (title: unknown) => moves.get(title),
     deletedOnService: (name: string) => void deletedThere.set(name, now()),
-    mayLeaveOut: (name: string) =>
-      deletes.some(({names: [deleted = '']}) => isSameOccurrence(deleted, name)),
+    mayLeaveOut,
     mayDelete: (name: string) =>
-      isDeletedHere(name) ||
-      refusedDeletes.has(name) ||
-      [...deletedHere].some(([deleted, {size}]) => size > 0 && isSameOccurrence(deleted, name)),
+      isDeletedHere(name) || refusedDeletes.has(name) || mayLeaveOut(name),
 
     /** Whether this was deleted on the device, for good. */
     isGone: (device: string, name: string) =>

@@ -200,7 +200,11 @@ const deleteSomething: Operation = async scene => {
   if (kind === 'task') {
     const task = pick(ordinaryTasks(device), random)
     if (!task) return 'finds nothing to delete'
-    device.noteDelete([task.id, ...flatten(task.subtasks ?? []).map(({id}) => id)])
+    const below = flatten(task.subtasks ?? [], task.id)
+    device.noteDelete(
+      [task.id, ...below.map(({id}) => id)],
+      new Map(below.map(({id, parentId}) => [id, parentId!])),
+    )
     await data.deleteTask(task.id)
     return `deletes ${task.title}`
   }
