@@ -61,8 +61,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
 
   // On the service
 
-  async function deleteStored(id: string) {
-    const mark = core.confirmed.mark()
+  async function deleteStored(id: string, mark: number) {
     try {
       await sendNow(core, 'DELETE', `/${collection}/${encodeURIComponent(id)}`)
     } catch (error) {
@@ -85,9 +84,11 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
           there?.occurrenceAt ?? occurrenceAt,
         )
         const stored = there?.isVirtual === false ? [there] : []
+        // Leaving the occurrence out may already take its record along.
+        const mark = core.confirmed.mark()
         try {
           if (patch) await sendNow(core, 'PATCH', seriesPath(collection, seriesId), patch)
-          for (const {id} of stored) await deleteStored(id)
+          for (const {id} of stored) await deleteStored(id, mark)
         } catch (error) {
           // The whole series was deleted elsewhere, and the occurrence with it.
           if (!isNotFoundError(error)) throw error
