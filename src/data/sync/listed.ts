@@ -58,9 +58,9 @@ export function preserveCachedWorkspaceMembers(
 
 /** Worked out from the rule of its series, without a record of its own. */
 export const isGeneratedTaskOccurrence = (task: Task): boolean =>
-  task.isVirtual ?? isTaskSeriesOccurrence(task)
+  task.isVirtual !== false && isTaskSeriesOccurrence(task)
 export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
-  event.isVirtual ?? isEventSeriesOccurrence(event)
+  event.isVirtual !== false && isEventSeriesOccurrence(event)
 
 /** Two of one kind that share none of these are two different things, though they begin together. */
 const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location'] as const

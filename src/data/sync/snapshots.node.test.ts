@@ -30,6 +30,16 @@ async function start(snapshot: AppSnapshot = {}) {
   return {world, device, core, ...snapshots}
 }
 
+test('an occurrence that names no series goes with the list that lacks it', async () => {
+  const stray = {isVirtual: true}
+  const {device, applyAppSnapshot} = await start({
+    tasks: [task('a', stray)],
+    events: [event('e', stray)],
+  })
+  applyAppSnapshot({tasks: [], events: []})
+  expect([device.data.tasks, device.data.events]).toEqual([[], []])
+})
+
 test('a snapshot replaces the lists that it holds, and no others', async () => {
   const {device, core, applyAppSnapshot} = await start({
     tasks: [task('a')],
