@@ -1,6 +1,6 @@
 import Check from 'lucide-react-native/icons/check'
 import type {ReactNode} from 'react'
-import {Pressable, StyleSheet, View} from 'react-native'
+import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import {chosenButton} from '@/ui/chosenButton'
 import {ShortText} from '@/ui/ShortText'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -47,7 +47,21 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
   )
 }
 
+/** Those who can be chosen, in a card that stays small however many they are. */
+export const PeopleList = ({children}: {children: ReactNode}) => (
+  <ScrollView
+    style={styles.list}
+    nestedScrollEnabled
+    bounces={false}
+    showsVerticalScrollIndicator={false}
+    keyboardShouldPersistTaps="handled"
+  >
+    {children}
+  </ScrollView>
+)
+
 const styles = StyleSheet.create({
+  list: {maxHeight: 268},
   row: {
     minHeight: 46,
     paddingHorizontal: 8,

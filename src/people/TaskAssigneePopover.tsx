@@ -1,4 +1,4 @@
-import {ScrollView, StyleSheet, View} from 'react-native'
+import {StyleSheet, View} from 'react-native'
 import type {AiAgent, WorkspaceMember} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
 import {pickerCard} from '@/ui/pickerCard'
@@ -7,7 +7,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AgentAssigneeAvatar} from './AgentAvatar'
 import {assignmentCopy} from './assignmentCopy'
-import {PersonRow} from './PersonRow'
+import {PeopleList, PersonRow} from './PersonRow'
 import {getPersonName, getRoleLabel, getTaskAssigneePeopleMembers} from './taskAssignee'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from './TaskAssigneeAvatar'
 
@@ -40,13 +40,7 @@ export function TaskAssigneePopover({
       <Text accessibilityRole="header" style={themed.title}>
         {t('assignee.title')}
       </Text>
-      <ScrollView
-        style={styles.list}
-        nestedScrollEnabled
-        bounces={false}
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-      >
+      <PeopleList>
         <PersonRow
           picture={
             <View style={themed.nobody}>
@@ -93,14 +87,10 @@ export function TaskAssigneePopover({
             />
           )
         })}
-      </ScrollView>
+      </PeopleList>
     </View>
   )
 }
-
-const styles = StyleSheet.create({
-  list: {maxHeight: 268},
-})
 
 const popoverStyles = (colors: ThemePalette) =>
   StyleSheet.create({

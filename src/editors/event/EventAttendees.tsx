@@ -1,9 +1,9 @@
 import Users from 'lucide-react-native/icons/users'
 import X from 'lucide-react-native/icons/x'
-import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {Pressable, StyleSheet, View} from 'react-native'
 import type {WorkspaceMember} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
-import {PersonRow} from '@/people/PersonRow'
+import {PeopleList, PersonRow} from '@/people/PersonRow'
 import {getPersonName, getRoleLabel} from '@/people/taskAssignee'
 import {TaskAssigneeAvatar} from '@/people/TaskAssigneeAvatar'
 import {pickerCard} from '@/ui/pickerCard'
@@ -51,13 +51,7 @@ export function EventAttendeesPopover({
           </Pressable>
         )}
       </View>
-      <ScrollView
-        style={styles.list}
-        nestedScrollEnabled
-        bounces={false}
-        showsVerticalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-      >
+      <PeopleList>
         {members.map(member => {
           const {userId, user, role} = member
           const name = getPersonName(user, userId)
@@ -73,7 +67,7 @@ export function EventAttendeesPopover({
             />
           )
         })}
-      </ScrollView>
+      </PeopleList>
     </View>
   )
 }
@@ -115,7 +109,6 @@ const styles = StyleSheet.create({
   },
   clear: {flexDirection: 'row', alignItems: 'center', gap: 3},
   pressed: {opacity: 0.7},
-  list: {maxHeight: 268},
   stack: {flexDirection: 'row', alignItems: 'center'},
   first: {zIndex: 1, borderRadius: 11},
   beneath: {marginLeft: -6},
