@@ -55,6 +55,7 @@ function readSettings(session: unknown): SessionSettings | null {
 export function createModel({send, later, newId, script}: Surroundings) {
   let settings: SessionSettings | null = null
   let responseId: string | null = null
+  let isHearing = false
   /** Something was said or written since the last answer. */
   let hasInput = false
   /** Somebody paused while the model was still answering. */
@@ -123,6 +124,18 @@ export function createModel({send, later, newId, script}: Surroundings) {
     else if (typeof output !== 'string') refuse('A call’s output is a text')
   }
 
+  function endTurn() {
+    isHearing = false
+    send({type: 'input_audio_buffer.committed'})
+    hasInput = true
+    const transcript = script
+      ? script.transcripts?.[phraseCount++]
+      : sampleTranscript(localeOf(settings?.language))
+    later(THINKING_MS / 2, () =>
+      send({type: 'conversation.item.input_audio_transcription.completed', transcript}),
+    )
+  }
+
   function receive(text: string) {
     let event: unknown
     try {
@@ -137,6 +150,10 @@ export function createModel({send, later, newId, script}: Surroundings) {
         return settings ? send({type: 'session.updated'}) : refuse('The settings can’t be read')
       case 'conversation.item.create':
         return addItem(event.item)
+      case 'input_audio_buffer.commit':
+        return isHearing
+          ? endTurn()
+          : refuse('Nothing was heard', 'input_audio_buffer_commit_empty')
       case 'response.create':
         return answer()
       case 'response.cancel':
@@ -155,16 +172,13 @@ export function createModel({send, later, newId, script}: Surroundings) {
     /** How long a silence ends a phrase. */
     pauseMs: () => settings?.pauseMs ?? 500,
     hear(isSpeaking: boolean) {
-      if (isSpeaking) return send({type: 'input_audio_buffer.speech_started'})
+      if (isSpeaking) {
+        isHearing = true
+        return send({type: 'input_audio_buffer.speech_started'})
+      }
+      if (!isHearing) return
       send({type: 'input_audio_buffer.speech_stopped'})
-      send({type: 'input_audio_buffer.committed'})
-      hasInput = true
-      const transcript = script
-        ? script.transcripts?.[phraseCount++]
-        : sampleTranscript(localeOf(settings?.language))
-      later(THINKING_MS / 2, () =>
-        send({type: 'conversation.item.input_audio_transcription.completed', transcript}),
-      )
+      endTurn()
       if (!settings?.answersAtPauses) return
       if (responseId) isAnswerDue = true
       else answer()

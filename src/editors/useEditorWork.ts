@@ -10,13 +10,23 @@ interface EditorWorkNeeds {
   /** Another number is another form. */
   opening: number
   hasChanges: () => boolean
+  /** Whether somebody has spoken to the form, which changes it only later. */
+  owesWords: () => boolean
   markSaved: () => void
   onClose: () => void
 }
 
 /** Saving, deleting and leaving, one at a time, with nothing lost on the way. */
-export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}: EditorWorkNeeds) {
-  useUnsavedWork(() => visible && hasChanges())
+export function useEditorWork({
+  visible,
+  opening,
+  hasChanges,
+  owesWords,
+  markSaved,
+  onClose,
+}: EditorWorkNeeds) {
+  const isUnsaved = () => hasChanges() || owesWords()
+  useUnsavedWork(() => visible && isUnsaved())
   // What finishes late must not close a form that was opened meanwhile.
   const latestOpening = useRef(opening)
   useEffect(() => {
@@ -57,7 +67,7 @@ export function useEditorWork({visible, opening, hasChanges, markSaved, onClose}
   const leave = (then?: () => void) => {
     // Should saving fail, the text has to be there still.
     if (isSaving) return
-    if (!hasChanges()) return closeThis(then)
+    if (!isUnsaved()) return closeThis(then)
     askToDiscard(() => closeThis(then))
   }
 

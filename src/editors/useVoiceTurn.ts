@@ -11,8 +11,7 @@ interface VoiceAlerts {
 
 /**
  * What a press on a voice button does: the first one listens, the second has the words worked in. What
- * fails is told once, also when nobody has pressed: a connection can break while somebody speaks. Answers
- * whether it succeeded.
+ * fails is told once, also when nobody has pressed: a connection can break while somebody speaks.
  */
 export function useVoiceTurn(
   {
@@ -22,7 +21,7 @@ export function useVoiceTurn(
     stopRecording,
   }: Pick<SmartCaptureVoiceControls, 'error' | 'isRecording' | 'startRecording' | 'stopRecording'>,
   alerts: VoiceAlerts,
-): () => Promise<boolean> {
+): () => Promise<void> {
   /** From a press on until it has succeeded: the session's error is then the one that the press tells. */
   const isToldByPress = useRef(false)
   const tellBreak = useEffectEvent((text: string) => {
@@ -40,10 +39,8 @@ export function useVoiceTurn(
     try {
       await turn()
       isToldByPress.current = false
-      return true
     } catch (failure) {
       tellFailure(alerts.voiceTitle, failure, failed)
-      return false
     }
   }
 }

@@ -5,8 +5,8 @@ import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {useSaveAfter} from '@/editors/useSaveWhenHeard'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
+import {useWhenHeard} from '@/editors/useWhenHeard'
 import {useManualCallRecording} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {analytics} from '@/platform/analytics/analytics'
@@ -24,7 +24,11 @@ import {ImproveSwitch} from './ImproveSwitch'
 import {ManualCreate} from './ManualCreate'
 import {ManualEditors} from './ManualEditors'
 import {NoteDraftEditor} from './NoteDraftEditor'
-import {CreateByVoiceButton, QuickCreateVoiceCapture} from './QuickCreateVoiceCapture'
+import {
+  type CaptureSession,
+  CreateByVoiceButton,
+  QuickCreateVoiceCapture,
+} from './QuickCreateVoiceCapture'
 import {useApproval} from './useApproval'
 import {useScreenOpened} from './useScreenOpened'
 
@@ -67,10 +71,12 @@ export function CaptureSheet({
   const [drafts, change] = useReducer(draftsReducer, NO_DRAFTS)
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
-  const hasDrafts = visible && detected.length > 0
-  useUnsavedWork(() => hasDrafts)
-  /** Every way out takes the drafts along. */
-  const leave = (go: () => void) => (hasDrafts ? askToDiscard(go) : go())
+  const session = useRef<CaptureSession | null>(null)
+  /** Drafts, or words that are to become some. */
+  const hasWork = () => visible && (detected.length > 0 || (session.current?.owesWords() ?? false))
+  useUnsavedWork(hasWork)
+  /** Every way out takes them along. */
+  const leave = (go: () => void) => (hasWork() ? askToDiscard(go) : go())
   const [isListening, setListening] = useState(listensAtOnce)
   const [improveWithAi, setImproveWithAi] = useState(true)
   const [manualMode, setManualMode] = useState<DraftKind | null>(null)
@@ -79,26 +85,20 @@ export function CaptureSheet({
   const edited = visible && detected.some(({key}) => key === editing?.key) ? editing : null
   const endEditing = () => setEditing(null)
 
-  const disconnect = useRef<(() => void) | null>(null)
   const {isApproving, canApprove, approveAll} = useApproval({
     drafts,
     change,
     onBegin: () => {
       setListening(false)
-      disconnect.current?.()
+      void session.current?.cancelRecording()
     },
     onSaved,
     onDone: onClose,
   })
-  const hearOut = useRef<(() => Promise<boolean> | null) | null>(null)
-  const {isWaiting, saveAfter} = useSaveAfter(Number(visible), approveAll)
+  // The last words may not be a draft yet.
+  const hearOut = () => session.current?.hearOut() ?? null
+  const {isWaiting, whenHeard} = useWhenHeard(Number(visible), hearOut, approveAll)
   const isCreating = isApproving || isWaiting
-  const createAll = () => {
-    // The last words may not be a draft yet.
-    const heard = hearOut.current?.()
-    if (heard) saveAfter(heard)
-    else approveAll()
-  }
 
   // It would open behind this window.
   useScreenOpened(() => {
@@ -159,7 +159,7 @@ export function CaptureSheet({
         visible={visible && isReady}
         title={quickCreateCopy.title}
         // What is being created can still fail, and would be gone with the sheet.
-        onClose={isApproving ? ignore : () => leave(onClose)}
+        onClose={isCreating ? ignore : () => leave(onClose)}
         onDismiss={onDismiss}
         snapPoints={['82%']}
         showHeader={false}
@@ -171,7 +171,7 @@ export function CaptureSheet({
             draftCount={detected.length}
             isApproving={isCreating}
             canApprove={canApprove && !isWaiting}
-            onApprove={createAll}
+            onApprove={whenHeard}
           />
         }
         overlay={
@@ -207,8 +207,7 @@ export function CaptureSheet({
                 onToolCall={(name, args, {callId}) =>
                   change({type: 'call', call: {name, args, callId}, account: {workspaces, agents}})
                 }
-                onDisconnectReady={operation => void (disconnect.current = operation)}
-                onHearOutReady={operation => void (hearOut.current = operation)}
+                onSessionReady={ready => void (session.current = ready)}
               />
             ) : (
               <CreateByVoiceButton disabled={isCreating} onPress={createByVoice} />

@@ -1,7 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import Mic from 'lucide-react-native/icons/mic'
 import X from 'lucide-react-native/icons/x'
-import {useEffect, useEffectEvent, useRef} from 'react'
+import {useEffect, useEffectEvent} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
@@ -18,7 +18,7 @@ import {formatRecordingTime} from '@/voice/capture/drafts'
 import type {SmartCaptureDraftContext, ToolCallHandler} from '@/voice/capture/types'
 import {buildSmartCaptureSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
-import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
+import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import {quickCreateCopy} from './copy'
 
 interface QuickCreateVoiceCaptureProps {
@@ -26,11 +26,14 @@ interface QuickCreateVoiceCaptureProps {
   draftContext: SmartCaptureDraftContext
   improveWithAi: boolean
   onToolCall: ToolCallHandler
-  /** Hands over what ends the session at once; null when there is nothing left to end. */
-  onDisconnectReady: (disconnect: (() => void) | null) => void
-  /** Hands over what waits for the last words; that answers null when nothing is being said. */
-  onHearOutReady: (hearOut: (() => Promise<boolean> | null) | null) => void
+  /** Hands over what the sheet can do with the session; null when it has gone. */
+  onSessionReady: (session: CaptureSession | null) => void
 }
+
+export type CaptureSession = Pick<
+  SmartCaptureVoiceControls,
+  'cancelRecording' | 'hearOut' | 'owesWords'
+>
 
 interface CreateByVoiceButtonProps {
   disabled?: boolean
@@ -60,8 +63,7 @@ export function QuickCreateVoiceCapture({
   draftContext,
   improveWithAi,
   onToolCall,
-  onDisconnectReady,
-  onHearOutReady,
+  onSessionReady,
 }: QuickCreateVoiceCaptureProps) {
   const styles = useThemedStyles(captureStyles)
   const colors = useColors()
@@ -72,7 +74,7 @@ export function QuickCreateVoiceCapture({
     buildSessionUpdate: (language: AppLocale) =>
       buildSmartCaptureSessionUpdate(language, draftContext, improveWithAi),
   })
-  const {state, isRecording, startRecording, stopRecording, cancelRecording} = voice
+  const {state, isRecording, startRecording, stopRecording, cancelRecording, owesWords} = voice
   useKeepAwake('tandeo-smart-capture-recording', isRecording)
 
   const start = useEffectEvent(() => void startRecording().catch(tellVoiceFailure))
@@ -83,25 +85,18 @@ export function QuickCreateVoiceCapture({
     tellVoiceFailure(error)
     return false
   }
-  const lastStop = useRef(Promise.resolve(true))
   const stop = () =>
-    (lastStop.current = stopRecording().then(() => {
+    stopRecording().then(() => {
       analytics.capture('smart capture recording stopped')
       return true
-    }, fail))
-  const hearOut = useLatestCallback(() => {
-    if (isRecording) return stop()
-    return state === 'parsing' ? lastStop.current : null
-  })
+    }, fail)
+  const hearOut = useLatestCallback(() => (isRecording ? stop() : voice.hearOut()))
 
-  const register = useEffectEvent((disconnect: (() => void) | null) => {
-    onDisconnectReady(disconnect)
-    onHearOutReady(disconnect && hearOut)
-  })
+  const register = useEffectEvent(onSessionReady)
   useEffect(() => {
-    register(() => void cancelRecording())
+    register({cancelRecording, hearOut, owesWords})
     return () => register(null)
-  }, [cancelRecording])
+  }, [cancelRecording, hearOut, owesWords])
 
   const toggle = () => (isRecording ? stop() : startRecording().catch(fail))
   const cancel = () => {

@@ -19,6 +19,13 @@ export interface SmartCaptureVoiceControls extends VoiceSessionView {
   stopRecording: () => Promise<VoiceRecordingResult | null>
   /** Ends at once and forgets what was said. */
   cancelRecording: () => Promise<void>
+  /**
+   * For whoever needs the last words: ends a recording, and answers whether they were understood. Null when
+   * nothing is being said or worked in. Why it failed stands in `error`.
+   */
+  hearOut: () => Promise<boolean> | null
+  /** Whether something was said that would be lost now. */
+  owesWords: () => boolean
 }
 
 /** Listens to the user and has the speech model call what `onToolCall` carries out. */

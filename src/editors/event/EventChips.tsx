@@ -22,7 +22,8 @@ import {ChipButton} from './ChipButton'
 import {EventAttendeeAvatarStack} from './EventAttendees'
 import type {EventPickerName} from './EventPicker'
 import type {TextPanelName} from './TextPanel'
-import {type EventEditor, explainRepeat} from './useEventEditor'
+import {explainRepeat} from './explainRepeat'
+import type {EventEditor} from './useEventEditor'
 
 export interface EventChipsProps {
   editor: EventEditor

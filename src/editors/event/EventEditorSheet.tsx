@@ -7,7 +7,6 @@ import {EventPicker, type EventPickerName} from './EventPicker'
 import type {TextPanelName} from './TextPanel'
 import type {EventEditorSheetProps} from './sheetProps'
 import {useEventEditor} from './useEventEditor'
-import {useEventVoice} from './useEventVoice'
 
 export type {EventEditorSheetProps}
 
@@ -18,9 +17,7 @@ export function EventEditorSheet(props: EventEditorSheetProps) {
 }
 
 function EventEditorSheetContent(props: EventEditorSheetProps) {
-  const form = useEventEditor(props)
-  const {button: voice, saving} = useEventVoice(form)
-  const editor = {...form, ...saving}
+  const editor = useEventEditor(props)
   const {opening} = editor
   const {opened, open, close} = useOpenPicker<EventPickerName>(opening)
   const [lastPanel, setPanel] = useState<{name: TextPanelName; opening: number} | null>(null)
@@ -45,7 +42,6 @@ function EventEditorSheetContent(props: EventEditorSheetProps) {
     >
       <EventFields
         editor={editor}
-        voice={voice}
         saveLabel={props.saveLabel}
         panel={panel}
         onClosePanel={closePanel}

@@ -1,10 +1,8 @@
-import type {ComponentProps} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useSwitchedFocus} from '@/ui/useSwitchedFocus'
 import {eventEditorCopy} from '../copy'
 import {EditorHeader} from '../EditorHeader'
-import type {EventVoiceButton} from '../EventVoiceButton'
 import {SeriesScope} from '../SeriesScope'
 import {TitleField} from '../TitleField'
 import {EventChips, type EventChipsProps} from './EventChips'
@@ -13,7 +11,6 @@ import {TextPanel, type TextPanelName} from './TextPanel'
 import type {EventEditor} from './useEventEditor'
 
 interface EventFieldsProps extends EventChipsProps {
-  voice: Omit<ComponentProps<typeof EventVoiceButton>, 'label'>
   saveLabel?: string
   /** The text that is open. */
   panel: TextPanelName | null
@@ -24,14 +21,7 @@ export const getEditorTitle = ({isNew}: EventEditor): string =>
   isNew ? eventEditorCopy.newEvent : eventEditorCopy.editEvent
 
 /** What stands on the editor's panel, in both of its presentations. */
-export function EventFields({
-  editor,
-  voice,
-  saveLabel,
-  panel,
-  onClosePanel,
-  ...chips
-}: EventFieldsProps) {
+export function EventFields({editor, saveLabel, panel, onClosePanel, ...chips}: EventFieldsProps) {
   const {form, change, saved, isOccurrence} = editor
   const {amber} = useColors()
   const copy = eventEditorCopy
@@ -48,7 +38,7 @@ export function EventFields({
         <TitleField
           editor={editor}
           placeholder={copy.titlePlaceholder}
-          voice={{...voice, label: copy.voiceTitle}}
+          voice={{...editor.voice, label: copy.voiceTitle}}
         />
       </View>
       <EventChips {...chips} editor={editor} />

@@ -6,6 +6,7 @@ import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorForm} from '../useEditorForm'
 import {useEditorWork} from '../useEditorWork'
 import {useStoredReminders} from '../useStoredReminders'
+import {useWhenHeard} from '../useWhenHeard'
 import {buildEventPayload, isChanged} from './eventPayload'
 import {
   type EventForm,
@@ -19,6 +20,7 @@ import {
 } from './form'
 import {type EventFormAction, eventFormReducer} from './formSteps'
 import type {EventEditorSheetProps} from './sheetProps'
+import {useEventVoice} from './useEventVoice'
 
 export type EventEditor = ReturnType<typeof useEventEditor>
 
@@ -28,11 +30,6 @@ const rules = {
   reduce: eventFormReducer,
   isChanged,
   keepMoments,
-}
-
-export function explainRepeat() {
-  const {repeatExistingTitle, repeatExistingBody} = eventEditorCopy
-  showAlert(repeatExistingTitle, repeatExistingBody)
 }
 
 /** The editor's form with everything that reads from it or does something with it. */
@@ -59,7 +56,11 @@ export function useEventEditor({
     hasSimpleRecurrence: form.simpleRecurrence !== null,
   })
   const workspace = workspaces.find(({id}) => id === form.workspaceId) ?? null
-  const work = useEditorWork({visible, opening, hasChanges, markSaved, onClose})
+  /** The service can't make a series of an event that it has. */
+  const canRepeat = saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence
+  const voice = useEventVoice(visible, {change, canRepeat, selectedDate})
+  const {owesWords} = voice
+  const work = useEditorWork({visible, opening, hasChanges, owesWords, markSaved, onClose})
   const {isFree, closeThis} = work
 
   useStoredReminders('event', visible ? saved : null, opening, reminders =>
@@ -89,6 +90,8 @@ export function useEventEditor({
     closeThis()
   }
 
+  const {isWaiting, whenHeard} = useWhenHeard(opening, voice.hearOut, () => void save())
+
   /** An occurrence asks which ones are meant; any other event asks here. */
   const remove =
     saved && onDelete
@@ -117,16 +120,18 @@ export function useEventEditor({
     repeatAccess,
     /** That of its series, where another day is chosen for one occurrence alone. */
     rule: (isOccurrence && !form.isWholeSeries ? filled : form).recurring,
-    /** The service can't make a series of an event that it has. */
-    canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
+    canRepeat,
+    voice: voice.button,
     workspaces,
     workspace,
     members: getInvitableMembers(workspace),
     attendeeIds: getListedAttendeeIds(form, workspace),
-    isSaving: work.isSaving,
+    isSaving: work.isSaving || isWaiting,
     isDeleting: work.isDeleting,
-    save: (): void => void save(),
+    save: whenHeard,
     remove,
-    leave: work.leave,
+    leave: (then?: () => void) => {
+      if (!isWaiting) work.leave(then)
+    },
   }
 }

@@ -3,13 +3,18 @@ import {toInstantReminders} from '@/voice/capture/drafts'
 import {buildEventDraftSessionUpdate} from '@/voice/realtime/formSessions'
 import {readReminders} from '../formReminders'
 import {useFormVoice} from '../useFormVoice'
-import type {DictatedEventFields} from './formSteps'
-import {type EventEditor, explainRepeat} from './useEventEditor'
+import {explainRepeat} from './explainRepeat'
+import type {DictatedEventFields, EventFormAction} from './formSteps'
+
+interface SpokenForm {
+  change: (action: EventFormAction) => void
+  canRepeat: boolean
+  selectedDate: Date
+}
 
 /** Changes the open form by what the user says. */
-export function useEventVoice(editor: EventEditor) {
-  const {change, canRepeat, selectedDate} = editor
-  return useFormVoice(editor, {
+export function useEventVoice(visible: boolean, {change, canRepeat, selectedDate}: SpokenForm) {
+  return useFormVoice(visible, {
     buildSessionUpdate: buildEventDraftSessionUpdate,
     onToolCall(name, values) {
       if (name === 'clearEventFields') change({type: 'clear', selectedDate})

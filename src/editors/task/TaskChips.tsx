@@ -21,7 +21,8 @@ import {formatTaskDuration} from '../pickers/taskDuration'
 import {ChipButton} from './ChipButton'
 import {getEditorPriority} from './priorities'
 import type {TaskPickerName} from './TaskPicker'
-import {explainRepeat, type TaskEditor} from './useTaskEditor'
+import {explainRepeat} from './explain'
+import type {TaskEditor} from './useTaskEditor'
 
 interface TaskChipsProps {
   editor: TaskEditor

@@ -7,6 +7,9 @@ import {DataContext, type DataContextValue} from '@/data/context'
 import type {Reminder, Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
+import type {ToolCallHandler} from '@/voice/capture/types'
+import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
+import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {TaskEditorSheet, type TaskEditorSheetProps} from './TaskEditorSheet'
 
@@ -16,6 +19,19 @@ const milk: Task = {id: 'milk/1', title: 'Buy milk', reminders: []}
 
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({useRouter: () => ({push: mockPush})}))
+
+/** Somebody speaks to the form: what stands here instead of a session that this device can't have. */
+let mockVoice: Partial<SmartCaptureVoiceControls> = {}
+let mockToolCall: ToolCallHandler
+jest.mock('@/voice/useSmartCaptureVoice', () => {
+  const {useSmartCaptureVoice} = jest.requireActual('@/voice/useSmartCaptureVoice')
+  return {
+    useSmartCaptureVoice: (options: SmartCaptureVoiceOptions) => {
+      mockToolCall = options.onToolCall
+      return {...useSmartCaptureVoice(options), ...mockVoice}
+    },
+  }
+})
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 const apiFetch = jest.fn()
@@ -93,6 +109,7 @@ beforeEach(() => {
   jest.clearAllMocks()
   apiFetch.mockResolvedValue([])
   onSubmit.mockResolvedValue(undefined)
+  mockVoice = {}
 })
 afterEach(() => jest.useRealTimers())
 
@@ -315,6 +332,50 @@ describe('a tick', () => {
     await wait(2000)
     expect(onSubmit).toHaveBeenCalledTimes(1)
     expect(onComplete).toHaveBeenCalledTimes(1)
+    expect(onClose).toHaveBeenCalledTimes(1)
+  })
+})
+
+describe('while somebody speaks to the form', () => {
+  const onComplete = jest.fn(async () => {})
+  let understand: () => Promise<void>
+  beforeEach(async () => {
+    mockVoice = {
+      owesWords: () => true,
+      hearOut: () =>
+        new Promise(resolve => {
+          understand = () =>
+            act(async () => {
+              mockVoice = {}
+              mockToolCall('setTaskFields', {title: 'Buy oat milk'}, {callId: 'milk'})
+              resolve(true)
+            })
+        }),
+    }
+    await open({task: milk, onComplete})
+  })
+
+  test.each([
+    ['the tick', () => fireEvent.press(screen.getByRole('checkbox')), 1],
+    ['saving', () => press('Save'), 0],
+  ])('%s waits for the last words', async (_step, take, ticks) => {
+    await take()
+    await pressBack()
+    await wait(2000)
+    expect([onSubmit, onComplete, onClose, showAlert].map(({mock}) => mock.calls.length)).toEqual([
+      0, 0, 0, 0,
+    ])
+    await understand()
+    await wait(2000)
+    expect(onSubmit.mock.calls).toEqual([[expect.objectContaining({title: 'Buy oat milk'})]])
+    expect(onComplete).toHaveBeenCalledTimes(ticks)
+    expect(onClose).toHaveBeenCalledTimes(1)
+  })
+
+  test('leaving asks, though nothing stands in the form yet', async () => {
+    await pressBack()
+    expect(onClose).not.toHaveBeenCalled()
+    await answer('Discard')
     expect(onClose).toHaveBeenCalledTimes(1)
   })
 })

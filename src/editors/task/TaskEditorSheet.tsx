@@ -5,7 +5,6 @@ import type {TaskEditorSheetProps} from './sheetProps'
 import {getEditorTitle, TaskFields} from './TaskFields'
 import {TaskPicker, type TaskPickerName} from './TaskPicker'
 import {useTaskEditor} from './useTaskEditor'
-import {useTaskVoice} from './useTaskVoice'
 
 export type {TaskEditorSheetProps}
 
@@ -16,9 +15,7 @@ export function TaskEditorSheet(props: TaskEditorSheetProps) {
 }
 
 function TaskEditorSheetContent(props: TaskEditorSheetProps) {
-  const form = useTaskEditor(props)
-  const {button: voice, saving} = useTaskVoice(form)
-  const editor = {...form, ...saving}
+  const editor = useTaskEditor(props)
   const {opened, open, close} = useOpenPicker<TaskPickerName>(editor.opening)
   return (
     <EditorFrame
@@ -38,7 +35,6 @@ function TaskEditorSheetContent(props: TaskEditorSheetProps) {
     >
       <TaskFields
         editor={editor}
-        voice={voice}
         saveLabel={props.saveLabel}
         onOpenPicker={(name, control) => void open(name, control)}
       />

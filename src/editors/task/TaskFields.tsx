@@ -10,14 +10,12 @@ import {ShortText} from '@/ui/ShortText'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {EditorHeader} from '../EditorHeader'
-import type {EventVoiceButton} from '../EventVoiceButton'
 import {SeriesScope} from '../SeriesScope'
 import {TitleField} from '../TitleField'
 import {TaskChips} from './TaskChips'
 import type {TaskEditor} from './useTaskEditor'
 
 interface TaskFieldsProps extends ComponentProps<typeof TaskChips> {
-  voice: Omit<ComponentProps<typeof EventVoiceButton>, 'label'>
   saveLabel?: string
 }
 
@@ -28,7 +26,7 @@ export function getEditorTitle({isNew, isSubtask}: TaskEditor): string {
 }
 
 /** What stands on the editor's panel, in both of its presentations. */
-export function TaskFields({editor, voice, saveLabel, onOpenPicker}: TaskFieldsProps) {
+export function TaskFields({editor, saveLabel, onOpenPicker}: TaskFieldsProps) {
   const {form, change, saved, isOccurrence} = editor
   const {header, series} = taskEditorCopy
   return (
@@ -44,7 +42,7 @@ export function TaskFields({editor, voice, saveLabel, onOpenPicker}: TaskFieldsP
         <TitleField
           editor={editor}
           placeholder={editor.isSubtask ? header.subtaskPlaceholder : header.taskPlaceholder}
-          voice={{...voice, label: header.voiceInput}}
+          voice={{...editor.voice, label: header.voiceInput}}
         />
       </View>
       {saved?.noteId && <SourceNote noteId={saved.noteId} onLeave={editor.leave} />}

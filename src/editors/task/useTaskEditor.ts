@@ -13,26 +13,17 @@ import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorWork} from '../useEditorWork'
 import {useStoredReminders} from '../useStoredReminders'
+import {useWhenHeard} from '../useWhenHeard'
+import {explainSeriesLimit} from './explain'
 import {getSavedTask, type TaskForm} from './form'
-import type {SeriesLimit} from './seriesLimits'
 import type {TaskEditorSheetProps} from './sheetProps'
 import {buildTaskPayload} from './taskPayload'
 import {useTaskForm} from './useTaskForm'
+import {useTaskVoice} from './useTaskVoice'
 
 export type TaskEditor = ReturnType<typeof useTaskEditor>
 
 const ignore = () => {}
-
-export function explainRepeat() {
-  const {repeatExistingTitle, repeatExistingBody} = taskEditorCopy.alerts
-  showAlert(repeatExistingTitle, repeatExistingBody)
-}
-
-function explainSeriesLimit(limit: SeriesLimit) {
-  const {alerts} = taskEditorCopy
-  if (limit === 'deadline') showAlert(alerts.seriesDeadlineTitle, alerts.seriesDeadlineBody)
-  else showAlert(alerts.seriesPriorityTitle, alerts.seriesPriorityBody)
-}
 
 const idOf = (saved: unknown, task: Task): string =>
   saved && typeof saved === 'object' && 'id' in saved && typeof saved.id === 'string'
@@ -76,7 +67,11 @@ export function useTaskEditor({
   useStoredReminders('task', visible ? saved : null, opening, reminders =>
     learn({type: 'storedReminders', reminders}),
   )
-  const work = useEditorWork({visible, opening, hasChanges, markSaved, onClose})
+  /** The service can't make a series of a task that it has. */
+  const canRepeat = saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence
+  const voice = useTaskVoice(visible, {change, canRepeat})
+  const {owesWords} = voice
+  const work = useEditorWork({visible, opening, hasChanges, owesWords, markSaved, onClose})
   const {isFree, closeThis} = work
 
   async function submit() {
@@ -134,7 +129,17 @@ export function useTaskEditor({
     else if (await saveForm()) closeThis()
   }
 
+  const {isWaiting, whenHeard} = useWhenHeard(
+    opening,
+    voice.hearOut,
+    (step: 'save' | 'complete') => {
+      if (step === 'save') void save()
+      else completion.start()
+    },
+  )
+
   const leave = (then?: () => void) => {
+    if (isWaiting) return
     // Whoever ticked the task and left has ticked it.
     if (isTicking && !work.isSaving) completion.finish()
     else work.leave(then)
@@ -154,14 +159,14 @@ export function useTaskEditor({
     repeatAccess,
     /** That of its series, where another day is chosen for one occurrence alone. */
     rule: (isOccurrence && !form.isWholeSeries ? filled : form).recurring,
-    /** The service can't make a series of a task that it has. */
-    canRepeat: saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence,
+    canRepeat,
+    voice: voice.button,
     isCompleted: isCompleted || completion.isTicked,
-    isSaving: work.isSaving,
+    isSaving: work.isSaving || isWaiting,
     isDeleting: work.isDeleting,
-    save: (): void => void save(),
+    save: () => whenHeard('save'),
     remove,
-    complete: onComplete ? completion.start : undefined,
+    complete: onComplete && (() => whenHeard('complete')),
     isCompleting: completion.isAnimating,
     finishCompletion: completion.finish,
     leave,

@@ -3,12 +3,17 @@ import {normalizeTaskDraft, toInstantReminders} from '@/voice/capture/drafts'
 import {buildTaskDraftSessionUpdate} from '@/voice/realtime/formSessions'
 import {readReminders} from '../formReminders'
 import {useFormVoice} from '../useFormVoice'
-import {explainRepeat, type TaskEditor} from './useTaskEditor'
+import {explainRepeat} from './explain'
+import type {TaskFormAction} from './formSteps'
+
+interface SpokenForm {
+  change: (action: TaskFormAction) => void
+  canRepeat: boolean
+}
 
 /** Changes the open form by what the user says. */
-export function useTaskVoice(editor: TaskEditor) {
-  const {change, canRepeat} = editor
-  return useFormVoice(editor, {
+export function useTaskVoice(visible: boolean, {change, canRepeat}: SpokenForm) {
+  return useFormVoice(visible, {
     buildSessionUpdate: buildTaskDraftSessionUpdate,
     onToolCall(name, values) {
       if (name === 'clearTaskFields') change({type: 'clear'})

@@ -413,13 +413,10 @@ test('without consent nothing happens', async () => {
 
 const cut = ({channel}: Line) => channel.close()
 
-test.each([
-  ['a cut', cut],
-  ['what the model calls an error', ({hear}: Line) => hear('error', {message: 'x'})],
-])('%s closes the microphone', async (_cause, happen) => {
+test('a cut closes the microphone', async () => {
   const {world, engine, line} = await record()
   await world.clock.advance(1000)
-  happen(line)
+  cut(line)
   await settle()
   expect(engine.get()).toMatchObject({state: 'error', error: voice.captureFailed})
   expect([...world.open]).toEqual([])
@@ -434,12 +431,55 @@ test.each([
   expect(world.reports).toEqual([['unpriced', 'ledger', 1]])
 })
 
-test('whoever speaks is told that the microphone has gone', async () => {
-  const {world, engine} = await record()
-  world.unplug()
-  expect(engine.get()).toMatchObject({state: 'error', error: voice.noMicAccess})
-  await engine.cancel()
-  expect([...world.open]).toEqual([])
+describe('what was said is worked in before somebody is told of', () => {
+  test.each<[string, (world: World) => void, string]>([
+    ['a microphone that has gone', world => world.unplug(), voice.noMicAccess],
+    [
+      'what the model calls an error',
+      world => world.line().hear('error', {message: 'x'}),
+      voice.captureFailed,
+    ],
+  ])('%s', async (_cause, happen, text) => {
+    const {world, engine, line} = await record()
+    line.hear('input_audio_buffer.speech_started')
+    happen(world)
+    expect(engine.state()).toBe('parsing')
+    const heard = engine.controls.hearOut()
+    // No silence comes from there to end the turn.
+    await world.clock.advance(1000)
+    expect(line.sent.slice(-2).map(({type}) => type)).toEqual([
+      'input_audio_buffer.commit',
+      'response.create',
+    ])
+    await line.answer(milk)
+    expect(engine.calls).toEqual(['createTask'])
+    expect(engine.get()).toMatchObject({state: 'error', error: text})
+    expect(await heard).toBe(false)
+    expect([...world.open]).toEqual([])
+    expect(world.modes.at(-1)).toBe('rest')
+  })
+})
+
+describe('whoever needs the last words waits for them', () => {
+  test.each<[string, (recorded: Awaited<ReturnType<typeof record>>) => unknown]>([
+    ['while somebody speaks', () => {}],
+    ['after the check mark', ({engine}) => engine.stop()],
+    ['when another session has ended this one', ({world}) => world.createEngine().begin()],
+  ])('%s', async (_situation, end) => {
+    const recorded = await record()
+    const {engine, line} = recorded
+    const {hearOut, owesWords} = engine.controls
+    expect(owesWords()).toBe(false)
+    line.hear('input_audio_buffer.speech_started')
+    line.hear('input_audio_buffer.committed')
+    expect(owesWords()).toBe(true)
+    await end(recorded)
+    const heard = hearOut()
+    expect(heard).not.toBeNull()
+    await line.answer(milk)
+    expect(await heard).toBe(true)
+    expect([hearOut(), owesWords()]).toEqual([null, false])
+  })
 })
 
 test('sound that is to be kept outlives a cut', async () => {

@@ -47,6 +47,8 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
   let current: VoiceSession | null = null
   /** Whoever was still asking for consent when something else was wanted gives up. */
   let wishes = 0
+  /** The words of the recording that has ended, as long as they are being worked in. */
+  let lastWords: Promise<boolean> | null = null
 
   /** Gives back all that the session has opened. */
   async function endSession() {
@@ -62,11 +64,14 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     const wish = wishes
     if (!(await options.requestVoiceConsent()) || wish !== wishes) return
     void endSession()
-    const session: VoiceSession = createVoiceSession(device, getOptions, changes => {
+    const show = (changes: Partial<VoiceSessionView>) => {
       if (current !== session) return
       view.change(changes)
       // What went wrong stays to be read.
       if (changes.state === 'error') void endSession()
+    }
+    const session: VoiceSession = createVoiceSession(device, getOptions, show, reason => {
+      if (current === session) stop(reason).catch(() => {})
     })
     current = session
     device.turns.take(session, interrupt)
@@ -83,12 +88,10 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     }
   }
 
-  async function stopRecording(): Promise<VoiceRecordingResult | null> {
-    const session = current
-    if (!session || view.get().state !== 'recording') return null
+  async function finish(session: VoiceSession, reason: unknown) {
     view.change({state: 'parsing', error: null})
     try {
-      const result = await session.finish()
+      const result = await session.finish(reason)
       view.change({state: 'idle'})
       return result
     } catch (error) {
@@ -104,6 +107,27 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     }
   }
 
+  /** With a `reason`, it fails for that once the words are worked in. */
+  function stop(reason?: unknown): Promise<VoiceRecordingResult | null> {
+    if (!current || view.get().state !== 'recording') return Promise.resolve(null)
+    const finished = finish(current, reason)
+    const words = finished.then(
+      () => true,
+      () => false,
+    )
+    lastWords = words
+    void words.then(() => {
+      if (lastWords === words) lastWords = null
+    })
+    return finished
+  }
+
+  /** Whoever ends the recording, what was said before is waited for. */
+  function hearOut(): Promise<boolean> | null {
+    stop().catch(() => {})
+    return lastWords
+  }
+
   async function cancelRecording(): Promise<void> {
     current?.reportEnd('canceled')
     const ended = endSession()
@@ -116,7 +140,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     if (state === 'connecting') void cancelRecording()
     if (state !== 'recording') return
     if (options.onInterrupted) options.onInterrupted()
-    else stopRecording().catch(() => {})
+    else stop().catch(() => {})
   }
 
   async function parseText(input: string): Promise<void> {
@@ -153,8 +177,10 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       submitInputImageResponse: (frames: readonly string[], requestId: string) =>
         current?.showFrames(frames, requestId) ?? false,
       startRecording,
-      stopRecording,
+      stopRecording: () => stop(),
       cancelRecording,
+      hearOut,
+      owesWords: () => current?.owesWords() ?? false,
     },
   }
 }

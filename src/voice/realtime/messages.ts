@@ -35,6 +35,9 @@ export type RealtimeEvent = {type?: unknown} & Record<string, unknown>
 
 export const RESPONSE_REQUEST = {type: 'response.create'} as const
 
+/** What was heard up to now counts as said, without the silence that ends a turn. */
+export const TURN_END = {type: 'input_audio_buffer.commit'} as const
+
 const createItem = (item: object): RealtimeEvent => ({type: 'conversation.item.create', item})
 
 const buildUserMessage = (content: object) =>
@@ -80,12 +83,13 @@ export const isRealtimeError = ({type}: RealtimeEvent) =>
   typeof type === 'string' && type.includes('error')
 
 /**
- * Only a question of who came first: a cancel found nothing left to cancel, or the model had begun to
- * answer the user's next words when it was asked to go on.
+ * Only a question of who came first: a cancel found nothing left to cancel, the model had begun to answer
+ * the user's next words when it was asked to go on, or the silence had ended a turn already.
  */
 const BENIGN_ERRORS: readonly unknown[] = [
   'response_cancel_not_active',
   'conversation_already_has_active_response',
+  'input_audio_buffer_commit_empty',
 ]
 
 export const isBenignRealtimeError = ({error}: RealtimeEvent) =>

@@ -13,6 +13,7 @@ import {
   type RealtimeEvent,
   type RealtimeSessionUpdate,
   RESPONSE_REQUEST,
+  TURN_END,
 } from './messages'
 import {buildScreenAssistantSpokenFollowupResponse} from './sessionUpdates'
 import {createToolCallReader, routeToolCall, type ToolCall} from './toolCalls'
@@ -205,15 +206,18 @@ export function createDialogue(
 
   function fail(event: RealtimeEvent) {
     if (isBenignRealtimeError(event)) return
-    host.onError(getConciseRealtimeError(event))
+    // Whoever waits begins anew when the session ends for it, and may ask again.
+    isResponding = false
     turns.settle('failed')
     responses.settle('failed')
+    host.onError(getConciseRealtimeError(event))
   }
 
   return {
     /** Whether the model is answering, or was asked to. */
     isResponding: () => isResponding,
     requestResponse,
+    owesWords: () => isSpeaking || hasOpenTurn || isResponding,
 
     handleRealtimeMessage(data: unknown) {
       const event = parseRealtimeJsonMessage(data)
@@ -251,7 +255,12 @@ export function createDialogue(
      * when the model doesn't answer.
      */
     async finish(onHeard = () => {}): Promise<boolean> {
-      if (isSpeaking && (await turns.wait(TURN_END_TIMEOUT_MS)) === 'failed') return false
+      if (isSpeaking) {
+        const outcome = await turns.wait(TURN_END_TIMEOUT_MS)
+        if (outcome === 'failed') return false
+        // A microphone that was taken away sends no silence either.
+        if (outcome === 'late') send(TURN_END)
+      }
       onHeard()
       if (isResponding && (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) !== 'done') return false
       if (manualResponseOnVad) return true

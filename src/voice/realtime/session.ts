@@ -119,6 +119,8 @@ export function createVoiceSession(
   device: VoiceDevice,
   getOptions: () => VoiceSessionOptions,
   show: (changes: Partial<VoiceSessionView>) => void,
+  /** Nothing more can be heard, but what was said can still be understood: `finish` is to follow. */
+  onDeaf: (reason: unknown) => void,
 ) {
   const {clock, files, microphone, usage} = device
   const {
@@ -159,6 +161,7 @@ export function createVoiceSession(
     const {captureFailed, onlySound} = systemCopy.voice
     // Sound that is to be kept is worth recording even if nobody understands it.
     if (recording) return show({error: failureText(error, onlySound)})
+    if (isConnected && !manualResponseOnVad) return onDeaf(error)
     reportEnd('unpriced')
     show({state: 'error', error: failureText(error, getOptions().failedText ?? captureFailed)})
     // A phone hears on until the connection is closed, too.
@@ -284,17 +287,24 @@ export function createVoiceSession(
       hearing.keep(countSeconds(clock, count => show({recordingSeconds: count})))
     },
 
-    /** Hears no more, and resolves when the model has dealt with all that was said. */
-    async finish(): Promise<VoiceRecordingResult | null> {
+    /**
+     * Hears no more, and resolves when the model has dealt with all that was said. Then it fails for the
+     * `reason`, if something else than the user has ended it.
+     */
+    async finish(reason?: unknown): Promise<VoiceRecordingResult | null> {
       phase = 'finishing'
       hearing.end()
       // By the silence that follows, the service knows that the last words are over.
       if (track) track.enabled = false
       const isAnswered = isConnected && dialogue && (await until(dialogue.finish(closeMicrophone)))
+      if (reason !== undefined) throw reason
       if (!isAnswered && !recording && !getOptions().isTranscriptEnough)
         throw new WordedError(systemCopy.voice.realtimeTimeout)
       return recording?.finish(transcript) ?? null
     },
+
+    /** Whether something was said that the model hasn't dealt with yet. */
+    owesWords: () => isConnected && dialogue !== undefined && dialogue.owesWords(),
 
     /** False when the model can't look now, or has seen these. */
     showFrames(frames: readonly string[], frameRequestId: string): boolean {

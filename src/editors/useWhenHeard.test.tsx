@@ -1,6 +1,6 @@
 import {act, renderHook} from '@testing-library/react-native'
 import {useState} from 'react'
-import {useSaveWhenHeard} from './useSaveWhenHeard'
+import {useWhenHeard} from './useWhenHeard'
 
 /** Saving is pressed while somebody says a title. `hear` ends that, and answers what was saved. */
 async function saveWhileSpeaking() {
@@ -9,25 +9,24 @@ async function saveWhileSpeaking() {
   const {result, rerender} = await renderHook(
     ({opening}: {opening: number}) => {
       const [title, setTitle] = useState('')
-      const editor = {opening, isSaving: false, save: () => void saved.push(title)}
-      const turn = () =>
+      const hearOut = () =>
         new Promise<boolean>(resolve => {
           end = heard => {
             if (heard) setTitle(heard)
             resolve(heard !== null)
           }
         })
-      return useSaveWhenHeard(editor, {state: 'recording'}, turn)
+      return useWhenHeard(opening, hearOut, () => void saved.push(title))
     },
     {initialProps: {opening: 1}},
   )
-  await act(() => result.current.save())
-  expect([saved, result.current.isSaving]).toEqual([[], true])
+  await act(() => result.current.whenHeard())
+  expect([saved, result.current.isWaiting]).toEqual([[], true])
   return {
     openAnother: () => rerender({opening: 2}),
     hear: async (title: string | null) => {
       await act(async () => end(title))
-      expect(result.current.isSaving).toBe(false)
+      expect(result.current.isWaiting).toBe(false)
       return saved
     },
   }

@@ -1,0 +1,39 @@
+import {useEffect, useEffectEvent, useState} from 'react'
+import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
+
+interface Wish<Step> {
+  step: Step
+  opening: number
+  isHeard: boolean
+}
+
+/**
+ * What is done with a form while somebody speaks to it ends the recording and waits for the last words,
+ * which the form has only then. It isn't done if they aren't understood, which has been told, or if another
+ * form stands in its place by then.
+ */
+export function useWhenHeard<Step = void>(
+  opening: number,
+  hearOut: SmartCaptureVoiceControls['hearOut'],
+  /** Called when the form has been drawn with all that was said. */
+  run: (step: Step) => void,
+) {
+  const [wish, setWish] = useState<Wish<Step> | null>(null)
+  const own = wish?.opening === opening ? wish : null
+  const runNow = useEffectEvent(run)
+  useEffect(() => {
+    if (own?.isHeard) runNow(own.step)
+  }, [own])
+  return {
+    isWaiting: own?.isHeard === false,
+    whenHeard: (step: Step): void => {
+      const heard = hearOut()
+      if (!heard) return run(step)
+      const waiting = {step, opening, isHeard: false}
+      setWish(waiting)
+      void heard.then(isHeard =>
+        setWish(now => (now === waiting ? (isHeard ? {...waiting, isHeard} : null) : now)),
+      )
+    },
+  }
+}
