@@ -48,7 +48,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const [error, setError] = useState('')
   const work = useOneAtATime()
   const hasChanges = !isSameForm(form, filled)
-  const leaving = useLeaving(hasChanges, work.isBusy)
+  const leaving = useLeaving(hasChanges || isListening, work.isBusy)
   const isBusy = work.isBusy || leaving.hasBegun
   /**
    * Leads to the agents when it is done, with the one pointed at that comes back. Whoever has gone on

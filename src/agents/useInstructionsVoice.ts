@@ -5,7 +5,7 @@ import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {agentsCopy} from './copy'
-import {useListening} from './useListening'
+import {useListening} from '@/voice/useListening'
 
 /** Dictates an agent's instructions under what was typed. */
 export function useInstructionsVoice(

@@ -1,9 +1,12 @@
 import {useEffect, useEffectEvent, useState} from 'react'
 import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 
+/** Another one is another form. */
+type Opening = string | number | null
+
 interface Wish<Step> {
   step: Step
-  opening: number
+  opening: Opening
   isHeard: boolean
 }
 
@@ -13,7 +16,7 @@ interface Wish<Step> {
  * form stands in its place by then.
  */
 export function useWhenHeard<Step = void>(
-  opening: number,
+  opening: Opening,
   hearOut: SmartCaptureVoiceControls['hearOut'],
   /** Called when the form has been drawn with all that was said. */
   run: (step: Step) => void,

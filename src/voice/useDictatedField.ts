@@ -3,14 +3,20 @@ import {beginDictation, textOf, withSpeech, withTyping} from './dictatedText'
 import type {OnDictatedText} from './realtime/dictation'
 
 /** Puts what is said into a field in which somebody may type meanwhile. */
-export function useDictatedField(value: string, onChange: (value: string) => void) {
+export function useDictatedField(
+  value: string,
+  onChange: (value: string) => void,
+  /** For a text that outlasts the field. */
+  readKept?: () => string,
+) {
   const dictation = useRef(beginDictation(value))
   const latest = useRef(value)
   useEffect(() => {
     latest.current = value
   }, [value])
+  const read = () => readKept?.() ?? latest.current
   const onText: OnDictatedText = (speech, mode) => {
-    const typed = withTyping(dictation.current, latest.current)
+    const typed = withTyping(dictation.current, read())
     dictation.current = withSpeech(typed, speech, mode)
     if (dictation.current === typed) return
     latest.current = textOf(dictation.current)
@@ -19,7 +25,7 @@ export function useDictatedField(value: string, onChange: (value: string) => voi
   return {
     onText,
     /** A new recording begins below what stands in the field. */
-    begin: () => void (dictation.current = beginDictation(latest.current)),
+    begin: () => void (dictation.current = beginDictation(read())),
     hasHeard: () => dictation.current.dictated !== '' || dictation.current.isEdited,
   }
 }

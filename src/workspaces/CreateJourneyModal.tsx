@@ -48,7 +48,7 @@ export function CreateJourneyModal({
         <AIJourneyBuilder
           onConfirmed={onAiComplete}
           onComplete={onComplete}
-          onSwitchToManual={() => setManual(true)}
+          onSwitchToManual={() => leaveWork(work, () => setManual(true))}
           onWork={setWork}
         />
       )}

@@ -16,6 +16,7 @@ export const useHitlResponseVoice = ({
   useSmartCaptureVoice({
     apiFetch,
     buildSessionUpdate: buildHitlResponseDictationSessionUpdate,
+    outlastsOwner: true,
     onToolCall(name, {text}) {
       if (name === 'setHitlResponse' && typeof text === 'string') onText(text)
     },

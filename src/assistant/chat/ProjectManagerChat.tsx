@@ -51,7 +51,7 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
     messages,
     sessionId,
   )
-  const voice = useChatDictation(draft, conversation.setDraft)
+  const voice = useChatDictation(state, conversation)
   return (
     <View style={styles.chat}>
       <ChatHeader conversation={conversation} state={state} />
@@ -79,14 +79,14 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
       </View>
       <ChatComposer
         value={draft}
-        loading={isBusy}
+        loading={isBusy || voice.isSending}
         placeholder={aiScreenCopy.placeholder}
         voiceBars={voice.bars}
         voiceDisabled={voice.disabled}
         voiceStatus={voice.status}
         onChangeText={conversation.setDraft}
         onFocus={pin}
-        onSend={() => void conversation.sendChat()}
+        onSend={voice.send}
         onVoicePress={voice.toggle}
       />
     </View>

@@ -16,4 +16,5 @@ export const useAssistantPromptVoice = (options: AssistantPromptVoiceOptions) =>
     toolName: 'setAssistantPrompt',
     buildSessionUpdate: buildAssistantPromptDictationSessionUpdate,
     failedText: aiScreenCopy.voiceFailed,
+    outlastsOwner: true,
   })

@@ -278,6 +278,19 @@ test('the last words are waited for in silence, then the microphone closes', asy
   expect(engine.state()).toBe('idle')
 })
 
+test.each([
+  ['a text that outlasts its field gets the last words', true],
+  ['a form that closes ends it at once', false],
+])('%s', async (_owner, outlastsOwner) => {
+  const {world, engine, line} = await record({outlastsOwner})
+  engine.dispose()
+  await settle()
+  expect(world.tracks[0]!.enabled).toBe(!outlastsOwner)
+  await line.answer(milk)
+  expect(engine.calls).toEqual(outlastsOwner ? ['createTask'] : [])
+  expect([...world.open]).toEqual([])
+})
+
 type World = ReturnType<typeof createWorld>
 type Line = ReturnType<World['line']>
 const timeOut = ({clock}: World) => clock.advance(15_000)

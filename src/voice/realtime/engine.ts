@@ -22,6 +22,8 @@ export interface SmartCaptureVoiceOptions extends VoiceSessionOptions {
    * is left out; whoever keeps the sound does it here, or the file is lost.
    */
   onInterrupted?: () => void
+  /** The text outlasts its field: what was said is still added to it when that goes. */
+  outlastsOwner?: boolean
 }
 
 type EngineOptions = SmartCaptureVoiceOptions &
@@ -169,6 +171,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     setOptions: (next: EngineOptions) => void (options = next),
     /** Its owner is gone. */
     dispose: () => {
+      if (options.outlastsOwner && hearOut()) return
       void endSession()
       view.set(AT_REST)
     },

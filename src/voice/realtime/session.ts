@@ -207,7 +207,10 @@ export function createVoiceSession(
     const opened = new Promise<void>(resolve => {
       channel = connection.createDataChannel('oai-events')
       channel.addEventListener('open', resolve)
-      channel.addEventListener('message', ({data}) => dialogue?.handleRealtimeMessage(data))
+      channel.addEventListener('message', ({data}) => {
+        // What was on its way can still come while the channel closes.
+        if (!signal.aborted) dialogue?.handleRealtimeMessage(data)
+      })
       channel.addEventListener('error', () => loseConnection('Realtime data channel error'))
       channel.addEventListener('close', () => loseConnection('Realtime data channel closed'))
     })

@@ -24,19 +24,30 @@ interface PromptStepProps {
   /** The prompt as it stands, or another text. */
   onSubmit: (text?: string) => void
   onSwitchToManual: () => void
+  /** Somebody says it, and the last words are still to come. */
+  isListening: boolean
+  onListening: (isListening: boolean) => void
 }
 
 /** Where the user says what the project is to be. */
-export function PromptStep({prompt, onChange, onSubmit, onSwitchToManual}: PromptStepProps) {
+export function PromptStep({
+  prompt,
+  onChange,
+  onSubmit,
+  onSwitchToManual,
+  isListening,
+  onListening,
+}: PromptStepProps) {
   const themed = useThemedStyles(promptStyles)
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
   const field = useRef<{focus: () => void}>(null)
   const {cursor, moveBehind} = useCursorAtEnd(field)
-  const voice = usePromptVoice(prompt, text => {
+  const fill = (text: string) => {
     onChange(text)
     moveBehind(text)
-  })
+  }
+  const voice = usePromptVoice(prompt, fill, onListening)
   const texts = workspacesCopy.ai
   const isBlank = prompt.trim() === ''
   return (
@@ -89,7 +100,7 @@ export function PromptStep({prompt, onChange, onSubmit, onSwitchToManual}: Promp
         <PrimaryButton
           icon="send"
           label={workspacesCopy.proposal.createProject}
-          disabled={voice.isListening}
+          disabled={isListening}
           onPress={() => onSubmit()}
           style={styles.wide}
         />
@@ -144,7 +155,11 @@ function VoiceControl({voice}: {voice: ReturnType<typeof usePromptVoice>}) {
   )
 }
 
-function Suggestions({onSubmit, onChange, onSwitchToManual}: Omit<PromptStepProps, 'prompt'>) {
+function Suggestions({
+  onSubmit,
+  onChange,
+  onSwitchToManual,
+}: Pick<PromptStepProps, 'onSubmit' | 'onChange' | 'onSwitchToManual'>) {
   const themed = useThemedStyles(promptStyles)
   const {popular, preferManual, createWithoutAi} = workspacesCopy.ai
   return (

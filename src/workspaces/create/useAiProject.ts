@@ -51,6 +51,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [step, setStep] = useState<Step>({name: 'prompt'})
   const [prompt, setPrompt] = useState('')
+  const [isListening, setListening] = useState(false)
   const [answers, setAnswers] = useState<QuestionAnswers>({})
   const [proposal, setProposal] = useState<Proposal | null>(null)
   useKeepAwake('tandeo-workspace-creation', step.name === 'processing' || step.name === 'creating')
@@ -124,13 +125,15 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
 
   const getWork = (): ProjectWork => {
     if (step.name === 'creating') return 'creating'
-    return prompt.trim() !== '' || step.name === 'proposal' ? 'typed' : null
+    return isListening || prompt.trim() !== '' || step.name === 'proposal' ? 'typed' : null
   }
 
   return {
     step,
     prompt,
     setPrompt,
+    isListening,
+    setListening,
     answers,
     setAnswer: (questionId: string, answer: string | readonly string[]) =>
       setAnswers(now => ({...now, [questionId]: answer})),

@@ -4,11 +4,16 @@ import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
+import {useListening} from '@/voice/useListening'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {workspacesCopy} from '../copy'
 
 /** Dictates what the project is to be. */
-export function usePromptVoice(prompt: string, onChange: (prompt: string) => void) {
+export function usePromptVoice(
+  prompt: string,
+  onChange: (prompt: string) => void,
+  onListening: (isListening: boolean) => void,
+) {
   const {apiFetch} = useAuth()
   const [error, setError] = useState('')
   const field = useDictatedField(prompt, onChange)
@@ -16,14 +21,13 @@ export function usePromptVoice(prompt: string, onChange: (prompt: string) => voi
     apiFetch,
     onText: field.onText,
   })
+  useListening(voice, onListening)
   const {isRecording, isBusy, state} = voice
   const texts = workspacesCopy.voice
   const idleLabel = isBusy ? texts.recognizing : texts.voiceInput
   return {
     isRecording,
     isBusy,
-    /** The last words are still to come. */
-    isListening: isRecording || state === 'parsing',
     bars: voice.bars,
     label: isRecording
       ? formatRecordingTime(voice.recordingSeconds)

@@ -1,7 +1,7 @@
 import {useEffect} from 'react'
-import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
+import type {SmartCaptureVoiceControls} from './useSmartCaptureVoice'
 
-/** Tells whoever saves or sends a dictated text to wait for its last words. */
+/** Tells whoever saves, sends or leaves a dictated text that its last words are still to come. */
 export function useListening(
   {state}: Pick<SmartCaptureVoiceControls, 'state'>,
   tell: (isListening: boolean) => void,
