@@ -26,6 +26,14 @@ describe('reading a reply', () => {
   })
 
   test.each([
+    ['half an answer', 'application/json; charset=utf-8', '[{"id":"a"},{"i'],
+    ['a page that doesn’t say so', 'application/octet-stream', ' <!DOCTYPE html><p>Room?</p>'],
+  ])('%s is none', async (_situation, type, body) => {
+    const response = new Response(body, {headers: {'content-type': type}})
+    await expect(parseApiResponse(response)).rejects.toThrow(TypeError)
+  })
+
+  test.each([
     ['an empty body', 500, '', 'HTTP 500', undefined, null],
     ['a message and a code', 400, '{"message":"No","code":" A "}', 'No', expect.any(Object), 'A'],
     ['no message', 400, '{"code":7}', '{"code":7}', {code: 7}, null],
@@ -60,6 +68,13 @@ test.each([
 ])('what a Russian reads of a failure: %s', (_situation, error, text) => {
   i18n.setLanguage('ru')
   expect(failureText(error, 'Попробуйте ещё раз')).toBe(text ?? 'Попробуйте ещё раз')
+})
+
+test('the name of a status says nothing in English, either', () => {
+  i18n.setLanguage('en')
+  const textOf = (message: string) => failureText(new ApiError(429, '', {message}), 'Try again')
+  expect(textOf('Too Many Requests')).toBe('Try again')
+  expect(textOf('Too many requests for today')).toBe('Too many requests for today')
 })
 
 describe('the service’s origin', () => {

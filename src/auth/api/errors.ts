@@ -44,12 +44,25 @@ export function assertAnsweredByService({status, headers}: Pick<Response, 'statu
     throw new TypeError('Something on the way answered in place of the service')
 }
 
+/**
+ * A proxy may end an answer halfway without the line failing, and half a list must not pass for an empty
+ * one. A network's sign-in page doesn't always say that it is a page.
+ */
+function assertWhole({headers}: Pick<Response, 'headers'>, unparsed: string) {
+  const isJson = /^\s*application\/json\b/i.test(headers.get('content-type') ?? '')
+  if (isJson ? /^\s*[[{]/.test(unparsed) : /^\s*<(!doctype|html)\b/i.test(unparsed))
+    throw new TypeError('What came is no whole answer of the service')
+}
+
 export async function parseApiResponse(
-  response: Pick<Response, 'ok' | 'status' | 'text'>,
+  response: Pick<Response, 'ok' | 'status' | 'text' | 'headers'>,
 ): Promise<unknown> {
   const text = await response.text()
   const payload = readBody(text)
-  if (response.ok) return payload
+  if (response.ok) {
+    if (payload === text) assertWhole(response, text)
+    return payload
+  }
   let message = text || `HTTP ${response.status}`
   if (isRecord(payload) && 'message' in payload) {
     const own = payload.message
@@ -69,8 +82,12 @@ export const getServiceMessage = (error: unknown): string | null => textOfReply(
 
 const LETTERS = {ru: /[а-яё]/i, en: /[a-z]/i, es: /[a-z]/i}
 
+const STATUS_NAME =
+  /^(bad (gateway|request)|gateway time-?out|internal server error|not found|request timeout|service (temporarily )?unavailable|too many requests)\.?$/i
+
 /** A single word is a code or the name of a status, and not every server speaks the user's language. */
-const isReadable = (text: string) => /\s/.test(text) && LETTERS[getCopyLanguage()].test(text)
+const isReadable = (text: string) =>
+  /\s/.test(text) && !STATUS_NAME.test(text) && LETTERS[getCopyLanguage()].test(text)
 
 /** Why a provider's page refused, where it says so in words; nothing for a code such as "access_denied". */
 export const refusalWords = (reason: string): string => (isReadable(reason) ? reason : '')

@@ -1,6 +1,12 @@
+import {i18n} from '@/i18n/i18n'
 import {ApiError} from '../api/errors'
 import {confirmationFailure} from './confirmation'
-import {getSignInFault, getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
+import {
+  getRegistrationFailureReason,
+  getRequestFault,
+  getSignInFault,
+  isUnverifiedEmailError,
+} from './signInForm'
 
 test.each([
   ['an unconfirmed address, in whatever letters', new ApiError(401, 'Email Not VERIFIED'), true],
@@ -46,4 +52,17 @@ test.each([
   ['a service that is out of order', new ApiError(500, '', {message: 'Oops'}), 'outOfOrder'],
 ])('the form blames the password only when it is wrong: %s', (_situation, error, fault) => {
   expect(getSignInFault(error)).toBe(fault)
+})
+
+test.each([
+  [
+    'an address that has an account',
+    new ApiError(409, '', {message: 'This address is taken'}),
+    {words: 'This address is taken'},
+  ],
+  ['a refusal without words', new ApiError(409, '', {message: 'CONFLICT'}), 'registerFailed'],
+  ['no connection', new TypeError('Failed to fetch'), 'noAnswer'],
+])('a registration says why it failed: %s', (_situation, error, fault) => {
+  i18n.setLanguage('en')
+  expect(getRequestFault(error, 'registerFailed')).toEqual(fault)
 })

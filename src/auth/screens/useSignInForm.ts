@@ -8,6 +8,7 @@ import {generatePassword, getPasswordValidationReason, type PasswordFault} from 
 import {
   type AuthMode,
   type SignInFault,
+  getRequestFault,
   getSignInFault,
   getRegistrationFailureReason,
   isUnverifiedEmailError,
@@ -19,6 +20,8 @@ export type SignInError =
   | 'emailSendFailed'
   | SignInFault
   | PasswordFault
+  /** What the service itself says. */
+  | {words: string}
 
 /** What the sign-in screen holds while it is open; nothing of it is stored. */
 export function useSignInForm() {
@@ -100,7 +103,7 @@ export function useSignInForm() {
         method: 'email',
         reason: getRegistrationFailureReason(failure),
       })
-      setError('registerFailed')
+      setError(getRequestFault(failure, 'registerFailed'))
     }
   }
 
@@ -115,7 +118,7 @@ export function useSignInForm() {
       analytics.capture('email verification resend failed', {
         reason: getRegistrationFailureReason(failure),
       })
-      setError('emailSendFailed')
+      setError(getRequestFault(failure, 'emailSendFailed'))
     }
   }
 
