@@ -166,13 +166,7 @@ export function SettingsScreen({
     },
     data: {
       title: settingsCopy.rows.data.title,
-      content: (
-        <DataPrivacyPanel
-          {...deletions}
-          apiFetch={apiFetch}
-          onRequestAiConsent={onRequestAiConsent}
-        />
-      ),
+      content: <DataPrivacyPanel {...deletions} onRequestAiConsent={onRequestAiConsent} />,
     },
     support: {
       title: settingsCopy.groups.support,

@@ -111,9 +111,9 @@ const app = (auth: Partial<AuthContextValue>, panel?: SettingsPanelId) => (
   </ScreenFrame>
 )
 
-const press = (name: string | RegExp) =>
+const press = (name: string | RegExp, role = 'button') =>
   act(async () => {
-    await fireEvent.press(screen.getByRole('button', {name}))
+    await fireEvent.press(screen.getByRole(role, {name}))
   })
 
 beforeEach(() => {
@@ -259,13 +259,26 @@ test('a language that could not be saved gives way to the stored one', async () 
         : apiFetch!(path),
   })
   await render(app(auth, 'language'))
-  await act(async () => {
-    await fireEvent.press(screen.getByRole('radio', {name: 'Español'}))
-  })
+  await press('Español', 'radio')
   expect(i18n.language).toBe('es')
   await act(async () => fail())
   expect(i18n.language).toBe('en')
   expect(screen.getByRole('radio', {name: 'English'})).toBeChecked()
+})
+
+test('a choice that the service keeps, though its answer got lost, brings no alarm', async () => {
+  let lang = 'en'
+  const apiFetch: AuthContextValue['apiFetch'] = async (path, options) => {
+    if (options?.method === 'PATCH') {
+      ;({lang} = JSON.parse(options.body as string) as {lang: string})
+      throw new TypeError('Failed to fetch')
+    }
+    return path === '/users/me' ? anna : {lang}
+  }
+  await render(app(session({apiFetch}), 'language'))
+  await press('Español', 'radio')
+  expect(screen.getByRole('radio', {name: 'Español'})).toBeChecked()
+  expect(mockSteps).toEqual([])
 })
 
 test('a stored language that the app doesn’t speak is shown, and the texts stay as they are', async () => {

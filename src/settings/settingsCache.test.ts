@@ -91,11 +91,23 @@ test('quick changes arrive in their order, and nothing late takes back the newes
   expect(shown()).toBe('en')
 })
 
-test('what could not be saved is no longer shown over what the service has', async () => {
-  const refuse: ApiFetch = () => Promise.reject(new Error('offline'))
-  await expect(saveSettings(refuse, {lang: 'en'})).rejects.toThrow('offline')
+test('what could not be saved is no longer shown, with or without a connection', async () => {
   await loadBaseSettingsData(serviceOf(anna), anna)
-  expect(getCachedSettingsData().settings.lang).toBe('es')
+  const refuse: ApiFetch = () => Promise.reject(new Error('offline'))
+  const saves = [saveSettings(refuse, {lang: 'en'}), saveSettings(refuse, {timeFormat: '12h'})]
+  expect(getCachedSettingsData().settings).toMatchObject({lang: 'en', timeFormat: '12h'})
+  expect((await Promise.allSettled(saves)).map(({status}) => status)).toEqual([
+    'rejected',
+    'rejected',
+  ])
+  expect(getCachedSettingsData().settings).toMatchObject({lang: 'es', timeFormat: '24h'})
+})
+
+test('an answer without settings doesn’t bring back the defaults', async () => {
+  await loadBaseSettingsData(serviceOf(anna), anna)
+  await saveSettings(async () => undefined, {timeFormat: '12h'})
+  await expect(loadBaseSettingsData(async () => undefined, anna)).rejects.toThrow(TypeError)
+  expect(getCachedSettingsData().settings).toMatchObject({lang: 'es', timeFormat: '12h'})
 })
 
 test('a change that never gets an answer gives way to those after it', async () => {

@@ -1,3 +1,4 @@
+import {isRecord} from '@/auth/api/errors'
 import {withTimeLimit} from '@/auth/api/timeLimit'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
@@ -21,14 +22,13 @@ const empty: SettingsData = {settings: DEFAULT_SETTINGS, user: null, baseLoadedA
 const cache = createStore(empty)
 let preload: Promise<SettingsData> | undefined
 
+/** As the service last told them. */
+let stored: UserSettings = DEFAULT_SETTINGS
 /** Changes that the service hasn't answered yet, in their order. Each is shown all the same. */
 let unconfirmed: readonly Partial<UserSettings>[] = []
 const inTurn = createTurns()
 /** Tells a load that what it brings may be older than what was saved since it began. */
 let saveSteps = 0
-
-const withUnconfirmed = (settings: unknown): UserSettings =>
-  Object.assign(normalizeSettings(settings), ...unconfirmed)
 
 /** A user who can't be told apart counts as the same one. */
 function areDifferentUsers(first: User, second: User) {
@@ -42,7 +42,8 @@ export const subscribeToSettingsData = (listener: (data: SettingsData) => void) 
   cache.subscribe(() => listener(cache.get()))
 
 export function updateCachedSettingsData(change: Partial<SettingsData>): SettingsData {
-  const settings = change.settings ? normalizeSettings(change.settings) : cache.get().settings
+  if (change.settings) stored = normalizeSettings(change.settings)
+  const settings: UserSettings = Object.assign({...stored}, ...unconfirmed)
   cache.set({...cache.get(), ...change, settings})
   return cache.get()
 }
@@ -50,6 +51,7 @@ export function updateCachedSettingsData(change: Partial<SettingsData>): Setting
 export function resetSettingsDataForUserChange(user: User) {
   if (!areDifferentUsers(cache.get().user, user)) return
   unconfirmed = []
+  stored = DEFAULT_SETTINGS
   cache.set({...empty, user: user ?? null})
 }
 
@@ -64,35 +66,44 @@ export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Prom
   const replyUser = readUserProfile(profile) ?? user ?? null
   if (isStaleUserResponse(replyUser)) return cache.get()
   if (stepsBefore !== saveSteps) return updateCachedSettingsData({user: replyUser})
+  // Taken for an account without any, it would change the app's language.
+  if (!isRecord(settings)) throw new TypeError('The reply holds no settings')
   return updateCachedSettingsData({
-    settings: withUnconfirmed(settings),
+    settings: normalizeSettings(settings),
     user: replyUser,
     baseLoadedAt: systemClock.now(),
   })
 }
 
-/** Shows the change at once and sends it after those before it. Rejects when it wasn't saved. */
+/**
+ * Shows the change at once and sends it after those before it. Rejects when it wasn't saved, and shows what
+ * was there before.
+ */
 export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>): Promise<void> {
   const {user} = cache.get()
+  const end = () => {
+    unconfirmed = unconfirmed.filter(other => other !== change)
+    saveSteps += 1
+  }
   unconfirmed = [...unconfirmed, change]
   saveSteps += 1
-  updateCachedSettingsData({settings: withUnconfirmed(cache.get().settings)})
-  const send = async () => {
+  updateCachedSettingsData({})
+  return inTurn(async () => {
     try {
       const body = JSON.stringify(change)
       const reply = await withTimeLimit(apiFetch)('/user-settings', {method: 'PATCH', body})
+      end()
       if (isStaleUserResponse(user)) return
-      unconfirmed = unconfirmed.filter(other => other !== change)
       updateCachedSettingsData({
-        settings: withUnconfirmed(reply as Partial<UserSettings>),
+        settings: isRecord(reply) ? normalizeSettings(reply) : {...stored, ...change},
         baseLoadedAt: systemClock.now(),
       })
-    } finally {
-      unconfirmed = unconfirmed.filter(other => other !== change)
-      saveSteps += 1
+    } catch (error) {
+      end()
+      if (!isStaleUserResponse(user)) updateCachedSettingsData({})
+      throw error
     }
-  }
-  return inTurn(send)
+  })
 }
 
 /** Loads ahead, once for all who ask meanwhile. Never rejects: without a reply the cache stays as it is. */

@@ -1,8 +1,9 @@
 import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore} from 'react'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import {tellFailure} from '@/auth/api/tellFailure'
 import {useAuth} from '@/auth/AuthProvider'
 import {readUserProfile} from '@/auth/session/record'
-import type {UserProfile} from '@/auth/types'
+import type {ApiFetch, UserProfile} from '@/auth/types'
 import {useDataSelector} from '@/data/context'
 import {i18n, useTranslation} from '@/i18n/i18n'
 import {isSupportedAppLocale} from '@/i18n/locale'
@@ -23,6 +24,8 @@ import type {UserSettings} from './userSettings'
 
 /** Tells a failure itself, so it never rejects. */
 export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
  * The account's settings and profile while the settings are open: what is in the cache at once, what
@@ -53,12 +56,12 @@ export function useAccountSettings() {
     if (isCurrent && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
   }, [data, isCurrent])
 
-  async function loadSettings() {
+  async function loadSettings(read = apiFetch) {
     if (isBootstrapping || !isAuthenticated) return
     setLoading(true)
     setLoadFailure(null)
     try {
-      await loadBaseSettingsData(apiFetch, user)
+      await loadBaseSettingsData(read, user)
     } catch (error) {
       setLoadFailure(error)
     }
@@ -92,13 +95,19 @@ export function useAccountSettings() {
   const patchSettings: PatchSettings = async change => {
     setSavesUnderWay(count => count + 1)
     if (change.lang) i18n.chooseLanguage(change.lang)
+    const isStored = async (look: ApiFetch) => {
+      await loadSettings(look)
+      const {settings} = getCachedSettingsData()
+      return Object.entries(change).every(([name, value]) => isSame(settings[name], value))
+    }
     try {
-      await saveSettings(apiFetch, change)
+      await unlessDone(apiFetch, () => saveSettings(apiFetch, change), isStored)
       // The service has answered with all of them.
       setLoadFailure(null)
     } catch (error) {
+      if (change.lang && i18n.resolvedLanguage === change.lang)
+        i18n.chooseLanguage(resolvedLanguage)
       tellFailure(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
-      await loadSettings()
     }
     setSavesUnderWay(count => count - 1)
   }
@@ -116,7 +125,7 @@ export function useAccountSettings() {
     isSaving: savesUnderWay > 0,
     /** Why the last load failed; null when it did not. */
     loadFailure,
-    loadSettings,
+    loadSettings: () => loadSettings(),
     patchSettings,
     /** With what the service has answered. */
     onUserUpdated: (reply: unknown) => {

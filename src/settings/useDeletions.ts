@@ -1,9 +1,11 @@
-import {useAuth} from '@/auth/AuthProvider'
+import {hasSessionEnded, useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
 import {unsentEdits} from '@/note-editor/kit/unsentEdits'
 import {deleteNoteSoundsOf} from '@/note-editor/toolbar/soundOwner'
+import {systemClock} from '@/platform/clock'
 import {sweepTodayPlanDrafts} from '@/today/plan/drafts'
+import {requestDeletion} from './requestDeletion'
 import {preloadSettingsData} from './settingsCache'
 
 /**
@@ -28,6 +30,8 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
     await Promise.all(steps.map(step => step(user.id)))
   }
   return {
+    requestDeletion: (what: 'account' | 'data') =>
+      requestDeletion(what, {apiFetch, hasSessionEnded, clock: systemClock}),
     onAccountDeletionStarted: async () => {
       await holdAccountData()
       beginAccountDeletion()

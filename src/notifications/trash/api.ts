@@ -46,6 +46,11 @@ export function normalizeTrashItem(entry: unknown, resource: TrashResource): Tra
   }
 }
 
+export async function isOutOfTrash(apiFetch: ApiFetch, {resource, key}: TrashItem) {
+  const entries = getTrashCollection(await apiFetch(`/${resource}/trash`), resource)
+  return entries.every(entry => normalizeTrashItem(entry, resource)?.key !== key)
+}
+
 /** Everything that was deleted, newest first, and the kinds of which that can't be told now. */
 export async function getTrashItems(
   apiFetch: ApiFetch,

@@ -71,6 +71,14 @@ test('a project comes back with all that belonged to it', async () => {
   expect(events).toMatchObject([{title: 'Visit'}])
 })
 
+test('what came back while its answer got lost isn’t said to have failed', async () => {
+  const {control, trash} = await openTrash()
+  await trash.reload()
+  control.intercept({method: 'POST', path: '/workspaces/*/restore', loses: 'reply'})
+  await trash.restore(trash.get().items[0]!)
+  expect(trash.get()).toMatchObject({restoringKey: null, items: []})
+})
+
 test('what came back doesn’t return with an older list', async () => {
   const {control, clock, trash} = await openTrash()
   await trash.reload()

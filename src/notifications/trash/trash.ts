@@ -1,6 +1,7 @@
+import {unlessDone} from '@/auth/api/lostAnswer'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
-import {getTrashItems, restoreTrashItem, TRASH_RESOURCES, type TrashItem} from './api'
+import {getTrashItems, isOutOfTrash, restoreTrashItem, TRASH_RESOURCES, type TrashItem} from './api'
 
 export interface TrashState {
   /** Newest deletion first. */
@@ -61,7 +62,12 @@ export function createTrash(getFetch: () => ApiFetch) {
   async function restore(item: TrashItem): Promise<void> {
     change({restoringKey: item.key})
     try {
-      await restoreTrashItem(getFetch(), item)
+      const apiFetch = getFetch()
+      await unlessDone(
+        apiFetch,
+        () => restoreTrashItem(apiFetch, item),
+        look => isOutOfTrash(look, item),
+      )
       restored.add(item.key)
       change({items: get().items.filter(({key}) => key !== item.key)})
     } finally {

@@ -181,6 +181,8 @@ export const en: CopyShape<typeof ru> = {
     deleteDataSuccess: 'All account data has been deleted.',
     deleteAccountSuccess: 'Account deleted.',
     deleteError: 'Could not complete the deletion. Try again.',
+    deleteUnclear:
+      'The server didn’t answer, so we can’t tell whether the deletion went through. Check the connection and try again.',
   },
   feedback: {
     title: 'Feedback',

@@ -182,6 +182,8 @@ export const es: CopyShape<typeof ru> = {
     deleteDataSuccess: 'Se han eliminado todos los datos de la cuenta.',
     deleteAccountSuccess: 'Cuenta eliminada.',
     deleteError: 'No se pudo completar la eliminación. Inténtalo de nuevo.',
+    deleteUnclear:
+      'El servidor no respondió, así que no sabemos si la eliminación se completó. Comprueba la conexión e inténtalo de nuevo.',
   },
   feedback: {
     title: 'Comentarios',

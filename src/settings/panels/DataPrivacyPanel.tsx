@@ -12,16 +12,17 @@ import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {SwitchLikeControl} from '../controls/SwitchLikeControl'
 import {settingsCopy} from '../copy'
-import {type DeletionNeeds, useDeletionRequests} from './useDeletionRequests'
+import type {DeletionSteps} from '../useDeletions'
+import {useDeletionRequests} from './useDeletionRequests'
 
-interface DataPrivacyPanelProps extends DeletionNeeds {
+interface DataPrivacyPanelProps extends DeletionSteps {
   /** Asks for the consent inside the settings. */
   onRequestAiConsent: () => Promise<boolean>
 }
 
-export function DataPrivacyPanel({onRequestAiConsent, ...deletionNeeds}: DataPrivacyPanelProps) {
+export function DataPrivacyPanel({onRequestAiConsent, ...steps}: DataPrivacyPanelProps) {
   const {hasAiConsent, isAiConsentSaving, revokeAiConsent} = useAiConsent()
-  const {running, askAboutAccount, askAboutData} = useDeletionRequests(deletionNeeds)
+  const {running, askAboutAccount, askAboutData} = useDeletionRequests(steps)
   const {rose} = useColors()
   const {groups, dataRows} = settingsCopy
   const isDeleting = running !== null

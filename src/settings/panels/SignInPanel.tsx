@@ -74,7 +74,7 @@ interface MethodDetailProps extends SignInPanelProps {
   onDisconnected: () => void
 }
 
-function MethodDetail({method, user, onDisconnected, ...needs}: MethodDetailProps) {
+function MethodDetail({method, onDisconnected, ...needs}: MethodDetailProps) {
   const links = useSignInLinks(needs)
   const [isEmailOpen, setEmailOpen] = useState(false)
   const {signIn, dialogs} = settingsCopy
@@ -117,7 +117,7 @@ function MethodDetail({method, user, onDisconnected, ...needs}: MethodDetailProp
         <EmailLinkDialog
           visible={isEmailOpen}
           method={method}
-          knownEmail={user?.email ?? ''}
+          knownEmail={needs.user?.email ?? ''}
           links={links}
           onClose={() => setEmailOpen(false)}
         />

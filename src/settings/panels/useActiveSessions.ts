@@ -1,4 +1,5 @@
 import {useEffect, useEffectEvent, useState} from 'react'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import type {ApiFetch} from '@/auth/types'
 import {fieldsOf, plainText, readEach} from '@/data/replyFields'
 
@@ -25,6 +26,9 @@ function readSession(value: unknown): ActiveSession | null {
   }
 }
 
+const readSessions = async (apiFetch: ApiFetch) =>
+  readEach(await apiFetch('/auth/sessions'), readSession)
+
 /** Where the account is signed in. A failed load keeps the list that was there. */
 export function useActiveSessions(apiFetch: ApiFetch) {
   const [sessions, setSessions] = useState<ActiveSession[]>([])
@@ -36,8 +40,7 @@ export function useActiveSessions(apiFetch: ApiFetch) {
     setLoading(true)
     setFailed(false)
     try {
-      const reply = await apiFetch('/auth/sessions')
-      setSessions(readEach(reply, readSession))
+      setSessions(await readSessions(apiFetch))
     } catch {
       setFailed(true)
     }
@@ -48,9 +51,12 @@ export function useActiveSessions(apiFetch: ApiFetch) {
 
   /** Rejects when the session goes on. */
   async function endSession(id: string) {
+    const end = () => apiFetch(`/auth/sessions/${encodeURIComponent(id)}`, {method: 'DELETE'})
     setEndingId(id)
     try {
-      await apiFetch(`/auth/sessions/${encodeURIComponent(id)}`, {method: 'DELETE'})
+      await unlessDone(apiFetch, end, async look =>
+        (await readSessions(look)).every(session => session.id !== id),
+      )
       await loadSessions()
     } finally {
       setEndingId(null)

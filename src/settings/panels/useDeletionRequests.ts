@@ -1,28 +1,20 @@
 import {useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
-import type {ApiFetch} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {settingsCopy} from '../copy'
 import type {DeletionSteps} from '../useDeletions'
 
-export interface DeletionNeeds extends DeletionSteps {
-  apiFetch: ApiFetch
-}
-
 /** Asks first, then has the service delete the account or all that it has kept. */
-export function useDeletionRequests({apiFetch, ...steps}: DeletionNeeds) {
+export function useDeletionRequests(steps: DeletionSteps) {
   const [running, setRunning] = useState<'account' | 'data' | null>(null)
   const {dataRows, dialogs} = settingsCopy
-
-  const ask = (path: string, confirmation: string) =>
-    apiFetch(path, {method: 'DELETE', body: JSON.stringify({confirmation})})
 
   /** Goes on to its end, though the panel may have gone by then. */
   async function deleteAccount() {
     setRunning('account')
     try {
       await steps.onAccountDeletionStarted()
-      await ask('/account', 'DELETE_ACCOUNT')
+      await steps.requestDeletion('account')
       showAlert(dataRows.deleteAccount, dialogs.deleteAccountSuccess)
       await steps.onAccountDeleted()
     } catch (error) {
@@ -36,7 +28,7 @@ export function useDeletionRequests({apiFetch, ...steps}: DeletionNeeds) {
     setRunning('data')
     try {
       await steps.onDeletionStarted()
-      await ask('/account/data', 'DELETE_DATA')
+      await steps.requestDeletion('data')
       await steps.onDeletionCompleted()
       showAlert(dataRows.deleteAll, dialogs.deleteDataSuccess)
     } catch (error) {

@@ -1,5 +1,6 @@
 import {useEffect, useEffectEvent, useState} from 'react'
 import {ApiError, failureText, refusalWords, WordedError} from '@/auth/api/errors'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import {parseUrl} from '@/auth/api/origin'
 import type {ApiFetch} from '@/auth/types'
 import {
@@ -113,8 +114,13 @@ export function useGoogleCalendar({
       run(
         'disconnect',
         async () => {
-          await apiFetch('/google-calendar/disconnect', {method: 'DELETE'})
-          await loadStatus()
+          await unlessDone(
+            apiFetch,
+            () => apiFetch('/google-calendar/disconnect', {method: 'DELETE'}),
+            async look => !(await getGoogleCalendarStatus(look)).connected,
+          )
+          setStatus(before => before && {...before, connected: false})
+          await loadStatus().catch(() => {})
         },
         () => copy.googleCalendarDisconnectError,
       ),

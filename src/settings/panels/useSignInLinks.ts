@@ -1,5 +1,6 @@
 import {useState} from 'react'
 import {isRecord, refusalWords, WordedError} from '@/auth/api/errors'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import {parseUrl} from '@/auth/api/origin'
 import {providerBrowser} from '@/auth/api/providerBrowser'
 import {tellFailure} from '@/auth/api/tellFailure'
@@ -8,13 +9,15 @@ import {
   getTelegramOidcAuthorizationUrl,
   getTelegramOidcLinkStartPath,
 } from '@/auth/oauth'
-import type {ApiFetch} from '@/auth/types'
+import {readUserProfile} from '@/auth/session/record'
+import type {ApiFetch, UserProfile} from '@/auth/types'
 import {createAppUrl} from '@/platform/links'
 import {settingsCopy} from '../copy'
 import type {SignInMethod, SignInMethodId} from './signInMethods'
 
 interface SignInLinksNeeds {
   apiFetch: ApiFetch
+  user: UserProfile | null
   onUserUpdated: (reply: unknown) => void
 }
 
@@ -24,8 +27,11 @@ function googleUrlIn(reply: unknown): string | null {
   return typeof address === 'string' ? address : null
 }
 
+const isLinked = ({authProviders}: UserProfile, {id}: SignInMethod) =>
+  authProviders?.some(({provider}) => provider === id) === true
+
 /** Connects further ways into the account, and takes them away again. */
-export function useSignInLinks({apiFetch, onUserUpdated}: SignInLinksNeeds) {
+export function useSignInLinks({apiFetch, user, onUserUpdated}: SignInLinksNeeds) {
   const [busyId, setBusyId] = useState<SignInMethodId | null>(null)
 
   const reloadUser = async () => onUserUpdated(await apiFetch('/users/me'))
@@ -89,8 +95,16 @@ export function useSignInLinks({apiFetch, onUserUpdated}: SignInLinksNeeds) {
     },
     disconnect(method: SignInMethod) {
       const unlink = async () => {
-        await apiFetch(`/auth/link/${method.id}`, {method: 'DELETE'})
-        await reloadUser()
+        await unlessDone(
+          apiFetch,
+          () => apiFetch(`/auth/link/${method.id}`, {method: 'DELETE'}),
+          async look => {
+            const profile = readUserProfile(await look('/users/me'))
+            return profile !== null && !isLinked(profile, method)
+          },
+        )
+        const authProviders = user?.authProviders?.filter(({provider}) => provider !== method.id)
+        await reloadUser().catch(() => onUserUpdated({...user, authProviders}))
       }
       return run(method, unlink, settingsCopy.signIn.disconnectError)
     },

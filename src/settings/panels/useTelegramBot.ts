@@ -1,5 +1,6 @@
 import {useEffect, useRef, useState} from 'react'
 import {failureText, WordedError} from '@/auth/api/errors'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import {getStandInPage} from '@/auth/api/providerBrowser'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
@@ -50,7 +51,11 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
   }
 
   async function unlink() {
-    await apiFetch('/auth/link/telegram-bot', {method: 'DELETE'})
+    await unlessDone(
+      apiFetch,
+      () => apiFetch('/auth/link/telegram-bot', {method: 'DELETE'}),
+      async look => !isTelegramBotConnected(normalizeSettings(await look('/user-settings'))),
+    )
     stopWatching()
     const ways = user?.authProviders?.filter(({provider}) => provider !== 'telegram-bot')
     onUnlinked(

@@ -1,0 +1,27 @@
+import type {ApiFetch} from '../types'
+import {withTimeLimit} from './timeLimit'
+
+/** Whoever looks has waited for the answer already. */
+const LOOK_LIMIT_MS = 10_000
+
+/**
+ * A write whose answer got lost on the way may have been carried out all the same, and the service would
+ * refuse it a second time. `isDone` looks there before it counts as failed.
+ */
+export async function unlessDone(
+  apiFetch: ApiFetch,
+  write: () => Promise<unknown>,
+  isDone: (look: ApiFetch) => Promise<boolean>,
+): Promise<void> {
+  try {
+    await write()
+  } catch (error) {
+    const read = withTimeLimit(apiFetch, undefined, LOOK_LIMIT_MS)
+    const look: ApiFetch = async (path, options) => {
+      const reply = await read(path, options)
+      if (typeof reply !== 'object' || reply === null) throw new TypeError('No answer')
+      return reply
+    }
+    if (!(await isDone(look).catch(() => false))) throw error
+  }
+}

@@ -1,0 +1,65 @@
+import {createTestService} from '../../service/testing'
+import {createSessionDevice} from '../../testing/sessionDevice'
+import {settle} from '../../testing/virtualClock'
+import {i18n} from '@/i18n/i18n'
+import {requestDeletion} from './requestDeletion'
+
+async function setUp() {
+  i18n.setLanguage('en')
+  const world = createTestService()
+  const device = createSessionDevice(world.service)
+  const session = await device.start()
+  await session.get().loginWithEmail(world.email, world.password)
+  await settle()
+  const ask = async (what: 'account' | 'data') => {
+    if (what === 'account') session.get().beginAccountDeletion()
+    let outcome = 'under way'
+    requestDeletion(what, {
+      apiFetch: session.get().apiFetch,
+      hasSessionEnded: () => session.get().user === null,
+      clock: device.clock,
+    }).then(
+      () => (outcome = 'deleted'),
+      (error: Error) => (outcome = error.message),
+    )
+    await settle()
+    return () => outcome
+  }
+  return {...world, device, ask}
+}
+
+test.each(['account', 'data'] as const)(
+  'deleting the %s counts as done when only the answer got lost',
+  async what => {
+    const {control, device, ask} = await setUp()
+    control.intercept({method: 'DELETE', path: '/account/**', loses: 'reply'})
+    const outcome = await ask(what)
+    expect(outcome()).toBe('under way')
+    await device.clock.advance(2_000)
+    expect(outcome()).toBe('deleted')
+  },
+)
+
+test('a deletion that takes two minutes is waited for, and one without any answer isn’t called failed', async () => {
+  const {control, device, ask} = await setUp()
+  control.intercept({method: 'DELETE', path: '/account/data', delayMs: 120_000})
+  const slow = await ask('data')
+  await device.clock.advance(120_000)
+  expect(slow()).toBe('deleted')
+
+  control.intercept({method: 'DELETE', path: '/account/data', loses: 'request', times: 3})
+  const lost = await ask('data')
+  await device.clock.advance(20_000)
+  expect(lost()).toContain('can’t tell whether')
+})
+
+test('a refusal is told at once', async () => {
+  const {control, ask} = await setUp()
+  control.intercept({
+    method: 'DELETE',
+    path: '/account/data',
+    status: 409,
+    body: {message: 'You owe us money'},
+  })
+  expect((await ask('data'))()).toBe('You owe us money')
+})

@@ -1,0 +1,62 @@
+import {statusOf, WordedError} from '@/auth/api/errors'
+import {withTimeLimit} from '@/auth/api/timeLimit'
+import type {ApiFetch} from '@/auth/types'
+import {createRequestOnce} from '@/data/requestOnce'
+import type {Clock} from '@/platform/types'
+import {settingsCopy} from './copy'
+
+/** Years of records take their time to go. */
+const FIRST_LIMIT_MS = 180_000
+/** What became of it is known by then, or there is no connection. */
+const LATER_LIMIT_MS = 30_000
+const PAUSES_MS = [2_000, 15_000]
+
+const GATEWAY_FAILURES = [502, 503, 504]
+
+/** The service may have done it all the same, or be still at it. */
+function isUnclear(error: unknown) {
+  const status = statusOf(error)
+  return status === undefined || GATEWAY_FAILURES.includes(status)
+}
+
+interface Surroundings {
+  apiFetch: ApiFetch
+  hasSessionEnded: () => boolean
+  clock: Clock
+}
+
+/**
+ * Deletes the account, or all that it has kept, and resolves once the service has done so. Whoever gets no
+ * answer asks again under the same key, and hears what became of the first request.
+ */
+export async function requestDeletion(
+  what: 'account' | 'data',
+  {apiFetch, hasSessionEnded, clock}: Surroundings,
+): Promise<void> {
+  const [path, confirmation] =
+    what === 'account' ? ['/account', 'DELETE_ACCOUNT'] : ['/account/data', 'DELETE_DATA']
+  const sendOnce = createRequestOnce(apiFetch, 'deletion')
+  const ask = (limitMs: number) =>
+    sendOnce({path}, send => {
+      const patient: ApiFetch = withTimeLimit(send, clock, limitMs, limitMs)
+      return patient(path, {method: 'DELETE', body: JSON.stringify({confirmation})})
+    })
+  try {
+    await ask(FIRST_LIMIT_MS)
+    return
+  } catch (error) {
+    if (!isUnclear(error)) throw error
+  }
+  for (const pause of PAUSES_MS) {
+    await new Promise<void>(resolve => void clock.setTimeout(resolve, pause))
+    try {
+      await ask(LATER_LIMIT_MS)
+      return
+    } catch (error) {
+      // The service no longer knows whose it was, and there was nothing else to end it.
+      if (what === 'account' && hasSessionEnded()) return
+      if (!isUnclear(error)) throw error
+    }
+  }
+  throw new WordedError(settingsCopy.dialogs.deleteUnclear)
+}
