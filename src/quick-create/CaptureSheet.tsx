@@ -1,10 +1,12 @@
 import CircleQuestion from 'lucide-react-native/icons/circle-question-mark'
 import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useState} from 'react'
 import {type LayoutChangeEvent, type ScrollView, StyleSheet, View} from 'react-native'
+import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {findKeptWork, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useWhenHeard} from '@/editors/useWhenHeard'
 import {useManualCallRecording} from '@/meetings/recording/manualRequests'
@@ -18,7 +20,7 @@ import type {DraftKind} from '@/voice/capture/drafts'
 import {CaptureHeader} from './CaptureHeader'
 import {quickCreateCopy} from './copy'
 import {DraftEditors, type EditedDraft} from './DraftEditors'
-import {type Detected, draftsReducer, NO_DRAFTS} from './drafts'
+import {type Detected, type DetectedDrafts, draftsReducer, getUncreated, NO_DRAFTS} from './drafts'
 import {DraftSections} from './DraftSections'
 import {ImproveSwitch} from './ImproveSwitch'
 import {ManualCreate} from './ManualCreate'
@@ -47,6 +49,9 @@ interface CaptureSheetProps {
 
 const ignore = () => {}
 
+/** Where drafts wait that went with the app. */
+const PLACE = 'spoken-drafts'
+
 const draftsOf = <Draft,>(list: readonly Detected<Draft>[]) => list.map(({draft}) => draft)
 
 /** One opening of quick create. */
@@ -68,9 +73,15 @@ export function CaptureSheet({
   const agents = useDataSelector(data => data.aiAgents)
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
 
-  const [drafts, change] = useReducer(draftsReducer, NO_DRAFTS)
+  const userId = useAuth().user?.id ?? null
+  const [drafts, change] = useReducer(
+    draftsReducer,
+    userId,
+    account => findKeptWork<DetectedDrafts>(account, PLACE) ?? NO_DRAFTS,
+  )
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
+  useKeptWork(visible ? PLACE : null, () => (detected.length > 0 ? getUncreated(drafts) : null))
   const session = useRef<CaptureSession | null>(null)
   /** Drafts, or words that are to become some. */
   const hasWork = () => visible && (detected.length > 0 || (session.current?.owesWords() ?? false))

@@ -28,7 +28,7 @@ test('what is said becomes drafts, which later words change by their ids', () =>
     milk,
     call('createEvent', lunch, 'e'),
     call('createNote', {title: ' Log ', text: ' wind  west \n\n'}, 'n'),
-    call('editTask', {draftId: 't', scheduledAt: '2026-03-12T09:00', scheduledHasTime: true}),
+    call('editTask', {draftId: 't', scheduledAt: '2026-03-12T09:00'}),
     call('editEvent', {draftId: 'e', start: '14:00'}),
     call('appendToNote', {draftId: 'n', text: ' and  rain '}),
   )

@@ -179,9 +179,10 @@ function changeDraft(
   switch (name) {
     case 'editTask':
       return put(drafts, 'task', key, task => {
-        const merged = {...task, ...args, ...clearOtherAssignee(args)}
-        const checked = withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)
-        return {...task, ...normalizeTaskDraft(checked)}
+        // By itself: whether the old date had a time says nothing about the new one.
+        const said = normalizeTaskDraft(args)
+        const merged = {...task, ...said, ...clearOtherAssignee(args)}
+        return {...task, ...withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)}
       })
     case 'editEvent':
       return put(drafts, 'event', key, event => ({
@@ -252,6 +253,14 @@ const mapAll = (
   events: change(drafts.events),
   notes: change(drafts.notes),
 })
+
+/** What the store has already can't be lost any more. */
+export const getUncreated = (drafts: DetectedDrafts): DetectedDrafts =>
+  mapAll(drafts, list =>
+    list
+      .filter(({status}) => status !== 'creating' && status !== 'created')
+      .map(one => ({...one, status: null})),
+  )
 
 export function draftsReducer(drafts: DetectedDrafts, action: DraftsAction): DetectedDrafts {
   switch (action.type) {

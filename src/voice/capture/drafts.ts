@@ -1,5 +1,7 @@
 import {safeDate} from '@/i18n/dates'
+import {isRecord} from '@/auth/api/errors'
 import {textToContent} from '@/data/model/noteContent'
+import {dayOf} from '@/data/recurrence/zones'
 import type {Reminder} from '@/data/types'
 import {twoDigits} from '@/i18n/units'
 import {deviceCrypto} from '@/platform/crypto'
@@ -16,7 +18,16 @@ function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: strin
   const hasTime = fields[hasTimeKey]
   if (typeof date !== 'string') return {[hasTimeKey]: hasTime}
   if (DATE.test(date)) return {[dateKey]: `${date}T00:00:00.000`, [hasTimeKey]: false}
-  return {[hasTimeKey]: MIDNIGHT.test(date) && hasTime !== true ? false : hasTime}
+  // The model gives a time only when one was said, but may leave out that it did.
+  return {[hasTimeKey]: MIDNIGHT.test(date) ? hasTime === true : (hasTime ?? true)}
+}
+
+/** "From Monday on, every week at nine" may name the day here and the hour only in the repeat. */
+function findHour({scheduledAt, recurring}: ToolArguments) {
+  const start = isRecord(recurring) && recurring.dtstart
+  if (typeof scheduledAt !== 'string' || typeof start !== 'string') return {}
+  const isHour = hasNoTime(scheduledAt) && !hasNoTime(start) && start.startsWith(dayOf(scheduledAt))
+  return isHour ? {scheduledAt: start, scheduledHasTime: true} : {}
 }
 
 /** A day without a time comes as a date alone or as its midnight; neither means twelve at night. */
@@ -25,6 +36,7 @@ export const normalizeTaskDraft = <Fields extends object>(draft: Fields): Fields
   return {
     ...draft,
     ...normalizePair(fields, 'scheduledAt', 'scheduledHasTime'),
+    ...findHour(fields),
     ...normalizePair(fields, 'deadline', 'deadlineHasTime'),
   }
 }
