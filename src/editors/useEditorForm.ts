@@ -1,10 +1,9 @@
-import {useEffect, useState} from 'react'
+import {useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {dayOf, wallTimeIn} from '@/data/recurrence/zones'
 import {safeDate, startOfDay} from '@/i18n/dates'
 import {useTimeZone} from '@/i18n/useTimeZone'
-import {useLatestCallback} from '@/ui/useLatestCallback'
-import {findKeptForm, holdForm} from './keptForms'
+import {findKeptWork, useKeptWork} from './keptWork'
 
 /** What an editor's form is made of: plain functions over plain values. */
 interface FormRules<Source, Form, Action> {
@@ -16,6 +15,13 @@ interface FormRules<Source, Form, Action> {
   isChanged: (form: Form, filled: Form, now: Date) => boolean
   /** For clock times: as that zone had them, they are those of another moment here. */
   keepMoments?: (form: Form, zone: string) => Form
+}
+
+interface KeptForm<Form> {
+  form: Form
+  filled: Form
+  /** In which its days were chosen. */
+  zone: string
 }
 
 /**
@@ -50,11 +56,15 @@ export function useEditorForm<Source, Form, Action>(
 
   const zone = useTimeZone()
   const [zoneOfDays, setZoneOfDays] = useState(zone)
+  function travel(before: KeptForm<Form>) {
+    const travelled = (there: Form) =>
+      before.zone === zone ? there : keepMoments(keepDays(there, before.zone), before.zone)
+    setForm(travelled(before.form))
+    setFilled(travelled(before.filled))
+  }
   if (zone !== zoneOfDays) {
     setZoneOfDays(zone)
-    const travelled = (before: Form) => keepMoments(keepDays(before, zoneOfDays), zoneOfDays)
-    setForm(travelled(form))
-    setFilled(travelled(filled))
+    travel({form, filled, zone: zoneOfDays})
   }
 
   const key = visible ? keyOf(source) : null
@@ -63,18 +73,11 @@ export function useEditorForm<Source, Form, Action>(
     setOpening(next)
     if (visible) {
       const fresh = fill(source, next.at)
-      const kept = userId !== null && key !== null && findKeptForm<Form>(userId, key)
-      setForm(kept ? kept.form : fresh)
-      setFilled(kept ? kept.filled : fresh)
+      const kept = key === null ? null : findKeptWork<KeptForm<Form>>(userId, key)
+      travel(kept ?? {form: fresh, filled: fresh, zone})
     }
   }
-
-  const readForm = useLatestCallback(() =>
-    isChanged(form, filled, new Date()) ? {form, filled} : null,
-  )
-  useEffect(() => {
-    if (userId !== null && key !== null) return holdForm(userId, key, readForm)
-  }, [userId, key, readForm])
+  useKeptWork(key, () => (isChanged(form, filled, new Date()) ? {form, filled, zone} : null))
 
   return {
     form,

@@ -126,6 +126,14 @@ export interface AppStateSource {
   subscribe(listener: (state: AppStateValue) => void): () => void
 }
 
+/** What the system may end without asking anybody. */
+export interface SuddenEnd {
+  /** Outlasts it. */
+  store: Pick<FirstFrameStore, 'getItem' | 'setItem' | 'removeItem'>
+  /** Calls the listener whenever the end may come from now on. */
+  subscribe(listener: () => void): () => void
+}
+
 export interface Clipboard {
   setText(text: string): Promise<void>
 }

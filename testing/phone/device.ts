@@ -1,5 +1,5 @@
 /** What a phone keeps and knows, whether the app runs or not. */
-import type {AlertButton} from 'react-native'
+import type {AlertButton, AppStateStatus} from 'react-native'
 import type {PhoneService} from './service'
 
 /** What the system tells of a notification that somebody has tapped. */
@@ -28,6 +28,8 @@ const createDevice = () => ({
   linkListeners: new Set<(event: {url: string}) => void>(),
   startTap: null as TappedNotification | null,
   tapListeners: new Set<(tap: TappedNotification) => void>(),
+  /** Whoever wants to know whether the app is in front. */
+  stateListeners: new Set<(state: AppStateStatus) => void>(),
   /** The buttons that notifications can have. */
   categories: new Map<string, object>(),
   /** The last one lies on top. */

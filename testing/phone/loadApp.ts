@@ -1,4 +1,5 @@
 import path from 'node:path'
+import type {AppStateStatus} from 'react-native'
 import {device, outside} from './device'
 
 export const WINDOW = {width: 390, height: 844}
@@ -32,6 +33,13 @@ export function loadApp() {
   native.Dimensions.set({window, screen: window})
   // Expo's router asks React Native itself.
   native.Linking.getInitialURL = async () => device.startLink
+  device.stateListeners.clear()
+  native.AppState.currentState = 'active'
+  native.AppState.addEventListener = (_type, listener) => {
+    const hear = listener as (state: AppStateStatus) => void
+    device.stateListeners.add(hear)
+    return {remove: () => device.stateListeners.delete(hear)}
+  }
   native.Alert.alert = (title, _message, buttons = []) =>
     void device.alerts.push({title: title ?? '', buttons})
   const {ExpoRoot} = require('expo-router/build/ExpoRoot') as {

@@ -178,14 +178,23 @@ function createPhone() {
       await library.act(async () => device.linkListeners.forEach(listener => listener({url})))
       await pass()
     },
+    /** Another app comes in front, or this one again. */
+    async show(state: 'active' | 'background') {
+      native.AppState.currentState = state
+      await library.act(async () => device.stateListeners.forEach(listener => listener(state)))
+      await pass()
+    },
     async open() {
       await library.render(app)
       await pass()
     },
     end: () => library.cleanup(),
-    /** Android ends the app; what it has stored stays. */
+    /** Android ends the app, which learns nothing of it; what it has stored stays. */
     async restart() {
+      const stored = [...device.stored]
       await library.cleanup()
+      device.stored.clear()
+      for (const [key, value] of stored) device.stored.set(key, value)
       windows = []
       measured = new WeakSet()
       ;({app, native, library} = loadApp())

@@ -2,6 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import {createTurns} from '@/platform/createTurns'
 import {dataCopy} from '../copy'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
+import {keptWorkKey} from '../model/keptWorkKey'
 import {listNoteKeys} from '../model/noteKeys'
 import {buildLocalTodayOverview} from '../model/overview'
 import {COLLECTIONS} from '../model/records'
@@ -308,7 +309,8 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     async resetAccountData() {
       core.advanceGeneration()
       isLoaded = false
-      const typedKeys = listNoteKeys(core.userId ?? '', core.get().notes)
+      const userId = core.userId ?? ''
+      const typedKeys = [keptWorkKey(userId), ...listNoteKeys(userId, core.get().notes)]
       core.resetState()
       await chain.add(async () => {
         for (const name of [getOpeningKey(key), ...typedKeys]) {

@@ -1,0 +1,73 @@
+import {act, renderHook} from '@testing-library/react-native'
+import type {ReactNode} from 'react'
+import {AppState, type AppStateStatus} from 'react-native'
+import {AuthContext} from '@/auth/AuthProvider'
+import type {AuthContextValue} from '@/auth/types'
+import {useEditorForm} from './useEditorForm'
+
+let mockIsSignedIn = true
+jest.mock('@/auth/AuthProvider', () => ({
+  ...jest.requireActual<object>('@/auth/AuthProvider'),
+  isSomebodySignedIn: () => mockIsSignedIn,
+}))
+
+interface Form {
+  title: string
+  day: Date
+}
+
+const DAY = new Date(2025, 2, 9)
+const rules = {
+  keyOf: (title: string) => title,
+  fill: (title: string): Form => ({title, day: DAY}),
+  reduce: (form: Form, {typed}: {typed: string}) => ({...form, title: typed}),
+  isChanged: (form: Form, filled: Form) => form.title !== filled.title,
+}
+
+async function open(userId: string) {
+  mockIsSignedIn = true
+  const wrapper = ({children}: {children: ReactNode}) => (
+    <AuthContext value={{user: {id: userId}} as AuthContextValue}>{children}</AuthContext>
+  )
+  const {result, unmount} = await renderHook(
+    () => useEditorForm<string, Form, {typed: string}>(true, 'Milk', rules),
+    {wrapper},
+  )
+  return {editor: result, unmount}
+}
+
+async function typeInto({editor}: Awaited<ReturnType<typeof open>>) {
+  await act(async () => void editor.current.change({typed: 'Oat milk'}))
+}
+
+const endings = {
+  'the session was ended elsewhere': async () => {
+    const opened = await open('anna')
+    await typeInto(opened)
+    mockIsSignedIn = false
+    await opened.unmount()
+  },
+  'Android ended the app in the background': async () => {
+    const listeners: ((state: AppStateStatus) => void)[] = []
+    jest.spyOn(AppState, 'addEventListener').mockImplementation((_type, listener) => {
+      listeners.push(listener as (state: AppStateStatus) => void)
+      return {remove() {}}
+    })
+    await typeInto(await open('anna'))
+    // Nothing more happens to it.
+    for (const tell of listeners) tell('background')
+  },
+}
+
+test.each(Object.entries(endings))(
+  'what was typed when %s waits for its account, and for no other',
+  async (_when, typeAndEnd) => {
+    await typeAndEnd()
+    expect((await open('boris')).editor.current.form.title).toBe('Milk')
+    const {editor, unmount} = await open('anna')
+    expect(editor.current.form).toEqual({title: 'Oat milk', day: DAY})
+    expect(editor.current.hasChanges()).toBe(true)
+    await unmount()
+    expect((await open('anna')).editor.current.form.title).toBe('Milk')
+  },
+)

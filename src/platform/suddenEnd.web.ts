@@ -1,0 +1,13 @@
+import type {SuddenEnd} from './types'
+
+const values = new Map<string, string>()
+
+/** A browser asks before it ends a page with something unsaved. */
+export const suddenEnd: SuddenEnd = {
+  store: {
+    getItem: key => values.get(key) ?? null,
+    setItem: (key, value) => void values.set(key, value),
+    removeItem: key => void values.delete(key),
+  },
+  subscribe: () => () => {},
+}
