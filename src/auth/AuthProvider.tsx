@@ -71,9 +71,6 @@ export async function restoreSession(): Promise<string | null> {
 /** For what asks outside of any screen. */
 export const isSomebodySignedIn = (): boolean => appSession?.get().isAuthenticated ?? false
 
-/** A lock leaves the session as it is. */
-export const hasSessionEnded = (): boolean => appSession?.get().user === null
-
 export const AuthContext = createContext<AuthContextValue | null>(null)
 
 export function AuthProvider({

@@ -148,6 +148,8 @@ export interface AuthContextValue extends DeviceLockState {
   beginAccountDeletion: () => void
   cancelAccountDeletion: () => void
   completeAccountDeletion: () => Promise<void>
+  /** The service has refused the session since the deletion began. */
+  isAccountGone: () => boolean
   logout: () => Promise<void>
   startOAuthLogin: (provider: OAuthProvider) => Promise<void>
   startLogin: () => void

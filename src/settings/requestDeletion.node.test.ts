@@ -14,11 +14,7 @@ async function setUp() {
   const ask = async (what: 'account' | 'data') => {
     if (what === 'account') session.get().beginAccountDeletion()
     let outcome = 'under way'
-    requestDeletion(what, {
-      apiFetch: session.get().apiFetch,
-      hasSessionEnded: () => session.get().user === null,
-      clock: device.clock,
-    }).then(
+    requestDeletion(what, {...session.get(), clock: device.clock}).then(
       () => (outcome = 'deleted'),
       (error: Error) => (outcome = error.message),
     )

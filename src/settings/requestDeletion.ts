@@ -21,7 +21,7 @@ function isUnclear(error: unknown) {
 
 interface Surroundings {
   apiFetch: ApiFetch
-  hasSessionEnded: () => boolean
+  isAccountGone: () => boolean
   clock: Clock
 }
 
@@ -31,7 +31,7 @@ interface Surroundings {
  */
 export async function requestDeletion(
   what: 'account' | 'data',
-  {apiFetch, hasSessionEnded, clock}: Surroundings,
+  {apiFetch, isAccountGone, clock}: Surroundings,
 ): Promise<void> {
   const [path, confirmation] =
     what === 'account' ? ['/account', 'DELETE_ACCOUNT'] : ['/account/data', 'DELETE_DATA']
@@ -53,8 +53,7 @@ export async function requestDeletion(
       await ask(LATER_LIMIT_MS)
       return
     } catch (error) {
-      // The service no longer knows whose it was, and there was nothing else to end it.
-      if (what === 'account' && hasSessionEnded()) return
+      if (what === 'account' && isAccountGone()) return
       if (!isUnclear(error)) throw error
     }
   }

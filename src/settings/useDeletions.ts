@@ -1,4 +1,4 @@
-import {hasSessionEnded, useAuth} from '@/auth/AuthProvider'
+import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
 import {unsentEdits} from '@/note-editor/kit/unsentEdits'
@@ -31,7 +31,7 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
   }
   return {
     requestDeletion: (what: 'account' | 'data') =>
-      requestDeletion(what, {apiFetch, hasSessionEnded, clock: systemClock}),
+      requestDeletion(what, {apiFetch, isAccountGone: auth.isAccountGone, clock: systemClock}),
     onAccountDeletionStarted: async () => {
       await holdAccountData()
       beginAccountDeletion()

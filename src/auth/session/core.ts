@@ -59,6 +59,8 @@ export interface SessionState extends LockState {
   /** The check after a start or an unlock has run or is not needed. */
   sessionCheckDone: boolean
   isDeletingAccount: boolean
+  /** Meanwhile the service has refused the session, which only went with the account. */
+  isAccountGone: boolean
   /** The service is being told that the session ends, which it has to hear from behind a lock, too. */
   isSayingGoodbye: boolean
   /** Fresh sign-ins under way; the session check waits for them. */
@@ -111,6 +113,7 @@ export function createSessionCore(platform: SessionPlatform) {
     isUserLoading: false,
     sessionCheckDone: false,
     isDeletingAccount: false,
+    isAccountGone: false,
     isSayingGoodbye: false,
     signInsRunning: 0,
     path: null,

@@ -60,6 +60,11 @@ export function createEnding(
   async function invalidateAuthSession(before: AuthSession): Promise<boolean> {
     // The service refuses the session before it has answered the sign-out; that is no expiry.
     if (core.state().isSayingGoodbye || !isCurrentAuthSession(before, core.session())) return false
+    // Whoever has it deleted ends the session, once the device is empty.
+    if (core.state().isDeletingAccount) {
+      core.set({isAccountGone: true})
+      return false
+    }
     const marker = storage.writeMarker(KEYS.sessionInvalidated).catch(() => undefined)
     const isInsideSignIn = core.oauthStart?.previousSessionVersion === before.version
     try {
@@ -121,7 +126,11 @@ export function createEnding(
 
   /** Stops everything under way, so that nothing is written to an account that is going away. */
   function beginAccountDeletion(): void {
-    core.set({session: advanceAuthSessionVersion(core.session()), isDeletingAccount: true})
+    core.set({
+      session: advanceAuthSessionVersion(core.session()),
+      isDeletingAccount: true,
+      isAccountGone: false,
+    })
     core.abort('session')
     core.abort('refresh')
   }
@@ -145,6 +154,7 @@ export function createEnding(
       logout,
       beginAccountDeletion,
       cancelAccountDeletion,
+      isAccountGone: () => core.state().isAccountGone,
       completeAccountDeletion,
     },
   }
