@@ -4,6 +4,7 @@ import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {useFoundWork, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useOneAtATime} from '@/ui/useOneAtATime'
@@ -30,13 +31,15 @@ interface AgentFormOptions {
 export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptions) {
   /** A new agent has one once it is saved. */
   const [agentId, setAgentId] = useState(openedId)
-  const [filled, setFilled] = useState(newAgentForm)
-  const [form, setForm] = useState(filled)
+  const place = `agent:${agentId ?? 'new'}`
+  const found = useFoundWork<{filled: AgentForm; form: AgentForm}>(place)
+  const [filled, setFilled] = useState(() => found?.filled ?? newAgentForm())
+  const [form, setForm] = useState(found?.form ?? filled)
   const readForm = useLatestCallback(() => form)
   const readAgent = useReadAgent()
   const loading = useLoading(agentId, readAgent, loaded => {
-    setFilled(loaded)
-    setForm(loaded)
+    setFilled(found?.filled ?? loaded)
+    setForm(found?.form ?? loaded)
   })
 
   const createAiAgent = useDataSelector(data => data.createAiAgent)
@@ -48,6 +51,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const [error, setError] = useState('')
   const work = useOneAtATime()
   const hasChanges = !isSameForm(form, filled)
+  useKeptWork(place, () => (hasChanges ? {filled, form} : null))
   const leaving = useLeaving(hasChanges || isListening, work.isBusy)
   const isBusy = work.isBusy || leaving.hasBegun
   /**

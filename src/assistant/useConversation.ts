@@ -1,8 +1,12 @@
 import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {useDataSelector} from '@/data/context'
+import {useFoundWork, useKeptWork} from '@/editors/keptWork'
 import {useUnloadQuestion} from '@/editors/useUnsavedWork'
 import {deviceCrypto} from '@/platform/crypto'
 import {createConversation} from './chat/conversation'
+
+/** Where a typed question waits. */
+const PLACE = 'question'
 
 /** The conversation that lives as long as the tab, open or not. */
 export function useConversation() {
@@ -15,10 +19,13 @@ export function useConversation() {
     sessions: useDataSelector(data => data.aiState.sessions),
     newRequestId: () => deviceCrypto.randomUUID(),
   }
-  const [conversation] = useState(() => createConversation(latest))
+  const question = useFoundWork<string>(PLACE)
+  const [conversation] = useState(() => createConversation(latest, question ?? ''))
   useLayoutEffect(() => conversation.setOptions(latest))
 
-  useUnloadQuestion(() => conversation.get().draft.trim() !== '')
+  const readQuestion = () => conversation.get().draft.trim()
+  useUnloadQuestion(() => readQuestion() !== '')
+  useKeptWork(PLACE, () => readQuestion() || null)
 
   const loadAiChatSessions = useDataSelector(data => data.loadAiChatSessions)
   useEffect(() => {

@@ -1,4 +1,4 @@
-import {useEffect} from 'react'
+import {useEffect, useState} from 'react'
 import {isSomebodySignedIn, useAuth} from '@/auth/AuthProvider'
 import {keptWorkKey} from '@/data/model/keptWorkKey'
 import {deviceFacts} from '@/platform/deviceFacts'
@@ -61,6 +61,13 @@ function keep(userId: string, place: string, now: unknown) {
 /** What waits there for the account; null for nothing. */
 export const findKeptWork = <Work>(userId: string | null, place: string): Work | null =>
   userId === null ? null : ((readAll(userId)[place] as Work | undefined) ?? null)
+
+/** What waited there when the asking component appeared. */
+export function useFoundWork<Work>(place: string): Work | null {
+  const userId = useAuth().user?.id ?? null
+  const [found] = useState(() => findKeptWork<Work>(userId, place))
+  return found
+}
 
 /**
  * Sees to what stands at that place while it is on the screen; `read` answers null when nothing would be

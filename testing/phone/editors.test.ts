@@ -27,7 +27,7 @@ async function openEach(phone: Phone, pickers: Pickers) {
   }
 }
 
-journey('pickers stand before their editor, and Back closes what is in front', async phone => {
+journey('pickers stand in front, Back closes one, and a form outlasts the app', async phone => {
   await signIn(phone)
   await phone.press('Open task: Buy paint')
   await openEach(phone, taskPickers)
@@ -53,6 +53,17 @@ journey('pickers stand before their editor, and Back closes what is in front', a
   await openEach(phone, [...eventPickers, ['Repeat', 'Close repeat picker']])
   await phone.back()
   await phone.reach('Event')
+
+  await phone.press('Task')
+  await phone.type('Task title', 'Call the electrician')
+  await phone.show('background')
+  await phone.restart()
+  await phone.press('Create')
+  await phone.press('Task')
   await phone.back()
-  await phone.reach('Notifications')
+  await phone.answer('Discard changes?', 'Keep editing')
+  await phone.press('Create')
+  await phone.back()
+  await phone.press('Tasks')
+  await phone.reach('Open task: Call the electrician')
 })

@@ -188,7 +188,12 @@ function createPhone() {
       await library.render(app)
       await pass()
     },
-    end: () => library.cleanup(),
+    async end() {
+      await library.cleanup()
+      // What the app loads ahead would go on being read after the test.
+      globalThis.requestIdleCallback = () => 0
+      await sleep(200)
+    },
     /** Android ends the app, which learns nothing of it; what it has stored stays. */
     async restart() {
       const stored = [...device.stored]

@@ -1,5 +1,7 @@
-import {use, useState, useSyncExternalStore} from 'react'
+import {use, useEffect, useState, useSyncExternalStore} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
 import {DataContext} from '@/data/context'
+import {findKeptWork, useKeptWork} from '@/editors/keptWork'
 import {useUnloadQuestion} from '@/editors/useUnsavedWork'
 import {createStore} from '@/platform/createStore'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -54,6 +56,15 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
   }
   const {draft} = answer ?? NONE
   useUnloadQuestion(() => typedIn(draft) !== '')
+
+  const userId = useAuth().user?.id ?? null
+  const place = requestId === null ? null : `answer:${requestId}`
+  useEffect(() => {
+    if (requestId === null || place === null || answers.get()[requestId]) return
+    const kept = findKeptWork<TaskRunInputDraft>(userId, place)
+    if (kept) answers.change({[requestId]: {draft: kept, isSent: false}})
+  }, [answers, userId, place, requestId])
+  useKeptWork(place, () => (typedIn(draft) !== '' && !answer?.isSent ? draft : null))
   const isAsked = useLatestCallback((id: string) => id === requestId)
   const [isListening, setListening] = useState(false)
   return {

@@ -1,6 +1,8 @@
 import {act, renderHook} from '@testing-library/react-native'
 import type {ReactNode} from 'react'
 import {ApiError} from '@/auth/api/errors'
+import {AuthContext} from '@/auth/AuthProvider'
+import type {AuthContextValue} from '@/auth/types'
 import type {TaskRun, TaskRunInputRequest} from '@/data/ai/types'
 import {DataContext, type DataSource} from '@/data/context'
 import type {Task} from '@/data/types'
@@ -19,7 +21,9 @@ async function openSheet(run = makeRun({inputRequest: asking('first')})) {
   const hydrateTaskRun = jest.fn(async (): Promise<TaskRun | null> => null)
   const source = {get: () => ({hydrateTaskRun}), subscribe: () => () => {}} as unknown as DataSource
   const wrapper = ({children}: {children: ReactNode}) => (
-    <DataContext value={source}>{children}</DataContext>
+    <AuthContext value={{user: null} as AuthContextValue}>
+      <DataContext value={source}>{children}</DataContext>
+    </AuthContext>
   )
   const onClose = jest.fn()
   const calls: PromiseWithResolvers<TaskRun | null>[] = []

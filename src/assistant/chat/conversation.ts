@@ -41,13 +41,13 @@ interface ConversationOptions extends Pick<
 /** A question that is typed already may be why a new one is begun. */
 const AFRESH = {sessionId: null, error: null, sheet: null, isOpen: true}
 
-export function createConversation(firstOptions: ConversationOptions) {
+export function createConversation(firstOptions: ConversationOptions, draft = '') {
   let options = firstOptions
   const state = createStore<ConversationState>({
     isOpen: false,
     sessionId: null,
     scopeId: ALL_WORK,
-    draft: '',
+    draft,
     isSending: false,
     error: null,
     sheet: null,

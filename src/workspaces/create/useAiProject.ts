@@ -5,6 +5,7 @@ import {useAiConsent} from '@/auth/consent/context'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {useDataSelector} from '@/data/context'
 import type {WorkspaceType} from '@/data/types'
+import {useFoundWork, useKeptWork} from '@/editors/keptWork'
 import {showAlert} from '@/platform/alerts'
 import {deviceCrypto} from '@/platform/crypto'
 import {useKeepAwake} from '@/platform/keepAwake'
@@ -50,7 +51,8 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
   const workspaces = useDataSelector(data => data.workspaces)
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [step, setStep] = useState<Step>({name: 'prompt'})
-  const [prompt, setPrompt] = useState('')
+  const [prompt, setPrompt] = useState(useFoundWork<string>('project-prompt') ?? '')
+  useKeptWork('project-prompt', () => (step.name === 'creating' ? null : prompt.trim() || null))
   const [isListening, setListening] = useState(false)
   const [answers, setAnswers] = useState<QuestionAnswers>({})
   const [proposal, setProposal] = useState<Proposal | null>(null)

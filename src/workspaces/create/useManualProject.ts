@@ -11,6 +11,7 @@ import {
 } from '@/data/types'
 import {toEventChange} from '@/editors/event/eventChange'
 import {toTaskChange} from '@/editors/task/taskChange'
+import {useFoundWork, useKeptWork} from '@/editors/keptWork'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {useOneAtATime} from '@/ui/useOneAtATime'
 import {workspacesCopy} from '../copy'
@@ -22,29 +23,44 @@ import {createProjectStoring} from './storeProject'
 
 type EditorName = 'task' | 'event'
 
+const PLACE = 'project'
+
+/** All that was put together so far. */
+interface Work {
+  workspace: Partial<Workspace>
+  tasks: readonly Partial<Task>[]
+  events: readonly Partial<CalendarEvent>[]
+  draftCount: number
+  phaseForm: PhaseForm | null
+}
+
 export type ManualProject = ReturnType<typeof useManualProject>
 
 /** A project that the user puts together, and that is stored all at once. */
 export function useManualProject(onDone: () => void) {
   const workspaces = useDataSelector(data => data.workspaces)
   const getOccupied = () => getOccupiedWorkspaceColors(workspaces)
-  const [workspace, setWorkspace] = useState<Partial<Workspace>>(() => ({
-    name: '',
-    goal: '',
-    icon: 'Folder',
-    ...computePillColors('workspace', 0, getOccupied()),
-    type: WorkspaceType.Personal,
-    visibility: 'Private',
-    phases: [],
-  }))
+  const found = useFoundWork<Work>(PLACE)
+  const [workspace, setWorkspace] = useState<Partial<Workspace>>(
+    () =>
+      found?.workspace ?? {
+        name: '',
+        goal: '',
+        icon: 'Folder',
+        ...computePillColors('workspace', 0, getOccupied()),
+        type: WorkspaceType.Personal,
+        visibility: 'Private',
+        phases: [],
+      },
+  )
   const change = (next: Partial<Workspace>) => setWorkspace(now => ({...now, ...next}))
-  const [tasks, setTasks] = useState<readonly Partial<Task>[]>([])
-  const [events, setEvents] = useState<readonly Partial<CalendarEvent>[]>([])
+  const [tasks, setTasks] = useState(found?.tasks ?? [])
+  const [events, setEvents] = useState(found?.events ?? [])
   const [variant, setVariant] = useState(0)
-  const [draftCount, setDraftCount] = useState(0)
+  const [draftCount, setDraftCount] = useState(found?.draftCount ?? 0)
   const [editor, setEditor] = useState<EditorName | null>(null)
   /** The phase that is being filled in. */
-  const [phaseForm, setPhaseForm] = useState<PhaseForm | null>(null)
+  const [phaseForm, setPhaseForm] = useState(found?.phaseForm ?? null)
   const createDraftId = () => {
     setDraftCount(draftCount + 1)
     return `draft-${draftCount}`
@@ -71,6 +87,18 @@ export function useManualProject(onDone: () => void) {
     return whole
   }
   const canCreate = Boolean(workspace.name?.trim()) && !isSaving
+  /** Something that would be missed. */
+  const hasWork = Boolean(
+    workspace.name ||
+    workspace.goal ||
+    phases.length ||
+    isPhaseBegun ||
+    tasks.length ||
+    events.length,
+  )
+  useKeptWork(PLACE, (): Work | null =>
+    hasWork && !isSaving ? {workspace, tasks, events, draftCount, phaseForm} : null,
+  )
   return {
     workspace,
     change,
@@ -82,15 +110,7 @@ export function useManualProject(onDone: () => void) {
     closeEditor: () => setEditor(null),
     isSaving,
     canCreate,
-    /** Something that would be missed. */
-    hasWork: Boolean(
-      workspace.name ||
-      workspace.goal ||
-      phases.length ||
-      isPhaseBegun ||
-      tasks.length ||
-      events.length,
-    ),
+    hasWork,
     showNextPalette: () => {
       setVariant(variant + 1)
       change(
