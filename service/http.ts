@@ -1,6 +1,8 @@
 /** The service over HTTP: takes requests apart for the core and sends what it answers. */
 import {randomUUID} from 'node:crypto'
 import type {Socket} from 'node:net'
+import {promisify} from 'node:util'
+import {gzip} from 'node:zlib'
 import {Hono, type HonoRequest} from 'hono'
 import {bodyLimit} from 'hono/body-limit'
 import {cors} from 'hono/cors'
@@ -48,6 +50,23 @@ function responseOf(reply: ServiceReply) {
     status: content === null && status === 200 ? 204 : status,
     headers: {'x-request-id': randomUUID(), 'content-type': 'application/json', ...headers},
   })
+}
+
+const compress = promisify(gzip)
+
+const LONG_TEXT = 32 * 1024
+
+/**
+ * A year of occurrences is much the same text again and again, and would keep a newcomer on a train waiting
+ * for most of a minute.
+ */
+async function packed(reply: ServiceReply, request: Request): Promise<ServiceReply> {
+  const body = contentOf(reply)
+  if (typeof body !== 'string') return reply
+  const headers = {'content-type': 'application/json', ...reply.headers}
+  const isWanted = /\bgzip\b/.test(request.headers.get('accept-encoding') ?? '')
+  if (body.length < LONG_TEXT || !isWanted) return {...reply, body, headers}
+  return {...reply, body: await compress(body), headers: {...headers, 'content-encoding': 'gzip'}}
 }
 
 export function logUnlessCutOff(error: NodeJS.ErrnoException) {
@@ -114,7 +133,7 @@ export function createHttpApp(service: Service, shares = createShares()) {
         }),
       )
       if (reply.delayMs) await wait(reply.delayMs)
-      return shares.count(userId, () => responseOf(reply))
+      return responseOf(await shares.count(userId, () => packed(reply, request)))
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error
       await wait(error.delayMs)
