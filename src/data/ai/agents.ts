@@ -1,4 +1,5 @@
 import {WordedError} from '@/auth/api/errors'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import {dataCopy} from '../copy'
 import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
@@ -192,7 +193,11 @@ export function createAgentOperations(
 
     async deleteAiAgent(agentId) {
       core.requireAuthenticated()
-      await deleteAiAgentRequest(core.request, agentId)
+      await unlessDone(
+        core.request,
+        () => deleteAiAgentRequest(core.request, agentId),
+        async look => (await getAiAgents(look)).every(({id}) => id !== agentId),
+      )
       turns += 1
       const remove = (agents: AiAgent[]) => agents.filter(({id}) => id !== agentId)
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({

@@ -297,6 +297,7 @@ test('agents are listed once, copied under one name in every language, changed a
   expect(names()).toEqual(['Writer — копия', 'Writer'])
   await device.data.updateAiAgent(writer!.id, {...input, name: 'Editor'})
   expect(names()).toEqual(['Writer — копия', 'Editor'])
+  world.control.intercept({method: 'DELETE', path: '/ai-agents/*', loses: 'reply'})
   await device.data.deleteAiAgent(writer!.id)
   expect(names()).toEqual(['Writer — копия'])
   world.control.intercept({path: '/ai-agents/*', status: 200, body: {}})

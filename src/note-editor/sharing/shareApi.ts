@@ -1,4 +1,5 @@
 import {ApiError, failureText} from '@/auth/api/errors'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import type {ApiFetch} from '@/auth/types'
 import {noteEditorCopy} from '../copy'
 import {createRequestOnce} from '@/data/requestOnce'
@@ -52,10 +53,23 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
       ),
     setRole: (member: ShareMember, role: InvitedRole) =>
       apiFetch(person(member), {method: 'PATCH', body: JSON.stringify({role})}),
-    remove: (member: ShareMember) => apiFetch(person(member), {method: 'DELETE'}),
+    remove: (member: ShareMember) =>
+      unlessDone(
+        apiFetch,
+        () => apiFetch(person(member), {method: 'DELETE'}),
+        async look =>
+          normalizeAccess(await look(access)).members.every(({userId}) => userId !== member.userId),
+      ),
     revoke({id}: ShareAccessInvite) {
       inviteOnce = startInviting()
-      return apiFetch(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'})
+      return unlessDone(
+        apiFetch,
+        () => apiFetch(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'}),
+        async look =>
+          normalizeAccess(await look(access)).invites.every(
+            invite => invite.id !== id || invite.status !== 'pending',
+          ),
+      )
     },
   }
 }
