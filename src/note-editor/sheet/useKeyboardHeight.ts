@@ -6,6 +6,8 @@ export function useKeyboardHeight(isAsked: boolean): number {
   const [height, setHeight] = useState(0)
   useEffect(() => {
     if (!isAsked) return
+    // One that is open already is told of only when it changes.
+    if (Keyboard.isVisible()) setHeight(Keyboard.metrics()?.height ?? 0)
     const shown = Keyboard.addListener('keyboardDidShow', ({endCoordinates}) =>
       setHeight(endCoordinates.height),
     )
