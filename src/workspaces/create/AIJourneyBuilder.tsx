@@ -35,7 +35,7 @@ export function AIJourneyBuilder({
     return <JourneyLoader key={step.name} mode={step.name} />
   }
   if (step.name === 'unclear') {
-    return <Unclear message={step.message} onRetry={project.goBack} />
+    return <Unclear title={step.title} message={step.message} onRetry={project.goBack} />
   }
   if (step.name === 'questions') {
     return (
@@ -78,13 +78,19 @@ function BackButton({onPress}: {onPress: () => void}) {
   )
 }
 
-function Unclear({message, onRetry}: {message: string; onRetry: () => void}) {
+interface UnclearProps {
+  title: string
+  message: string
+  onRetry: () => void
+}
+
+function Unclear({title, message, onRetry}: UnclearProps) {
   const themed = useThemedStyles(unclearStyles)
   return (
     <View style={styles.unclear}>
       <View style={themed.card}>
         <Text accessibilityRole="header" style={themed.title}>
-          {workspacesCopy.ai.unclearGoal}
+          {title}
         </Text>
         <Text role="alert" style={themed.message}>
           {message}
