@@ -4,7 +4,14 @@ import {showAlert} from './alerts'
 const shown = jest.spyOn(Alert, 'alert').mockReturnValue(undefined)
 const titles = () => shown.mock.calls.map(([title]) => title)
 const press = (button: number, alert = shown.mock.lastCall) => alert![2]![button]!.onPress!()
-const dismiss = (alert = shown.mock.lastCall) => alert![3]!.onDismiss!()
+let now = Date.now()
+jest.spyOn(Date, 'now').mockImplementation(() => now)
+
+/** By the back key or beside it, after so many milliseconds. */
+function dismiss(alert = shown.mock.lastCall, after = 1000) {
+  now += after
+  alert![3]!.onDismiss!()
+}
 
 const {mock} = (AppState as object as {addEventListener: jest.Mock}).addEventListener
 const [, tellChange] = mock.calls[0] as [string, (state: string) => void]
@@ -19,7 +26,10 @@ test('each of several alerts is read, one after the other', () => {
   const answers: string[] = []
   showAlert('Refused', 'Milk')
   showAlert('Delete?', '', [{text: 'No'}, {text: 'Yes', onPress: () => answers.push('yes')}])
-  showAlert('Leave?', '', [{text: 'Stay'}], {onDismiss: () => answers.push('dismissed')})
+  showAlert('Leave?', '', [{text: 'Stay'}], {
+    cancelable: true,
+    onDismiss: () => answers.push('dismissed'),
+  })
   expect(titles()).toEqual(['Refused'])
   press(0)
   press(1)
@@ -30,7 +40,10 @@ test('each of several alerts is read, one after the other', () => {
 
 test('what came while the app was away, or just before, is told on the return', () => {
   const answers: string[] = []
-  showAlert('Just before', '', undefined, {onDismiss: () => answers.push('before')})
+  showAlert('Just before', '', undefined, {
+    cancelable: true,
+    onDismiss: () => answers.push('before'),
+  })
   const lost = shown.mock.lastCall
   turnTo('background')
   showAlert('Away')
@@ -40,4 +53,18 @@ test('what came while the app was away, or just before, is told on the return', 
   expect([titles(), answers]).toEqual([['Just before', 'Just before'], []])
   dismiss()
   expect([titles().at(-1), answers]).toEqual(['Away', ['before']])
+  dismiss()
+})
+
+test('the back key stands for the harmless button, and a second quick tap for nothing', () => {
+  const answers: string[] = []
+  const answer = (text: string) => ({text, onPress: () => answers.push(text)})
+  showAlert('Delete?', '', [answer('Delete'), {...answer('Cancel'), style: 'cancel'}])
+  dismiss(shown.mock.lastCall, 100)
+  expect([titles(), answers]).toEqual([['Delete?', 'Delete?'], []])
+  dismiss()
+  expect(answers).toEqual(['Cancel'])
+  showAlert('Which?', '', [answer('One'), answer('Two')])
+  expect(shown.mock.lastCall![3]!.cancelable).toBe(false)
+  press(0)
 })

@@ -1,6 +1,7 @@
 import {Alert} from 'react-native'
 import {appState} from './appState'
-import {whenUncovered} from './heldAlerts'
+import {DOUBLE_TAP_MS} from './doubleTap'
+import {findHarmlessButton, whenUncovered} from './heldAlerts'
 import type {AlertLook, ShowAlert} from './types'
 
 /** The first one is on the screen: Android would take it away for the next. */
@@ -13,6 +14,7 @@ function showFirst() {
   const [title, message, buttons = [{text: 'OK'}], options] = first
   showings += 1
   const showing = showings
+  const shownAt = Date.now()
   const closeAnd = (then?: () => void) => () => {
     // It is being shown anew.
     if (showing !== showings) return
@@ -20,11 +22,21 @@ function showFirst() {
     showFirst()
     then?.()
   }
+  const harmless = findHarmlessButton(buttons)
+  const dismiss = closeAnd(options?.cancelable ? options.onDismiss : harmless?.onPress)
   Alert.alert(
     title,
     message,
     buttons.map(button => ({...button, onPress: closeAnd(button.onPress)})),
-    {...options, onDismiss: closeAnd(options?.onDismiss)},
+    {
+      cancelable: options?.cancelable ?? harmless !== undefined,
+      onDismiss() {
+        // The second of two quick taps on what brought it has met the room beside it.
+        const isUnread = showing === showings && Date.now() - shownAt < DOUBLE_TAP_MS
+        if (isUnread) showFirst()
+        else dismiss()
+      },
+    },
   )
 }
 // Android loses an alert that comes just as the app leaves the screen, and doesn't tell.

@@ -4,7 +4,7 @@ import Animated from 'react-native-reanimated'
 import {closeBeforeLeaving} from './browserBack'
 import {createStore} from './createStore'
 import {DOUBLE_TAP_MS} from './doubleTap'
-import {whenUncovered} from './heldAlerts'
+import {findHarmlessButton, whenUncovered} from './heldAlerts'
 import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
 
 interface OpenAlert {
@@ -46,10 +46,7 @@ function coverForSecondTap() {
 /** The back key: dismisses where that is allowed, else stands for the one harmless button. */
 function goBack(alert: OpenAlert) {
   if (alert.options.cancelable) return close(alert, alert.options.onDismiss)
-  const harmless =
-    alert.buttons.length === 1
-      ? alert.buttons[0]
-      : alert.buttons.find(button => button.style === 'cancel')
+  const harmless = findHarmlessButton(alert.buttons)
   if (harmless) close(alert, harmless.onPress)
 }
 

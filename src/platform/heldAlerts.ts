@@ -1,3 +1,9 @@
+import type {AlertButton} from './types'
+
+/** The one that the back key stands for, where nothing else is said. */
+export const findHarmlessButton = (buttons: readonly AlertButton[]) =>
+  buttons.length === 1 ? buttons[0] : buttons.find(({style}) => style === 'cancel')
+
 let isHeld = false
 let waiting: (() => void)[] = []
 
