@@ -193,16 +193,29 @@ test('a question for the assistant is dictated until another tab is opened', asy
   await expectNobodyListens()
 })
 
-test('the form of a task is filled by voice', async () => {
-  world.service.control!.setSpeechScript({
-    answers: [[{name: 'setTaskFields', arguments: {title: 'Позвонить врачу', priority: 'high'}}]],
-  })
+test('a form is filled by voice, is saved with the last words, and survives a cut', async () => {
+  /** Five seconds hold a whole phrase and the pause after it, wherever the sound has got to. */
+  const speak = async (title: string, seconds = 3) => {
+    world.service.control!.setSpeechScript({
+      transcripts: [title],
+      answers: [[{name: 'setTaskFields', arguments: {title, priority: 'high'}}]],
+    })
+    await press('Голосовой ввод')
+    await page.waitForTimeout(seconds * 1000)
+  }
   await openCapture()
   await press('Задача')
-  await press('Голосовой ввод')
-  // A phrase and the pause after it.
-  await page.waitForTimeout(3000)
+  await speak('Позвонить врачу')
   await press('Голосовой ввод')
   await seeInField('Позвонить врачу')
+  await speak('Позвонить зубному врачу', 5)
+  world.speech.endSessions()
+  await seeInField('Позвонить зубному врачу')
+  await press('OK')
+  await speak('Позвонить глазному врачу')
+  await press('Создать')
+  await page.getByLabel('Название задачи').waitFor({state: 'detached'})
   await expectNobodyListens()
+  await world.settled()
+  equal(listOf('tasks').filter(({title}) => title === 'Позвонить глазному врачу').length, 1)
 })

@@ -94,6 +94,7 @@ export async function startWorld(options: WorldOptions = {}) {
   origins.api = `http://localhost:${await listen(apiServer, 0)}`
   const speech = createSpeechPeer(service)
   const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
+  speech.attach(speechServer)
   origins.speech = `http://localhost:${await listen(speechServer, 0)}`
 
   const errors: string[] = []

@@ -1,12 +1,11 @@
 import CircleQuestion from 'lucide-react-native/icons/circle-question-mark'
 import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useState} from 'react'
 import {type LayoutChangeEvent, type ScrollView, StyleSheet, View} from 'react-native'
-import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {findKeptWork, useKeptWork} from '@/editors/keptWork'
+import {useFoundWork, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useWhenHeard} from '@/editors/useWhenHeard'
 import {useManualCallRecording} from '@/meetings/recording/manualRequests'
@@ -73,11 +72,9 @@ export function CaptureSheet({
   const agents = useDataSelector(data => data.aiAgents)
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
 
-  const userId = useAuth().user?.id ?? null
   const [drafts, change] = useReducer(
     draftsReducer,
-    userId,
-    account => findKeptWork<DetectedDrafts>(account, PLACE) ?? NO_DRAFTS,
+    useFoundWork<DetectedDrafts>(PLACE) ?? NO_DRAFTS,
   )
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
@@ -170,7 +167,7 @@ export function CaptureSheet({
         visible={visible && isReady}
         title={quickCreateCopy.title}
         // What is being created can still fail, and would be gone with the sheet.
-        onClose={isCreating ? ignore : () => leave(onClose)}
+        onClose={isApproving ? ignore : () => leave(onClose)}
         onDismiss={onDismiss}
         snapPoints={['82%']}
         showHeader={false}

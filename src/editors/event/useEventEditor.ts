@@ -130,8 +130,6 @@ export function useEventEditor({
     isDeleting: work.isDeleting,
     save: whenHeard,
     remove,
-    leave: (then?: () => void) => {
-      if (!isWaiting) work.leave(then)
-    },
+    leave: work.leave,
   }
 }

@@ -360,7 +360,6 @@ describe('while somebody speaks to the form', () => {
     ['saving', () => press('Save'), 0],
   ])('%s waits for the last words', async (_step, take, ticks) => {
     await take()
-    await pressBack()
     await wait(2000)
     expect([onSubmit, onComplete, onClose, showAlert].map(({mock}) => mock.calls.length)).toEqual([
       0, 0, 0, 0,

@@ -139,7 +139,6 @@ export function useTaskEditor({
   )
 
   const leave = (then?: () => void) => {
-    if (isWaiting) return
     // Whoever ticked the task and left has ticked it.
     if (isTicking && !work.isSaving) completion.finish()
     else work.leave(then)

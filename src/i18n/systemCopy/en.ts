@@ -94,6 +94,7 @@ export const en: CopyShape<typeof ru> = {
     realtimeTimeout: 'Realtime did not process the recording in time. Try again.',
     captureFailed: 'Voice Smart Capture did not work',
     onlySound: 'Speech is no longer recognized, but the sound is being recorded',
+    brokeOff: 'The recording broke off. Check that nothing is missing.',
   },
   subtasks: {
     title: 'Subtasks',

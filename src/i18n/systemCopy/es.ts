@@ -96,6 +96,7 @@ export const es: CopyShape<typeof ru> = {
     realtimeTimeout: 'Realtime no procesó la grabación a tiempo. Inténtalo de nuevo.',
     captureFailed: 'Smart Capture por voz no funcionó',
     onlySound: 'Ya no se reconoce la voz, pero el sonido se sigue grabando',
+    brokeOff: 'La grabación se ha interrumpido. Comprueba que no falte nada.',
   },
   subtasks: {
     title: 'Subtareas',

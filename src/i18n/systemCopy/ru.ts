@@ -105,6 +105,7 @@ export const ru = {
     realtimeTimeout: 'Realtime не успел обработать запись. Попробуйте ещё раз.',
     captureFailed: 'Голосовой Smart Capture не сработал',
     onlySound: 'Речь больше не распознаётся, но звук записывается',
+    brokeOff: 'Запись прервалась. Проверьте, всё ли учтено.',
   },
   subtasks: {
     title: 'Подзадачи',

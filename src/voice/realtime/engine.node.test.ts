@@ -4,6 +4,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 import type {DataChannel, PeerConnection, SoundBuffer, SoundTrack} from '@/platform/types'
 import {createVirtualClock, settle} from '../../../testing/virtualClock'
 import {createVoiceEngine, type EngineDevice, type SmartCaptureVoiceOptions} from './engine'
+import type {SpeechSocket} from './textCapture'
 import {createListeningTurns} from './turns'
 
 type Step =
@@ -96,6 +97,9 @@ function createWorld() {
     }
   }
 
+  /** What the model was given to read, over the latest socket. */
+  const read: string[] = []
+  let socket: SpeechSocket | undefined
   const tracks: SoundTrack[] = []
   let unplug = () => {}
   let onBuffer = (_buffer: SoundBuffer) => {}
@@ -154,8 +158,16 @@ function createWorld() {
       await take('answer')
       return new Response('answer')
     },
-    openSocket: () => {
-      throw new Error('not here')
+    openSocket() {
+      socket = {
+        send: text => void read.push(text),
+        close: () => {},
+        onopen: null,
+        onmessage: null,
+        onerror: null,
+        onclose: null,
+      }
+      return socket
     },
     usage: {
       flushAiUsageReports: async () => {},
@@ -176,6 +188,8 @@ function createWorld() {
     reports,
     tracks,
     device,
+    read,
+    socket: () => socket,
     unplug: () => unplug(),
     line: () => lines.at(-1)!,
     say: (samples: number) => onBuffer({data: new Int16Array(samples).buffer}),
@@ -450,7 +464,7 @@ describe('what was said is worked in before somebody is told of', () => {
     [
       'what the model calls an error',
       world => world.line().hear('error', {message: 'x'}),
-      voice.captureFailed,
+      voice.brokeOff,
     ],
   ])('%s', async (_cause, happen, text) => {
     const {world, engine, line} = await record()
@@ -471,6 +485,30 @@ describe('what was said is worked in before somebody is told of', () => {
     expect([...world.open]).toEqual([])
     expect(world.modes.at(-1)).toBe('rest')
   })
+})
+
+test.each<[string, (world: World) => unknown, string]>([
+  ['a cut', world => cut(world.line()), voice.brokeOff],
+  ['a model that doesn’t answer in time', world => world.clock.advance(6500), ''],
+])('after %s, the model reads what was written down', async (_cause, happen, text) => {
+  const {world, engine, line} = await record()
+  line.hear('input_audio_buffer.committed')
+  line.hear('conversation.item.input_audio_transcription.completed', {transcript: 'Buy milk'})
+  if (text === '') await engine.stop()
+  await happen(world)
+  await settle()
+  expect(engine.state()).toBe('parsing')
+  const socket = world.socket()!
+  socket.onopen?.()
+  expect(world.read.join()).toContain('Buy milk')
+  // Too late: the model would do it twice.
+  await line.answer(milk)
+  const response = {id: 'r', model: 'm', usage: {}, output: [milk]}
+  socket.onmessage?.({data: JSON.stringify({type: 'response.done', response})})
+  await settle()
+  expect(engine.calls).toEqual(['createTask'])
+  expect(engine.get()).toMatchObject({state: text ? 'error' : 'idle', error: text || null})
+  expect([...world.open]).toEqual([])
 })
 
 describe('whoever needs the last words waits for them', () => {

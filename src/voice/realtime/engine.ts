@@ -183,7 +183,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       stopRecording: () => stop(),
       cancelRecording,
       hearOut,
-      owesWords: () => current?.owesWords() ?? false,
+      owesWords: () => lastWords !== null || (current?.owesWords() ?? false),
     },
   }
 }

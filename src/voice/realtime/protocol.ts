@@ -112,6 +112,8 @@ export function createDialogue(
   let isCancelDue = false
   /** A response has ended, and none was asked for or interrupted since. */
   let hasAnswer = false
+  /** The model has done nothing about all that was said. */
+  let isUnanswered = true
   let isSpeaking = false
   /** Something was said since the last response began. */
   let hasOpenTurn = false
@@ -154,7 +156,9 @@ export function createDialogue(
 
   function handleFunctionCallItem(item: unknown, index: number) {
     const call = readToolCall(item, index)
-    if (call) outputs.push({callId: call.meta.callId, output: answerCall(call)})
+    if (!call) return
+    isUnanswered = false
+    outputs.push({callId: call.meta.callId, output: answerCall(call)})
   }
 
   function flushToolOutputs() {
@@ -181,6 +185,7 @@ export function createDialogue(
     responseId = null
     isCancelDue = false
     hasAnswer = true
+    isUnanswered = false
     host.onResponse(response)
     const items = isRecord(response) && response.output
     if (Array.isArray(items)) items.forEach(handleFunctionCallItem)
@@ -218,6 +223,8 @@ export function createDialogue(
     isResponding: () => isResponding,
     requestResponse,
     owesWords: () => isSpeaking || hasOpenTurn || isResponding,
+    /** All that was said, unless the model has dealt with some of it: it must not do so twice. */
+    getUnanswered: () => (isUnanswered ? transcript : ''),
 
     handleRealtimeMessage(data: unknown) {
       const event = parseRealtimeJsonMessage(data)

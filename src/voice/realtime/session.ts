@@ -15,6 +15,7 @@ import type {
   SoundTrack,
   WebRtc,
 } from '@/platform/types'
+import type {ToolCallHandler} from '../capture/types'
 import {closeStream, createOffer, sendOffer} from './connection'
 import {createHoldings} from './holdings'
 import {createInitialTandeoWaveformBars, getNextTandeoWaveformBars, sampleLevels} from './levels'
@@ -22,6 +23,7 @@ import {buildRealtimeImageResponseEvents, type RealtimeSessionUpdate} from './me
 import {type Dialogue, type DialogueOptions, createDialogue} from './protocol'
 import {buildSmartCaptureSessionUpdate} from './sessionUpdates'
 import {createRealtimeSessionClock, fetchRealtimeToken, type RealtimeToken} from './token'
+import {runRealtimeTextCapture, type TextCaptureDevice} from './textCapture'
 import type {UsageReports} from './usage'
 import {recordSound, type SoundRecording, type VoiceRecordingResult} from './wav'
 
@@ -116,7 +118,7 @@ function checkFrames(frames: readonly string[]) {
  * it shows after its end concerns nobody any more, so `show` may drop it.
  */
 export function createVoiceSession(
-  device: VoiceDevice,
+  device: VoiceDevice & TextCaptureDevice,
   getOptions: () => VoiceSessionOptions,
   show: (changes: Partial<VoiceSessionView>) => void,
   /** Nothing more can be heard, but what was said can still be understood: `finish` is to follow. */
@@ -144,6 +146,7 @@ export function createVoiceSession(
   let dialogue: Dialogue | undefined
   let recording: SoundRecording | undefined
   let transcript = ''
+  let isReadOut = false
   let closeMicrophone = () => {}
 
   /** Tells the service what no response has accounted for. Nothing is used from here on. */
@@ -151,6 +154,31 @@ export function createVoiceSession(
     const {apiFetch} = getOptions()
     void usage.reportRealtimeSessionEnd(apiFetch, requestId, seconds.take(), reason)
     seconds.stop()
+  }
+
+  /** What was heard but not understood. A text that is written down as it is said is there already. */
+  function getUnread(): string {
+    const {onTranscript, parseTranscript = true} = getOptions()
+    return onTranscript || !parseTranscript || recording ? '' : (dialogue?.getUnanswered() ?? '')
+  }
+
+  /** Has the model read what was said, when it could not be told over this connection. */
+  async function readOut(): Promise<boolean> {
+    const text = getUnread()
+    if (text === '') return false
+    // An answer that still came over this connection would be a second one.
+    isReadOut = true
+    const {apiFetch} = getOptions()
+    const onToolCall: ToolCallHandler = (...call) => {
+      if (!signal.aborted) getOptions().onToolCall(...call)
+    }
+    try {
+      await runRealtimeTextCapture({apiFetch, text, buildSessionUpdate, onToolCall}, device)
+      return true
+    } catch (error) {
+      console.warn('[Voice] What was said could not be read either', error)
+      return false
+    }
   }
 
   function fail(error: unknown) {
@@ -161,7 +189,7 @@ export function createVoiceSession(
     const {captureFailed, onlySound} = systemCopy.voice
     // Sound that is to be kept is worth recording even if nobody understands it.
     if (recording) return show({error: failureText(error, onlySound)})
-    if (isConnected && !manualResponseOnVad) return onDeaf(error)
+    if (!manualResponseOnVad && (isConnected || getUnread() !== '')) return onDeaf(error)
     reportEnd('unpriced')
     show({state: 'error', error: failureText(error, getOptions().failedText ?? captureFailed)})
     // A phone hears on until the connection is closed, too.
@@ -209,7 +237,7 @@ export function createVoiceSession(
       channel.addEventListener('open', resolve)
       channel.addEventListener('message', ({data}) => {
         // What was on its way can still come while the channel closes.
-        if (!signal.aborted) dialogue?.handleRealtimeMessage(data)
+        if (!signal.aborted && !isReadOut) dialogue?.handleRealtimeMessage(data)
       })
       channel.addEventListener('error', () => loseConnection('Realtime data channel error'))
       channel.addEventListener('close', () => loseConnection('Realtime data channel closed'))
@@ -299,8 +327,13 @@ export function createVoiceSession(
       hearing.end()
       // By the silence that follows, the service knows that the last words are over.
       if (track) track.enabled = false
-      const isAnswered = isConnected && dialogue && (await until(dialogue.finish(closeMicrophone)))
-      if (reason !== undefined) throw reason
+      const isHeard = isConnected && dialogue && (await until(dialogue.finish(closeMicrophone)))
+      closeMicrophone()
+      const isAnswered = isHeard || (await until(readOut()))
+      if (reason !== undefined) {
+        const {brokeOff} = systemCopy.voice
+        throw isAnswered ? new WordedError(failureText(reason, brokeOff)) : reason
+      }
       if (!isAnswered && !recording && !getOptions().isTranscriptEnough)
         throw new WordedError(systemCopy.voice.realtimeTimeout)
       return recording?.finish(transcript) ?? null
