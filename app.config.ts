@@ -42,11 +42,18 @@ const withoutTransfer: ConfigPlugin = app => {
   })
 }
 
-/** Else a new size of letters would start the app anew, and what was being typed would be gone. */
-const withFontSizeChange: ConfigPlugin = app =>
+/**
+ * Else larger or bolder letters, a mouse or a desk's screen would start the app anew, and what was being typed
+ * would be gone.
+ */
+const OWN_CHANGES = ['fontScale', 'fontWeightAdjustment', 'touchscreen', 'navigation', 'colorMode']
+
+const withOwnChanges: ConfigPlugin = app =>
   withAndroidManifest(app, changed => {
     const {$: attributes} = AndroidConfig.Manifest.getMainActivityOrThrow(changed.modResults)
-    attributes['android:configChanges'] += '|fontScale'
+    const handled = new Set(attributes['android:configChanges']?.split('|'))
+    for (const change of OWN_CHANGES) handled.add(change)
+    attributes['android:configChanges'] = [...handled].join('|')
     return changed
   })
 
@@ -59,6 +66,8 @@ const FIRST_START = '    super.onCreate(null)\n  }\n'
 const withNewestLink: ConfigPlugin = app =>
   withMainActivity(app, changed => {
     const {contents} = changed.modResults
+    // The project is there already.
+    if (contents.includes('isBeginning')) return changed
     if (!contents.includes(FIRST_START))
       throw new Error('The main activity begins differently now.')
     changed.modResults.contents = contents.replace(
@@ -193,4 +202,4 @@ const config: ExpoConfig = {
   experiments: {typedRoutes: false, reactCompiler: true, chunking: {mode: 'granular'}},
 }
 
-export default withSystemColors(withNewestLink(withFontSizeChange(withoutTransfer(config))))
+export default withSystemColors(withNewestLink(withOwnChanges(withoutTransfer(config))))

@@ -47,6 +47,13 @@ const endings = {
     mockIsSignedIn = false
     await opened.unmount()
   },
+  'Android took the screen down in the background': async () => {
+    const opened = await open('anna')
+    await typeInto(opened)
+    AppState.currentState = 'background'
+    await opened.unmount()
+    AppState.currentState = 'active'
+  },
   'Android ended the app in the background': async () => {
     const listeners: ((state: AppStateStatus) => void)[] = []
     jest.spyOn(AppState, 'addEventListener').mockImplementation((_type, listener) => {

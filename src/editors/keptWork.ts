@@ -82,7 +82,9 @@ export function useKeptWork(place: string | null, read: () => unknown): void {
     const stop = suddenEnd.subscribe(() => keep(userId, place, readNow()))
     return () => {
       stop()
-      keep(userId, place, isSignedIn && !isSomebodySignedIn() ? readNow() : null)
+      const isSessionOver = isSignedIn && !isSomebodySignedIn()
+      // In the background nobody gives anything up: Android is taking the screen down.
+      keep(userId, place, isSessionOver || suddenEnd.isNear() ? readNow() : null)
     }
   }, [userId, place, readNow])
 }

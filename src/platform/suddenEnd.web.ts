@@ -9,5 +9,6 @@ export const suddenEnd: SuddenEnd = {
     setItem: (key, value) => void values.set(key, value),
     removeItem: key => void values.delete(key),
   },
+  isNear: () => false,
   subscribe: () => () => {},
 }

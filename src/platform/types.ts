@@ -130,6 +130,8 @@ export interface AppStateSource {
 export interface SuddenEnd {
   /** Outlasts it. */
   store: Pick<FirstFrameStore, 'getItem' | 'setItem' | 'removeItem'>
+  /** It may come at any moment, or has begun. */
+  isNear(): boolean
   /** Calls the listener whenever the end may come from now on. */
   subscribe(listener: () => void): () => void
 }
