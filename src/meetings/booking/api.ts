@@ -10,6 +10,7 @@ import {
 import {parseUrl} from '@/auth/api/origin'
 import {request} from '@/auth/api/request'
 import {WEB_URL} from '@/auth/api/settings'
+import {withTimeLimit} from '@/auth/api/timeLimit'
 import type {ApiFetch} from '@/auth/types'
 import {amount, listOf, maybeText, oneOf, part, text} from '@/data/model/recordTypes'
 import {idempotencyHeaders} from '@/data/outbox/send'
@@ -133,21 +134,18 @@ function publicEndpoint(apiUrl: string, path: string): string {
   return `${origin}/${path.replace(/^\/+/, '')}`
 }
 
-interface PublicOptions {
-  method?: string
-  headers?: Record<string, string>
-  body?: string
-}
-
-async function publicFetch(apiUrl: string, path: string, options?: PublicOptions) {
-  const response = await request(publicEndpoint(apiUrl, path), {
+const fetchAsGuest = withTimeLimit(async (url, options) => {
+  const response = await request(url, {
     ...options,
     credentials: 'omit',
     headers: {Accept: 'application/json', ...options?.headers},
   })
   assertAnsweredByService(response)
   return parseApiResponse(response)
-}
+})
+
+const publicFetch = async (apiUrl: string, path: string, options?: Parameters<ApiFetch>[1]) =>
+  fetchAsGuest(publicEndpoint(apiUrl, path), options)
 
 const pathOf = (slug: string) => `/booking-links/${encodeURIComponent(slug)}`
 

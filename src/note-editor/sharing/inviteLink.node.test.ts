@@ -1,3 +1,4 @@
+import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {acceptShareInvite, getShareInvite, inviteRoute, normalizeShareInvite} from './inviteLink'
 
@@ -32,7 +33,7 @@ test('a token stays one piece of the address, whatever it holds', async () => {
   const asked: string[] = []
   const apiFetch: ApiFetch = async path => {
     asked.push(path)
-    if (path.startsWith('/workspace')) throw new Error('Not a project')
+    if (path.startsWith('/workspace')) throw new ApiError(404, 'Not a project')
     return {status: 'pending'}
   }
   await acceptShareInvite(apiFetch, await getShareInvite(apiFetch, 'a/b?c'))

@@ -1,3 +1,4 @@
+import {statusOf as statusOfReply} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
 import {safeDate} from '@/i18n/dates'
@@ -64,7 +65,9 @@ export async function getShareInvite(apiFetch: ApiFetch, token: string): Promise
   }
   try {
     return await read('workspace')
-  } catch {
+  } catch (error) {
+    // Without an answer the next one wouldn't come, either.
+    if (statusOfReply(error) === undefined) throw error
     return read('note')
   }
 }
