@@ -1,6 +1,6 @@
 import type {Task} from '@/data/types'
 import type {EventEditorPayload} from '@/editors/types'
-import type {SmartCaptureTaskDraft} from '@/voice/capture/types'
+import type {SmartCaptureEventDraft, SmartCaptureTaskDraft} from '@/voice/capture/types'
 import {createStoreWorld} from '../../testing/dataStore'
 import {travelTo} from '../../testing/timeZone'
 import {createBatch} from './approval'
@@ -94,6 +94,14 @@ test.each([
     })
   },
 )
+
+test('a repeat begins on its first day, also where the model names another one', () => {
+  const recurring = {rrule: 'FREQ=WEEKLY;BYDAY=MO', dtstart: '2025-03-13T18:00', timezone: 'UTC'}
+  const monday = new Date('2025-03-17T18:00').toISOString()
+  expect(toTaskFields({title: 'Swim', recurring}).scheduledAt).toBe(monday)
+  const fields = {title: 'Swim', type: 'event', date: '2025-03-13', start: '18:00', recurring}
+  expect(toEventFields(fields as SmartCaptureEventDraft).date).toBe('2025-03-17')
+})
 
 test.each([
   ['a start alone', {start: '23:30'}, {start: '23:30', end: '23:59', allDay: false}],

@@ -5,6 +5,8 @@ import {
   type Task,
   TaskStatus,
 } from '@/data/types'
+import {firstDay} from '@/data/recurrence/moves'
+import {dayOf} from '@/data/recurrence/zones'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
@@ -22,6 +24,8 @@ import {quickCreateCopy} from './copy'
  * that a service elsewhere keeps the hour that was said.
  */
 
+const LOCAL_DATE = /^\d{4}-\d\d-\d\d/
+
 /** Once, a reminder needs a time that can be read; those of a repeat are distances. */
 const toReminders = ({
   reminders = [],
@@ -32,10 +36,20 @@ const toReminders = ({
 const onDeviceClock = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
 
+/** "Every Monday", said on a Thursday, begins on Monday, whatever day the model has worked out. */
+function onFirstDay(date: string, {rrule}: RecurringRule): string {
+  // Of "the first Monday of each month" only the service knows when that is.
+  const isKnown = LOCAL_DATE.test(date) && !/BYSETPOS|BYDAY=[^;]*\d/i.test(rrule)
+  return isKnown ? firstDay(rrule, date) + date.slice(dayOf(date).length) : date
+}
+
 /** "Every morning at nine" says when only in the repeat. */
 function getStart({scheduledAt, scheduledHasTime, recurring}: SmartCaptureTaskDraft) {
-  if (scheduledAt || !recurring) return {scheduledAt, scheduledHasTime}
-  return {scheduledAt: recurring.dtstart, scheduledHasTime: !hasNoTime(recurring.dtstart)}
+  if (!recurring) return {scheduledAt, scheduledHasTime}
+  return {
+    scheduledAt: onFirstDay(scheduledAt ?? recurring.dtstart, recurring),
+    scheduledHasTime: scheduledAt ? scheduledHasTime : !hasNoTime(recurring.dtstart),
+  }
 }
 
 export function toTaskFields({id: _id, ...draft}: SmartCaptureTaskDraft): Partial<Task> {
@@ -62,15 +76,16 @@ const endAfter = (start: string) =>
   minutesToTime(Math.min((timeToMinutes(start) ?? 0) + 60, LAST_MINUTE))
 
 export function toEventFields({id: _id, ...draft}: SmartCaptureEventDraft): Partial<CalendarEvent> {
-  const {start, end} = draft
+  const {date, start, end, recurring} = draft
   const isTimed = !draft.allDay && start != null && start !== ALL_DAY
   return {
     ...draft,
+    ...(date && recurring && {date: onFirstDay(date, recurring)}),
     start: isTimed ? start : ALL_DAY,
     end: !isTimed ? ALL_DAY : end && end !== ALL_DAY ? end : endAfter(start),
     allDay: !isTimed,
     reminders: toReminders(draft),
-    recurring: onDeviceClock(draft.recurring),
+    recurring: onDeviceClock(recurring),
   }
 }
 
