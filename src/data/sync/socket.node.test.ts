@@ -174,8 +174,8 @@ test('a request over the connection ends with the first thing that happens to it
   answer({ok: false})
   await expect(refused).rejects.toThrow(dataCopy.socket.rejected)
   const explained = ask()
-  answer({ok: false, message: 'Too many requests'})
-  await expect(explained).rejects.toThrow('Too many requests')
+  answer({ok: false, message: 'Ask again in an hour'})
+  await expect(explained).rejects.toThrow('Ask again in an hour')
 
   const cut = ask()
   current().tell('disconnect')
