@@ -194,6 +194,20 @@ describe('a series', () => {
     expect(titles()).toEqual([...jumps!, ...runs!])
   })
 
+  test('what stands below one that was changed outlasts another series whose lists got lost in part', async () => {
+    const {world, device} = await startWithSeries()
+    const {id} = await device.data.updateTask({
+      id: occurrence(device, 11).id,
+      title: 'Stretch twice',
+    })
+    await device.data.createSubtask(id, {title: 'Find the mat'})
+    await world.clock.advance(1000)
+    world.control.intercept({method: 'GET', path: '/tasks', status: 500})
+    await device.data.createTask({...stretch, title: 'Run'})
+    await world.clock.advance(1000)
+    expect(findTask(device, 'Stretch twice').subtasks).toMatchObject([{title: 'Find the mat'}])
+  })
+
   test('moves to a project that the service is still creating, in part or as a whole', async () => {
     const {world, device, series} = await startWithSeries()
     world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
@@ -495,6 +509,35 @@ test('a subtask waits for its task, which waits for its project', async () => {
   device.setOnline(true)
   await world.clock.advance(45_000)
   expect(onService(world)).toMatchObject([{title: 'Sails'}, {title: 'Sew', parentId: sails.id}])
+})
+
+test('subtasks that wait to be made follow their task into another project', async () => {
+  const {world, device} = await startDevice()
+  const {id: boat} = await device.data.createWorkspace({name: 'Boat'})
+  const {id: house} = await device.data.createWorkspace({name: 'House'})
+  await world.clock.advance(1000)
+  const known = (await device.data.createTask({title: 'Wood', workspaceId: boat})) as Task
+  await device.data.createSubtask(known.id, {title: 'Saw'})
+  await world.clock.advance(1000)
+
+  device.setOnline(false)
+  // Once a try has failed, what comes after it stays free to change.
+  await device.data.createTask({title: 'Call Ann'})
+  await world.clock.advance(1000)
+  const sails = (await device.data.createTask({title: 'Sails', workspaceId: boat})) as Task
+  const sew = await device.data.createSubtask(sails.id, {title: 'Sew'})
+  await device.data.createSubtask(sew.id, {title: 'Buy thread'})
+  await device.data.createSubtask(findTask(device, 'Wood').subtasks![0]!.id, {title: 'Measure'})
+  await world.clock.advance(1000)
+  for (const {id} of [sails, known]) await device.data.updateTask({id, workspaceId: house})
+  device.setOnline(true)
+  await world.clock.advance(30_000)
+
+  const inHouse = device.data.workspaces.find(({name}) => name === 'House')!.id
+  const titles = onService(world)
+    .filter(({workspaceId}) => workspaceId === inHouse)
+    .map(({title}) => title)
+  expect(titles.sort()).toEqual(['Buy thread', 'Measure', 'Sails', 'Saw', 'Sew', 'Wood'])
 })
 
 describe('a deleted task', () => {

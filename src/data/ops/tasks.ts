@@ -169,7 +169,21 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       serverUpdatedAt,
       recordName: task.title,
     })
+    const from = workspaceIdOf(stored)
+    if (isMoved && workspaceId !== from) moveNewSubtasks(stored, from, workspaceId)
     return task
+  }
+
+  /**
+   * The service moves subtasks along with their task. One that it doesn't know yet would still be made in
+   * the project that the task has left.
+   */
+  function moveNewSubtasks({subtasks = []}: Task, from: string | null, workspaceId: string | null) {
+    for (const subtask of subtasks) {
+      if (workspaceIdOf(subtask) !== from) continue
+      if (core.isOnlyHere(subtask)) updateOrdinaryTask({id: subtask.id, workspaceId}, subtask)
+      else moveNewSubtasks(subtask, from, workspaceId)
+    }
   }
 
   const operations: TaskOperations = {

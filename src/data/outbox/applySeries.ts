@@ -3,13 +3,14 @@ import {
   retagLocalEventSeriesOccurrences,
   retagLocalTaskSeriesOccurrences,
 } from '../recurrence/localOccurrences'
-import {
-  isEventSeriesOccurrence,
-  isTaskSeriesOccurrence,
-  isValidRecurring,
-} from '../recurrence/rules'
+import {isValidRecurring} from '../recurrence/rules'
 import {renameUnansweredDeletes} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
+import {
+  isGeneratedEventOccurrence,
+  isGeneratedTaskOccurrence,
+  replaceGenerated,
+} from '../sync/listed'
 import {eventsBeyond} from '../sync/readings'
 import type {CalendarEvent, OutboxItem, RecurringRule, Task} from '../types'
 import {queueWithout} from './queue'
@@ -37,7 +38,7 @@ interface Lists<Item> {
   /** What is held and lies where nothing was read. */
   getBeyond: (held: readonly Item[]) => Item[]
   occurrences: Item[] | null
-  isOccurrence: (item: Item) => boolean
+  isGenerated: (item: Item) => boolean
   retag: (items: readonly Item[], from: string, to: string, rule: RecurringRule) => Item[]
   list: (state: StoreState, stored: Item[], occurrences: readonly Item[]) => Item[]
 }
@@ -76,20 +77,19 @@ export function createSeriesResults(
     const {name, occurrencesName, occurrences} = getLists(core.get())
     const isWhole = occurrences !== null && isNewest(occurrencesName)
     core.update(state => {
-      const {held, read, getBeyond, isOccurrence, retag, list} = getLists(state)
+      const {held, read, getBeyond, isGenerated, retag, list} = getLists(state)
       const others = held.filter(one => one.seriesId !== item.localId)
-      const kept = list(
-        {...state, outbox: queueWithout(state, item)},
+      const generatedNow = isWhole
+        ? occurrences
+        : [
+            ...retag(held, item.localId, seriesId, confirmedRule(series, rule)),
+            ...others.filter(isGenerated),
+          ]
+      const [stored, generated] =
         read && !isOvertaken() && isNewest(name)
-          ? [...getBeyond(others), ...read]
-          : others.filter(one => !isOccurrence(one)),
-        isWhole
-          ? occurrences
-          : [
-              ...retag(held, item.localId, seriesId, confirmedRule(series, rule)),
-              ...others.filter(isOccurrence),
-            ],
-      )
+          ? [[...getBeyond(others), ...read], generatedNow]
+          : replaceGenerated(others, generatedNow, isGenerated)
+      const kept = list({...state, outbox: queueWithout(state, item)}, stored, generated)
       const lists = {[name]: kept}
       return {...lists, todayOverview: rebuildTodayOverview(state, lists, new Date(core.now()))}
     })
@@ -108,7 +108,7 @@ export function createSeriesResults(
         read: result.tasks,
         getBeyond: () => [],
         occurrences: result.occurrences,
-        isOccurrence: isTaskSeriesOccurrence,
+        isGenerated: isGeneratedTaskOccurrence,
         retag: retagLocalTaskSeriesOccurrences,
         list: listed.tasks,
       }))
@@ -121,7 +121,7 @@ export function createSeriesResults(
       read: result.events,
       getBeyond: held => eventsBeyond(windows, held),
       occurrences: result.occurrences,
-      isOccurrence: isEventSeriesOccurrence,
+      isGenerated: isGeneratedEventOccurrence,
       retag: retagLocalEventSeriesOccurrences,
       list: listed.events,
     }))

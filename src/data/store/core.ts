@@ -139,6 +139,8 @@ export interface StoreCore {
   requireAuthenticated: () => void
   /** Throws when the user may only look at this workspace. */
   assertWorkspaceCanEdit: (workspaceId: string | null | undefined) => void
+  /** The service has never confirmed the record. */
+  isOnlyHere: (record: {id?: string} | null | undefined) => boolean
   /**
    * Throws when the user may only look at the record's project, or at the one that the change names. A
    * record that the service never confirmed can always be changed, moved and deleted.
@@ -381,11 +383,10 @@ export function createCore(deps: StoreDependencies): StoreCore {
     },
     assertWorkspaceCanEdit: workspaceId =>
       assertWorkspaceCanEdit(state.workspaces, workspaceId, userId),
+    isOnlyHere: record =>
+      state.outbox.some(({operation, localId}) => operation === 'create' && localId === record?.id),
     assertCanEdit(record, change) {
-      const isOnlyHere = state.outbox.some(
-        ({operation, localId}) => operation === 'create' && localId === record?.id,
-      )
-      const place = isOnlyHere ? null : workspaceIdOf(record)
+      const place = core.isOnlyHere(record) ? null : workspaceIdOf(record)
       core.assertWorkspaceCanEdit(workspaceIdOf(change) ?? place)
     },
     async requireAiConsent() {

@@ -62,6 +62,24 @@ export const isGeneratedTaskOccurrence = (task: Task): boolean =>
 export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
   event.isVirtual !== false && isEventSeriesOccurrence(event)
 
+/** What stays of the held records with the stored ones that were read, and the generated ones apart. */
+export function replaceGenerated<Item extends {id: string; subtasks?: unknown}>(
+  held: readonly Item[],
+  read: readonly Item[],
+  isGenerated: (item: Item) => boolean,
+): [stored: Item[], generated: Item[]] {
+  const kept = held.filter(item => !isGenerated(item))
+  const byId = new Map(kept.map(item => [item.id, item]))
+  const stored = read
+    .filter(item => !isGenerated(item))
+    // The list of occurrences says nothing of their subtasks.
+    .map(item => {
+      const subtasks = byId.get(item.id)?.subtasks
+      return subtasks ? {...item, subtasks} : item
+    })
+  return [[...kept, ...stored], read.filter(isGenerated)]
+}
+
 /** Two of one kind that share none of these are two different things, though they begin together. */
 const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location'] as const
 

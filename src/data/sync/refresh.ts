@@ -12,7 +12,7 @@ import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush, ReadLists, Reading, Refresh, Snapshots} from '../store/parts'
 import {whenReady} from '../store/whenReady'
 import type {Note, Task, Workspace} from '../types'
-import {isGeneratedEventOccurrence, isGeneratedTaskOccurrence} from './listed'
+import {isGeneratedEventOccurrence, isGeneratedTaskOccurrence, replaceGenerated} from './listed'
 import {readEventOccurrences, readEvents, readList} from './readLists'
 import {createRecordReading} from './recordReading'
 import {createReadings, takeLists, wouldTakeBack} from './readings'
@@ -28,24 +28,6 @@ const reasonOf = (error: unknown, otherwise: string) =>
 
 const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
   reply.status === 'fulfilled' ? reply.value : null
-
-/** What stays of the held records with the stored ones that were read, and the generated ones apart. */
-function replaceGenerated<Item extends {id: string; subtasks?: Item[]}>(
-  held: readonly Item[],
-  read: readonly Item[],
-  isGenerated: (item: Item) => boolean,
-): [stored: Item[], generated: Item[]] {
-  const kept = held.filter(item => !isGenerated(item))
-  const byId = new Map(kept.map(item => [item.id, item]))
-  const stored = read
-    .filter(item => !isGenerated(item))
-    // The list of occurrences says nothing of their subtasks.
-    .map(item => {
-      const subtasks = byId.get(item.id)?.subtasks
-      return subtasks ? {...item, subtasks} : item
-    })
-  return [[...kept, ...stored], read.filter(isGenerated)]
-}
 
 interface RefreshNeeds {
   flush: OutboxFlush
