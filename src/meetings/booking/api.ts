@@ -135,11 +135,9 @@ function publicEndpoint(apiUrl: string, path: string): string {
 }
 
 const fetchAsGuest = withTimeLimit(async (url, options) => {
-  const response = await request(url, {
-    ...options,
-    credentials: 'omit',
-    headers: {Accept: 'application/json', ...options?.headers},
-  })
+  const headers = new Headers(options?.headers)
+  headers.set('Accept', 'application/json')
+  const response = await request(url, {...options, credentials: 'omit', headers})
   assertAnsweredByService(response)
   return parseApiResponse(response)
 })
