@@ -49,9 +49,12 @@ function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
 
   if (model.isLoading) {
     return (
-      <View style={styles.center}>
-        <ActivityIndicator color={colors.muted} />
-      </View>
+      <>
+        <Header title={agentsCopy.editTitle} returnsToTasks={returnsToTasks} />
+        <View style={styles.center}>
+          <ActivityIndicator color={colors.muted} />
+        </View>
+      </>
     )
   }
   if (model.loadError) {

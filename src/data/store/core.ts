@@ -131,9 +131,9 @@ export interface StoreCore {
    * The only way to the service. Records in the answer have the right types, all else is unchecked. It
    * throws what the service says as an `ApiError`; every other failure is worded for the user. A 404 is
    * the service's own word: whatever stands on the way says so, too, while the service is replaced by a
-   * newer one.
+   * newer one. `readLimitMs` is for what takes longer than somebody looks at a spinner.
    */
-  request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
+  request: (path: string, options?: ApiFetchOptions, readLimitMs?: number) => Promise<unknown>
   /** Whether the service answers anything at all now. */
   isReachable: () => Promise<boolean>
   requireAuthenticated: () => void
@@ -150,8 +150,6 @@ export interface StoreCore {
   requireAiConsent: () => Promise<void>
 }
 
-/** Lists may be long. */
-const READ_LIMIT_MS = 180_000
 /** Who only wants to know whether there is a connection needn't wait for a slow one. */
 const REACHABLE_LIMIT_MS = 10_000
 
@@ -243,7 +241,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
   async function ask(
     path: string,
     options?: ApiFetchOptions,
-    readLimitMs = READ_LIMIT_MS,
+    readLimitMs?: number,
   ): Promise<unknown> {
     try {
       const reply = await withTimeLimit(session.apiFetch, clock, readLimitMs)(path, options)
@@ -360,9 +358,9 @@ export function createCore(deps: StoreDependencies): StoreCore {
       withLocalSync(record, status, core.nowIso(), message),
     withSynced: record => withSynced(record, core.nowIso()),
 
-    async request(path, options) {
+    async request(path, options, readLimitMs) {
       try {
-        return await ask(path, options)
+        return await ask(path, options, readLimitMs)
       } catch (error) {
         if (!(error instanceof ApiError) || error.status !== 404) throw error
       }
@@ -371,7 +369,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
       } catch (error) {
         throw new WordedError(dataCopy.socket.noConnection, {cause: error})
       }
-      return ask(path, options)
+      return ask(path, options, readLimitMs)
     },
     isReachable: () =>
       ask('/users/me', {}, REACHABLE_LIMIT_MS).then(
