@@ -12,6 +12,7 @@ import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {TabList} from '@/ui/listTools/TabList'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
+import {useBackKey} from '@/ui/useBackKey'
 import {ViewSwitch} from '@/ui/ViewSwitch'
 import {whenNeeded} from '@/ui/whenNeeded'
 import {todayCopy} from './copy'
@@ -29,6 +30,7 @@ const UpcomingView = whenNeeded(() => import('./UpcomingView'), 'UpcomingView')
 export function TodayScreen() {
   const model = useTodayScreen()
   const isToday = model.mode === 'today'
+  useBackKey(useIsFocused() && !isToday, model.toggleMode)
   return (
     <SafeAreaView edges={['left', 'right']} style={styles.screen}>
       <ViewSwitch view={model.mode}>

@@ -20,6 +20,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
     [/^Choose .*House/, /^Close project picker/],
     [/^Notifications/, /^No notifications/],
     [/^AI assistant/, /^Close/],
+    [/^Upcoming$/, /^\w+day.*: \d+$/],
   ])
   const tabs = {
     Tasks: 'Open task: Buy paint',
