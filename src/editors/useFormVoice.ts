@@ -1,5 +1,6 @@
-import {useEffect} from 'react'
+import {useEffect, useRef} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
+import {without} from '@/data/model/changes'
 import {systemCopy} from '@/i18n/systemCopy'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
@@ -13,8 +14,12 @@ export function useFormVoice(
   session: Pick<SmartCaptureVoiceOptions, 'buildSessionUpdate' | 'onToolCall'>,
 ) {
   const {apiFetch} = useAuth()
+  /** What is written by hand while somebody speaks, or the model works, stays. */
+  const typed = useRef<readonly string[]>([])
   const voice = useSmartCaptureVoice({
     ...session,
+    onToolCall: (name, values, meta) =>
+      session.onToolCall(name, without(values, typed.current), meta),
     apiFetch,
     failedText: systemCopy.voiceInputFailed,
   })
@@ -25,5 +30,15 @@ export function useFormVoice(
     if (!visible) void cancelRecording()
   }, [visible, cancelRecording])
 
-  return {button: {...voiceButtonProps(voice), onPress: () => void turn()}, hearOut, owesWords}
+  const press = () => {
+    if (!voice.isRecording) typed.current = []
+    void turn()
+  }
+  return {
+    button: {...voiceButtonProps(voice), onPress: press},
+    hearOut,
+    owesWords,
+    noteTyped: (fields: object) =>
+      void (typed.current = [...typed.current, ...Object.keys(fields)]),
+  }
 }

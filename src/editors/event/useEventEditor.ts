@@ -113,7 +113,10 @@ export function useEventEditor({
     today,
     selectedDate,
     form,
-    change,
+    change: (action: EventFormAction) => {
+      if (action.type === 'change') voice.noteTyped(action.fields)
+      change(action)
+    },
     saved,
     isNew: saved === null,
     isOccurrence,

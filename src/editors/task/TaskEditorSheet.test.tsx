@@ -371,6 +371,15 @@ describe('while somebody speaks to the form', () => {
     expect(onClose).toHaveBeenCalledTimes(1)
   })
 
+  test('what is typed meanwhile stays', async () => {
+    await press('Voice input')
+    await fireEvent.changeText(titleField(), 'Buy rice milk')
+    const said = {title: 'Buy oat milk', priority: 'high'}
+    await act(async () => mockToolCall('setTaskFields', said, {callId: 'milk'}))
+    expect(titleField()).toHaveDisplayValue('Buy rice milk')
+    screen.getByRole('button', {name: 'Priority: High'})
+  })
+
   test('leaving asks, though nothing stands in the form yet', async () => {
     await pressBack()
     expect(onClose).not.toHaveBeenCalled()

@@ -16,6 +16,7 @@ import {useStoredReminders} from '../useStoredReminders'
 import {useWhenHeard} from '../useWhenHeard'
 import {explainSeriesLimit} from './explain'
 import {getSavedTask, type TaskForm} from './form'
+import type {TaskFormAction} from './formSteps'
 import type {TaskEditorSheetProps} from './sheetProps'
 import {buildTaskPayload} from './taskPayload'
 import {useTaskForm} from './useTaskForm'
@@ -150,7 +151,10 @@ export function useTaskEditor({
     opening,
     today,
     form,
-    change,
+    change: (action: TaskFormAction) => {
+      if (action.type === 'change') voice.noteTyped(action.fields)
+      change(action)
+    },
     saved,
     isNew: saved === null,
     isSubtask: saved === null && Boolean(parentTask?.id),
