@@ -114,7 +114,7 @@ export const aiScreenCopy = localizedCopy({
     voiceTitle: 'Entrada por voz',
     voiceFailed: 'No se pudo procesar la entrada por voz.',
     voiceStartFailed: 'No se pudo iniciar la grabación.',
-    voiceParseFailed: 'No se pudo reconocer lo dicho.',
+    voiceParseFailed: 'No se pudo reconocer la voz.',
     back: 'Atrás',
     scopeLabel: label => `Alcance: ${label}`,
     history: 'Historial de chats',

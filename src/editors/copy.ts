@@ -201,7 +201,7 @@ export const taskEditorCopy = localizedCopy({
       discardBody: 'Everything you entered will be lost.',
       keepEditing: 'Keep editing',
       discard: 'Discard',
-      seriesDeadlineTitle: 'The deadline is not kept',
+      seriesDeadlineTitle: 'The deadline won’t be saved',
       seriesDeadlineBody: 'A recurring task has a day and a time, but no deadline.',
       seriesPriorityTitle: 'The priority stays',
       seriesPriorityBody: 'For a whole series the priority can be changed, but not removed.',

@@ -31,7 +31,7 @@ export const notesScreenCopy = localizedCopy({
     workspace: 'Проект',
     moveFailed: 'Не удалось переместить',
     deleteFailed: 'Не удалось удалить',
-    readOnly: 'Вам можно только читать эту заметку.',
+    readOnly: 'Эту заметку можно только читать.',
     deletedByOwner: 'Удалить эту заметку может только её владелец.',
     tryAgain: 'Попробуйте ещё раз.',
     openNote: 'Открыть заметку',

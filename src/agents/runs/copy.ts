@@ -113,7 +113,7 @@ export const taskRunCopy = localizedCopy({
     retryFailed: 'Could not start again. Please try once more.',
     inputRequired: 'The agent needs your answer to continue.',
     submitFailed: 'Could not send the answer',
-    questionClosed: 'This question is closed by now. Your answer was not sent:',
+    questionClosed: 'This question is already closed. Your answer was not sent:',
     cancelFailed: 'Could not cancel execution',
   },
   es: {

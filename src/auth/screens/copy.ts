@@ -69,7 +69,7 @@ export const authCopy = localizedCopy({
       notStored:
         'Could not keep you signed in on this device. Check that it has free space and try again.',
       outOfOrder: 'The server isn’t working right now. Try again in a little while.',
-      tooManyTries: 'Too many tries. Wait a little and try again.',
+      tooManyTries: 'Too many attempts. Wait a little and try again.',
     },
     emailSent: 'Email sent. Check your inbox and follow the link.',
     tagline: 'Your productivity ecosystem',

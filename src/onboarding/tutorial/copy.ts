@@ -6,7 +6,7 @@ export const tutorialCopy = localizedCopy({
     checkConnection: 'Проверьте подключение и попробуйте ещё раз.',
   },
   en: {
-    tickFailed: 'Could not tick the step',
+    tickFailed: 'Could not mark the step as done',
     checkConnection: 'Check the connection and try again.',
   },
   es: {
