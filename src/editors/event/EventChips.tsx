@@ -21,8 +21,8 @@ import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
 import {ChipButton} from './ChipButton'
 import {EventAttendeeAvatarStack} from './EventAttendees'
 import type {EventPickerName} from './EventPicker'
-import type {TextPanelName} from './TextPanel'
 import {explainRepeat} from './explainRepeat'
+import type {TextPanelName} from './TextPanel'
 import type {EventEditor} from './useEventEditor'
 
 export interface EventChipsProps {

@@ -301,6 +301,14 @@ describe('a dictation', () => {
     expect(edit({event}, say(fields))).toMatchObject(hours)
   })
 
+  test('of a repeat begins where its rule does, unless the form is under way', () => {
+    const recurring = {rrule: 'FREQ=DAILY', dtstart: '2026-03-13T09:00', timezone: 'UTC'}
+    const first = edit({}, say({title: 'Yoga', recurring}))
+    expect(first).toMatchObject({day: at(13), start: '09:00', end: '09:30'})
+    const later = edit({}, say({title: 'Yoga'}), say({recurring}))
+    expect(later.day).toEqual(at(11))
+  })
+
   test('that clears the form keeps its project and turns to the whole series', () => {
     const event = {...occurrence(), workspaceId: 'boat', url: 'https://boat.test'}
     expect(edit({event}, {type: 'clear', selectedDate: at(20)})).toMatchObject({

@@ -1,6 +1,8 @@
 import {EventType, type RecurringRule, type Workspace} from '@/data/types'
+import {dayOf} from '@/data/recurrence/zones'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
 import {safeDate, startOfDay} from '@/i18n/dates'
+import {hasNoTime} from '@/voice/capture/drafts'
 import {addStoredReminders, chooseReminders, readReminders, REMINDER_KINDS} from '../formReminders'
 import {chooseRule, chooseSimpleRule, noRepeat, readSpokenRule, repeatAs} from '../formRepeat'
 import {getClockTimes, openClockRange, withTime} from '../pickers/clockRange'
@@ -123,7 +125,16 @@ const onDay = (form: EventForm, day: Date): EventForm => ({
   recurring: followDate(form.recurring, getFormStart({...form, day})),
 })
 
-function dictate(form: EventForm, fields: DictatedEventFields): EventForm {
+/** "Every morning at nine" may name its day and its hour only in the rule. */
+function startIn(rule: RecurringRule | null): DictatedEventFields {
+  if (!rule || !safeDate(rule.dtstart)) return {}
+  const time = rule.dtstart.slice('YYYY-MM-DDT'.length, 'YYYY-MM-DDTHH:mm'.length)
+  return {date: dayOf(rule.dtstart), ...(!hasNoTime(rule.dtstart) && {start: time})}
+}
+
+function dictate(form: EventForm, said: DictatedEventFields): EventForm {
+  const isFirst = !form.isSaved && form.title.trim() === ''
+  const fields = isFirst ? {...startIn(readSpokenRule(said.recurring)), ...said} : said
   const day = safeDate(fields.date)
   const next = day ? onDay(form, day) : {...form}
   for (const name of ['title', 'location', 'url', 'description'] as const) {

@@ -19,9 +19,9 @@ import {formatReminderDetail} from '../pickers/reminderRules'
 import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
 import {formatTaskDuration} from '../pickers/taskDuration'
 import {ChipButton} from './ChipButton'
+import {explainRepeat} from './explain'
 import {getEditorPriority} from './priorities'
 import type {TaskPickerName} from './TaskPicker'
-import {explainRepeat} from './explain'
 import type {TaskEditor} from './useTaskEditor'
 
 interface TaskChipsProps {

@@ -22,8 +22,8 @@ import {createInitialTandeoWaveformBars, getNextTandeoWaveformBars, sampleLevels
 import {buildRealtimeImageResponseEvents, type RealtimeSessionUpdate} from './messages'
 import {type Dialogue, type DialogueOptions, createDialogue} from './protocol'
 import {buildSmartCaptureSessionUpdate} from './sessionUpdates'
-import {createRealtimeSessionClock, fetchRealtimeToken, type RealtimeToken} from './token'
 import {runRealtimeTextCapture, type TextCaptureDevice} from './textCapture'
+import {createRealtimeSessionClock, fetchRealtimeToken, type RealtimeToken} from './token'
 import type {UsageReports} from './usage'
 import {recordSound, type SoundRecording, type VoiceRecordingResult} from './wav'
 
