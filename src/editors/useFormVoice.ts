@@ -2,6 +2,7 @@ import {useEffect, useRef} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {without} from '@/data/model/changes'
 import {systemCopy} from '@/i18n/systemCopy'
+import {useKeepAwake} from '@/platform/keepAwake'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import {taskEditorCopy} from './copy'
@@ -23,6 +24,7 @@ export function useFormVoice(
     apiFetch,
     failedText: systemCopy.voiceInputFailed,
   })
+  useKeepAwake('tandeo-form-voice', voice.isRecording)
   const turn = useVoiceTurn(voice, taskEditorCopy.alerts)
 
   const {cancelRecording, hearOut, owesWords} = voice

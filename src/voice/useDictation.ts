@@ -1,3 +1,4 @@
+import {useKeepAwake} from '@/platform/keepAwake'
 import {deliverDictation, type OnDictatedText} from './realtime/dictation'
 import type {SmartCaptureVoiceOptions} from './realtime/engine'
 import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from './useSmartCaptureVoice'
@@ -11,9 +12,12 @@ interface DictationOptions extends SessionOptions {
 }
 
 /** Fills a text field with what the user says. */
-export const useDictation = ({
+export function useDictation({
   toolName,
   onText,
   ...options
-}: DictationOptions): SmartCaptureVoiceControls =>
-  useSmartCaptureVoice({...options, ...deliverDictation(toolName, onText)})
+}: DictationOptions): SmartCaptureVoiceControls {
+  const voice = useSmartCaptureVoice({...options, ...deliverDictation(toolName, onText)})
+  useKeepAwake('tandeo-dictation', voice.isRecording)
+  return voice
+}

@@ -1,4 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
+import {useKeepAwake} from '@/platform/keepAwake'
 import {buildHitlResponseDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 
@@ -9,11 +10,11 @@ interface HitlResponseVoiceOptions {
 }
 
 /** Dictates the general answer. Nothing is sent by it. */
-export const useHitlResponseVoice = ({
+export function useHitlResponseVoice({
   apiFetch,
   onText,
-}: HitlResponseVoiceOptions): SmartCaptureVoiceControls =>
-  useSmartCaptureVoice({
+}: HitlResponseVoiceOptions): SmartCaptureVoiceControls {
+  const voice = useSmartCaptureVoice({
     apiFetch,
     buildSessionUpdate: buildHitlResponseDictationSessionUpdate,
     outlastsOwner: true,
@@ -21,3 +22,6 @@ export const useHitlResponseVoice = ({
       if (name === 'setHitlResponse' && typeof text === 'string') onText(text)
     },
   })
+  useKeepAwake('tandeo-answer-voice', voice.isRecording)
+  return voice
+}
