@@ -194,6 +194,16 @@ test('without a script the model fills in a sample, in the language that is spok
   expect(calls()).toHaveLength(1)
 })
 
+test('a turn can be ended without a silence, and isn’t ended twice', () => {
+  const {tell, model, types} = createSession(buildNoteDictationSessionUpdate('en'))
+  model.hear(true)
+  tell({type: 'input_audio_buffer.commit'})
+  const heard = ['input_audio_buffer.speech_started', 'input_audio_buffer.committed']
+  expect(types()).toEqual(['session.updated', ...heard])
+  model.hear(false)
+  expect(types()).toEqual([])
+})
+
 test.each([
   ['no JSON', undefined],
   ['an unknown event', {type: 'input_audio_buffer.append'}],
@@ -203,6 +213,7 @@ test.each([
     {type: 'conversation.item.create', item: {type: 'function_call_output', call_id: 'x'}},
   ],
   ['the end of nothing', {type: 'response.cancel'}],
+  ['the end of a silence', {type: 'input_audio_buffer.commit'}],
 ])('%s is refused', (_fault, event) => {
   const {tell, types} = createSession(buildNoteDictationSessionUpdate('en'))
   expect(types()).toEqual(['session.updated'])
