@@ -9,6 +9,7 @@ import {palettes} from '@/ui/theme/palettes'
 import {failureText} from '../api/errors'
 import {useAuth} from '../AuthProvider'
 import {confirmationFailure, type ConfirmationStatus} from './confirmation'
+import {authCopy} from './copy'
 
 const colors = palettes.light
 /** Long enough to read that it worked. */
@@ -21,6 +22,7 @@ export function VerifyEmailScreen() {
   const router = useRouter()
   const [status, setStatus] = useState<ConfirmationStatus>('loading')
   const [reason, setReason] = useState('')
+  const [tries, setTries] = useState(0)
 
   useEffect(() => {
     if (!token) {
@@ -46,7 +48,7 @@ export function VerifyEmailScreen() {
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [token, confirmEmail, router])
+  }, [token, confirmEmail, router, tries])
 
   const copy = systemCopy.verifyEmail
   const [title, text] = {
@@ -55,6 +57,7 @@ export function VerifyEmailScreen() {
     invalid: [copy.invalidTitle, copy.invalidText],
     already: [copy.alreadyTitle, copy.alreadyText],
     error: [copy.errorTitle, reason || copy.errorText],
+    unanswered: [copy.errorTitle, authCopy.errors.noAnswer],
   }[status]
   return (
     <View style={styles.screen}>
@@ -70,6 +73,11 @@ export function VerifyEmailScreen() {
           {title}
         </Text>
         <Text style={styles.text}>{text}</Text>
+        {status === 'unanswered' ? (
+          <Pressable role="button" hitSlop={12} onPress={() => setTries(tries + 1)}>
+            <Text style={styles.link}>{authCopy.retry}</Text>
+          </Pressable>
+        ) : null}
         {status === 'success' ? (
           <Button
             label={copy.openApp}

@@ -1,6 +1,12 @@
 import {ApiError, getApiErrorCode} from '../api/errors'
 
-export type ConfirmationStatus = 'loading' | 'success' | 'invalid' | 'already' | 'error'
+export type ConfirmationStatus =
+  | 'loading'
+  | 'success'
+  | 'invalid'
+  | 'already'
+  | 'error'
+  | 'unanswered'
 
 const REFUSED = [400, 401, 404]
 
@@ -9,5 +15,6 @@ export function confirmationFailure(error: unknown): ConfirmationStatus {
   // Somebody else has it already.
   if (getApiErrorCode(error) === 'ADDRESS_TAKEN') return 'error'
   if (error instanceof Error && error.message.toLowerCase().includes('already')) return 'already'
-  return error instanceof ApiError && REFUSED.includes(error.status) ? 'invalid' : 'error'
+  if (!(error instanceof ApiError)) return 'unanswered'
+  return REFUSED.includes(error.status) ? 'invalid' : 'error'
 }

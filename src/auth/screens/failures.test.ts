@@ -30,7 +30,7 @@ test.each([
   ],
   ['an unknown token', new ApiError(404, 'Not found'), 'invalid'],
   ['the service is down', new ApiError(500, 'Oops'), 'error'],
-  ['no connection', new TypeError('Failed to fetch'), 'error'],
+  ['no connection', new TypeError('Failed to fetch'), 'unanswered'],
 ])('confirmation: %s', (_situation, error, status) => {
   expect(confirmationFailure(error)).toBe(status)
 })
