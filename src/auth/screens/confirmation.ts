@@ -15,6 +15,6 @@ export function confirmationFailure(error: unknown): ConfirmationStatus {
   // Somebody else has it already.
   if (getApiErrorCode(error) === 'ADDRESS_TAKEN') return 'error'
   if (error instanceof Error && error.message.toLowerCase().includes('already')) return 'already'
-  if (!(error instanceof ApiError)) return 'unanswered'
-  return REFUSED.includes(error.status) ? 'invalid' : 'error'
+  if (error instanceof TypeError) return 'unanswered'
+  return error instanceof ApiError && REFUSED.includes(error.status) ? 'invalid' : 'error'
 }
