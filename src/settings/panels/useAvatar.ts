@@ -9,6 +9,8 @@ import type {ProfilePanelProps} from './profileProps'
 
 const AVATAR_MIME_TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const AVATAR_MAX_BYTES = 5 * 1024 * 1024
+/** The largest one is there by then, also on a line that carries 20 KB in a second. */
+const UPLOAD_LIMIT_MS = 5 * 60_000
 
 export async function buildAvatarMultipartFormData({uri, name, type}: PickedImage) {
   const form = new FormData()
@@ -34,7 +36,14 @@ export function useAvatar({apiFetch, onUserUpdated}: ProfilePanelProps) {
       return showAlert(misc.fileTooBigTitle, misc.fileTooBigBody)
     }
     const body = await buildAvatarMultipartFormData(image)
-    onUserUpdated(await apiFetch('/users/me/avatar', {method: 'POST', body}))
+    const limit = new AbortController()
+    const timer = setTimeout(() => limit.abort(), UPLOAD_LIMIT_MS)
+    try {
+      const {signal} = limit
+      onUserUpdated(await apiFetch('/users/me/avatar', {method: 'POST', body, signal}))
+    } finally {
+      clearTimeout(timer)
+    }
   }
 
   return {
