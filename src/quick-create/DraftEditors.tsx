@@ -1,7 +1,12 @@
 import type {Dispatch} from 'react'
+import {isSameValue} from '@/data/model/lists'
 import type {Workspace} from '@/data/types'
 import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
+import {buildEventPayload} from '@/editors/event/eventPayload'
+import {fillEventForm} from '@/editors/event/form'
+import {fillTaskForm} from '@/editors/task/form'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
+import {buildTaskPayload} from '@/editors/task/taskPayload'
 import {safeDate} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import type {
@@ -27,35 +32,58 @@ interface DraftEditorsProps {
   onClose: () => void
 }
 
+const NOBODY = {workspace: null, assignee: null, assigneeAgent: null}
+
+/** What is said meanwhile changes the draft, too, so only what was changed by hand is laid over it. */
+const keepEdited = <Draft extends object>(edited: Draft, untouched: Draft): Partial<Draft> =>
+  Object.fromEntries(
+    Object.entries(edited).filter(
+      ([name, value]) => !isSameValue(value, untouched[name as keyof Draft]),
+    ),
+  ) as Partial<Draft>
+
 /** The forms of tasks and events over the sheet; here they change a draft and save nothing. */
 export function DraftEditors({edited, workspaces, change, onClose}: DraftEditorsProps) {
   const today = useToday()
   const task = edited?.kind === 'task' ? edited : null
+  // Without an id it is a new task.
+  const shownTask = task && {...toSmartCaptureTaskListCardTask(task.draft, 0), id: ''}
   const event = edited?.kind === 'event' ? edited : null
+  const shownEvent = event && {...toEventFields(event.draft), id: '' as const}
+  const eventDay = safeDate(event?.draft.date) ?? today
   return (
     <>
       <TaskEditorSheet
         inline
         visible={task !== null}
-        // Without an id it is a new task.
-        task={task && {...toSmartCaptureTaskListCardTask(task.draft, 0), id: ''}}
+        task={shownTask}
         workspaces={workspaces}
         saveLabel={quickCreateCopy.done}
         onClose={onClose}
         onSubmit={async payload => {
-          if (task) change({type: 'editTask', key: task.key, values: toTaskDraft(payload)})
+          if (!task) return
+          const now = new Date()
+          const filled = fillTaskForm({task: shownTask}, now)
+          const untouched = buildTaskPayload(filled, {task: shownTask, ...NOBODY}, now)
+          const values = keepEdited(toTaskDraft(payload), toTaskDraft(untouched))
+          change({type: 'editTask', key: task.key, values: {...values, status: payload.status}})
         }}
       />
       <EventEditorSheet
         inline
         visible={event !== null}
-        draft={event && {...toEventFields(event.draft), id: ''}}
-        selectedDate={safeDate(event?.draft.date) ?? today}
+        draft={shownEvent}
+        selectedDate={eventDay}
         workspaces={workspaces}
         saveLabel={quickCreateCopy.done}
         onClose={onClose}
         onSubmit={async payload => {
-          if (event) change({type: 'editEvent', key: event.key, values: toEventDraft(payload)})
+          if (!event) return
+          const now = new Date()
+          const filled = fillEventForm({draft: shownEvent, selectedDate: eventDay}, now)
+          const untouched = buildEventPayload(filled, {workspace: null}, now)
+          const values = keepEdited(toEventDraft(payload), toEventDraft(untouched))
+          change({type: 'editEvent', key: event.key, values})
         }}
       />
     </>

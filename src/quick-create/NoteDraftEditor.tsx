@@ -29,7 +29,12 @@ export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps)
   const hasChanges = edited && (title !== edited.draft.title || text !== edited.draft.text)
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const save = () => {
-    if (edited) change({type: 'editNote', key: edited.key, title, text})
+    if (edited) {
+      const {key, draft} = edited
+      // More may have been dictated since.
+      const isText = text !== draft.text
+      change({type: 'editNote', key, title, ...(isText && {text})})
+    }
     onClose()
   }
   const {editNote, done, nameField, notePlaceholder, textField, noteTextPlaceholder} =

@@ -224,3 +224,21 @@ test('a note draft that is being rewritten isn’t left by a slip of the finger'
   await wait()
   screen.getByText('Oats and milk')
 })
+
+test('what is said while a draft is being edited is kept beside what is typed', async () => {
+  createTask.mockClear()
+  await open('capture', {hasVoiceConsent: true})
+  await press('Create by voice')
+  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  // The form has a session of its own.
+  const said = mockToolCall
+  await press('Edit draft')
+  await wait()
+  await fireEvent.changeText(screen.getByLabelText('Task title'), 'Oat milk')
+  await act(async () => said('editTask', {draftId: 'milk', priority: 'high'}, {callId: 'high'}))
+  await press('Done')
+  await wait()
+  await press('Create detected items')
+  await wait()
+  expect(createTask.mock.calls).toMatchObject([[{title: 'Oat milk', priority: 'high'}]])
+})

@@ -238,7 +238,7 @@ export type DraftsAction =
   | {type: 'remove'; kind: DraftKind; key: string}
   | {type: 'editTask'; key: string; values: Partial<SmartCaptureTaskDraft>}
   | {type: 'editEvent'; key: string; values: Partial<SmartCaptureEventDraft>}
-  | {type: 'editNote'; key: string; title: string; text: string}
+  | {type: 'editNote'; key: string; title: string; text?: string}
   /** Of the drafts with these keys; all others lose theirs. */
   | {type: 'begin'; keys: readonly string[]}
   | {type: 'status'; key: string; status: CreationStatus}
