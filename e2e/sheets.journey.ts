@@ -92,3 +92,18 @@ test('the space bar presses a tab', async () => {
   await tab.press('Space')
   equal(await tab.getAttribute('aria-selected'), 'true')
 })
+
+test('a sheet that closes while the window changes its size leaves nothing behind', async () => {
+  await page.getByRole('tab', {name: 'Календарь', exact: true}).click()
+  // Only a change in the very moment in which the sheet goes could keep it there.
+  for (let round = 0; round < 5; round++) {
+    await page.getByRole('button', {name: 'Ссылки для записи'}).click()
+    await page.getByPlaceholder(/^Например, знакомство/).waitFor()
+    await page.waitForTimeout(400)
+    await page.keyboard.press('Escape')
+    for (let step = 0; step < 40; step++)
+      await page.setViewportSize({width: 1240 + 40 * (step % 2), height: 844})
+    await sheets().waitFor({state: 'detached'})
+  }
+  await page.setViewportSize({width: 390, height: 844})
+})

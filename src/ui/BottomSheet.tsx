@@ -19,6 +19,7 @@ import {
 } from 'react'
 import {
   Dimensions,
+  Keyboard,
   Platform,
   Pressable,
   type StyleProp,
@@ -36,6 +37,7 @@ import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
 import {SHEET_MAX_WIDTH} from './sheetWidth'
 import {useColors} from './theme/ThemeProvider'
 import {useBackKey} from './useBackKey'
+import {useKeyboardLift} from './useKeyboardLift'
 import {useLatestCallback} from './useLatestCallback'
 
 export interface BottomSheetHandle {
@@ -127,15 +129,21 @@ export function BottomSheet({
   const insets = useSafeAreaInsets()
   const window = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
+  const [presence] = useState(createPresence)
   const isHeld = locked || (onCloseRequest !== undefined && hasWork)
   // The package builds the whole content anew when this changes.
   const [isContentHeld] = useState(locked || onCloseRequest !== undefined)
-  const presenter = usePresenter(modal, {
+  const presenter = usePresenter(modal, presence.setThere, {
     onClose,
     onDismissed: () => onDismissed?.(),
     isLocked: () => isHeld,
   })
-  useEffect(() => presenter.setVisible(visible), [presenter, visible])
+  useEffect(() => {
+    // The package hears of a keyboard only when it opens: its fields would stay behind one that is open.
+    if (visible && Platform.OS !== 'web') Keyboard.dismiss()
+    presenter.setVisible(visible)
+  }, [presenter, visible])
+  const keyboard = useKeyboardMode(visible)
 
   const requestClose = useLatestCallback(() => {
     if (locked) return
@@ -186,16 +194,18 @@ export function BottomSheet({
       animationConfigs={MOTION}
       onAnimate={presenter.moved}
       onChange={presenter.moved}
-      onDismiss={presenter.dismissed}
+      onDismiss={() => {
+        presence.setThere(false)
+        presenter.dismissed()
+      }}
+      containerComponent={presence.Container}
       enablePanDownToClose={!isHeld}
       enableContentPanningGesture={!isContentHeld}
       enableHandlePanningGesture={!isHeld}
       keyboardBehavior={keyboardBehavior}
       keyboardBlurBehavior="restore"
-      // The app draws behind the system's bars, where Android no longer shrinks a window for the
-      // keyboard: the sheet has to make room itself. In split screen Android keeps the window clear of
-      // it, and the package would measure the keyboard from the screen's edge.
-      android_keyboardInputMode={isSplitScreen(window) ? 'adjustResize' : 'adjustPan'}
+      android_keyboardInputMode={keyboard.mode}
+      bottomInset={keyboard.lift}
       // Else a screen reader sees the whole sheet as one control.
       accessible={false}
       accessibilityRole={null}
@@ -216,10 +226,31 @@ export function BottomSheet({
   )
 }
 
-/** One app above the other. A window that floats is narrower than the screen, too. */
-function isSplitScreen({width, height}: {width: number; height: number}) {
+/**
+ * The app draws behind the system's bars, where Android no longer shrinks a window for the keyboard: the sheet
+ * has to make room itself. In split screen Android keeps the window clear of it, and the package would measure
+ * the keyboard from the screen's edge.
+ */
+function useKeyboardMode(visible: boolean) {
+  const lift = useKeyboardLift()
+  const {isSplit, screenHeight} = measureScreen(useWindowDimensions())
+  const [knownHeight, setKnownHeight] = useState(screenHeight)
+  if (!visible && knownHeight !== screenHeight) setKnownHeight(screenHeight)
+  // On a phone that has been turned since, the package counts from where the screen ended before.
+  const isTurned = visible && knownHeight !== screenHeight && !isSplit
+  return {
+    mode: isSplit || isTurned ? 'adjustResize' : 'adjustPan',
+    lift: isTurned ? lift : 0,
+  } as const
+}
+
+/** Split: one app above the other. A window that floats is narrower than the screen, too. */
+function measureScreen({width, height}: {width: number; height: number}) {
   const screen = Dimensions.get('screen')
-  return Platform.OS === 'android' && width >= screen.width && height < 0.85 * screen.height
+  return {
+    isSplit: Platform.OS === 'android' && width >= screen.width && height < 0.85 * screen.height,
+    screenHeight: screen.height,
+  }
 }
 
 /**
@@ -239,9 +270,23 @@ function Content({shown}: {shown: Shown<ReactNode>}) {
   return useSyncExternalStore(shown.subscribe, shown.get, shown.get)
 }
 
+/**
+ * The package hands a sheet that is drawn anew in the moment in which it goes to its host once more, and then
+ * forgets it there: out of sight, but it takes every press. What has gone draws nothing.
+ */
+function createPresence() {
+  const isThere = createStore(false)
+  return {
+    setThere: isThere.set,
+    Container: ({children}: {children?: ReactNode}) =>
+      useSyncExternalStore(isThere.subscribe, isThere.get, isThere.get) && children,
+  }
+}
+
 /** One presenter for the sheet's life, which always calls the owner's latest functions. */
 function usePresenter(
   modal: RefObject<BottomSheetModal | null>,
+  setThere: (isThere: boolean) => void,
   owner: Pick<SheetPresenterEvents, 'onClose' | 'onDismissed' | 'isLocked'>,
 ) {
   const events = {
@@ -252,7 +297,14 @@ function usePresenter(
   const [presenter] = useState(() =>
     createSheetPresenter({
       ...events,
-      modal: () => modal.current,
+      modal: () =>
+        modal.current && {
+          present: () => {
+            setThere(true)
+            modal.current?.present()
+          },
+          dismiss: () => modal.current?.dismiss(),
+        },
       nextFrame: callback => {
         const frame = requestAnimationFrame(callback)
         return () => cancelAnimationFrame(frame)
