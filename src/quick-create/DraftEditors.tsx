@@ -32,8 +32,6 @@ interface DraftEditorsProps {
   onClose: () => void
 }
 
-const NOBODY = {workspace: null, assignee: null, assigneeAgent: null}
-
 /** What is said meanwhile changes the draft, too, so only what was changed by hand is laid over it. */
 const keepEdited = <Draft extends object>(edited: Draft, untouched: Draft): Partial<Draft> =>
   Object.fromEntries(
@@ -61,10 +59,12 @@ export function DraftEditors({edited, workspaces, change, onClose}: DraftEditors
         saveLabel={quickCreateCopy.done}
         onClose={onClose}
         onSubmit={async payload => {
-          if (!task) return
+          if (!task || !shownTask) return
+          const {assignee = null, assigneeAgent = null} = shownTask
+          const people = {workspace: null, assignee, assigneeAgent}
           const now = new Date()
           const filled = fillTaskForm({task: shownTask}, now)
-          const untouched = buildTaskPayload(filled, {task: shownTask, ...NOBODY}, now)
+          const untouched = buildTaskPayload(filled, {task: shownTask, ...people}, now)
           const values = keepEdited(toTaskDraft(payload), toTaskDraft(untouched))
           change({type: 'editTask', key: task.key, values: {...values, status: payload.status}})
         }}
