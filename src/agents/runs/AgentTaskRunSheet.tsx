@@ -55,6 +55,7 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
   const {bottom} = useSafeAreaInsets()
   const {status, isWaiting, isOver, request, isRequestMissing, ...result} = readRun(run)
   const {isBusy} = model
+  const agentName = agent?.name ?? task.assigneeAgent?.name ?? ''
   const openResult = result.hasResult && (
     <OpenResultButton
       onPress={() => onOpenResult({noteId: result.resultNoteId, url: run.resultUrl})}
@@ -83,7 +84,7 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
       <View style={styles.agent}>
         <AgentAssigneeAvatar agent={agent} size={28} />
         <ShortText numberOfLines={1} style={themed.agentName}>
-          {taskRunCopy.agentWorking(agent?.name ?? task.assigneeAgent?.name ?? '')}
+          {isOver ? agentName : taskRunCopy.agentWorking(agentName)}
         </ShortText>
       </View>
       {!isOver && unsentAnswer}
