@@ -24,6 +24,8 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignSelf: 'stretch',
       minWidth: 42,
       borderRadius: 17,
+      // The ring that shows the keyboard's focus would lie over the title's first letter.
+      outlineOffset: -2,
       alignItems: 'center',
       justifyContent: 'center',
     },
