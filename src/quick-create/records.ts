@@ -6,12 +6,12 @@ import {
   TaskStatus,
 } from '@/data/types'
 import {firstDay} from '@/data/recurrence/moves'
-import {dayOf} from '@/data/recurrence/zones'
+import {dayOf, hasNoTime} from '@/data/recurrence/zones'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
-import {hasNoTime, toInstant, toInstantReminders} from '@/voice/capture/drafts'
+import {toInstant, toInstantReminders} from '@/voice/capture/drafts'
 import type {
   SmartCaptureEventDraft,
   SmartCaptureNoteDraft,

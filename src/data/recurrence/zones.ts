@@ -57,6 +57,10 @@ export function momentIn(timezone: string, wallTime: string): Date {
 
 export const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)
 
+/** A day by itself, or as its midnight. */
+export const hasNoTime = (date: string): boolean =>
+  /^\d{4}-\d\d-\d\d(T00:00(:00(\.000)?)?)?$/.test(date)
+
 /** The day that a calendar in the zone shows for the moment, as the same day here. */
 export function dayFrom(timezone: string, moment: Date): Date {
   const there = wallTimeIn(timezone, moment)

@@ -1,7 +1,7 @@
 import {safeDate} from '@/i18n/dates'
 import {isRecord} from '@/auth/api/errors'
 import {textToContent} from '@/data/model/noteContent'
-import {dayOf} from '@/data/recurrence/zones'
+import {dayOf, hasNoTime} from '@/data/recurrence/zones'
 import type {Reminder} from '@/data/types'
 import {twoDigits} from '@/i18n/units'
 import {deviceCrypto} from '@/platform/crypto'
@@ -9,8 +9,6 @@ import type {SmartCaptureNoteDraft, ToolArguments} from './types'
 
 const DATE = /^\d{4}-\d\d-\d\d$/
 const MIDNIGHT = /T00:00(?::00(?:\.000)?)?$/
-
-export const hasNoTime = (date: string): boolean => DATE.test(date) || MIDNIGHT.test(date)
 
 function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: string) {
   if (!(dateKey in fields) && !(hasTimeKey in fields)) return {}
