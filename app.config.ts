@@ -62,8 +62,11 @@ const FIRST_START = '    super.onCreate(null)\n  }\n'
 /**
  * An app that Android has ended begins anew with the link or push that first started it, and the one that
  * was tapped just now would be dropped, since nobody listens yet.
+ *
+ * The system's three buttons would keep the colours of the start: a bright strip below an app that has turned
+ * dark since.
  */
-const withNewestLink: ConfigPlugin = app =>
+const withOwnActivity: ConfigPlugin = app =>
   withMainActivity(app, changed => {
     const {contents} = changed.modResults
     // The project is there already.
@@ -86,11 +89,22 @@ ${FIRST_START}
     isBeginning = false
     super.onResume()
   }
+
+  override fun onConfigurationChanged(newConfig: Configuration) {
+    super.onConfigurationChanged(newConfig)
+    val night = resources.configuration.uiMode and Configuration.UI_MODE_NIGHT_MASK
+    WindowInsetsControllerCompat(window, window.decorView).isAppearanceLightNavigationBars =
+      night != Configuration.UI_MODE_NIGHT_YES
+  }
 `,
     )
     changed.modResults.contents = changed.modResults.contents.replace(
       'import android.os.Build\n',
-      'import android.content.Intent\nimport android.os.Build\n',
+      `import android.content.Intent
+import android.content.res.Configuration
+import android.os.Build
+import androidx.core.view.WindowInsetsControllerCompat
+`,
     )
     return changed
   })
@@ -202,4 +216,4 @@ const config: ExpoConfig = {
   experiments: {typedRoutes: false, reactCompiler: true, chunking: {mode: 'granular'}},
 }
 
-export default withSystemColors(withNewestLink(withOwnChanges(withoutTransfer(config))))
+export default withSystemColors(withOwnActivity(withOwnChanges(withoutTransfer(config))))
