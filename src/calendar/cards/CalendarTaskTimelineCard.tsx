@@ -49,7 +49,7 @@ export function CalendarTaskTimelineCard({
   const task = item.raw
   const {completed} = item
   const {isBursting, press, end} = useTickBurst(completed, () => onToggleTask(task))
-  const {isNarrow, onLayout} = useCardWidth()
+  const {isNarrow, isTight, onLayout} = useCardWidth()
   /** Followed closely by another card, it has room for one line. */
   const isSlim = !isLarge && height !== null && height < FULL_HEIGHT
   const meta = completed || isSlim || isNarrow ? [] : getMeta(task, now)
@@ -88,11 +88,11 @@ export function CalendarTaskTimelineCard({
         )}
       </View>
       {!isNarrow && (
-        <View style={[styles.aside, isLarge && styles.largeAside]}>
+        <View style={[styles.aside, isTight && styles.tightAside, isLarge && styles.largeAside]}>
           {workspace && !isSlim && (
             <WorkspacePill workspace={workspace} isColored={useWorkspaceColors} />
           )}
-          <DatePill item={item} now={new Date(now)} />
+          <DatePill item={item} now={new Date(now)} isShort={isTight && !isLarge} />
         </View>
       )}
     </Pressable>
@@ -167,7 +167,14 @@ function WorkspacePill({workspace, isColored}: {workspace: Workspace; isColored:
   )
 }
 
-function DatePill({item, now}: {item: CalendarTaskItem; now: Date}) {
+interface DatePillProps {
+  item: CalendarTaskItem
+  now: Date
+  /** Only the time, where there is one. */
+  isShort: boolean
+}
+
+function DatePill({item, now, isShort}: DatePillProps) {
   const colors = useColors()
   if (item.completed) {
     return (
@@ -184,9 +191,11 @@ function DatePill({item, now}: {item: CalendarTaskItem; now: Date}) {
   return (
     <View style={[styles.pill, {backgroundColor: isOverdue ? colors.roseSoft : colors.cream}]}>
       <Calendar size={13} color={ink} style={styles.icon} />
-      <Text numberOfLines={1} style={[styles.pillText, {color: ink}]}>
-        {day}
-      </Text>
+      {!(isShort && time) && (
+        <Text numberOfLines={1} style={[styles.pillText, {color: ink}]}>
+          {day}
+        </Text>
+      )}
       {time && <Text style={[styles.time, {color: colors.ink}]}>{time}</Text>}
     </View>
   )
@@ -220,6 +229,7 @@ const styles = StyleSheet.create({
   },
   // Beside it a long word such as “Смонтировать” fits on a narrow phone.
   aside: {maxWidth: '45%', alignItems: 'flex-end', justifyContent: 'center', gap: 4},
+  tightAside: {maxWidth: 70},
   pill: {
     maxWidth: '100%',
     minHeight: 22,

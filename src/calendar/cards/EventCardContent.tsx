@@ -135,7 +135,7 @@ function Place({name, compact = false, maxWidth}: PlaceProps) {
   const {muted} = useColors()
   if (!name) return null
   return (
-    <View style={[styles.fact, maxWidth !== undefined && {maxWidth}]}>
+    <View style={[styles.fact, compact && styles.yielding, maxWidth !== undefined && {maxWidth}]}>
       <ShortText numberOfLines={1} style={themed.fact}>
         {name}
       </ShortText>
@@ -227,6 +227,8 @@ const styles = StyleSheet.create({
     gap: 3,
     pointerEvents: 'none',
   },
+  // In one line with the event's name, which is cut only when next to nothing of the place is left.
+  yielding: {flexShrink: 100_000, minWidth: 44, justifyContent: 'flex-end'},
   // In the browser a long text beside it would squeeze it.
   icon: {flexShrink: 0},
   source: {
