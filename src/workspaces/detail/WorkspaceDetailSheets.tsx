@@ -74,6 +74,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
   if (layer?.kind === 'newPhase') {
     return (
       <PhaseEditorSheet
+        workspaceId={workspace.id}
         phase={null}
         index={phases.length}
         onSave={fields => void model.addPhase(fields)}
@@ -85,6 +86,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
     const {phase} = layer
     return (
       <PhaseEditorSheet
+        workspaceId={workspace.id}
         phase={phase}
         index={findPhasePlace(phases, phase)}
         onSave={(fields, filled) => void model.changePhase(phase, {fields, filled})}

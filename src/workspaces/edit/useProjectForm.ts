@@ -1,8 +1,10 @@
 import {useState} from 'react'
 import {failureText} from '@/auth/api/errors'
+import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {findKeptWork, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {useOneAtATime} from '@/ui/useOneAtATime'
@@ -35,14 +37,19 @@ const getProjectChanges = (
 export type ProjectFormModel = ReturnType<typeof useProjectForm>
 
 export function useProjectForm(visible: boolean, workspace: Workspace, onClose: () => void) {
+  const userId = useAuth().user?.id ?? null
+  const place = `project:${workspace.id}`
   const begin = () => ({visible, filled: fillForm(workspace), variant: 0, error: ''})
   const [opening, setOpening] = useState(begin)
   const [form, setForm] = useState(opening.filled)
   // Filled when it opens, and never by what arrives meanwhile.
   if (opening.visible !== visible) {
-    const next = visible ? begin() : {...opening, visible}
+    const kept = visible
+      ? findKeptWork<Record<'filled' | 'form', ProjectForm>>(userId, place)
+      : null
+    const next = visible ? {...begin(), ...(kept && {filled: kept.filled})} : {...opening, visible}
     setOpening(next)
-    if (visible) setForm(next.filled)
+    if (visible) setForm(kept?.form ?? next.filled)
   }
   const {filled, variant, error} = opening
   const setError = (text: string) => setOpening(now => ({...now, error: text}))
@@ -52,6 +59,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
   const changes = getProjectChanges(filled, form)
   const hasChanges = Object.keys(changes).length > 0
   useUnsavedWork(() => visible && hasChanges)
+  useKeptWork(visible ? place : null, () => (hasChanges ? {filled, form} : null))
 
   return {
     form,

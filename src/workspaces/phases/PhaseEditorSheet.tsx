@@ -4,6 +4,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {PhaseType, WorkspacePhase} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {useFoundWork, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
@@ -25,6 +26,7 @@ import {
 import {PhasePlannedEndField} from './PhasePlannedEndField'
 
 interface PhaseEditorSheetProps {
+  workspaceId: string
   /** None for a new one. */
   phase: WorkspacePhase | null
   /** Its place, or that which a new one will have. */
@@ -38,17 +40,26 @@ const SNAP_POINTS = ['92%']
 const UNITS: readonly PhaseType[] = ['day', 'week', 'month']
 
 /** Mounted for each opening, so that nothing which arrives meanwhile changes what was typed. */
-export function PhaseEditorSheet({phase, index, onSave, onClose}: PhaseEditorSheetProps) {
+export function PhaseEditorSheet({
+  workspaceId,
+  phase,
+  index,
+  onSave,
+  onClose,
+}: PhaseEditorSheetProps) {
   const themed = useThemedStyles(formStyles)
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
-  const [filled] = useState(() => fillPhaseForm(phase, index))
-  const [form, setForm] = useState(filled)
+  const place = `phase:${workspaceId}:${phase ? (phase.id ?? index) : 'new'}`
+  const found = useFoundWork<Record<'filled' | 'form', PhaseForm>>(place)
+  const [filled] = useState(() => found?.filled ?? fillPhaseForm(phase, index))
+  const [form, setForm] = useState(found?.form ?? filled)
   const change = (next: Partial<PhaseForm>) => setForm(now => ({...now, ...next}))
   const hasChanges = (Object.keys(filled) as (keyof PhaseForm)[]).some(
     name => form[name] !== filled[name],
   )
   useUnsavedWork(() => hasChanges)
+  useKeptWork(place, () => (hasChanges ? {filled, form} : null))
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const texts = workspacesCopy.phaseSheet
   const title = phase ? texts.editTitle : texts.title
