@@ -2,6 +2,7 @@ import {i18n} from '@/i18n/i18n'
 import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
 import {failureText} from '../api/errors'
+import {unlessDone} from '../api/lostAnswer'
 import {withTimeLimit} from '../api/timeLimit'
 import type {AuthContextValue} from '../types'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
@@ -58,6 +59,8 @@ export function readConsent(
   }
 }
 
+type StoredConsent = {aiProcessingEnabled?: unknown} | null | undefined
+
 const isVoiceConsentRecord = (text: string | null): boolean =>
   text !== null &&
   (JSON.parse(text) as {version?: unknown} | null)?.version === AI_VOICE_CONSENT_VERSION
@@ -101,11 +104,18 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   async function sendChoice(owner: string | null, isGiven: boolean): Promise<void> {
     try {
       if (!account) throw new Error()
-      const reply = (await withTimeLimit(account.apiFetch, clock)('/users/me', {
-        method: 'PATCH',
-        body: JSON.stringify({aiProcessingEnabled: isGiven}),
-      })) as {aiProcessingEnabled?: unknown} | null | undefined
-      const stored = reply?.aiProcessingEnabled
+      const {apiFetch} = account
+      let stored: unknown
+      const send = async () => {
+        const body = JSON.stringify({aiProcessingEnabled: isGiven})
+        const reply = await withTimeLimit(apiFetch, clock)('/users/me', {method: 'PATCH', body})
+        stored = (reply as StoredConsent)?.aiProcessingEnabled
+      }
+      await unlessDone(
+        apiFetch,
+        send,
+        async look => ((await look('/users/me')) as StoredConsent)?.aiProcessingEnabled === isGiven,
+      )
       if (userId() === owner) setChoice(typeof stored === 'boolean' ? stored : isGiven)
     } catch (error) {
       if (userId() === owner)
