@@ -63,9 +63,11 @@ export function useChatHistory(visible: boolean) {
       setLoading(true)
       const page = await loadAiChatSessions({limit: PAGE_SIZE, cursor, query}).catch(() => null)
       if (own !== run.current) return
-      setSessions(known => [...known, ...(page?.items ?? [])])
-      setEnd({query, nextCursor: page?.nextCursor})
       setLoading(false)
+      // The button is still there, and asks for the same page again.
+      if (!page) return
+      setSessions(known => [...known, ...page.items])
+      setEnd({query, nextCursor: page.nextCursor})
     },
     remove: (sessionId: string) => setSessions(known => known.filter(({id}) => id !== sessionId)),
   }
