@@ -12,7 +12,7 @@ import type {ApiFetch, OAuthProvider} from '../types'
 import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
 import type {Renewal} from './renewal'
 import {inBackground, messageOf, wordsFor} from './service'
-import type {SignIn} from './signIn'
+import {SIGN_IN_LIMIT_MS, type SignIn} from './signIn'
 import {KEYS} from './storage'
 
 /** How long after its start a sign-in with a provider may come back. */
@@ -120,7 +120,9 @@ export function createCallbacks(
   }
 
   async function startTelegram(onAuthorization: () => void): Promise<string> {
-    const reply = await apiFetch(getTelegramOidcStartPath(getOAuthRedirectUri()))
+    const limit = core.startTimeLimit(SIGN_IN_LIMIT_MS)
+    const path = getTelegramOidcStartPath(getOAuthRedirectUri())
+    const reply = await apiFetch(path, {signal: limit.signal}).finally(limit.stop)
     const address = getTelegramOidcAuthorizationUrl(reply)
     if (!address) throw new WordedError(systemCopy.auth.telegramNoLink)
     onAuthorization()

@@ -499,6 +499,17 @@ test.each([
   expect(session.get().lastAuthError).toBe(`Telegram: could not get the sign-in URL${reason}`)
 })
 
+test('a sign-in with a provider gives up where nothing answers', async () => {
+  const {control, device} = setUp()
+  const session = await device.start()
+  control.intercept({path: '/auth/login/telegram/oidc/start', loses: 'request', delayMs: 1e9})
+  const starting = session.get().startOAuthLogin('telegram')
+  await settle()
+  await device.clock.advance(60_000)
+  await starting
+  expect(session.get().lastAuthError).toBe('Telegram: could not get the sign-in URL')
+})
+
 test.each([
   ['google', 'access+denied', 'Could not complete sign-in (access denied)'],
   ['google', 'access_denied', 'Could not complete sign-in'],

@@ -9,7 +9,7 @@ import {type CallService, REQUEST_LIMIT_MS, readSessionReply} from './service'
 import {KEYS} from './storage'
 
 /** The form waits for the reply: a silent service must not keep its buttons shut for good. */
-const SIGN_IN_LIMIT_MS = 60_000
+export const SIGN_IN_LIMIT_MS = 60_000
 
 const BEARER_TRANSPORT = {'x-auth-transport': 'bearer'}
 
@@ -183,8 +183,9 @@ export function createSignIn(
     return holdSessionCheck(async () => {
       const pending = await beginFreshSession(tokens)
       const isPending = () => isCurrentAuthSession(pending, core.session())
+      const limit = core.startTimeLimit(SIGN_IN_LIMIT_MS)
       try {
-        const response = await callService('/users/me', {accessToken})
+        const response = await callService('/users/me', {accessToken, signal: limit.signal})
         const user = readUserProfile(await parseApiResponse(response))
         if (!user) throw new WordedError(systemCopy.auth.userLoadFailed)
         if (!isPending()) return false
@@ -199,6 +200,8 @@ export function createSignIn(
         }
         if (isPending()) core.set({sessionCheckDone: true, isUserLoading: false})
         throw error
+      } finally {
+        limit.stop()
       }
     })
   }
