@@ -16,7 +16,7 @@ export async function buildAvatarMultipartFormData({uri, name, type}: PickedImag
   const form = new FormData()
   await files.addToForm(form, 'file', {
     uri,
-    name: name ?? `avatar-${Date.now()}.jpg`,
+    name: name?.trim() || `avatar-${Date.now()}.jpg`,
     type: type ?? 'image/jpeg',
   })
   return form
