@@ -1,5 +1,7 @@
 import {useState} from 'react'
+import {unlessDone} from '@/auth/api/lostAnswer'
 import {tellFailure} from '@/auth/api/tellFailure'
+import {readUserProfile} from '@/auth/session/record'
 import {showAlert} from '@/platform/alerts'
 import {useOneAtATime} from '@/ui/useOneAtATime'
 import {settingsCopy} from '../copy'
@@ -15,7 +17,16 @@ export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps
     const {misc} = settingsCopy
     try {
       const body = JSON.stringify({name})
-      onUserUpdated(await apiFetch('/users/me', {method: 'PATCH', body}))
+      await unlessDone(
+        apiFetch,
+        async () => onUserUpdated(await apiFetch('/users/me', {method: 'PATCH', body})),
+        async look => {
+          const profile = readUserProfile(await look('/users/me'))
+          if (profile?.name !== name) return false
+          onUserUpdated(profile)
+          return true
+        },
+      )
       close()
     } catch (error) {
       tellFailure(misc.nameSaveFailed, error, misc.tryAgain)
