@@ -530,6 +530,7 @@ test('subtasks that wait to be made follow their task into another project', asy
   await device.data.createSubtask(findTask(device, 'Wood').subtasks![0]!.id, {title: 'Measure'})
   await world.clock.advance(1000)
   for (const {id} of [sails, known]) await device.data.updateTask({id, workspaceId: house})
+  await device.data.createSubtask(findTask(device, 'Wood').subtasks![0]!.id, {title: 'Cut'})
   device.setOnline(true)
   await world.clock.advance(30_000)
 
@@ -537,7 +538,7 @@ test('subtasks that wait to be made follow their task into another project', asy
   const titles = onService(world)
     .filter(({workspaceId}) => workspaceId === inHouse)
     .map(({title}) => title)
-  expect(titles.sort()).toEqual(['Buy thread', 'Measure', 'Sails', 'Saw', 'Sew', 'Wood'])
+  expect(titles.sort()).toEqual(['Buy thread', 'Cut', 'Measure', 'Sails', 'Saw', 'Sew', 'Wood'])
 })
 
 describe('a deleted task', () => {

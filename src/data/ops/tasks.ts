@@ -125,6 +125,24 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     }
   }
 
+  /**
+   * The service moves subtasks along with their task. Those that it doesn't know yet would still be made in
+   * the project that the task has left.
+   */
+  function moveSubtasks(subtasks: Task[], from: string | null, to: Partial<Task>): Task[] {
+    return subtasks.map(subtask => {
+      if (workspaceIdOf(subtask) !== from) return subtask
+      if (core.isOnlyHere(subtask)) {
+        outbox.enqueueChange('task', 'update', subtask.id, {
+          payload: {workspaceId: to.workspaceId},
+          serverUpdatedAt: getEntityServerUpdatedAt(subtask),
+          recordName: subtask.title,
+        })
+      }
+      return {...subtask, ...to, subtasks: moveSubtasks(subtask.subtasks ?? [], from, to)}
+    })
+  }
+
   function updateOrdinaryTask(given: Partial<Task>, stored: Task | undefined): Task {
     const change = keepDays(given, stored)
     core.assertCanEdit(stored, change)
@@ -149,15 +167,20 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       payload.status = statusOn(change.scheduledAt, today())
     }
     const serverUpdatedAt = getEntityServerUpdatedAt(stored)
+    const from = workspaceIdOf(stored)
+    const place = isMoved && {
+      workspaceId,
+      workspace: change.workspace === undefined ? findWorkspace(workspaceId) : change.workspace,
+    }
     const task = core.withLocalSync(
       normalizeTaskRecurrenceMetadata<Task>({
         ...stored,
         ...payload,
         ...(change.status && {status: change.status}),
         ...kept,
-        ...(isMoved && {
-          workspace: change.workspace === undefined ? findWorkspace(workspaceId) : change.workspace,
-        }),
+        ...place,
+        ...(place &&
+          workspaceId !== from && {subtasks: moveSubtasks(stored.subtasks ?? [], from, place)}),
         updatedAt: core.nowIso(),
         serverUpdatedAt,
       }),
@@ -169,21 +192,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       serverUpdatedAt,
       recordName: task.title,
     })
-    const from = workspaceIdOf(stored)
-    if (isMoved && workspaceId !== from) moveNewSubtasks(stored, from, workspaceId)
     return task
-  }
-
-  /**
-   * The service moves subtasks along with their task. One that it doesn't know yet would still be made in
-   * the project that the task has left.
-   */
-  function moveNewSubtasks({subtasks = []}: Task, from: string | null, workspaceId: string | null) {
-    for (const subtask of subtasks) {
-      if (workspaceIdOf(subtask) !== from) continue
-      if (core.isOnlyHere(subtask)) updateOrdinaryTask({id: subtask.id, workspaceId}, subtask)
-      else moveNewSubtasks(subtask, from, workspaceId)
-    }
   }
 
   const operations: TaskOperations = {
