@@ -1,4 +1,4 @@
-import type {Workspace} from '../types'
+import type {Task, Workspace} from '../types'
 
 export interface Placed {
   workspaceId?: string | null
@@ -8,6 +8,21 @@ export interface Placed {
 /** The id of the project that a record lies in; some records name it only in the copy they bring. */
 export const workspaceIdOf = (record: Placed | null | undefined): string | null =>
   record?.workspaceId ?? record?.workspace?.id ?? null
+
+/**
+ * What stands below a task that goes into another project, or out of one: the service moves it along, but
+ * for what stood elsewhere.
+ */
+export const moveSubtasks = (
+  {subtasks = []}: Task,
+  from: string | null,
+  to: Pick<Task, 'workspaceId' | 'workspace'>,
+): Task[] =>
+  subtasks.map(subtask =>
+    workspaceIdOf(subtask) === from
+      ? {...subtask, ...to, subtasks: moveSubtasks(subtask, from, to)}
+      : subtask,
+  )
 
 export const touchesWorkspace = (change: Placed): boolean =>
   change.workspaceId !== undefined || change.workspace !== undefined

@@ -3,7 +3,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {without, withoutAbsent} from '../model/changes'
 import {mapOverviewTasks} from '../model/overview'
-import {projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
+import {moveSubtasks, projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {putRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {keepDays, statusOn} from '../model/taskDay'
@@ -125,22 +125,19 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     }
   }
 
-  /**
-   * The service moves subtasks along with their task. Those that it doesn't know yet would still be made in
-   * the project that the task has left.
-   */
-  function moveSubtasks(subtasks: Task[], from: string | null, to: Partial<Task>): Task[] {
-    return subtasks.map(subtask => {
-      if (workspaceIdOf(subtask) !== from) return subtask
+  /** Those that the service doesn't know yet would still be made in the project that their task has left. */
+  function queueMoves(subtasks: readonly Task[], workspaceId: string | null) {
+    for (const subtask of subtasks) {
+      if (workspaceIdOf(subtask) !== workspaceId) continue
       if (core.isOnlyHere(subtask)) {
         outbox.enqueueChange('task', 'update', subtask.id, {
-          payload: {workspaceId: to.workspaceId},
+          payload: {workspaceId},
           serverUpdatedAt: getEntityServerUpdatedAt(subtask),
           recordName: subtask.title,
         })
       }
-      return {...subtask, ...to, subtasks: moveSubtasks(subtask.subtasks ?? [], from, to)}
-    })
+      queueMoves(subtask.subtasks ?? [], workspaceId)
+    }
   }
 
   function updateOrdinaryTask(given: Partial<Task>, stored: Task | undefined): Task {
@@ -172,6 +169,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       workspaceId,
       workspace: change.workspace === undefined ? findWorkspace(workspaceId) : change.workspace,
     }
+    const hasLeft = place && workspaceId !== from
     const task = core.withLocalSync(
       normalizeTaskRecurrenceMetadata<Task>({
         ...stored,
@@ -179,8 +177,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         ...(change.status && {status: change.status}),
         ...kept,
         ...place,
-        ...(place &&
-          workspaceId !== from && {subtasks: moveSubtasks(stored.subtasks ?? [], from, place)}),
+        ...(hasLeft && {subtasks: moveSubtasks(stored, from, place)}),
         updatedAt: core.nowIso(),
         serverUpdatedAt,
       }),
@@ -192,6 +189,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       serverUpdatedAt,
       recordName: task.title,
     })
+    if (hasLeft) queueMoves(task.subtasks ?? [], workspaceId)
     return task
   }
 

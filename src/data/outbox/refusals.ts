@@ -1,6 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {findIn, getRecordName, removeRecord} from '../model/records'
+import {moveSubtasks} from '../model/projectOf'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
 import {readList} from '../sync/readLists'
@@ -51,7 +52,8 @@ export function createRefusals(core: StoreCore, {outbox, sender, showRecord}: Re
   function leavePlace(item: OutboxItem, {kind, id: placeId}: Place) {
     if (kind === 'workspace') noteRefusal(namedBy(item), dataCopy.errors.leftProject)
     const reference = kind === 'workspace' ? {workspaceId: null} : {parentId: null}
-    const place = kind === 'workspace' ? {...reference, workspace: null} : reference
+    const outside = {workspaceId: null, workspace: null}
+    const place = kind === 'workspace' ? outside : reference
     const leave = <Item extends {id: string}>(records: Item[]) =>
       records.map(record => (record.id === item.localId ? {...record, ...place} : record))
     core.update(({outbox, tasks, notes, events}) => {
@@ -64,7 +66,13 @@ export function createRefusals(core: StoreCore, {outbox, sender, showRecord}: Re
           }
           return {...queued, payload: {...queued.payload, ...reference}}
         }),
-        ...(task && {tasks: replaceTaskInTaskTree(tasks, task.id, {...task, ...place})}),
+        ...(task && {
+          tasks: replaceTaskInTaskTree(tasks, task.id, {
+            ...task,
+            ...place,
+            ...(kind === 'workspace' && {subtasks: moveSubtasks(task, placeId, outside)}),
+          }),
+        }),
         ...(item.kind === 'note' && {notes: leave(notes)}),
         ...(item.kind === 'event' && {events: leave(events)}),
       }
@@ -90,9 +98,10 @@ export function createRefusals(core: StoreCore, {outbox, sender, showRecord}: Re
     const held = findIn(core.get(), kind, item.localId)
     outbox.changeOutboxItem(item.id, {refusal: reason})
     const record = await sender.readRecord(kind, item.localId)
-    // They were taken away here together with their task.
-    const isDeletedTask = record !== null && kind === 'task' && item.operation === 'delete'
-    const subtasks = isDeletedTask ? await readSubtasks(item.localId) : []
+    // They were deleted or moved here together with their task.
+    const wentAlong = item.operation === 'delete' || item.payload?.workspaceId !== undefined
+    const subtasks =
+      record !== null && kind === 'task' && wentAlong ? await readSubtasks(item.localId) : []
     if (!isCurrent()) return
     outbox.removeOutboxItem(item.id)
     // A field that was empty there may be missing from the record, and would keep what was refused.

@@ -177,6 +177,23 @@ describe('somebody who may only look from now on', () => {
     expect(world.request('GET', '/tasks/task-1')).toMatchObject({title: 'Paint', completedAt: null})
   })
 
+  test('finds a task that he wanted to move there where it was, with its subtasks', async () => {
+    const {world, device, owned, path, guest} = await startAsViewer()
+    device.setOnline(true)
+    await world.clock.advance(20_000)
+    const own = (await device.data.createTask({title: 'Sails'})) as Task
+    await device.data.createSubtask(own.id, {title: 'Sew'})
+    await world.clock.advance(1000)
+    device.setOnline(false)
+    await device.data.updateTask({id: own.id, workspaceId: owned.id})
+    const findSails = () => device.data.tasks.find(({title}) => title === 'Sails')
+    expect(findSails()?.subtasks).toMatchObject([{workspaceId: owned.id}])
+    world.request('PATCH', `${path}/members/${guest.userId}`, {role: 'viewer'})
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    expect(findSails()).toMatchObject({workspaceId: null, subtasks: [{workspaceId: null}]})
+  })
+
   test('gets a refused delete back, keeps what was made here, and can do with it as he likes', async () => {
     const {world, device, task, owned, path, guest} = await startAsViewer()
     const own = (await device.data.createTask({title: 'Sails', workspaceId: owned.id})) as Task
