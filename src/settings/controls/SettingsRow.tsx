@@ -9,6 +9,9 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {RadioIndicator} from './RadioIndicator'
 
+/** On a narrower phone two choices side by side leave a title no room for its words. */
+const ROOMY_WIDTH = 375
+
 export interface SettingsRowProps {
   icon?: LucideIcon
   /** A ready element in the icon's place. */
@@ -41,9 +44,10 @@ export function SettingsRow(props: SettingsRowProps) {
   const content = <RowContent {...props} />
   const isOption = selected !== undefined
   const isLarge = useLargeText()
-  const main = [styles.main, isLarge && styles.largeMain]
+  const wraps = useWindowDimensions().width < ROOMY_WIDTH || isLarge
+  const main = [styles.main, wraps && styles.wrappingMain, isLarge && styles.largeMain]
   return (
-    <View style={[styles.row, isLarge && styles.largeRow]}>
+    <View style={[styles.row, wraps && styles.wrappingRow]}>
       {onPress ? (
         <Pressable
           testID={testID}
@@ -60,7 +64,7 @@ export function SettingsRow(props: SettingsRowProps) {
           {content}
         </View>
       )}
-      {right != null && <View style={[styles.right, isLarge && styles.largeRight]}>{right}</View>}
+      {right != null && <View style={[styles.right, wraps && styles.wrappingRight]}>{right}</View>}
     </View>
   )
 }
@@ -149,10 +153,11 @@ const rowStyles = (colors: ThemePalette) =>
       paddingVertical: 10,
     },
     // A wide control goes below the texts, which would else break inside their words.
-    largeRow: {flexWrap: 'wrap', justifyContent: 'flex-end'},
+    wrappingRow: {flexWrap: 'wrap', justifyContent: 'flex-end'},
+    wrappingMain: {flexBasis: 140, gap: 8},
     largeMain: {flexBasis: 220, flexWrap: 'wrap', justifyContent: 'flex-end'},
     largeContent: {flexBasis: 118},
-    largeRight: {maxWidth: '100%'},
+    wrappingRight: {maxWidth: '100%'},
     pressed: {opacity: 0.76},
     disabled: {opacity: 0.65},
     right: {maxWidth: '58%', justifyContent: 'center', paddingVertical: 10, paddingRight: 14},

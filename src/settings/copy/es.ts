@@ -166,7 +166,7 @@ export const es: CopyShape<typeof ru> = {
   },
   dataRows: {
     aiProcessing: 'Funciones de IA',
-    aiProcessingSubtitle: 'Enviar a OpenAI los datos elegidos para las funciones de IA',
+    aiProcessingSubtitle: 'Enviar a OpenAI los datos elegidos para usar la IA',
     privacyPolicy: 'Política de privacidad',
     privacyPolicySubtitle: 'Qué recopilamos y qué se envía a OpenAI',
     deleteAccount: 'Eliminar la cuenta',
