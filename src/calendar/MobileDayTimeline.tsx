@@ -19,7 +19,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
-import {getDayTimeline, MIN_CARD_HEIGHT, placeCards} from './timeline'
+import {getDayTimeline, getMaxColumns, MIN_CARD_HEIGHT, placeCards} from './timeline'
 import {GRID_FOOT, TimelineGrid, type TimelineGridProps} from './TimelineGrid'
 
 /** What the cards of every view do. */
@@ -39,8 +39,6 @@ interface MobileDayTimelineProps
   onTimelineLayout: (layout: LayoutRectangle) => void
 }
 
-/** What stays in sight of a card that another would hide. */
-const STRIP = 28
 /** Of an hour's label, which makes room for the present time. */
 const LABEL_HEIGHT = 16
 const TIMES_WIDTH = 44
@@ -63,7 +61,8 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   const now = new Date(useTaskCardNow())
   const day = getDayTimeline(items, selectedDate, now)
   const {endHour, nowTop} = day
-  const cards = placeCards(day.timed, endHour)
+  const [maxColumns, setMaxColumns] = useState(() => getMaxColumns(0))
+  const cards = placeCards(day.timed, endHour, maxColumns)
   const scale = useTimelineScale()
   const letterScale = useLetterScale()
   const timesWidth = TIMES_WIDTH * letterScale
@@ -110,14 +109,17 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             onCreate={onCreate}
             onSelectionActiveChange={onSelectionActiveChange}
           />
-          <View style={styles.cards}>
-            {cards.map(({item, top, height, shown, column, columns, hidden}) => (
+          <View
+            onLayout={({nativeEvent}) => setMaxColumns(getMaxColumns(nativeEvent.layout.width))}
+            style={styles.cards}
+          >
+            {cards.map(({item, top, height, shown, column, columns, indent}) => (
               <Slot
                 key={item.id}
                 place={{
                   top: top * scale,
                   height: height * scale,
-                  left: hidden > 0 ? hidden * STRIP : `${(column / columns) * 100}%`,
+                  left: `${indent || (column / columns) * 100}%`,
                   right: `${(1 - (column + 1) / columns) * 100}%`,
                   marginRight: column + 1 < columns ? 4 : 0,
                 }}

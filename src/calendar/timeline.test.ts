@@ -1,5 +1,12 @@
 import {buildCalendarItems} from '@/data/calendar/items'
-import {getDayTimeline, getDraftTimes, getTappedSlot, placeCards, selectTimeline} from './timeline'
+import {
+  getDayTimeline,
+  getDraftTimes,
+  getMaxColumns,
+  getTappedSlot,
+  placeCards,
+  selectTimeline,
+} from './timeline'
 
 const day = new Date(2026, 5, 10)
 const at = (hours: number, minutes = 0) => new Date(2026, 5, 10, hours, minutes)
@@ -50,14 +57,20 @@ test.each([
   [
     'too many for the width',
     ['09:00-10:00', '09:00-10:00', '09:00-10:00', '09:00-10:00'],
-    ['+0', '+1', '+2', '+3'],
+    ['+0', '+20', '+40', '+60'],
   ],
 ])('no event’s name disappears under others: %s', (_situation, hours, places) => {
   const cards = placeCards(itemsAt(hours), 20)
-  const isTiled = cards.some(({hidden}) => hidden > 0)
+  const isTiled = cards.some(({indent}) => indent > 0)
   expect(
-    cards.map(({column, columns, hidden}) => (isTiled ? `+${hidden}` : `${column + 1}/${columns}`)),
+    cards.map(({column, columns, indent}) => (isTiled ? `+${indent}` : `${column + 1}/${columns}`)),
   ).toEqual(places)
+})
+
+test('a wide window has room for more of them side by side', () => {
+  const items = itemsAt(['09:00-10:00', '09:00-10:00', '09:00-10:00', '09:00-10:00'])
+  const count = (width: number) => placeCards(items, 20, getMaxColumns(width))[0]!.columns
+  expect([300, 660].map(count)).toEqual([1, 4])
 })
 
 test('a short event that is followed closely ends before the next one', () => {

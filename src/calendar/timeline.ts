@@ -66,8 +66,15 @@ export function getDayTimeline(
 export const MIN_CARD_HEIGHT = 58
 /** As far as a card's name reaches. */
 const NAME = 30
-const MAX_COLUMNS = 3
+const FEWEST_COLUMNS = 3
+/** Of a column that shows a few words. */
+const COLUMN_WIDTH = 100
 const MAX_HIDDEN = 5
+const LAST_INDENT = 60
+
+/** How many events of the same hour stand side by side where there is so much room. */
+export const getMaxColumns = (width: number): number =>
+  Math.max(FEWEST_COLUMNS, Math.floor(width / COLUMN_WIDTH))
 
 interface PlacedCard {
   item: CalendarItem
@@ -78,8 +85,8 @@ interface PlacedCard {
   /** Of the columns that share the width. */
   column: number
   columns: number
-  /** How many cards it would hide, one upon the other, if it left them nothing at its side. */
-  hidden: number
+  /** What it leaves in sight at the side of the cards that it would hide, in percent of the width. */
+  indent: number
 }
 
 /**
@@ -87,7 +94,11 @@ interface PlacedCard {
  * width, or lie like roof tiles when they are too many for that. A short card that is followed closely
  * ends before the next one.
  */
-export function placeCards(timed: readonly CalendarItem[], endHour: number): PlacedCard[] {
+export function placeCards(
+  timed: readonly CalendarItem[],
+  endHour: number,
+  maxColumns = FEWEST_COLUMNS,
+): PlacedCard[] {
   const places = timed.flatMap(item => {
     const place = getTimelineItemPosition(item, HOUR_HEIGHT, endHour)
     return place ? [{item, ...place}] : []
@@ -107,12 +118,14 @@ export function placeCards(timed: readonly CalendarItem[], endHour: number): Pla
       free[column] = top + NAME
       return column
     })
-    const isShared = free.length <= MAX_COLUMNS
+    const isShared = free.length <= maxColumns
     return crowd.map((place, index) => ({
       ...place,
       column: isShared ? taken[index]! : 0,
       columns: isShared ? free.length : 1,
-      hidden: isShared ? 0 : Math.min(index, MAX_HIDDEN),
+      indent: isShared
+        ? 0
+        : (LAST_INDENT * Math.min(index, MAX_HIDDEN)) / Math.min(crowd.length - 1, MAX_HIDDEN),
     }))
   })
   return cards.map((card, index) => {

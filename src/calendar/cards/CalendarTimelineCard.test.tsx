@@ -1,4 +1,5 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {Dimensions} from 'react-native'
 import {buildCalendarItems} from '@/data/calendar/items'
 import {DataContext, type DataContextValue} from '@/data/context'
 import type {CalendarEvent, Task} from '@/data/types'
@@ -93,6 +94,16 @@ test('a task that leaves the screen in its animation is ticked all the same', as
   await view.unmount()
   await wait(1000)
   expect(log).toEqual(['toggle milk'])
+})
+
+test('a long task whose end others cover says in one line what it can', async () => {
+  const window = Dimensions.get('window')
+  Dimensions.set({window: {...window, fontScale: 1}})
+  const task = {...milk, durationMinutes: 110}
+  await render(draw({tasks: [task]}, {height: 147, shown: 40}))
+  expect(screen.getByText('09:00')).toBeOnTheScreen()
+  expect(screen.queryByText('1 h 50 min')).toBeNull()
+  await act(async () => Dimensions.set({window}))
 })
 
 test.each([

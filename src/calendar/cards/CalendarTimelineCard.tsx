@@ -18,10 +18,12 @@ export interface CalendarTimelineCardProps extends Omit<CalendarEventTimelineCar
 
 /** An event, or a task with its time, in a slot whose height the caller sets. */
 export function CalendarTimelineCard({item, onToggleTask, ...event}: CalendarTimelineCardProps) {
+  const {height, shown = Infinity} = event
   return item.source === 'task' ? (
     <CalendarTaskTimelineCard
       item={item}
-      height={event.height}
+      // It is no longer than what it says, which others would cover.
+      height={height === null ? null : Math.min(height, shown)}
       onToggleTask={onToggleTask}
       useWorkspaceColors={event.useWorkspaceColors}
     />
