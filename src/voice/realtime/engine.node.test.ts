@@ -459,25 +459,27 @@ test('a cut closes the microphone', async () => {
 })
 
 describe('what was said is worked in before somebody is told of', () => {
-  test.each<[string, (world: World) => void, string]>([
-    ['a microphone that has gone', world => world.unplug(), voice.noMicAccess],
+  test.each<[string, (world: World) => void, string, string[]]>([
+    [
+      'a microphone that has gone',
+      world => world.unplug(),
+      voice.noMicAccess,
+      ['input_audio_buffer.commit', 'response.create'],
+    ],
     [
       'what the model calls an error',
       world => world.line().hear('error', {message: 'x'}),
       voice.brokeOff,
+      ['session.update', 'response.create'],
     ],
-  ])('%s', async (_cause, happen, text) => {
+  ])('%s', async (_cause, happen, text, asked) => {
     const {world, engine, line} = await record()
     line.hear('input_audio_buffer.speech_started')
     happen(world)
     expect(engine.state()).toBe('parsing')
     const heard = engine.controls.hearOut()
-    // No silence comes from there to end the turn.
     await world.clock.advance(1000)
-    expect(line.sent.slice(-2).map(({type}) => type)).toEqual([
-      'input_audio_buffer.commit',
-      'response.create',
-    ])
+    expect(line.sent.slice(-2).map(({type}) => type)).toEqual(asked)
     await line.answer(milk)
     expect(engine.calls).toEqual(['createTask'])
     expect(engine.get()).toMatchObject({state: 'error', error: text})

@@ -235,7 +235,7 @@ describe('at the end of a recording', () => {
     hear('input_audio_buffer.speech_started')
     const outcome = finish()
     await clock.advance(1000)
-    expect(sent).toEqual([{type: 'input_audio_buffer.commit'}, ASK])
+    expect(sent).toEqual([ASK])
     answer()
     await settle()
     expect(outcome()).toBe(true)

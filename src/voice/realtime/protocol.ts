@@ -261,17 +261,14 @@ export function createDialogue(
      * not closed before `onHeard`: its silence tells the service that the last words are over. False
      * when the model doesn't answer.
      */
-    async finish(onHeard = () => {}): Promise<boolean> {
-      if (isSpeaking) {
-        const outcome = await turns.wait(TURN_END_TIMEOUT_MS)
-        if (outcome === 'failed') return false
-        // A microphone that was taken away sends no silence either.
-        if (outcome === 'late') send(TURN_END)
-      }
+    async finish(onHeard = () => {}, isMicrophoneGone = false): Promise<boolean> {
+      // One that was taken away sends no silence either.
+      if (isSpeaking && isMicrophoneGone) send(TURN_END)
+      else if (isSpeaking && (await turns.wait(TURN_END_TIMEOUT_MS)) === 'failed') return false
       onHeard()
       if (isResponding && (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) !== 'done') return false
       if (manualResponseOnVad) return true
-      const isAnswerComing = hasOpenTurn && turnDetection.create_response
+      const isAnswerComing = hasOpenTurn && !isMicrophoneGone && turnDetection.create_response
       if (!isAnswerComing) {
         if (hasAnswer && !hasOpenTurn && !isSpeaking) return true
         requestResponse(RESPONSE_REQUEST)

@@ -147,6 +147,7 @@ export function createVoiceSession(
   let recording: SoundRecording | undefined
   let transcript = ''
   let isReadOut = false
+  let isMicrophoneGone = false
   let closeMicrophone = () => {}
 
   /** Tells the service what no response has accounted for. Nothing is used from here on. */
@@ -212,7 +213,10 @@ export function createVoiceSession(
     }
     track = stream.getAudioTracks()[0]
     if (!track) throw noAccess()
-    track.addEventListener('ended', () => fail(noAccess()))
+    track.addEventListener('ended', () => {
+      isMicrophoneGone = true
+      fail(noAccess())
+    })
     const connection = webRtc.createConnection()
     keep(() => connection.close())
     const sender = connection.addTrack(track, stream)
@@ -327,7 +331,8 @@ export function createVoiceSession(
       hearing.end()
       // By the silence that follows, the service knows that the last words are over.
       if (track) track.enabled = false
-      const isHeard = isConnected && dialogue && (await until(dialogue.finish(closeMicrophone)))
+      const isHeard =
+        isConnected && dialogue && (await until(dialogue.finish(closeMicrophone, isMicrophoneGone)))
       closeMicrophone()
       const isAnswered = isHeard || (await until(readOut()))
       if (reason !== undefined) {
