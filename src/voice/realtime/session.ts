@@ -160,7 +160,8 @@ export function createVoiceSession(
   /** What was heard but not understood. A text that is written down as it is said is there already. */
   function getUnread(): string {
     const {onTranscript, parseTranscript = true} = getOptions()
-    return onTranscript || !parseTranscript || recording ? '' : (dialogue?.getUnanswered() ?? '')
+    const isForModel = parseTranscript && !onTranscript && !recording && !manualResponseOnVad
+    return isForModel && dialogue ? dialogue.getUnanswered() : ''
   }
 
   /** Has the model read what was said, when it could not be told over this connection. */
