@@ -40,7 +40,10 @@ export function useFormVoice(
     button: {...voiceButtonProps(voice), onPress: press},
     hearOut,
     owesWords,
-    noteTyped: (fields: object) =>
-      void (typed.current = [...typed.current, ...Object.keys(fields)]),
+    /** A field can report what stands in it already. */
+    noteTyped<Form extends object>(fields: Partial<Form>, form: Form) {
+      const names = Object.keys(fields) as (keyof Form & string)[]
+      typed.current = [...typed.current, ...names.filter(name => fields[name] !== form[name])]
+    },
   }
 }

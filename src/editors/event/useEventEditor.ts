@@ -114,7 +114,7 @@ export function useEventEditor({
     selectedDate,
     form,
     change: (action: EventFormAction) => {
-      if (action.type === 'change') voice.noteTyped(action.fields)
+      if (action.type === 'change') voice.noteTyped(action.fields, form)
       change(action)
     },
     saved,

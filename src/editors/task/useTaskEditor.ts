@@ -152,7 +152,7 @@ export function useTaskEditor({
     today,
     form,
     change: (action: TaskFormAction) => {
-      if (action.type === 'change') voice.noteTyped(action.fields)
+      if (action.type === 'change') voice.noteTyped(action.fields, form)
       change(action)
     },
     saved,
