@@ -7,7 +7,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AccentButton} from './AccentButton'
 import type {BookingLink} from './api'
 import {BookingCard, InlineError} from './BookingCard'
-import {formatSlotTime} from './bookingTime'
+import {formatChosenTime} from './bookingTime'
 import {bookingCopy} from './copy'
 import type {PublicBookingModel} from './usePublicBooking'
 
@@ -27,7 +27,7 @@ export function PublicBookingForm({model, link}: PublicBookingFormProps) {
         <View style={styles.chosen}>
           <Clock size={18} color={amber} />
           <Text style={styles.time}>
-            {`${formatSlotTime(slot.startAt, link.timezone)} · ${bookingCopy.durationMinutesLong(link.durationMinutes)}`}
+            {`${formatChosenTime(slot.startAt, link.timezone)} · ${bookingCopy.durationMinutesLong(link.durationMinutes)}`}
           </Text>
         </View>
       ) : (
@@ -96,7 +96,7 @@ const formStyles = (colors: ThemePalette) =>
       borderRadius: radii.md,
       backgroundColor: colors.amberSoft,
     },
-    time: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
+    time: {flexShrink: 1, fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
     // As high as the chosen time, or the form below would jump.
     hint: {paddingVertical: 10, fontSize: 14, lineHeight: 20, color: colors.muted},
     heading: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
