@@ -1,5 +1,6 @@
+import {firstDay} from '@/data/recurrence/moves'
 import {getSimpleTaskRecurrenceFromRecurring, isValidRecurring} from '@/data/recurrence/rules'
-import {turnDays} from '@/data/recurrence/zones'
+import {dayOf, turnDays} from '@/data/recurrence/zones'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
 import {chooseSimpleRecurrence, onDeviceClock} from './pickers/repeatRules'
 
@@ -46,8 +47,19 @@ export const chooseSimpleRule = <Form extends FormRepeat>(
 export const turnRule = ({recurring}: FormRepeat, from: string, to: string): RecurringRule | null =>
   recurring && {...recurring, rrule: turnDays(recurring.rrule, from, to)}
 
+const LOCAL_DATE = /^\d{4}-\d\d-\d\d/
+
+/** "Every Monday", said on a Thursday, begins on Monday, whatever day the model has worked out. */
+export function onFirstDay(date: string, {rrule}: RecurringRule): string {
+  // Of "the first Monday of each month" only the service knows when that is.
+  const isKnown = LOCAL_DATE.test(date) && !/BYSETPOS|BYDAY=[^;]*\d/i.test(rrule)
+  return isKnown ? firstDay(rrule, date) + date.slice(dayOf(date).length) : date
+}
+
 export const readSpokenRule = (spoken: unknown): RecurringRule | null =>
-  isValidRecurring(spoken) ? onDeviceClock(spoken) : null
+  isValidRecurring(spoken)
+    ? onDeviceClock({...spoken, dtstart: onFirstDay(spoken.dtstart, spoken)})
+    : null
 
 /** A spoken rule becomes a repeat of the kind that the form has. */
 export const repeatAs = (

@@ -1,3 +1,4 @@
+import {hasNoTime} from '@/data/recurrence/zones'
 import {
   type CalendarEvent,
   type Note,
@@ -5,8 +6,7 @@ import {
   type Task,
   TaskStatus,
 } from '@/data/types'
-import {firstDay} from '@/data/recurrence/moves'
-import {dayOf, hasNoTime} from '@/data/recurrence/zones'
+import {onFirstDay} from '@/editors/formRepeat'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
@@ -24,8 +24,6 @@ import {quickCreateCopy} from './copy'
  * that a service elsewhere keeps the hour that was said.
  */
 
-const LOCAL_DATE = /^\d{4}-\d\d-\d\d/
-
 /** Once, a reminder needs a time that can be read; those of a repeat are distances. */
 const toReminders = ({
   reminders = [],
@@ -35,13 +33,6 @@ const toReminders = ({
 
 const onDeviceClock = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
-
-/** "Every Monday", said on a Thursday, begins on Monday, whatever day the model has worked out. */
-function onFirstDay(date: string, {rrule}: RecurringRule): string {
-  // Of "the first Monday of each month" only the service knows when that is.
-  const isKnown = LOCAL_DATE.test(date) && !/BYSETPOS|BYDAY=[^;]*\d/i.test(rrule)
-  return isKnown ? firstDay(rrule, date) + date.slice(dayOf(date).length) : date
-}
 
 /** "Every morning at nine" says when only in the repeat. */
 function getStart({scheduledAt, scheduledHasTime, recurring}: SmartCaptureTaskDraft) {

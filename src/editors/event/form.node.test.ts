@@ -302,7 +302,8 @@ describe('a dictation', () => {
   })
 
   test('of a repeat begins where its rule does, unless the form is under way', () => {
-    const recurring = {rrule: 'FREQ=DAILY', dtstart: '2026-03-13T09:00', timezone: 'UTC'}
+    const rrule = 'FREQ=WEEKLY;BYDAY=FR'
+    const recurring = {rrule, dtstart: '2026-03-12T09:00', timezone: 'UTC'}
     const first = edit({}, say({title: 'Yoga', recurring}))
     expect(first).toMatchObject({day: at(13), start: '09:00', end: '09:30'})
     const later = edit({}, say({title: 'Yoga'}), say({recurring}))
