@@ -1,4 +1,5 @@
 import {ConsecutiveNumbers} from '@shopify/flash-list/dist/recyclerview/helpers/ConsecutiveNumbers'
+import {RVLinearLayoutManagerImpl} from '@shopify/flash-list/dist/recyclerview/layout-managers/LinearLayoutManager'
 import {RenderStackManager} from '@shopify/flash-list/dist/recyclerview/RenderStackManager'
 import './WindowedList'
 
@@ -14,4 +15,17 @@ test('a row that was taken out leaves no view behind', () => {
   show('AabcBde', 3)
   show('abcBde', 5)
   expect(show('bcBde', 0)).toEqual(['0b', '1c', '2B', '3d', '4e'])
+})
+
+test('a list that has measured nothing yet draws enough rows for a whole window', () => {
+  const layout = new RVLinearLayoutManagerImpl({
+    windowSize: {width: 390, height: 700},
+    maxColumns: 1,
+    horizontal: false,
+    optimizeItemArrangement: true,
+    overrideItemLayout() {},
+    getItemType: () => 'row',
+  })
+  layout.modifyLayout([], 500)
+  expect(layout.getVisibleLayouts(0, 700).toArray().length).toBeGreaterThanOrEqual(10)
 })

@@ -1,4 +1,5 @@
 import {FlashList} from '@shopify/flash-list'
+import {RVLayoutManager} from '@shopify/flash-list/dist/recyclerview/layout-managers/LayoutManager'
 import {RecyclerViewManager} from '@shopify/flash-list/dist/recyclerview/RecyclerViewManager'
 import {RenderStackManager} from '@shopify/flash-list/dist/recyclerview/RenderStackManager'
 
@@ -42,6 +43,21 @@ layouts.updateLayoutParams = function (windowSize, firstItemOffset) {
 layouts.modifyChildrenLayout = function (rows, length) {
   const measured = rows.filter(({dimensions}) => hasSize(dimensions))
   return modifyChildrenLayout.call(this, measured, length)
+}
+
+/** In points. What the package takes any row for until it has measured one of its type, and about what most are. */
+const UNMEASURED = 200
+const LIKELY = 70
+
+const guesses = RVLayoutManager.prototype as unknown as {
+  getEstimatedHeight: (this: RVLayoutManager, index: number) => number
+}
+const {getEstimatedHeight} = guesses
+
+/** A list that takes its rows for too high draws some of those in view, measures them, and draws the rest. */
+guesses.getEstimatedHeight = function (index) {
+  const height = getEstimatedHeight.call(this, index)
+  return height === UNMEASURED ? LIKELY : height
 }
 
 /** A list of which only the rows in view cost anything. */
