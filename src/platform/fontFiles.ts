@@ -20,16 +20,18 @@ export const textFonts: readonly FontFile[] = [
     weights: ONE_CUT,
   },
   {
-    family: 'CaveatSemiBold',
-    file: require('../../assets/fonts/Caveat-SemiBold.ttf'),
-    weights: ONE_CUT,
-  },
-  {
     family: 'PlushTrialMedium',
     file: require('../../assets/fonts/Plush-Trial-Medium.otf'),
     weights: ONE_CUT,
   },
 ]
+
+/** Of headings that stand in sheets alone. */
+export const sheetFont: FontFile = {
+  family: 'CaveatSemiBold',
+  file: require('../../assets/fonts/Caveat-SemiBold.ttf'),
+  weights: ONE_CUT,
+}
 
 export const iconFont: FontFile = {
   family: 'ionicons',

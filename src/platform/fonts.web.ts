@@ -1,9 +1,11 @@
 import {useSyncExternalStore} from 'react'
 import {createStore} from './createStore'
-import {type FontFile, type FontsState, iconFont, textFonts} from './fontFiles'
+import {type FontFile, type FontsState, iconFont, sheetFont, textFonts} from './fontFiles'
 
 /** Whoever waits longer reads the browser's own face. */
 const LIMIT_MS = 12_000
+/** The first screen stands by then, also on a slow device. */
+const AFTER_START_MS = 3000
 
 const state = createStore<FontsState>([false, null])
 
@@ -11,7 +13,7 @@ const face = ({family, file, weights}: FontFile) =>
   `@font-face {font-family: "${family}"; src: url("${file}"); font-weight: ${weights}; font-display: swap}`
 
 const style = document.createElement('style')
-style.textContent = [...textFonts, iconFont].map(face).join('\n')
+style.textContent = [...textFonts, sheetFont, iconFont].map(face).join('\n')
 document.head.append(style)
 
 const load = ({family}: FontFile) => document.fonts.load(`1em "${family}"`)
@@ -24,7 +26,8 @@ Promise.all(textFonts.map(load)).then(
 setTimeout(() => {
   if (!state.get()[0]) state.set([false, new Error('The fonts take too long')])
 }, LIMIT_MS)
-// Left alone they are fetched when the first icon is drawn: without a connection perhaps.
+// Left alone they are fetched when something is first drawn with them: without a connection perhaps.
 load(iconFont).catch(() => {})
+setTimeout(() => void load(sheetFont).catch(() => {}), AFTER_START_MS)
 
 export const useAppFonts = (): FontsState => useSyncExternalStore(state.subscribe, state.get)
