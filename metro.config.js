@@ -11,15 +11,19 @@ writeEditorPage()
 const UNUSED = [
   // Compares versions of packages while developing.
   /\/workletsVersion\.js$/,
-  // The router's own header with its buttons, list of routes, error, previews of links, and page head.
-  /^\.\/(Header\/Header|toolbar|stack-utils\/toolbar\/StackToolbar)$/,
-  /^\.\/(views\/(Sitemap|ErrorBoundary)|LinkWithPreview|preview\/HrefPreview)$/,
+  // The router's own header and tabs with their buttons, list of routes, error, page for an address that
+  // isn't there, hints while developing, previews of links, and page head.
+  /^\.\/(Header\/Header(BackButton|Background|Button|Title)?|Badge|Button|BottomTabItem)$/,
+  /^\.\/(toolbar|stack-utils\/toolbar\/StackToolbar)$/,
+  /^\.\/((views\/)?(Sitemap|ErrorBoundary|Unmatched|Toast)|LinkWithPreview|preview\/HrefPreview)$/,
   /\/vendor\/react-helmet-async\/lib$/,
   // Kinds of gestures that the app doesn't know.
   /^\.\/handlers\/(Fling|Hover|Manual|Pinch|Rotation)GestureHandler$/,
   // Ready-made movements of what comes and goes: ours are drawn by hand.
   /^\.\/(layoutReanimation|screenTransition)\/index\.js$/,
-  /^\.\/component\/PerformanceMonitor\.js$/,
+  /^\.\/animation\/[A-Z]\w+\.js$/,
+  // What measures packages.
+  /^\.\/(component\/PerformanceMonitor\.js|benchmark\/\w+)$/,
   // Controls and lists that the app takes from their own files, or not at all.
   /^\.\/exports\/(Button|CheckBox|Clipboard|PanResponder|Picker|ProgressBar|Share|Switch|Touchable\w*)$/,
   /\/(exports|components?)\/(Animated)?(FlatList|SectionList|VirtualizedList)(\.js)?$/,

@@ -1,7 +1,7 @@
 import {whenNeeded} from '@/ui/whenNeeded'
 
-// Every screen but the first: the router reads a route's file only when somebody goes there, and by then
-// the screen has to be loaded.
+// Every screen but the first two: the router reads a route's file only when somebody goes there, and by
+// then the screen has to be loaded.
 export const ActivityScreen = whenNeeded(
   () => import('@/notifications/ActivityScreen'),
   'ActivityScreen',
@@ -19,7 +19,6 @@ export const AgentsScreen = whenNeeded(() => import('@/agents/AgentsScreen'), 'A
 export const AIScreen = whenNeeded(() => import('@/assistant/AIScreen'), 'AIScreen')
 export const CalendarRoute = whenNeeded(() => import('@/calendar/CalendarRoute'), 'CalendarRoute')
 export const NotesScreen = whenNeeded(() => import('@/notes/NotesScreen'), 'NotesScreen')
-export const TasksScreen = whenNeeded(() => import('@/tasks/TasksScreen'), 'TasksScreen')
 export const WorkspacesScreen = whenNeeded(
   () => import('@/workspaces/WorkspacesScreen'),
   'WorkspacesScreen',
@@ -34,3 +33,6 @@ export const InviteLinkScreen = whenNeeded(
   () => import('@/note-editor/InviteLinkScreen'),
   'InviteLinkScreen',
 )
+
+// It comes with the first script, but would only be read when somebody goes there.
+whenNeeded(() => import('@/tasks/TasksScreen'), 'TasksScreen')

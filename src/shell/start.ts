@@ -7,7 +7,7 @@ import {createStore} from '@/platform/createStore'
 import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
 import {loadSoon} from '@/ui/whenNeeded'
-import {AIScreen, CalendarRoute, NotesScreen, TasksScreen, WorkspacesScreen} from './screens'
+import {AIScreen, CalendarRoute, NotesScreen, WorkspacesScreen} from './screens'
 
 /** A device that answers slowly isn't waited for any longer. */
 const LIMIT_MS = 1000
@@ -26,11 +26,10 @@ const tabs: Partial<Record<string, object>> = {
   ai: AIScreen,
   calendar: CalendarRoute,
   notes: NotesScreen,
-  tasks: TasksScreen,
   workspaces: WorkspacesScreen,
 }
 
-/** A browser opens the app at any of its tabs, and only Today comes with the first script. */
+/** A browser opens the app at any of its tabs, and only Today and the tasks come with the first script. */
 async function loadOpenedTab() {
   const [, , , name = ''] = (await links.getInitialUrl())?.split(/[/?#]/) ?? []
   const screen = tabs[name]

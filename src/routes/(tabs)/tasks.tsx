@@ -1,1 +1,1 @@
-export {TasksScreen as default} from '@/shell/screens'
+export {TasksScreen as default} from '@/tasks/TasksScreen'
