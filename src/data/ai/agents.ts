@@ -5,6 +5,7 @@ import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {underItsChanges} from '../outbox/project'
 import {isSameRecord} from '../outbox/queue'
+import {createIdempotencyKey, idempotencyHeaders} from '../outbox/send'
 import {isOutboxItemCoolingDown} from '../outbox/waiting'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
@@ -223,7 +224,18 @@ export function createAgentOperations(
         if (isCurrent()) noteAttached(agentId, workspaceId)
       }
 
-      const {task: reply, run} = await patchTaskAgent(core.request, taskId, agentId)
+      const headers = idempotencyHeaders(createIdempotencyKey('task-agent', core.createUuid))
+      const give = () =>
+        patchTaskAgent(
+          (path, options) => core.request(path, {...options, headers}),
+          taskId,
+          agentId,
+        )
+      const {task: reply, run} = await give().catch((error: unknown) => {
+        // A line that drops may have taken only the answer along, and the agent is at work already.
+        if (error instanceof Error && error.cause instanceof TypeError) return give()
+        throw error
+      })
       const assigned = reply && typeof reply === 'object' ? (reply as Partial<Task>) : {}
       const overlay = (held: Task | undefined) =>
         normalizeTaskRecurrenceMetadata({...held, ...assigned, id: taskId} as Task)

@@ -285,6 +285,18 @@ test('an agent is made once, however often its reply got lost, and again when it
   expect(made()).toHaveLength(2)
 })
 
+test('an agent that got its task begins once, though the answer got lost', async () => {
+  const {world, device} = await start()
+  const agent = await device.data.createAiAgent(input)
+  const {id} = (await device.data.createTask({title: 'Report'})) as Task
+  await world.clock.advance(1000)
+  world.control.forgetRequests()
+  world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
+  const {run} = await device.data.assignTaskAgent(id, agent.id)
+  expect(run).toMatchObject({taskId: device.data.tasks[0]!.id})
+  expect(world.control.requests({method: 'PATCH', path: '/tasks/*'})).toHaveLength(2)
+})
+
 test('agents are listed once, copied under one name in every language, changed and removed', async () => {
   const {world, device} = await start()
   const names = () => device.data.aiAgents.map(({name}: AiAgent) => name)
