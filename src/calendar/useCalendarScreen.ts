@@ -1,9 +1,10 @@
-import {useDeferredValue, useEffect, useMemo, useState} from 'react'
+import {useCallback, useDeferredValue, useEffect, useMemo, useRef, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {type CalendarViewMode} from '@/data/calendar/dates'
 import {buildCalendarItems} from '@/data/calendar/items'
 import {useDataSelector} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
+import {useReadWhenConnected} from '@/data/useReadWhenConnected'
 import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
 import {isSameDay, startOfDay} from '@/i18n/dates'
@@ -108,27 +109,30 @@ function useRecords(selectedDate: Date) {
 const QUICK_ANSWER_MS = 400
 
 /**
- * The store itself has what is near today; other days are read when they come into view. Until then they
- * look free, so a slow answer needs a sign.
+ * The store itself has what is near today; other days are read when they come into view, or once there is a
+ * connection. Until then they look free, so a slow answer needs a sign, and so does a missing one.
  */
 function useFarDays(selectedDate: Date, isStoreLoading: boolean): boolean {
   const loadEventsAround = useDataSelector(data => data.loadEventsAround)
-  const [slowReads, setSlowReads] = useState(0)
+  const day = selectedDate.getTime()
+  const [isMissing, setIsMissing] = useState(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const tellRead = useLatestCallback((read: number) => {
+    if (read !== day) return
+    clearTimeout(timer.current)
+    setIsMissing(false)
+  })
   useEffect(() => {
     if (isStoreLoading) return
-    let isSlow = false
-    const timer = setTimeout(() => {
-      isSlow = true
-      setSlowReads(count => count + 1)
-    }, QUICK_ANSWER_MS)
-    const end = () => {
-      clearTimeout(timer)
-      // The next day may be one that is there: its read is over while the slow one goes on.
-      if (isSlow) setSlowReads(count => count - 1)
-    }
-    loadEventsAround(selectedDate).then(end, end)
-  }, [loadEventsAround, selectedDate, isStoreLoading])
-  return slowReads > 0
+    timer.current = setTimeout(() => setIsMissing(true), QUICK_ANSWER_MS)
+    return () => clearTimeout(timer.current)
+  }, [day, isStoreLoading])
+  const read = useCallback(async () => {
+    if (!(await loadEventsAround(new Date(day)))) throw new Error('The day could not be read')
+    tellRead(day)
+  }, [loadEventsAround, day, tellRead])
+  useReadWhenConnected(isStoreLoading ? null : read)
+  return isMissing
 }
 
 /** One list for all views. Going to another day leaves it alone, unless a filter follows that day. */

@@ -83,9 +83,9 @@ export interface DataOperations {
   refreshEvent: (eventId: string) => Promise<CalendarEvent>
   /**
    * Only the events of about half a year each way are on the device. Call this for a day that comes into
-   * view, and those around it are there, too. Without a connection nothing happens.
+   * view, and those around it are there, too. Says whether they are: without a connection they aren't.
    */
-  loadEventsAround: (day: Date) => Promise<void>
+  loadEventsAround: (day: Date) => Promise<boolean>
   /**
    * Has the store stand still until resumed, with everything on the device: it neither sends nor writes.
    * For while the service is asked to delete the account or its data.

@@ -266,9 +266,10 @@ test('a day far away brings its events and repeats, which stay up to date from t
   expect(summer()).toEqual([])
 
   device.setOnline(false)
-  await device.data.loadEventsAround(new Date('2026-06-10'))
+  const months = [new Date('2026-06-10'), new Date('2026-07-10')]
+  expect(await Promise.all(months.map(device.data.loadEventsAround))).toEqual([false, false])
   device.setOnline(true)
-  await device.data.loadEventsAround(new Date('2026-06-10'))
+  expect(await device.data.loadEventsAround(new Date('2026-06-10'))).toBe(true)
   expect(summer()).toEqual(['Race', 'Rent'])
 
   world.request('PATCH', `/events/${race.id}`, {title: 'Regatta'})

@@ -53,6 +53,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
 
   /** Around a day far from today that somebody has looked at. */
   let farWindow: CalendarWindow | null = null
+  let farReading = Promise.resolve(true)
   const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
   const readings = createReadings(core, snapshots)
   const beginReading = () => readings.begin(eventWindows())
@@ -237,20 +238,25 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
     ...createRecordReading(core, {guardReading, listNow: readings.listNow}),
 
     async loadEventsAround(day) {
-      if (!canFollowUp()) return
+      if (!canFollowUp()) return true
       const isHeld = ({from, to}: CalendarWindow) =>
         day.getTime() - from.getTime() >= SEEN_AT_ONCE_MS &&
         to.getTime() - day.getTime() >= SEEN_AT_ONCE_MS
-      if (eventWindows().some(isHeld)) return
+      if (isHeld(calendarWindow(core.now()))) return true
+      // It may still be on its way.
+      if (farWindow && isHeld(farWindow)) return farReading
       const isCurrent = guardReading()
       const wanted = calendarWindow(day)
       farWindow = wanted
-      try {
-        await readAllEvents(isCurrent)
-      } catch {
-        // Whoever looks there again tries again.
-        if (farWindow === wanted) farWindow = null
-      }
+      farReading = readAllEvents(isCurrent).then(
+        () => true,
+        () => {
+          // Whoever looks there again tries again.
+          if (farWindow === wanted) farWindow = null
+          return false
+        },
+      )
+      return farReading
     },
 
     async refreshRecurringOccurrences() {
