@@ -56,6 +56,14 @@ describe('signing in', () => {
     expect(device.routes.at(-1)).toBe('/')
   })
 
+  test('nobody is registered by what a hotel’s network says', async () => {
+    const {control, device} = setUp()
+    const session = await device.start()
+    control.intercept({path: '/auth/register/email', status: 200, body: 'Which room?'})
+    const registering = session.get().registerWithEmail({email: 'a@b.example', password: 'x'})
+    await expect(registering).rejects.toThrow(TypeError)
+  })
+
   test('a token that comes only in the header counts, and the user is loaded apart', async () => {
     const {control, device, email, password, count} = setUp()
     const session = await device.start()

@@ -214,6 +214,8 @@ export function createSignIn(
       const {signal} = limit
       const response = await callService(path, {method: 'POST', body, headers, signal})
       const reply = await parseApiResponse(response)
+      // A network that wants a sign-in of its own may say so without a page.
+      if (typeof reply === 'string') throw new TypeError('No answer of the service')
       return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
     } catch (error) {
       // Told like any other failure of the connection.
