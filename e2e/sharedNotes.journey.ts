@@ -1,4 +1,4 @@
-import {deepEqual} from 'node:assert/strict'
+import {deepEqual, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
@@ -7,6 +7,10 @@ import {enter, finish, openEmailForm, signIn, signUp, startWorld, type World} fr
 const TITLE = 'Список для похода'
 const olga = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
 const noteId = crypto.randomUUID()
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
+  'base64',
+)
 
 let world: World
 let anna: Page
@@ -80,7 +84,48 @@ test('two open it for the first time at once, and write in it', async () => {
   await bothRead(['Палатка на троих', 'Котелок и ложки'])
 })
 
+test('each undoes only what was typed in one go, while the other writes on', async () => {
+  // What follows within half a second is still the same go.
+  await anna.waitForTimeout(600)
+  await goToEndOf(anna, 'Палатка')
+  await goToEndOf(friend, 'Котелок')
+  await Promise.all([
+    anna.keyboard.type(' с тентом и крышкой', {delay: 60}),
+    friend.keyboard.type(' и нож', {delay: 200}),
+  ])
+  await bothRead(['Палатка на троих с тентом и крышкой', 'Котелок и ложки и нож'])
+  // The name at the cursor stands beside the line's end, where a phone has no room for it.
+  const name = await text(friend).getByText('Анна Соколова').boundingBox()
+  ok(name && name.x + name.width <= 390)
+  await press(anna, 'Undo')
+  await bothRead(['Палатка на троих', 'Котелок и ложки и нож'])
+  await press(friend, 'Undo')
+  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+})
+
+test('a picture leaves the line whole in which somebody else is writing', async () => {
+  await goToEndOf(anna, 'Котелок')
+  await text(friend).getByText('Анна Соколова').waitFor()
+  await text(friend)
+    .locator('p')
+    .last()
+    .click({position: {x: 30, y: 12}})
+  await press(friend, 'Insert')
+  const chooser = friend.waitForEvent('filechooser')
+  await press(friend, 'Изображение')
+  await (await chooser).setFiles({name: 'map.png', mimeType: 'image/png', buffer: picture})
+  await bothRead(['Палатка на троих', 'Котелок и ложки', '', ''])
+  await anna.keyboard.type(', две')
+  await bothRead(['Палатка на троих', 'Котелок и ложки, две', '', ''])
+  await press(friend, 'Undo')
+  await bothRead(['Палатка на троих', 'Котелок и ложки, две'])
+  await press(anna, 'Undo')
+  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+})
+
 test('what both write without a connection stands there once it is back', async () => {
+  await goToEndOf(anna, 'Палатка')
+  await goToEndOf(friend, 'Котелок')
   const setOffline = (offline: boolean) =>
     Promise.all([anna, friend].map(page => page.context().setOffline(offline)))
   await setOffline(true)

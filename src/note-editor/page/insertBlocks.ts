@@ -28,9 +28,16 @@ export function findPlaceBelow({selection: {$to}}: Pick<EditorState, 'selection'
   return $to.depth > 0 ? $to.after(1) : $to.pos
 }
 
+/** Somebody else's cursor stands in the same paragraph or list. */
+function isBlockShared({view, state: {selection}}: Editor): boolean {
+  const block = selection.$to.depth > 0 && view.nodeDOM(selection.$to.before(1))
+  return block instanceof Element && block.querySelector('.collaboration-carets__caret') !== null
+}
+
 /**
  * At the cursor; the last of the blocks is a line to go on writing in. Where nobody has put a cursor yet, they
- * go to the end, and not before the first word. What took long to send must not tear apart what is being typed.
+ * go to the end, and not before the first word. What took long to send must not tear apart what is being typed,
+ * here or by somebody else, who would go on in the wrong half.
  */
 export function insertBlocks(editor: Editor, blocks: NoteNode[]) {
   const isTyping = editor.isFocused && Date.now() - (lastTyping.get(editor) ?? 0) < PAUSE_MS
@@ -39,7 +46,9 @@ export function insertBlocks(editor: Editor, blocks: NoteNode[]) {
     editor.commands.insertContentAt(place, blocks.slice(0, -1), {updateSelection: false})
     return
   }
-  if (visited.has(editor)) editor.commands.insertContent(blocks)
-  else editor.commands.insertContentAt(findEnd(editor.state.doc), blocks)
+  if (!visited.has(editor)) editor.commands.insertContentAt(findEnd(editor.state.doc), blocks)
+  else if (isBlockShared(editor))
+    editor.commands.insertContentAt(findPlaceBelow(editor.state), blocks)
+  else editor.commands.insertContent(blocks)
   if (!isFocusElsewhere) editor.chain().focus().scrollIntoView().run()
 }

@@ -20,8 +20,10 @@ import {canOpen, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
 import {allowScripts} from './injections'
 import {watchCursor} from './insertBlocks'
+import {keepPeerNamesInSight} from './peerNames'
 import {setEditable} from './setEditable'
 import {createSharedNote, type SharedNote} from './sharedNote'
+import {UndoInSteps} from './undoInSteps'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 declare global {
@@ -147,10 +149,12 @@ function showSharedDocument(note: SharedNote) {
   editor.destroy()
   editor = createEditor(mayWrite(), [
     Collaboration.configure({document: note.document}),
+    UndoInSteps,
     CollaborationCaret.configure({provider: note, user: config.user}),
   ])
   editor.view.dom.classList.add('tandeo-collaborating')
   editor.view.dom.scrollTop = scrolled
+  keepPeerNamesInSight(editor)
   collaboration.meta = note.meta
   if (collaboration.pendingTitle !== null) note.meta.set('title', collaboration.pendingTitle)
   for (const command of early.splice(0)) answer(command)
