@@ -1,3 +1,5 @@
+import {useEffect} from 'react'
+import {announce} from '@/platform/announce'
 import {EmptyState} from '../kit/EmptyState'
 import type {IoniconName} from '../kit/Ionicon'
 import {type EmptyStateAction, EmptyStateActions} from '../kit/EmptyStateActions'
@@ -20,7 +22,7 @@ interface ListEmptyStateProps {
 }
 
 /** Stands in the place of a list's rows. */
-export const ListEmptyState = ({
+export function ListEmptyState({
   isFiltered,
   copy,
   icon,
@@ -28,11 +30,16 @@ export const ListEmptyState = ({
   create: {filteredIcon, ...create},
   showAll,
   onResetFilters,
-}: ListEmptyStateProps) =>
-  isFiltered ? (
+}: ListEmptyStateProps) {
+  const {emptyFiltered} = copy
+  useEffect(() => {
+    // Whoever types into the search without seeing the list wouldn't know.
+    if (isFiltered) announce(emptyFiltered)
+  }, [isFiltered, emptyFiltered])
+  return isFiltered ? (
     <EmptyState
       icon="magnify"
-      title={copy.emptyFiltered}
+      title={emptyFiltered}
       text={copy.emptyFilteredHint}
       action={
         <EmptyStateActions
@@ -54,3 +61,4 @@ export const ListEmptyState = ({
       }
     />
   )
+}
