@@ -87,11 +87,14 @@ describe('a changed occurrence', () => {
     expect(owner.request('GET', `/tasks/${record.id}`)).toMatchObject({title: 'Полив и тайна'})
   })
 
-  test('follows its series into another project and out of it', () => {
+  test('follows its series into another project and out of it, with its subtasks', () => {
     const {owner, member, workspaceId, id, record} = startSeries()
+    const subtask = {title: 'Лейка', parentId: record.id, workspaceId, updatedAt: null}
+    owner.request('PUT', '/tasks/t1', subtask)
     owner.request('PATCH', `/tasks/series/${id}`, {workspaceId: null})
     expect(owner.request('GET', `/tasks/${record.id}`)).toMatchObject({workspaceId: null})
     expect(member.call('GET', `/tasks/${record.id}`).status).toBe(404)
+    expect(member.call('GET', '/tasks/t1').status).toBe(404)
     owner.request('PATCH', `/tasks/series/${id}`, {workspaceId})
     expect(member.request('GET', `/tasks/${record.id}`)).toMatchObject({workspaceId})
   })

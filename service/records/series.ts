@@ -16,7 +16,7 @@ import {
   type SeriesKind,
   type StoredRecord,
 } from './table'
-import {changeTask, reservedTaskFields, seenBy, taskReaders} from './tasks'
+import {changeTask, moveSubtasks, reservedTaskFields, seenBy, taskReaders} from './tasks'
 import {DAY, isoOf, wallTimeOf} from './time'
 import {createViews, occurrenceTimes, ruleOf, type Views} from './views'
 import {bringBack, createRecord, deleteRecord, updateRecord} from './write'
@@ -193,8 +193,10 @@ function dropLeftOut(tools: Tools, before: RecurringRule, series: StoredRecord) 
 /** Changed occurrences follow their series into another project; those moved elsewhere stay there. */
 function moveOccurrences(tools: Tools, before: StoredRecord, {workspaceId}: StoredRecord) {
   if (before.workspaceId === workspaceId) return
-  for (const record of occurrencesOf(tools.db, before.id))
-    if (record.workspaceId === before.workspaceId) updateRecord(tools, record, {workspaceId})
+  for (const record of occurrencesOf(tools.db, before.id)) {
+    if (record.workspaceId !== before.workspaceId) continue
+    moveSubtasks(tools, updateRecord(tools, record, {workspaceId}), before.workspaceId)
+  }
 }
 
 /** What the series says of the occurrence at that instant, as its own record holds it. */

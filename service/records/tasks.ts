@@ -131,7 +131,7 @@ function readTask(tools: Tools, taskId: string, body: Fields, stored?: StoredRec
 }
 
 /** Subtasks follow their task into another project, so that the same people see them. */
-function moveSubtasks(tools: Tools, task: StoredRecord, from: string | null) {
+export function moveSubtasks(tools: Tools, task: StoredRecord, from: string | null) {
   if (task.workspaceId === from) return
   for (const child of childrenOf(tools.db, task.id)) {
     if (child.workspaceId !== from) continue
