@@ -3,6 +3,7 @@ import {readFileSync} from 'node:fs'
 import {join} from 'node:path'
 import {serveStatic} from '@hono/node-server/serve-static'
 import {Hono} from 'hono'
+import {compress} from 'hono/compress'
 
 const YEAR_S = 365 * 24 * 60 * 60
 
@@ -35,6 +36,8 @@ export function createWebApp(folder: string, services: Services) {
     const isLasting = context.res.ok && /^\/(_expo\/static|assets)\//.test(context.req.path)
     context.header('cache-control', isLasting ? `max-age=${YEAR_S}, immutable` : 'no-cache')
   })
+  // The scripts are several megabytes.
+  app.use(compress())
   app.get('/', context => context.html(page(context.req.url)))
   app.use(serveStatic({root: folder}))
   // A missing script or picture must not be answered with the page.
