@@ -1,7 +1,7 @@
 import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
 import Link2 from 'lucide-react-native/icons/link-2'
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
-import {type ReactNode, useRef} from 'react'
+import {Fragment, type ReactNode, useRef} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
@@ -28,7 +28,6 @@ const FORM_LEFT_IN_SIGHT = 300
 export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
   const model = useBookingLinks(visible)
   const {bottom} = useSafeAreaInsets()
-  const {errorText, noticeText} = model
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   const formEnd = useRef(0)
 
@@ -64,8 +63,7 @@ export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
         >
           <BookingLinkForm model={model} onCreate={() => void create()} />
         </View>
-        {errorText !== null && <StatusBanner tone="error" text={errorText} />}
-        {noticeText !== null && <StatusBanner tone="notice" text={noticeText} />}
+        {model.toldId === null && <Texts model={model} />}
         <LinkList model={model} />
       </BottomSheetScrollView>
     </BottomSheet>
@@ -100,6 +98,14 @@ function SheetHeader({isLoading, onRefresh}: {isLoading: boolean; onRefresh: () 
   )
 }
 
+/** What came of the last thing done: beside the link that it was done with, which may be far down. */
+const Texts = ({model: {errorText, noticeText}}: {model: BookingLinksModel}) => (
+  <>
+    {errorText !== null && <StatusBanner tone="error" text={errorText} />}
+    {noticeText !== null && <StatusBanner tone="notice" text={noticeText} />}
+  </>
+)
+
 function LinkList({model}: {model: BookingLinksModel}) {
   const {muted} = useColors()
   const {links, isLoading, disablingId, errorText} = model
@@ -116,14 +122,16 @@ function LinkList({model}: {model: BookingLinksModel}) {
         <EmptyCard picture={<Link2 size={20} color={muted} />} text={bookingCopy.emptyLinks} />
       )}
       {links.map(link => (
-        <BookingLinkRow
-          key={link.id}
-          link={link}
-          deactivating={disablingId === link.id}
-          onCopy={() => void model.copy(link)}
-          onShare={() => void model.share(link)}
-          onDeactivate={() => void model.deactivate(link)}
-        />
+        <Fragment key={link.id}>
+          <BookingLinkRow
+            link={link}
+            deactivating={disablingId === link.id}
+            onCopy={() => void model.copy(link)}
+            onShare={() => void model.share(link)}
+            onDeactivate={() => void model.deactivate(link)}
+          />
+          {model.toldId === link.id && <Texts model={model} />}
+        </Fragment>
       ))}
     </>
   )
