@@ -23,6 +23,7 @@ import {ChatTypingIndicator} from './ChatTypingIndicator'
 import type {Conversation, ConversationState} from './conversation'
 import {useChatDictation} from './useChatDictation'
 import {useFollowTheEnd} from './useFollowTheEnd'
+import {useSpokenAnswer} from './useSpokenAnswer'
 
 interface ProjectManagerChatProps {
   conversation: Conversation
@@ -51,6 +52,7 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
     messages,
     sessionId,
   )
+  useSpokenAnswer(messages.at(-1), isBusy, sessionId)
   const voice = useChatDictation(state, conversation)
   return (
     <View style={styles.chat}>
