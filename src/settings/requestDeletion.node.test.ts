@@ -49,6 +49,13 @@ test('a deletion that takes two minutes is waited for, and one without any answe
   expect(lost()).toContain('can’t tell whether')
 })
 
+test('without a connection nothing is asked for, and the failure is certain', async () => {
+  const {control, ask} = await setUp()
+  control.intercept({path: '/users/me', loses: 'request'})
+  expect((await ask('data'))()).not.toContain('can’t tell whether')
+  expect(control.requests({method: 'DELETE'})).toEqual([])
+})
+
 test('a refusal is told at once', async () => {
   const {control, ask} = await setUp()
   control.intercept({

@@ -5,6 +5,7 @@ import {createRequestOnce} from '@/data/requestOnce'
 import type {Clock} from '@/platform/types'
 import {settingsCopy} from './copy'
 
+const REACHABLE_LIMIT_MS = 10_000
 /** Years of records take their time to go. */
 const FIRST_LIMIT_MS = 180_000
 /** What became of it is known by then, or there is no connection. */
@@ -41,6 +42,8 @@ export async function requestDeletion(
       const patient: ApiFetch = withTimeLimit(send, clock, limitMs, limitMs)
       return patient(path, {method: 'DELETE', body: JSON.stringify({confirmation})})
     })
+  // Without a connection nothing goes out, and that it failed is certain.
+  await withTimeLimit(apiFetch, clock, REACHABLE_LIMIT_MS)('/users/me')
   try {
     await ask(FIRST_LIMIT_MS)
     return
