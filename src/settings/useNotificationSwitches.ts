@@ -15,7 +15,13 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
   const {apiFetch, fingerprint} = useAuth()
   const {isBusy, run} = useOneAtATime()
 
-  const withdraw = () => unregisterCurrentPushDevice(apiFetch).catch(() => {})
+  async function endPush() {
+    try {
+      await unregisterCurrentPushDevice(apiFetch)
+    } catch (error) {
+      tellFailure(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
+    }
+  }
 
   async function registerForPush() {
     const {misc} = settingsCopy
@@ -36,7 +42,9 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
     isBusy,
     onAllNotificationsChange: (isOn: boolean) =>
       run(async () => {
-        if (!isOn && settings.pwaNotificationsEnabled) await withdraw()
+        // The settings that follow end it, too.
+        if (!isOn && settings.pwaNotificationsEnabled)
+          await unregisterCurrentPushDevice(apiFetch).catch(() => {})
         await patchSettings(
           isOn
             ? {notificationsEnabled: true}
@@ -45,7 +53,7 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
       }),
     onPushNotificationsChange: (isOn: boolean) =>
       run(async () => {
-        await (isOn ? registerForPush() : withdraw())
+        await (isOn ? registerForPush() : endPush())
         // The registration writes the settings itself.
         await loadSettings()
       }),

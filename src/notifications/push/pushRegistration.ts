@@ -68,7 +68,9 @@ const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, isWanted: () => b
     if (!isWanted()) return
     const ask = withTimeLimit(apiFetch)
     const settings = await ask('/user-settings')
-    const {pwaSettings, notificationsEnabled} = isRecord(settings) ? settings : {}
+    // Taken for an empty list, it would end the push of all other clients.
+    if (!isRecord(settings)) throw new TypeError('The reply holds no settings')
+    const {pwaSettings, notificationsEnabled} = settings
     const entries = {...noEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
     const pwaNotificationsEnabled = Object.values(entries).some(isEnabled)
     // Another client's entry doesn't switch notifications back on when a phone leaves.
