@@ -3,6 +3,7 @@ import type {ReactNode} from 'react'
 import {AppState, type AppStateStatus} from 'react-native'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
+import {giveUpKeptWork} from './keptWork'
 import {useEditorForm} from './useEditorForm'
 
 let mockIsSignedIn = true
@@ -78,3 +79,12 @@ test.each(Object.entries(endings))(
     expect((await open('anna')).editor.current.form.title).toBe('Milk')
   },
 )
+
+test('nothing is kept of an account that has been deleted', async () => {
+  const opened = await open('clara')
+  await typeInto(opened)
+  giveUpKeptWork('clara')
+  mockIsSignedIn = false
+  await opened.unmount()
+  expect((await open('clara')).editor.current.form.title).toBe('Milk')
+})

@@ -52,7 +52,16 @@ function writeAll(userId: string, work: KeptWork) {
   }
 }
 
+/** Accounts that were deleted while something of theirs still stood on the screen. */
+const gone = new Set<string>()
+
+export function giveUpKeptWork(userId: string): void {
+  gone.add(userId)
+  writeAll(userId, {})
+}
+
 function keep(userId: string, place: string, now: unknown) {
+  if (gone.has(userId)) return
   const {[place]: before, ...others} = readAll(userId)
   if (now !== null) writeAll(userId, {...others, [place]: now})
   else if (before !== undefined) writeAll(userId, others)

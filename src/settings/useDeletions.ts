@@ -1,5 +1,6 @@
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
+import {giveUpKeptWork} from '@/editors/keptWork'
 import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
 import {unsentEdits} from '@/note-editor/kit/unsentEdits'
 import {deleteNoteSoundsOf} from '@/note-editor/toolbar/soundOwner'
@@ -39,6 +40,7 @@ export function useDeletions(onBeforeSessionExit: () => Promise<void>) {
     onAccountDeleted: async () => {
       // Nothing brings the account back, so whatever fails here doesn't keep the session from ending.
       await emptyDevice().catch(() => {})
+      if (user) giveUpKeptWork(user.id)
       await onBeforeSessionExit()
       await completeAccountDeletion()
     },
