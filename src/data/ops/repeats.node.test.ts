@@ -70,6 +70,10 @@ const toHour = (kind: Kind, hour: number): object =>
   kind === 'tasks'
     ? {scheduledAt: `2025-03-12T${hour - 1}:00:00.000Z`, scheduledHasTime: true}
     : {date: '2025-03-12', start: `${hour}:00`, end: `${hour + 1}:00`, allDay: false}
+const friday = (kind: Kind): object =>
+  kind === 'tasks'
+    ? {scheduledAt: '2025-03-14T10:00:00.000Z', scheduledHasTime: true}
+    : {date: '2025-03-14', start: '11:00', end: '12:00', allDay: false}
 
 describe.each(kinds)('%s that another device has changed while this one was offline', kind => {
   const elsewhere = {
@@ -110,11 +114,7 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     const recurrence = {...weekly, rrule: 'FREQ=WEEKLY;BYDAY=TU', dtstart: '2025-03-11T11:00:00'}
     world.request('PATCH', path, {recurrence})
     device.setOnline(true)
-    const friday =
-      kind === 'tasks'
-        ? {scheduledAt: '2025-03-14T10:00:00.000Z', scheduledHasTime: true}
-        : {date: '2025-03-14', start: '11:00', end: '12:00', allDay: false}
-    await changeSeries(friday, opened)
+    await changeSeries(friday(kind), opened)
     expect(times()).toEqual(['14T10', '21T10', '28T10'])
   })
 
@@ -152,6 +152,21 @@ describe.each(kinds)('a delete among %s', kind => {
       expect(device.alerts).toEqual([])
     },
   )
+
+  test('that the service hasn’t heard of yet goes along when the series moves to another day', async () => {
+    const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
+    const {world, device, remove, changeSeries, times} = await startSeries(kind, weekly)
+    await remove('19', 'occurrence')
+    world.control.intercept({path: `/${kind}/series/**`, loses: 'request', delayMs: 9000})
+    await world.clock.advance(6000)
+    device.kill()
+    device.setOnline(false)
+    await device.start()
+    device.setOnline(true)
+    await changeSeries(friday(kind))
+    await world.clock.advance(16_000)
+    expect(times()).toEqual(['14T10', '28T10'])
+  })
 
   test.each(scopes)(
     'of one %s that the service refuses later is taken back, and said',

@@ -10,7 +10,7 @@ import {without} from '../model/changes'
 import {rebuildTodayOverview} from '../model/overview'
 import {projectOf, workspaceIdOf} from '../model/projectOf'
 import {hasValidRemoteEntityId, isNotFoundError} from '../outbox/send'
-import {occurrencePath, seriesPath} from '../recurrence/payloads'
+import {excludeOccurrence, occurrencePath, seriesPath} from '../recurrence/payloads'
 import {promptRecurringDeleteScope} from '../recurrence/prompts'
 import {
   getTaskSeriesId,
@@ -105,20 +105,17 @@ export function createRepeats<Item extends Task | CalendarEvent>(
     }
   }
 
-  /** The service may have been asked before it heard of these, from here or from another tab. */
-  function withOwnDeletes(series: SeriesNow<Item>, seriesId: string): SeriesNow<Item> {
+  /** Without what was deleted here and the service hasn't heard of yet: the series may leave those days. */
+  function withOwnDeletes({rule, occurrences}: SeriesNow<Item>, seriesId: string): SeriesNow<Item> {
     const {unanswered = []} = core.get().localSeriesTombstones
-    const days = unanswered.flatMap(one =>
+    const gone = unanswered.flatMap(one =>
       one.kind === kind.kind && one.seriesId === seriesId && one.occurrenceAt
-        ? (access.findOccurrence(series.occurrences, one.occurrenceAt)?.occurrenceAt ?? [])
+        ? (access.findOccurrence(occurrences, one.occurrenceAt) ?? [])
         : [],
     )
-    if (!series.rule || days.length === 0) return series
     return {
-      rule: {...series.rule, exDates: [...new Set([...(series.rule.exDates ?? []), ...days])]},
-      occurrences: series.occurrences.filter(
-        ({occurrenceAt}) => !days.includes(occurrenceAt ?? ''),
-      ),
+      rule: gone.reduce((left, {occurrenceAt}) => excludeOccurrence(left, occurrenceAt), rule),
+      occurrences: occurrences.filter(one => !gone.includes(one)),
     }
   }
 
