@@ -97,7 +97,8 @@ test('a deleted task comes back, and the service never hears of it', async () =>
   await find('Купить корм Мурке')
   await press('Купить корм Мурке')
   await dialog().getByRole('button', {name: 'Удалить'}).click()
-  await page.getByText('Ничего не нашлось').waitFor()
+  // It is read out, too.
+  await page.getByText('Ничего не нашлось').first().waitFor()
   await press('Вернуть')
   await page.getByRole('button', {name: 'Купить корм Мурке'}).waitFor()
   await stopSearching()
