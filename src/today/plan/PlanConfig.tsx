@@ -154,12 +154,12 @@ function ModeCard({mode, isCurrent, onPress}: ModeCardProps) {
       ]}
     >
       <View style={styles.modeHead}>
-        <Icon size={18} color={colors[tone]} />
-        <ShortText numberOfLines={1} style={themed.modeTitle}>
+        <Icon size={18} color={colors[tone]} style={styles.modeIcon} />
+        <ShortText numberOfLines={2} style={themed.modeTitle}>
           {title}
         </ShortText>
       </View>
-      <ShortText numberOfLines={1} style={themed.modeText}>
+      <ShortText numberOfLines={2} style={themed.modeText}>
         {description}
       </ShortText>
     </Pressable>
@@ -170,7 +170,9 @@ const styles = StyleSheet.create({
   words: {gap: 4},
   section: {gap: 10},
   modes: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
-  modeHead: {flexDirection: 'row', alignItems: 'center', gap: 7},
+  // On the smallest phones a long name goes below its picture.
+  modeHead: {flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 7},
+  modeIcon: {flexShrink: 0},
   pressed: {opacity: 0.72},
   // The row scrolls to the sheet's edges, past the padding of what stands above it.
   bleed: {marginHorizontal: -16, flexGrow: 0},
@@ -197,7 +199,14 @@ const configStyles = (colors: ThemePalette) =>
       backgroundColor: colors.surface,
     },
     currentMode: {borderColor: colors.amber, backgroundColor: colors.amberSoft},
-    modeTitle: {flex: 1, fontSize: 14, lineHeight: 19, fontWeight: '600', color: colors.ink},
+    modeTitle: {
+      flexGrow: 1,
+      flexShrink: 1,
+      fontSize: 14,
+      lineHeight: 19,
+      fontWeight: '600',
+      color: colors.ink,
+    },
     modeText: {fontSize: 12, lineHeight: 16, color: colors.muted},
     note: {flex: 1, fontSize: 12, lineHeight: 16, color: colors.muted},
   })
