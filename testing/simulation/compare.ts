@@ -1,5 +1,5 @@
 /** What a device shows and what the service has, as texts that can be compared. */
-import type {RecordKind} from '@/data/types'
+import type {RecordKind, Reminder} from '@/data/types'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '@/data/recurrence/events'
 import {getTaskOccurrencesRangePath} from '@/data/recurrence/tasks'
 import {type Device, flatten, type World} from './device'
@@ -20,11 +20,26 @@ const SHOWN: Record<RecordKind, readonly string[]> = {
     'scheduledHasTime',
     'deadline',
     'deadlineHasTime',
+    'reminders',
   ],
   note: ['title', 'text', 'workspaceId', 'eventId', 'pinned'],
-  event: ['title', 'location', 'workspaceId', 'seriesId', 'date', 'start', 'end', 'allDay'],
+  event: [
+    'title',
+    'location',
+    'workspaceId',
+    'seriesId',
+    'date',
+    'start',
+    'end',
+    'allDay',
+    'reminders',
+  ],
   workspace: ['id', 'name', 'icon', 'phases'],
 }
+
+/** Their ids are given only by the service. */
+const timesOf = (reminders: unknown) =>
+  ((reminders ?? []) as Reminder[]).map(({kind, remindAt}) => `${kind} ${remindAt}`).join(', ')
 
 function viewOf(lists: Record<RecordKind, readonly unknown[]>): View {
   const view = new Map<string, string>()
@@ -33,8 +48,9 @@ function viewOf(lists: Record<RecordKind, readonly unknown[]>): View {
     for (const record of lists[kind] as Values[]) {
       // A deleted task's subtask can come back with its project, and then stands by itself.
       const parentId = tasks.has(record.parentId) ? record.parentId : null
+      const reminders = timesOf(record.reminders)
       const shown = SHOWN[kind].map(
-        field => `${field}: ${JSON.stringify({...record, parentId}[field] || null)}`,
+        field => `${field}: ${JSON.stringify({...record, parentId, reminders}[field] || null)}`,
       )
       view.set(`${kind} ${nameOf(kind, record)}`, shown.join(', '))
     }

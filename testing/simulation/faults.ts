@@ -28,6 +28,7 @@ const FAULTS = {
   trash: 'what was deleted is taken out of the trash',
   journey: 'the user travels from zone to zone',
   together: 'both devices write in one shared note',
+  along: 'repeating tasks have subtasks, and what repeats moves into other projects',
 } as const
 
 export type Fault = keyof typeof FAULTS
@@ -48,6 +49,7 @@ const OWN_SHARES: Partial<Record<Fault, number>> = {
   trash: 0.2,
   journey: 0.15,
   together: 0.2,
+  along: 0.25,
 }
 const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHARES))
 

@@ -83,7 +83,10 @@ function askService(
 /** What is further away isn't in every list. */
 const NEAR = 90 * DAY_MS
 
-function someOccurrence({device, random, ledger}: Scene, isTask: boolean): Occurrence | undefined {
+export function someOccurrence(
+  {device, random, ledger}: Scene,
+  isTask: boolean,
+): Occurrence | undefined {
   const occurrences: readonly Occurrence[] = isTask ? device.data.tasks : device.data.events
   const isNear = ({occurrenceAt}: Occurrence) =>
     Date.parse(occurrenceAt ?? '') < ledger.now() + NEAR

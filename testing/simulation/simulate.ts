@@ -6,6 +6,7 @@ import {createHash} from 'node:crypto'
 import type {DataStore} from '@/data/store/createDataStore'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 import {createStoreWorld} from '../dataStore'
+import {takeAlong} from './along'
 import {compareViews, viewOfDevice, viewOfService} from './compare'
 import {createDevice} from './device'
 import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
@@ -63,6 +64,7 @@ const SPECIAL_OPERATIONS: readonly (readonly [Fault, Operation, share: number])[
   ['repeats', changeRepeating, 0.12],
   ['plans', planSomething, 0.12],
   ['trash', restoreSomething, 0.04],
+  ['along', takeAlong, 0.15],
 ]
 
 const JOURNEY_MS = 1.25 * DAY_MS

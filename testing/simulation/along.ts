@@ -1,0 +1,81 @@
+/** What goes along with something else: subtasks and reminders with their task, occurrences into a project. */
+import {MINUTE_MS} from '@/i18n/units'
+import type {Task} from '@/data/types'
+import {SHARED_PROJECT} from './device'
+import {someOccurrence} from './repeating'
+import {choose, inAWhile, type Operation, ordinaryTasks, pick, remember, somePlace} from './scene'
+
+const addBelowOccurrence: Operation = async ({device, ledger, random}) => {
+  const changed = device.data.tasks.filter(
+    task => task.seriesId && task.isVirtual === false && device.mayEdit(task),
+  )
+  const parent = pick(changed, random)
+  if (!parent) return 'finds no changed occurrence'
+  const title = ledger.newValue('subtask')
+  const task = await device.data.createSubtask(parent.id, {title})
+  ledger.change(device.name, task.id, {title})
+  remember(device, 'task', task.id)
+  return `creates ${title} below ${parent.title}`
+}
+
+const moveRepeating: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const {data} = device
+  const isTask = random() < 0.5
+  const occurrence = someOccurrence(scene, isTask)
+  if (!occurrence) return 'finds nothing that repeats'
+  const {id, seriesId, recurring, title} = occurrence
+  const rule = random() < 0.5 ? recurring : null
+  const placeId = somePlace(scene, 0.7)
+  const isShared = data.workspaces.some(({id, goal}) => id === placeId && goal === SHARED_PROJECT)
+  // Where the user may only look later, a single one would outlive its series.
+  const change = {workspaceId: (isShared && !rule ? null : placeId) ?? null}
+  const updateOne = isTask ? data.updateTask : data.updateEvent
+  const updateAll = isTask ? data.updateTaskSeries : data.updateEventSeries
+  const asked: Promise<unknown> = rule
+    ? updateAll(seriesId!, change, rule)
+    : updateOne({id, ...change})
+  asked.catch((error: unknown) => {
+    if (error instanceof TypeError) ledger.report(`${device.name} breaks down: ${error.stack}`)
+  })
+  return `moves ${rule ? 'all' : 'one'} ${title} to ${change.workspaceId}`
+}
+
+const remindBefore: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const task = pick<Task>(ordinaryTasks(device), random)
+  if (!task) return 'finds nothing to be reminded of'
+  const scheduledAt = inAWhile(scene)
+  ledger.change(device.name, task.id, {scheduledAt})
+  const offsetMinutes = pick([0, 15, 60], random)!
+  const remindAt = new Date(Date.parse(scheduledAt) - offsetMinutes * MINUTE_MS).toISOString()
+  await device.data.updateTask({
+    id: task.id,
+    scheduledAt,
+    scheduledHasTime: true,
+    ...(random() < 0.5 && {reminders: [{kind: 'before', offsetMinutes, remindAt}]}),
+  })
+  return `moves ${task.title} with its reminders to ${scheduledAt}`
+}
+
+/** Once it is ticked, the service makes its next turn. */
+const repeatByItself: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const task = pick<Task>(ordinaryTasks(device), random)
+  if (!task || task.completedAt) return 'finds nothing that could repeat'
+  const scheduledAt = inAWhile(scene)
+  ledger.change(device.name, task.id, {scheduledAt})
+  const frequency = pick(['daily', 'monthly'] as const, random)!
+  const simpleRecurrence = {frequency, timezone: 'Europe/Berlin'}
+  await device.data.updateTask({id: task.id, scheduledAt, scheduledHasTime: true, simpleRecurrence})
+  return `lets ${task.title} repeat itself ${frequency}`
+}
+
+const ALONG = [
+  [4, addBelowOccurrence],
+  [3, moveRepeating],
+  [3, remindBefore],
+  [2, repeatByItself],
+] as const
+
+export const takeAlong: Operation = scene => choose(ALONG, scene.random)(scene)
