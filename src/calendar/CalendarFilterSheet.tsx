@@ -9,6 +9,7 @@ import {toggled} from '@/ui/listTools/listTools'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
 import {calendarScreenCopy} from './copy'
 import {
   type CalendarFilters,
@@ -43,6 +44,7 @@ export function CalendarFilterSheet({
   const {t} = useTranslation()
   const styles = useThemedStyles(periodStyles)
   const {muted} = useColors()
+  const isLarge = useLargeText()
   const [draft, setDraft] = useState(filters)
   // Each time it opens it begins with what is applied.
   const [applied, setApplied] = useState({visible, filters})
@@ -81,6 +83,7 @@ export function CalendarFilterSheet({
               onPress={() => choose({period: value})}
               style={({pressed}) => [
                 styles.period,
+                isLarge && styles.largePeriod,
                 value === period && styles.chosenPeriod,
                 pressed && styles.pressed,
               ]}
@@ -149,9 +152,11 @@ export function CalendarFilterSheet({
 
 const periodStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    periods: {paddingHorizontal: 8, flexDirection: 'row', gap: 8},
+    periods: {paddingHorizontal: 8, flexDirection: 'row', flexWrap: 'wrap', gap: 8},
     period: {
-      flex: 1,
+      flexGrow: 1,
+      flexShrink: 1,
+      flexBasis: 0,
       minWidth: 0,
       height: 40,
       paddingHorizontal: 6,
@@ -160,6 +165,8 @@ const periodStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
       backgroundColor: colors.cream,
     },
+    // A third of the row would cut its word.
+    largePeriod: {flexBasis: 'auto', paddingHorizontal: 16},
     chosenPeriod: {backgroundColor: colors.selectedFill},
     periodLabel: {fontSize: 14, fontWeight: '500', color: colors.text},
     chosenPeriodLabel: {color: colors.selectedInk},
