@@ -128,9 +128,10 @@ const frameStyles = (colors: ThemePalette) =>
       paddingHorizontal: 8,
       paddingBottom: 8,
       flexDirection: 'row',
+      flexWrap: 'wrap',
       alignItems: 'center',
       justifyContent: 'space-between',
-      gap: 12,
+      columnGap: 12,
     },
     sectionLabel: {fontSize: 12, fontWeight: '600', color: colors.muted},
     footer: {
