@@ -338,6 +338,23 @@ describe('series', () => {
     expect(hoursOf(list())).toEqual(expected.filter(hour => hour !== '03-29T07:00'))
   })
 
+  test('what stands below a changed occurrence goes with the series and comes back with it', () => {
+    const {request} = startService()
+    const recurrence = {
+      rrule: 'FREQ=DAILY;COUNT=3',
+      dtstart: '2026-03-11T09:00:00',
+      timezone: 'Europe/Berlin',
+    }
+    const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})
+    const path = `/tasks/series/${id}/occurrences/2026-03-11T08:00:00.000Z`
+    const occurrence = request<{id: string}>('PATCH', path, {title: 'Зарядка в парке'})
+    request('PUT', '/tasks/t1', task('Найти коврик', {parentId: occurrence.id}))
+    request('DELETE', `/tasks/series/${id}`)
+    expect(request('GET', '/tasks')).toEqual([])
+    request('POST', `/tasks/${id}/restore`)
+    expect(titles(request('GET', '/tasks'))).toEqual(['Зарядка в парке', 'Найти коврик'])
+  })
+
   test('a day left out stays left out when the series moves to another hour', () => {
     const {request, call} = startService()
     const {id} = request<{id: string}>('POST', '/events/series', {

@@ -109,14 +109,16 @@ export const recordsInWorkspace = (db: DatabaseSync, workspaceId: string) =>
 export const isIdOfOtherKind = (db: DatabaseSync, kind: StoredRecord['kind'], id: string) =>
   RECORD_KINDS.some(other => other !== kind && findRecord(db, other, id) !== undefined)
 
-/** Nothing goes along with a note or an event; with a task, its subtasks. */
+/** With a project goes all that stands in it; with a note or an event nothing. */
+const GOES_ALONG: Partial<Record<StoredRecord['kind'], RecordKind>> = {
+  task: 'task',
+  taskSeries: 'task',
+  eventSeries: 'event',
+}
+
 export function deletedAlongWith(db: DatabaseSync, {kind, id}: Pick<StoredRecord, 'kind' | 'id'>) {
   const found = db.prepare('SELECT * FROM records WHERE deletedWith = ?').all(id).map(fromRow)
-  return found.filter(companion =>
-    kind === 'task'
-      ? companion.kind === 'task'
-      : kind === 'workspace' || (kind.endsWith('Series') && companion.seriesId === id),
-  )
+  return found.filter(companion => kind === 'workspace' || companion.kind === GOES_ALONG[kind])
 }
 
 /** What an account sees: its own records outside of projects, all those of its projects, and notes shared with it. */
