@@ -115,7 +115,7 @@ function MetaItem({icon: Icon, text}: MetaFact) {
   const themed = useThemedStyles(cardStyles)
   const {faint} = useColors()
   return (
-    <View style={styles.metaItem}>
+    <View style={[styles.metaItem, useLargeText() && styles.largeMetaItem]}>
       <Icon size={11} color={faint} style={styles.icon} />
       <Text numberOfLines={1} style={themed.metaText}>
         {text}
@@ -217,6 +217,7 @@ const styles = StyleSheet.create({
   largeAside: {width: '100%', maxWidth: '100%', paddingLeft: 30, alignItems: 'flex-start'},
   meta: {flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, rowGap: 2},
   metaItem: {maxWidth: 120, flexDirection: 'row', alignItems: 'center', gap: 3},
+  largeMetaItem: {maxWidth: '100%'},
   // In the browser a long text beside it would squeeze it.
   icon: {flexShrink: 0},
   circle: {
