@@ -123,6 +123,23 @@ test('a picture leaves the line whole in which somebody else is writing', async 
   await bothRead(['Палатка на троих', 'Котелок и ложки'])
 })
 
+test('whoever writes in a line goes on behind the same words when the other splits it', async () => {
+  const more = ' и вилки'
+  await goToEndOf(friend, 'Котелок')
+  await goToEndOf(anna, 'Котелок')
+  await friend.keyboard.press('Home')
+  for (const _letter of 'Котелок') await friend.keyboard.press('ArrowRight')
+  const typing = anna.keyboard.type(more, {delay: 100})
+  await friend.waitForTimeout(300)
+  await friend.keyboard.press('Enter')
+  await typing
+  await bothRead(['Палатка на троих', 'Котелок', ` и ложки${more}`])
+  await friend.keyboard.press('Backspace')
+  await bothRead(['Палатка на троих', `Котелок и ложки${more}`])
+  for (const _letter of more) await anna.keyboard.press('Backspace')
+  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+})
+
 test('what both write without a connection stands there once it is back', async () => {
   await goToEndOf(anna, 'Палатка')
   await goToEndOf(friend, 'Котелок')

@@ -18,6 +18,7 @@ import {readNote} from './readNote'
 import {readState} from './editorState'
 import {canOpen, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
+import {FollowLine} from './followLine'
 import {allowScripts} from './injections'
 import {watchCursor} from './insertBlocks'
 import {keepPeerNamesInSight} from './peerNames'
@@ -150,6 +151,7 @@ function showSharedDocument(note: SharedNote) {
   editor = createEditor(mayWrite(), [
     Collaboration.configure({document: note.document}),
     UndoInSteps,
+    FollowLine,
     CollaborationCaret.configure({provider: note, user: config.user}),
   ])
   editor.view.dom.classList.add('tandeo-collaborating')
