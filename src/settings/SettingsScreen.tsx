@@ -132,6 +132,7 @@ export function SettingsScreen({
           patchSettings={patchSettings}
           onAllNotificationsChange={switches.onAllNotificationsChange}
           onPushNotificationsChange={switches.onPushNotificationsChange}
+          isKnown={account.isLoaded}
           disabled={switches.isBusy || account.isSaving}
         />
       ),
@@ -160,6 +161,7 @@ export function SettingsScreen({
           onTelegramBotUnlinked={account.onTelegramBotUnlinked}
           refreshEvents={refreshEvents}
           settings={settings}
+          isKnown={account.isLoaded}
           user={user}
         />
       ),
@@ -213,6 +215,7 @@ export function SettingsScreen({
               <SettingsOverview
                 onboardingProgress={onboardingProgress}
                 settings={settings}
+                isKnown={account.isLoaded}
                 user={user}
                 onOpenPanel={openPanel}
                 onSignOut={signOut.ask}

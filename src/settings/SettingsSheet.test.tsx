@@ -296,12 +296,16 @@ test('the back key leads from a panel to the overview', async () => {
   expect(screen.getByText('Sign out')).toBeTruthy()
 })
 
-test('settings that never loaded change nobody’s language', async () => {
+test('settings that never loaded change nobody’s language, and nothing is said of them', async () => {
   const user = {...anna, id: 'boris'}
   const auth = session({user, apiFetch: () => Promise.reject(new TypeError('Failed to fetch'))})
   await render(app(auth))
   expect(screen.getByText('Could not load settings')).toBeTruthy()
   expect(i18n.language).toBe('en')
+  expect(screen.queryByText(/09:00/)).toBeNull()
+  await press(/^Notifications/)
+  expect(screen.getAllByRole('radio').length).toBeGreaterThan(0)
+  expect(screen.queryAllByRole('radio', {checked: true})).toEqual([])
 })
 
 test('whoever forgot the PIN finds the settings shut until the next sign-in', async () => {

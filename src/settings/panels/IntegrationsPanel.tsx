@@ -24,6 +24,8 @@ interface IntegrationsPanelProps {
   onTelegramBotUnlinked: (settings: UserSettings, user: UserProfile | null) => void
   refreshEvents: () => Promise<void>
   settings: UserSettings
+  /** False while only the defaults are here, which say nothing of this account. */
+  isKnown: boolean
   user: UserProfile | null
 }
 
@@ -72,7 +74,7 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
       iconNode: <BrandMark name="telegram" size={20} />,
       title: integrations.telegramBot,
       subtitle: telegram.isConnected ? user?.email : undefined,
-      mark: <StatusRadioIndicator connected={telegram.isConnected} />,
+      mark: props.isKnown && <StatusRadioIndicator connected={telegram.isConnected} />,
     },
   }
 

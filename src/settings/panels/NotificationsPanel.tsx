@@ -19,6 +19,8 @@ interface NotificationsPanelProps {
   patchSettings: PatchSettings
   onAllNotificationsChange: (isOn: boolean) => Promise<void>
   onPushNotificationsChange: (isOn: boolean) => Promise<void>
+  /** False while only the defaults are here, which say nothing of this account. */
+  isKnown: boolean
   /** A change is on its way: one goes out at a time. */
   disabled: boolean
 }
@@ -34,8 +36,11 @@ export function NotificationsPanel({
   patchSettings,
   onAllNotificationsChange,
   onPushNotificationsChange,
-  disabled,
+  isKnown,
+  disabled: isBusy,
 }: NotificationsPanelProps) {
+  const disabled = isBusy || !isKnown
+  const shown = (value: unknown) => (isKnown ? Boolean(value) : null)
   const {groups, notificationRows} = settingsCopy
   const isAllOn = Boolean(settings.notificationsEnabled)
   const canUseTelegram = canEnableTelegramNotifications(settings)
@@ -46,14 +51,14 @@ export function NotificationsPanel({
         <SwitchRow
           icon={Bell}
           title={notificationRows.all}
-          value={isAllOn}
+          value={shown(isAllOn)}
           disabled={disabled}
           onChange={onAllNotificationsChange}
         />
         <SwitchRow
           icon={Smartphone}
           title={notificationRows.push}
-          value={Boolean(settings.pwaNotificationsEnabled)}
+          value={shown(settings.pwaNotificationsEnabled)}
           disabled={isOff}
           onChange={onPushNotificationsChange}
           testID="notifications-row-push"
@@ -61,7 +66,7 @@ export function NotificationsPanel({
         <SwitchRow
           icon={Mail}
           title={notificationRows.email}
-          value={Boolean(settings.emailNotificationsEnabled)}
+          value={shown(settings.emailNotificationsEnabled)}
           disabled={isOff}
           onChange={emailNotificationsEnabled => patchSettings({emailNotificationsEnabled})}
           testID="notifications-row-email"
@@ -70,9 +75,11 @@ export function NotificationsPanel({
           icon={MessageCircle}
           title={notificationRows.telegram}
           subtitle={
-            isTelegramBotConnected(settings) ? undefined : notificationRows.telegramBotRequired
+            isKnown && !isTelegramBotConnected(settings)
+              ? notificationRows.telegramBotRequired
+              : undefined
           }
-          value={canUseTelegram && Boolean(settings.telegramNotificationsEnabled)}
+          value={shown(canUseTelegram && settings.telegramNotificationsEnabled)}
           disabled={disabled || !canUseTelegram}
           onChange={telegramNotificationsEnabled => patchSettings({telegramNotificationsEnabled})}
           testID="notifications-row-telegram"
@@ -84,7 +91,7 @@ export function NotificationsPanel({
             key={name}
             icon={icon}
             title={notificationRows[name]}
-            value={settings[field]}
+            value={isKnown ? settings[field] : null}
             disabled={isOff}
             onChange={isOn => patchSettings({[field]: isOn})}
             testID={name === 'deadlines' ? 'notifications-row-deadlines' : undefined}

@@ -25,6 +25,8 @@ import type {UserSettings} from '../userSettings'
 interface SettingsOverviewProps {
   onboardingProgress: OnboardingContextValue['progress']
   settings: UserSettings
+  /** False while only the defaults are here, which say nothing of this account. */
+  isKnown: boolean
   user: UserProfile | null
   onOpenPanel: (panel: SettingsPanelId) => void
   onSignOut: () => void
@@ -33,6 +35,7 @@ interface SettingsOverviewProps {
 export function SettingsOverview({
   onboardingProgress,
   settings,
+  isKnown,
   user,
   onOpenPanel,
   onSignOut,
@@ -88,7 +91,7 @@ export function SettingsOverview({
         <SettingsRow
           icon={Clock}
           title={rows.schedule.title}
-          subtitle={describeSchedule(settings)}
+          subtitle={isKnown ? describeSchedule(settings) : undefined}
           onPress={() => onOpenPanel('schedule')}
         />
         <SettingsRow
