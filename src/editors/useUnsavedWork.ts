@@ -12,7 +12,7 @@ export function useUnloadQuestion(isUnsaved: () => boolean): void {
 
 /**
  * What we ask about before a form closes, the browser asks about before a reload or a closed tab, and we
- * before something else takes the form's place.
+ * before something else takes the form's place. A phone asks nobody: what it may end waits by `useKeptWork`.
  */
 export function useUnsavedWork(isUnsaved: () => boolean): void {
   useUnloadQuestion(isUnsaved)

@@ -127,7 +127,7 @@ function SheetWindow({
     (typeof contentPaddingBottom === 'number' && contentPaddingBottom <= 8)
   const maxHeight =
     lift > 0
-      ? Math.max(MIN_HEIGHT, windowHeight - lift - 12)
+      ? Math.max(MIN_HEIGHT, windowHeight - lift - Math.max(insets.top, 12))
       : snapHeight(snapPoints?.at(-1) ?? '92%', windowHeight)
 
   const tintStyle = useAnimatedStyle(() => ({opacity: progress ? progress.get() : 1}))
