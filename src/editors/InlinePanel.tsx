@@ -1,9 +1,10 @@
 import {type ComponentRef, type ReactNode, useEffect, useRef} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
+import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {holdFocus} from '@/ui/holdFocus'
 import {PanelOverlay, useCover, usePanelCover} from '@/ui/PanelOverlay'
-import {SHEET_MAX_WIDTH} from '@/ui/sheetWidth'
+import {besideSheet, SHEET_MAX_WIDTH} from '@/ui/sheetWidth'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
@@ -23,6 +24,7 @@ interface InlinePanelProps {
 export function InlinePanel({visible, title, children, onClose, overlay}: InlinePanelProps) {
   const themed = useThemedStyles(panelStyles)
   const keyboardLift = useKeyboardLift()
+  const insets = useSafeAreaInsets()
   const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible)
   // Else the key would close the host, and the panel with all that was typed into it.
   useBackKey(visible, onClose)
@@ -34,7 +36,7 @@ export function InlinePanel({visible, title, children, onClose, overlay}: Inline
   }, [visible, shouldRender])
   if (!shouldRender) return null
   return (
-    <View aria-label={title} style={styles.layer}>
+    <View aria-label={title} style={[styles.layer, besideSheet(insets)]}>
       <Animated.View style={[styles.tint, backdropStyle]} />
       <Pressable
         ref={backdrop}

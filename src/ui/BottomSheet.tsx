@@ -144,6 +144,7 @@ export function BottomSheet({
     presenter.setVisible(visible)
   }, [presenter, visible])
   const keyboard = useKeyboardMode(visible)
+  const margin = (window.width - SHEET_MAX_WIDTH) / 2
 
   const requestClose = useLatestCallback(() => {
     if (locked) return
@@ -219,7 +220,10 @@ export function BottomSheet({
         {backgroundColor: colors.background, borderColor: colors.border},
         backgroundStyle,
       ]}
-      style={{marginHorizontal: Math.max(0, (window.width - SHEET_MAX_WIDTH) / 2)}}
+      style={{
+        marginLeft: Math.max(insets.left, margin),
+        marginRight: Math.max(insets.right, margin),
+      }}
     >
       <Content shown={content} />
     </BottomSheetModal>

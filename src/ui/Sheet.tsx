@@ -16,7 +16,7 @@ import {IconButton} from './kit/IconButton'
 import {ModalWindow} from './ModalWindow'
 import {PanelOverlay, usePanelCover} from './PanelOverlay'
 import {usePresentation, useSwipeToClose} from './sheetMotion'
-import {SHEET_MAX_WIDTH} from './sheetWidth'
+import {besideSheet, SHEET_MAX_WIDTH} from './sheetWidth'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
@@ -166,7 +166,7 @@ function SheetWindow({
 
   return (
     // The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet.
-    <View ref={window} tabIndex={-1} style={styles.window}>
+    <View ref={window} tabIndex={-1} style={[styles.window, besideSheet(insets)]}>
       <Animated.View style={[styles.tint, tintStyle]} />
       <WindowBackdrop onPress={isAnswerable ? onClose : undefined} />
       <Animated.View

@@ -10,6 +10,7 @@ import Animated, {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {scheduleOnRN} from 'react-native-worklets'
 import {ModalWindow} from '@/ui/ModalWindow'
+import {besideSheet} from '@/ui/sheetWidth'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
@@ -50,7 +51,7 @@ export function DragSheet({
   maxHeight,
 }: DragSheetProps) {
   const themed = useThemedStyles(sheetStyles)
-  const {bottom} = useSafeAreaInsets()
+  const insets = useSafeAreaInsets()
   const lift = useKeyboardLift()
   const offset = useSharedValue(0)
   useEffect(() => {
@@ -87,12 +88,12 @@ export function DragSheet({
       animationType="fade"
       onRequestClose={onClose}
     >
-      <GestureHandlerRootView style={styles.window}>
+      <GestureHandlerRootView style={[styles.window, besideSheet(insets)]}>
         <WindowBackdrop tint="rgba(17,17,17,0.28)" onPress={onClose} />
         <Animated.View
           style={[
             themed.panel,
-            {height, maxHeight, marginBottom: lift, paddingBottom: Math.max(bottom, 12) + 8},
+            {height, maxHeight, marginBottom: lift, paddingBottom: Math.max(insets.bottom, 12) + 8},
             dragged,
           ]}
         >
