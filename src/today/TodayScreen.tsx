@@ -127,7 +127,7 @@ function Checklist() {
 }
 
 function AiButton({onPress}: {onPress: () => void}) {
-  const {bottom} = useSafeAreaInsets()
+  const {bottom, right} = useSafeAreaInsets()
   const window = useWindowDimensions()
   const [width, setWidth] = useState(window.width)
   const isInFront = useIsFocused()
@@ -137,7 +137,7 @@ function AiButton({onPress}: {onPress: () => void}) {
   return (
     <View
       onLayout={({nativeEvent}) => setWidth(nativeEvent.layout.width)}
-      style={[styles.aiLine, {bottom: Math.max(bottom + 84, 108)}]}
+      style={[styles.aiLine, {bottom: Math.max(bottom + 84, 108), paddingRight: right}]}
     >
       <Pressable
         accessibilityRole="button"
