@@ -39,9 +39,10 @@ const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
 export async function measureAnchor(
   control: ComponentRef<typeof View> | null,
 ): Promise<AnchorRect | null> {
+  // A sheet that comes down takes up to three frames to settle; what else the press closes takes one.
+  const frames = Keyboard.isVisible() ? 3 : 1
   await keyboardGone()
-  // The sheet takes up to three frames to settle at its new height.
-  for (let frame = 0; frame < 3; frame++) await nextFrame()
+  for (let frame = 0; frame < frames; frame++) await nextFrame()
   if (!control) return null
   return new Promise(resolve => {
     const unanswered = setTimeout(resolve, 100, null)
