@@ -358,6 +358,23 @@ test('text that was written past the shared document comes into it at once', asy
   expect(stored()).toMatchObject({title: 'Новый план', text: page.text(), isCollaboration: true})
 })
 
+test('two who type a title at the same time each see their own, and then the same one', async () => {
+  const {anna, invite, open, later, stored} = startNote('Один')
+  const pages = [open(anna), open(invite('ben@example.com'))]
+  await later()
+  for (const page of pages) page.seen.titles.length = 0
+  for (const length of [1, 2, 3, 4]) {
+    for (const [who, page] of pages.entries())
+      page.meta.set('title', ['Сбор', 'Лето'][who]!.slice(0, length))
+    await later(300)
+    expect(pages.map(({seen}) => seen.titles)).toEqual([[], []])
+  }
+  await later()
+  const {title} = stored()
+  expect(['Сбор', 'Лето']).toContain(title)
+  expect(pages.map(({seen}) => seen.titles)).toEqual([[title], [title]])
+})
+
 test('whatever the connections do and however often the pages end, every line is there once', async () => {
   type Step = readonly [
     who: 0 | 1,

@@ -18,6 +18,8 @@ import {createUnsentKeeper} from './unsentKeeper'
 const COLLECT_MS = 100
 /** After an answer that says neither yes nor no. */
 const RETRY_MS = 5000
+/** A shorter pause is one in the middle of a title. */
+const TITLE_PAUSE_MS = 1000
 
 /**
  * Who else is there, and where their cursors are. Of the user's own cursor it says nothing, since the editor would
@@ -196,9 +198,23 @@ export function createSharedNote(options: SharedNoteOptions) {
   })
 
   const meta = document.getMap<string>('meta')
-  meta.observe((_event, transaction) => {
+  let typedTitleAt = -Infinity
+  let isRenamed = false
+  let titleTimer: unknown
+  function tellTitle() {
+    isRenamed = false
     const title = titleOf(document)
-    if (!transaction.local && title !== undefined) options.onTitle(title)
+    if (title !== undefined) options.onTitle(title)
+  }
+  meta.observe((_event, {local}) => {
+    if (local) typedTitleAt = clock.now()
+    else isRenamed = true
+    clock.clearTimeout(titleTimer)
+    if (!isRenamed) return
+    // Whoever is typing a title must not find the letters of another one between theirs.
+    const pause = typedTitleAt + TITLE_PAUSE_MS - clock.now()
+    if (pause > 0) titleTimer = clock.setTimeout(tellTitle, pause)
+    else tellTitle()
   })
 
   awareness.on('update', ({added}: {added: number[]}, origin: unknown) => {
