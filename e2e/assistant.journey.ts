@@ -15,8 +15,9 @@ before(async () => {
 after(() => finish(world))
 
 const control = () => world.service.control!
-/** The other tabs go on standing below the one that is seen. */
-const seen = (text: string | RegExp) => page.getByText(text).and(page.locator(':not([inert] *)'))
+/** The other tabs go on standing below the one that is seen, and what is only read out beside it. */
+const seen = (text: string | RegExp) =>
+  page.getByText(text).and(page.locator(':not([inert] *, body > [aria-live])'))
 const see = (text: string | RegExp) => seen(text).last().waitFor()
 const press = (name: string | RegExp) => page.getByRole('button', {name}).last().click()
 const field = () => page.getByLabel('Спроси о своей работе…')
