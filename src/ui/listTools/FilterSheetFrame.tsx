@@ -140,6 +140,7 @@ const frameStyles = (colors: ThemePalette) =>
       borderTopWidth: StyleSheet.hairlineWidth,
       borderTopColor: colors.border,
       flexDirection: 'row',
+      flexWrap: 'wrap',
       gap: 10,
     },
     button: {flexGrow: 1, flexShrink: 1, flexBasis: 0, minHeight: 48, borderRadius: 16},
