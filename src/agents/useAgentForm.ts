@@ -4,7 +4,7 @@ import {failureText} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {useFoundWork, useKeptWork} from '@/editors/keptWork'
+import {type KeptForm, layOver, useFoundWork, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useOneAtATime} from '@/ui/useOneAtATime'
@@ -32,14 +32,14 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   /** A new agent has one once it is saved. */
   const [agentId, setAgentId] = useState(openedId)
   const place = `agent:${agentId ?? 'new'}`
-  const found = useFoundWork<{filled: AgentForm; form: AgentForm}>(place)
+  const found = useFoundWork<KeptForm<AgentForm>>(place)
   const [filled, setFilled] = useState(() => found?.filled ?? newAgentForm())
   const [form, setForm] = useState(found?.form ?? filled)
   const readForm = useLatestCallback(() => form)
   const readAgent = useReadAgent()
   const loading = useLoading(agentId, readAgent, loaded => {
-    setFilled(found?.filled ?? loaded)
-    setForm(found?.form ?? loaded)
+    setFilled(loaded)
+    setForm(found ? layOver(found, loaded) : loaded)
   })
 
   const createAiAgent = useDataSelector(data => data.createAiAgent)
@@ -51,8 +51,9 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const [error, setError] = useState('')
   const work = useOneAtATime()
   const hasChanges = !isSameForm(form, filled)
-  useKeptWork(place, () => (hasChanges ? {filled, form} : null))
   const leaving = useLeaving(hasChanges || isListening, work.isBusy)
+  // The answer to a save may come when the app is in the background.
+  useKeptWork(place, () => (hasChanges && !leaving.hasBegun ? {filled, form} : null))
   const isBusy = work.isBusy || leaving.hasBegun
   /**
    * Leads to the agents when it is done, with the one pointed at that comes back. Whoever has gone on

@@ -10,6 +10,12 @@ export interface FormReminders {
   chosenReminderKinds: readonly ReminderKind[]
 }
 
+export const REMINDER_FIELDS = [
+  'reminders',
+  'areStoredRemindersKnown',
+  'chosenReminderKinds',
+] as const satisfies (keyof FormReminders)[]
+
 export const REMINDER_KINDS: readonly ReminderKind[] = ['before', 'after', 'absolute']
 
 const isReminder = (value: unknown): value is Reminder =>

@@ -15,6 +15,13 @@ export interface FormRepeat {
   isWholeSeries: boolean
 }
 
+export const REPEAT_FIELDS = [
+  'simpleRecurrence',
+  'recurring',
+  'isRuleChosen',
+  'isWholeSeries',
+] as const satisfies (keyof FormRepeat)[]
+
 export const noRepeat: FormRepeat = {
   simpleRecurrence: null,
   recurring: null,

@@ -19,22 +19,23 @@ interface Form {
 
 const DAY = new Date(2025, 2, 9)
 const rules = {
-  keyOf: (title: string) => title,
-  fill: (title: string): Form => ({title, day: DAY}),
+  keyOf: () => 'task:milk',
+  fill: (day: Date): Form => ({title: 'Milk', day}),
   reduce: (form: Form, {typed}: {typed: string}) => ({...form, title: typed}),
   isChanged: (form: Form, filled: Form) => form.title !== filled.title,
+  isSaved: () => true,
 }
 
-async function open(userId: string) {
+async function open(userId: string, day = DAY) {
   mockIsSignedIn = true
   const wrapper = ({children}: {children: ReactNode}) => (
     <AuthContext value={{user: {id: userId}} as AuthContextValue}>{children}</AuthContext>
   )
-  const {result, unmount} = await renderHook(
-    () => useEditorForm<string, Form, {typed: string}>(true, 'Milk', rules),
-    {wrapper},
+  const {result, unmount, rerender} = await renderHook(
+    (visible: boolean) => useEditorForm<Date, Form, {typed: string}>(visible, day, rules),
+    {wrapper, initialProps: true},
   )
-  return {editor: result, unmount}
+  return {editor: result, unmount, close: () => rerender(false)}
 }
 
 async function typeInto({editor}: Awaited<ReturnType<typeof open>>) {
@@ -87,4 +88,22 @@ test('nothing is kept of an account that has been deleted', async () => {
   mockIsSignedIn = false
   await opened.unmount()
   expect((await open('clara')).editor.current.form.title).toBe('Milk')
+})
+
+test('what waited is laid over what another device has made of the record since', async () => {
+  await endings['the session was ended elsewhere']()
+  const later = new Date(2025, 2, 12)
+  const {editor, unmount} = await open('anna', later)
+  expect(editor.current.form).toEqual({title: 'Oat milk', day: later})
+  expect(editor.current.filled).toEqual({title: 'Milk', day: later})
+  await unmount()
+})
+
+test('a form that closes in the background, since its record was deleted or saved, leaves nothing', async () => {
+  const opened = await open('anna')
+  await typeInto(opened)
+  AppState.currentState = 'background'
+  await opened.close()
+  AppState.currentState = 'active'
+  expect((await open('anna')).editor.current.form.title).toBe('Milk')
 })

@@ -1,7 +1,6 @@
 import {useEffect, useState} from 'react'
 import {isSomebodySignedIn, useAuth} from '@/auth/AuthProvider'
 import {keptWorkKey} from '@/data/model/keptWorkKey'
-import {deviceFacts} from '@/platform/deviceFacts'
 import {suddenEnd} from '@/platform/suddenEnd'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
@@ -11,10 +10,19 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
  */
 type KeptWork = Record<string, unknown>
 
+/** To be raised when what a form has kept can't be read as it was any more: an update ends the app, too. */
+const LAYOUT = 1
+
 interface Stored {
-  /** Another one may know other fields. */
-  build: string | null
+  layout: number
   work: KeptWork
+}
+
+/** A form that was left in the middle. */
+export interface KeptForm<Form> {
+  form: Form
+  /** As it would have been without the user. */
+  filled: Form
 }
 
 const DATE = '$date'
@@ -35,7 +43,7 @@ function readAll(userId: string): KeptWork {
   try {
     const text = suddenEnd.store.getItem(keptWorkKey(userId))
     const stored = text === null ? null : (JSON.parse(text, reviveDate) as Stored)
-    return stored?.build === deviceFacts.appBuild ? stored.work : {}
+    return stored?.layout === LAYOUT ? stored.work : {}
   } catch (error) {
     console.warn('Unsaved work can’t be read', error)
     return {}
@@ -46,7 +54,7 @@ function writeAll(userId: string, work: KeptWork) {
   const key = keptWorkKey(userId)
   try {
     if (Object.keys(work).length === 0) suddenEnd.store.removeItem(key)
-    else suddenEnd.store.setItem(key, toText({build: deviceFacts.appBuild, work}))
+    else suddenEnd.store.setItem(key, toText({layout: LAYOUT, work}))
   } catch (error) {
     console.warn('Unsaved work can’t be kept', error)
   }
@@ -60,7 +68,8 @@ export function giveUpKeptWork(userId: string): void {
   writeAll(userId, {})
 }
 
-function keep(userId: string, place: string, now: unknown) {
+/** Null for nothing. */
+export function keepWork(userId: string, place: string, now: unknown) {
   if (gone.has(userId)) return
   const {[place]: before, ...others} = readAll(userId)
   if (now !== null) writeAll(userId, {...others, [place]: now})
@@ -71,6 +80,22 @@ function keep(userId: string, place: string, now: unknown) {
 export const findKeptWork = <Work>(userId: string | null, place: string): Work | null =>
   userId === null ? null : ((readAll(userId)[place] as Work | undefined) ?? null)
 
+/**
+ * What the user had changed, over what the record has become since. Fields that say one thing together stay
+ * together.
+ */
+export function layOver<Form extends object>(
+  {form, filled}: KeptForm<Form>,
+  now: Form,
+  groups: readonly (readonly (keyof Form)[])[] = [],
+): Form {
+  const isTyped = (name: keyof Form) => JSON.stringify(form[name]) !== JSON.stringify(filled[name])
+  const names = (Object.keys(now) as (keyof Form)[]).filter(name =>
+    (groups.find(group => group.includes(name)) ?? [name]).some(isTyped),
+  )
+  return {...now, ...Object.fromEntries(names.map(name => [name, form[name]]))}
+}
+
 /** What waited there when the asking component appeared. */
 export function useFoundWork<Work>(place: string): Work | null {
   const userId = useAuth().user?.id ?? null
@@ -80,20 +105,28 @@ export function useFoundWork<Work>(place: string): Work | null {
 
 /**
  * Sees to what stands at that place while it is on the screen; `read` answers null when nothing would be
- * lost. Whoever leaves it while signed in has been asked, and has given it up.
+ * lost. Whoever leaves it while signed in has been asked, and has given it up, unless it `outlastsForm`.
  */
-export function useKeptWork(place: string | null, read: () => unknown): void {
+export function useKeptWork(
+  place: string | null,
+  read: (place: string) => unknown,
+  {outlastsForm = false} = {},
+): void {
   const userId = useAuth().user?.id ?? null
   const readNow = useLatestCallback(read)
+  const getPlace = useLatestCallback(() => place)
   useEffect(() => {
     if (userId === null || place === null) return
     const isSignedIn = isSomebodySignedIn()
-    const stop = suddenEnd.subscribe(() => keep(userId, place, readNow()))
+    const stop = suddenEnd.subscribe(() => keepWork(userId, place, readNow(place)))
     return () => {
       stop()
       const isSessionOver = isSignedIn && !isSomebodySignedIn()
-      // In the background nobody gives anything up: Android is taking the screen down.
-      keep(userId, place, isSessionOver || suddenEnd.isNear() ? readNow() : null)
+      // In the background nobody gives anything up: Android takes the screen down, and what closes by
+      // itself has been saved.
+      const isTakenDown = suddenEnd.isNear() && getPlace() === place
+      const stays = outlastsForm || isSessionOver || isTakenDown
+      keepWork(userId, place, stays ? readNow(place) : null)
     }
-  }, [userId, place, readNow])
+  }, [userId, place, readNow, getPlace, outlastsForm])
 }

@@ -3,7 +3,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {dayOf, wallTimeIn} from '@/data/recurrence/zones'
 import {safeDate, startOfDay} from '@/i18n/dates'
 import {useTimeZone} from '@/i18n/useTimeZone'
-import {findKeptWork, useKeptWork} from './keptWork'
+import {findKeptWork, type KeptForm, layOver, useKeptWork} from './keptWork'
 
 /** What an editor's form is made of: plain functions over plain values. */
 interface FormRules<Source, Form, Action> {
@@ -15,11 +15,13 @@ interface FormRules<Source, Form, Action> {
   isChanged: (form: Form, filled: Form, now: Date) => boolean
   /** For clock times: as that zone had them, they are those of another moment here. */
   keepMoments?: (form: Form, zone: string) => Form
+  /** Whether there is a record, which somebody may change while a form of it waits. */
+  isSaved: (source: Source) => boolean
+  /** Fields that say one thing together. */
+  groups?: readonly (readonly (keyof Form)[])[]
 }
 
-interface KeptForm<Form> {
-  form: Form
-  filled: Form
+interface ZonedForm<Form> extends KeptForm<Form> {
   /** In which its days were chosen. */
   zone: string
 }
@@ -31,8 +33,8 @@ interface KeptForm<Form> {
 const beginOpening = (key: string | null, count: number) => ({key, count, at: new Date()})
 
 /** The form's days as they were chosen in that zone: their midnights are other moments here. */
-function keepDays<Form>(form: Form, zone: string): Form {
-  const days = Object.entries(form as object).flatMap(([name, value]) => {
+function keepDays<Form extends object>(form: Form, zone: string): Form {
+  const days = Object.entries(form).flatMap(([name, value]) => {
     const there = value instanceof Date && wallTimeIn(zone, value)
     return there && there.endsWith('T00:00:00') ? [[name, safeDate(dayOf(there))]] : []
   })
@@ -43,11 +45,12 @@ function keepDays<Form>(form: Form, zone: string): Form {
  * The form, filled afresh when the editor opens or gets something else to edit, and left alone as long
  * as it shows the same.
  */
-export function useEditorForm<Source, Form, Action>(
+export function useEditorForm<Source, Form extends object, Action>(
   visible: boolean,
   source: Source,
-  {keyOf, fill, reduce, isChanged, keepMoments = same => same}: FormRules<Source, Form, Action>,
+  rules: FormRules<Source, Form, Action>,
 ) {
+  const {keyOf, fill, reduce, isChanged, keepMoments = same => same} = rules
   const userId = useAuth().user?.id ?? null
   const [form, setForm] = useState(() => fill(source, new Date()))
   /** The form as it would be without the user. */
@@ -56,15 +59,26 @@ export function useEditorForm<Source, Form, Action>(
 
   const zone = useTimeZone()
   const [zoneOfDays, setZoneOfDays] = useState(zone)
-  function travel(before: KeptForm<Form>) {
-    const travelled = (there: Form) =>
-      before.zone === zone ? there : keepMoments(keepDays(there, before.zone), before.zone)
-    setForm(travelled(before.form))
-    setFilled(travelled(before.filled))
+  const show = (next: KeptForm<Form>) => {
+    setForm(next.form)
+    setFilled(next.filled)
+  }
+  function travel(before: ZonedForm<Form>): KeptForm<Form> {
+    if (before.zone === zone) return before
+    const travelled = (there: Form) => keepMoments(keepDays(there, before.zone), before.zone)
+    return {form: travelled(before.form), filled: travelled(before.filled)}
   }
   if (zone !== zoneOfDays) {
     setZoneOfDays(zone)
-    travel({form, filled, zone: zoneOfDays})
+    show(travel({form, filled, zone: zoneOfDays}))
+  }
+  /** What waited of it is laid over the record as it is now; a new one keeps the day it was begun for. */
+  function open(fresh: Form, before: ZonedForm<Form> | null): KeptForm<Form> {
+    if (!before) return {form: fresh, filled: fresh}
+    const kept = travel(before)
+    return rules.isSaved(source)
+      ? {form: layOver(kept, fresh, rules.groups), filled: fresh}
+      : {form: {...fresh, ...kept.form}, filled: {...fresh, ...kept.filled}}
   }
 
   const key = visible ? keyOf(source) : null
@@ -72,9 +86,8 @@ export function useEditorForm<Source, Form, Action>(
     const next = beginOpening(key, opening.count + 1)
     setOpening(next)
     if (visible) {
-      const fresh = fill(source, next.at)
-      const kept = key === null ? null : findKeptWork<KeptForm<Form>>(userId, key)
-      travel(kept ?? {form: fresh, filled: fresh, zone})
+      const kept = key === null ? null : findKeptWork<ZonedForm<Form>>(userId, key)
+      show(open(fill(source, next.at), kept))
     }
   }
   useKeptWork(key, () => (isChanged(form, filled, new Date()) ? {form, filled, zone} : null))

@@ -1,7 +1,7 @@
 import {use, useEffect, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext} from '@/data/context'
-import {findKeptWork, useKeptWork} from '@/editors/keptWork'
+import {findKeptWork, keepWork, useKeptWork} from '@/editors/keptWork'
 import {useUnloadQuestion} from '@/editors/useUnsavedWork'
 import {createStore} from '@/platform/createStore'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -58,13 +58,17 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
   useUnloadQuestion(() => typedIn(draft) !== '')
 
   const userId = useAuth().user?.id ?? null
-  const place = requestId === null ? null : `answer:${requestId}`
   useEffect(() => {
-    if (requestId === null || place === null || answers.get()[requestId]) return
-    const kept = findKeptWork<TaskRunInputDraft>(userId, place)
+    if (requestId === null || answers.get()[requestId]) return
+    const kept = findKeptWork<TaskRunInputDraft>(userId, requestId)
     if (kept) answers.change({[requestId]: {draft: kept, isSent: false}})
-  }, [answers, userId, place, requestId])
-  useKeptWork(place, () => (typedIn(draft) !== '' && !answer?.isSent ? draft : null))
+  }, [answers, userId, requestId])
+  // One that is on its way, too: if it doesn't arrive, the question is still there.
+  const readTyped = (id: string) => {
+    const typed = (answers.get()[id] ?? NONE).draft
+    return typedIn(typed) === '' ? null : typed
+  }
+  useKeptWork(requestId, readTyped, {outlastsForm: true})
   const isAsked = useLatestCallback((id: string) => id === requestId)
   const [isListening, setListening] = useState(false)
   return {
@@ -89,7 +93,11 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
       setAsked(now => ({...now, unsentText: ''}))
       return (fate: AnswerFate) => {
         if (fate === 'refused') mark(false)
-        else if (requestId !== null) answers.change({[requestId]: undefined})
+        else if (requestId !== null) {
+          answers.change({[requestId]: undefined})
+          // The form may have gone before.
+          if (userId !== null) keepWork(userId, requestId, null)
+        }
         setAsked(now => {
           const staysInField = fate === 'refused' && now.requestId === requestId
           if (now.runId !== runId || fate === 'taken' || staysInField) return now

@@ -17,11 +17,12 @@ const makeRun = (fields: Partial<TaskRun>) =>
   ({id: 'run', taskId: 'task', status: 'NEEDS_INPUT', sequence: 1, ...fields}) as TaskRun
 
 /** The sheet of a host that shows the run as given, with calls that end when the test says so. */
-async function openSheet(run = makeRun({inputRequest: asking('first')})) {
+async function openSheet(run = makeRun({inputRequest: asking('first')}), userId?: string) {
   const hydrateTaskRun = jest.fn(async (): Promise<TaskRun | null> => null)
   const source = {get: () => ({hydrateTaskRun}), subscribe: () => () => {}} as unknown as DataSource
+  const user = userId ? {id: userId} : null
   const wrapper = ({children}: {children: ReactNode}) => (
-    <AuthContext value={{user: null} as AuthContextValue}>
+    <AuthContext value={{user} as AuthContextValue}>
       <DataContext value={source}>{children}</DataContext>
     </AuthContext>
   )
@@ -128,6 +129,20 @@ test('an unsent answer is there again when the sheet is, a sent one is not', asy
   await third.answer()
   await third.close()
   expect((await third.openAgain()).draft.freeResponse).toBe('Да')
+})
+
+test('an unsent answer outlasts the app although its sheet was closed before, a taken one does not', async () => {
+  const start = () => openSheet(undefined, 'anna')
+  const first = await start()
+  await act(() => first.sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
+  await first.close()
+
+  const second = await start()
+  expect(second.sheet().draft.freeResponse).toBe('Да')
+  await act(() => second.sheet().send())
+  await second.close()
+  await act(async () => second.calls[0]!.resolve(null))
+  expect((await start()).sheet().draft.freeResponse).toBe('')
 })
 
 test('what was typed is still there to read when another device answers first', async () => {

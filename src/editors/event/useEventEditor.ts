@@ -2,6 +2,8 @@ import {WordedError} from '@/auth/api/errors'
 import {showAlert} from '@/platform/alerts'
 import {minuteClock} from '@/i18n/minuteClock'
 import {eventEditorCopy} from '../copy'
+import {REMINDER_FIELDS} from '../formReminders'
+import {REPEAT_FIELDS} from '../formRepeat'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorForm} from '../useEditorForm'
 import {useEditorWork} from '../useEditorWork'
@@ -30,6 +32,13 @@ const rules = {
   reduce: eventFormReducer,
   isChanged,
   keepMoments,
+  isSaved: ({event}: EventFormSource) => getSavedEvent(event) !== null,
+  groups: [
+    ['day', 'start', 'end', 'allDay', 'dayCount'],
+    ['workspaceId', 'attendeeIds'],
+    REMINDER_FIELDS,
+    REPEAT_FIELDS,
+  ] as const,
 }
 
 /** The editor's form with everything that reads from it or does something with it. */

@@ -1,3 +1,5 @@
+import {REMINDER_FIELDS} from '../formReminders'
+import {REPEAT_FIELDS} from '../formRepeat'
 import {useEditorForm} from '../useEditorForm'
 import {
   fillTaskForm,
@@ -17,6 +19,14 @@ const rules = {
   reduce: taskFormReducer,
   isChanged,
   keepMoments,
+  isSaved: ({task}: TaskFormSource) => getSavedTask(task) !== null,
+  groups: [
+    ['scheduledAt', 'scheduledHasTime'],
+    ['deadline', 'deadlineHasTime'],
+    ['assigneeId', 'assigneeAgentId'],
+    REMINDER_FIELDS,
+    REPEAT_FIELDS,
+  ] as const,
 }
 
 /** The form of a task, which gives back at once what a series can't hold. */

@@ -4,7 +4,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {findKeptWork, useKeptWork} from '@/editors/keptWork'
+import {findKeptWork, type KeptForm, layOver, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {useOneAtATime} from '@/ui/useOneAtATime'
@@ -12,7 +12,8 @@ import {workspacesCopy} from '../copy'
 import {getNextWorkspacePalette} from '../palette'
 import {useProjectUpdate} from '../useProjectUpdate'
 
-const FIELDS = ['name', 'goal', 'color', 'bgColor', 'borderColor'] as const
+const COLORS = ['color', 'bgColor', 'borderColor'] as const
+const FIELDS = ['name', 'goal', ...COLORS] as const
 type ProjectForm = Record<(typeof FIELDS)[number], string>
 
 const fillForm = (workspace: Workspace): ProjectForm => ({
@@ -44,12 +45,10 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
   const [form, setForm] = useState(opening.filled)
   // Filled when it opens, and never by what arrives meanwhile.
   if (opening.visible !== visible) {
-    const kept = visible
-      ? findKeptWork<Record<'filled' | 'form', ProjectForm>>(userId, place)
-      : null
-    const next = visible ? {...begin(), ...(kept && {filled: kept.filled})} : {...opening, visible}
+    const next = visible ? begin() : {...opening, visible}
     setOpening(next)
-    if (visible) setForm(kept?.form ?? next.filled)
+    const kept = visible ? findKeptWork<KeptForm<ProjectForm>>(userId, place) : null
+    if (visible) setForm(kept ? layOver(kept, next.filled, [COLORS]) : next.filled)
   }
   const {filled, variant, error} = opening
   const setError = (text: string) => setOpening(now => ({...now, error: text}))

@@ -4,7 +4,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {PhaseType, WorkspacePhase} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {useFoundWork, useKeptWork} from '@/editors/keptWork'
+import {type KeptForm, layOver, useFoundWork, useKeptWork} from '@/editors/keptWork'
 import {useUnsavedWork} from '@/editors/useUnsavedWork'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
@@ -37,6 +37,8 @@ interface PhaseEditorSheetProps {
 }
 
 const SNAP_POINTS = ['92%']
+/** A number says nothing without its unit. */
+const LENGTH = ['amount', 'unit'] as const
 const UNITS: readonly PhaseType[] = ['day', 'week', 'month']
 
 /** Mounted for each opening, so that nothing which arrives meanwhile changes what was typed. */
@@ -51,9 +53,9 @@ export function PhaseEditorSheet({
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
   const place = `phase:${workspaceId}:${phase ? (phase.id ?? index) : 'new'}`
-  const found = useFoundWork<Record<'filled' | 'form', PhaseForm>>(place)
-  const [filled] = useState(() => found?.filled ?? fillPhaseForm(phase, index))
-  const [form, setForm] = useState(found?.form ?? filled)
+  const found = useFoundWork<KeptForm<PhaseForm>>(place)
+  const [filled] = useState(() => fillPhaseForm(phase, index))
+  const [form, setForm] = useState(() => (found ? layOver(found, filled, [LENGTH]) : filled))
   const change = (next: Partial<PhaseForm>) => setForm(now => ({...now, ...next}))
   const hasChanges = (Object.keys(filled) as (keyof PhaseForm)[]).some(
     name => form[name] !== filled[name],
