@@ -23,7 +23,7 @@ async function saveWhileSpeaking() {
   await act(() => result.current.whenHeard())
   expect([saved, result.current.isWaiting]).toEqual([[], true])
   return {
-    openAnother: () => rerender({opening: 2}),
+    open: (opening: number) => rerender({opening}),
     hear: async (title: string | null) => {
       await act(async () => end(title))
       expect(result.current.isWaiting).toBe(false)
@@ -42,8 +42,18 @@ test('what is not understood leaves the form open', async () => {
   expect(await hear(null)).toEqual([])
 })
 
-test('another form that was opened meanwhile isn’t saved', async () => {
-  const {hear, openAnother} = await saveWhileSpeaking()
-  await openAnother()
+test('another form that was opened meanwhile isn’t saved, nor the first one when it is there again', async () => {
+  const {hear, open} = await saveWhileSpeaking()
+  await open(2)
   expect(await hear('Milk')).toEqual([])
+  await open(1)
+  expect(await hear('Bread')).toEqual([])
+})
+
+test('a question that was sent once isn’t sent again when its conversation is opened again', async () => {
+  const {hear, open} = await saveWhileSpeaking()
+  await hear('Milk')
+  await open(2)
+  await open(1)
+  expect(await hear(null)).toEqual(['Milk'])
 })

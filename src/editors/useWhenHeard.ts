@@ -22,16 +22,22 @@ export function useWhenHeard<Step = void>(
   run: (step: Step) => void,
 ) {
   const [wish, setWish] = useState<Wish<Step> | null>(null)
-  const own = wish?.opening === opening ? wish : null
+  // For good: whoever comes back to that form hasn't asked again.
+  if (wish && wish.opening !== opening) setWish(null)
   const runNow = useEffectEvent(run)
   useEffect(() => {
-    if (own?.isHeard) runNow(own.step)
-  }, [own])
+    if (!wish?.isHeard) return
+    setWish(null)
+    runNow(wish.step)
+  }, [wish])
   return {
-    isWaiting: own?.isHeard === false,
+    isWaiting: wish?.isHeard === false,
     whenHeard: (step: Step): void => {
       const heard = hearOut()
-      if (!heard) return run(step)
+      if (!heard) {
+        setWish(null)
+        return run(step)
+      }
       const waiting = {step, opening, isHeard: false}
       setWish(waiting)
       void heard.then(isHeard =>
