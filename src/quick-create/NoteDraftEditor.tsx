@@ -1,8 +1,11 @@
 import {type Dispatch, useState} from 'react'
+import {useAuth} from '@/auth/AuthProvider'
 import {askToDiscard} from '@/editors/askToDiscard'
+import {findKeptWork, type KeptForm, layOver, useKeptWork} from '@/editors/keptWork'
 import {Field} from '@/ui/kit/Field'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
+import type {SmartCaptureNoteDraft} from '@/voice/capture/types'
 import {quickCreateCopy} from './copy'
 import type {EditedDraft} from './DraftEditors'
 import type {DraftsAction} from './drafts'
@@ -13,20 +16,28 @@ interface NoteDraftEditorProps {
   onClose: () => void
 }
 
+type NoteForm = Pick<SmartCaptureNoteDraft, 'title' | 'text'>
+
 /** Title and text of a note that isn't created yet. */
 export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps) {
+  const userId = useAuth().user?.id ?? null
   const [last, setLast] = useState(edited)
-  const [title, setTitle] = useState('')
-  const [text, setText] = useState('')
+  const [form, setForm] = useState<NoteForm>({title: '', text: ''})
+  const place = edited && `note-draft:${edited.key}`
   if (edited !== last) {
     setLast(edited)
     // The text stays while the sheet leaves.
     if (edited) {
-      setTitle(edited.draft.title)
-      setText(edited.draft.text)
+      const {title, text} = edited.draft
+      const kept = findKeptWork<KeptForm<NoteForm>>(userId, place!)
+      setForm(kept ? layOver(kept, {title, text}) : {title, text})
     }
   }
+  const {title, text} = form
   const hasChanges = edited && (title !== edited.draft.title || text !== edited.draft.text)
+  useKeptWork(place, () =>
+    hasChanges ? {form, filled: {title: edited.draft.title, text: edited.draft.text}} : null,
+  )
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const save = () => {
     if (edited) {
@@ -50,14 +61,14 @@ export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps)
         label={nameField}
         placeholder={notePlaceholder}
         value={title}
-        onChangeText={setTitle}
+        onChangeText={typed => setForm(now => ({...now, title: typed}))}
       />
       <Field
         multiline
         label={textField}
         placeholder={noteTextPlaceholder}
         value={text}
-        onChangeText={setText}
+        onChangeText={typed => setForm(now => ({...now, text: typed}))}
       />
     </Sheet>
   )
