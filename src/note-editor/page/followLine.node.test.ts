@@ -39,6 +39,13 @@ test.each([
     ['Tent and pots', '|Map'],
     ['Tent and two| pots', 'Map'],
   ],
+  ['made anew, such as for a list', ['Tent|', 'Map'], ['Tent', '|Map'], ['Tent|', 'Map']],
+  [
+    'made anew while letters were on their way',
+    ['Tent, two|', 'Map'],
+    ['Tent', '|Map'],
+    ['Tent, two|', 'Map'],
+  ],
   ['deleted', ['Tent', 'Pot|', 'Map'], ['Tent', '|Map'], null],
 ])('the cursor’s line was %s', (_what, before, now, expected) => {
   const state = stateOf(now)

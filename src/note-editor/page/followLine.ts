@@ -20,12 +20,14 @@ function linesOf(doc: Node): Line[] {
 /** As long as the line itself, so that places in one are places in the other. */
 const textOf = ({node}: Line) => node.textBetween(0, node.content.size, undefined, '\n')
 
+interface Place {
+  own: Line
+  /** In it. */
+  cursor: number
+}
+
 /** The cursor's line is now two. What was typed at its end meanwhile stayed behind, at the end of the first. */
-function followSplit({doc, tr}: EditorState, own: Line, cursor: number): Transaction | null {
-  const lines = linesOf(doc)
-  const place = lines.findIndex(({start}) => start === own.start)
-  const [first, second] = [lines[place], lines[place + 1]]
-  if (!first || !second) return null
+function followSplit(tr: Transaction, {own, cursor}: Place, first: Line, second: Line) {
   const [before, head, tail] = [textOf(own), textOf(first), textOf(second)]
   if (tail === '' || before.length !== head.length + tail.length) return null
   let split = head.length
@@ -42,41 +44,40 @@ function followSplit({doc, tr}: EditorState, own: Line, cursor: number): Transac
   return tr.setSelection(TextSelection.create(tr.doc, selected))
 }
 
-/** The cursor's line now ends the one before it. What was typed meanwhile went away with the line. */
-function followJoin(
-  {doc, tr}: EditorState,
-  previous: Line,
-  own: Line,
-  cursor: number,
-): Transaction | null {
-  const joined = linesOf(doc).find(({start}) => start === previous.start)
-  if (!joined) return null
-  const [head, tail, now] = [textOf(previous), textOf(own), textOf(joined)]
-  const late = head.length + tail.length - now.length
+/** The cursor's words are now elsewhere, behind the `head`. What was typed meanwhile went away with the old line. */
+function followMove(tr: Transaction, {own, cursor}: Place, line: Line, head: string) {
+  const [before, now] = [textOf(own), textOf(line)]
+  const late = head.length + before.length - now.length
   const from = cursor - late
   // Nothing of it is left: the line was deleted.
-  if (late < 0 || from < 0 || (late > 0 && late === tail.length)) return null
-  if (now !== head + tail.slice(0, from) + tail.slice(cursor)) return null
-  const place = joined.start + head.length + from
+  if (late < 0 || from < 0 || (late > 0 && late === before.length)) return null
+  if (now !== head + before.slice(0, from) + before.slice(cursor)) return null
+  const place = line.start + head.length + from
   tr.insert(place, own.node.content.cut(from, cursor))
   return tr.setSelection(TextSelection.create(tr.doc, place + late))
 }
 
 /**
- * Where somebody else began a new line inside the one with the cursor, or joined it to the one before, the shared
- * document has moved the words, and the cursor stayed where they were. This brings it back behind the same words,
- * with all that was typed in between.
+ * Where somebody else splits the line with the cursor, joins it to the one before or makes a list or heading of it, the shared
+ * document has its words in another place, and the cursor is lost. This brings it back behind the same words, with
+ * all that was typed in between.
  */
-export function followLine(before: EditorState, now: EditorState): Transaction | null {
+export function followLine(before: EditorState, {doc, selection, tr}: EditorState) {
   const {$head, empty} = before.selection
   if (!empty || !$head.parent.isTextblock) return null
-  const lines = linesOf(before.doc)
-  const place = lines.findIndex(({start}) => start === $head.start())
-  const [previous, own] = [lines[place - 1], lines[place]!]
-  const added = linesOf(now.doc).length - lines.length
-  if (added === 1) return followSplit(now, own, $head.parentOffset)
-  if (added === -1 && previous) return followJoin(now, previous, own, $head.parentOffset)
-  return null
+  const [lines, linesNow] = [linesOf(before.doc), linesOf(doc)]
+  const index = lines.findIndex(({start}) => start === $head.start())
+  const place = {own: lines[index]!, cursor: $head.parentOffset}
+  const [previous, previousNow] = [lines[index - 1], linesNow[index - 1]]
+  const [now, next] = [linesNow[index], linesNow[index + 1]]
+  const added = linesNow.length - lines.length
+  if (added === 1 && now && next) return followSplit(tr, place, now, next)
+  if (added === -1 && previous && previousNow)
+    return followMove(tr, place, previousNow, textOf(previous))
+  if (added !== 0 || !now) return null
+  // In a line that is still the same, others may well delete what stands before the cursor.
+  const isSame = selection.$head.start() === now.start && $head.parent.type === now.node.type
+  return isSame ? null : followMove(tr, place, now, '')
 }
 
 export const FollowLine = Extension.create({
