@@ -14,7 +14,10 @@ test('a form with typed text goes only once the user has given it up', async () 
 
   typed = 'Half a title'
   afterUnsavedWork(true, open)
+  // Two quick taps bring one question.
+  afterUnsavedWork(true, open)
   expect(open).toHaveBeenCalledTimes(1)
+  expect(showAlert).toHaveBeenCalledTimes(1)
   const [, discard] = showAlert.mock.lastCall![2]!
   discard!.onPress!()
   expect(open).toHaveBeenCalledTimes(2)
