@@ -83,7 +83,7 @@ test('a next step that is added to the day stands in it', async () => {
   const steps = sheet().getByRole('checkbox')
   await steps.first().waitFor()
   for (const step of (await steps.all()).slice(1)) await step.click()
-  await press('Добавить в «Сегодня»')
+  await press('Добавить в Today')
   await sheet().getByText('Шаг добавлен').waitFor()
   await press('Закрыть')
   await sheet().waitFor({state: 'detached'})

@@ -90,7 +90,7 @@ test('the day stands in order around the present', async () => {
   await heading('По времени: 3').waitFor()
   await order('Сейчас', 'Отчёт', 'Обед', 'Без времени', 'Полить цветы', 'Вернуть книги')
   await page.getByText(/2 ч 30 мин$/).waitFor()
-  await press('Показать 1 прошедший пункт')
+  await press('Показать прошедшие 1 пункт')
   await order('Ранее', 'Зарядка', 'Сейчас')
 
   await page.clock.fastForward('01:00:00')

@@ -39,7 +39,7 @@ export const todayCopy = localizedCopy({
       showMore: (count: number) =>
         `Показать ещё ${count} ${russianPlural(count, 'пункт', 'пункта', 'пунктов')}`,
       showPast: (count: number) =>
-        `Показать ${count} ${russianPlural(count, 'прошедший пункт', 'прошедших пункта', 'прошедших пунктов')}`,
+        `Показать прошедшие ${count} ${russianPlural(count, 'пункт', 'пункта', 'пунктов')}`,
       noTimedItems: 'Сегодня пока нет задач и событий с точным временем.',
       noTime: 'Без времени',
       overdue: 'Просрочено',
@@ -80,7 +80,7 @@ export const todayCopy = localizedCopy({
       metricsTasks: (count: number) =>
         `${count} ${russianPlural(count, 'задача', 'задачи', 'задач')}`,
       metricsMeetings: (count: number) =>
-        `${count} ${russianPlural(count, 'встреча учтена', 'встречи учтены', 'встреч учтено')}`,
+        `${count} ${russianPlural(count, 'встреча', 'встречи', 'встреч')} учтено`,
       yourPlanTitle: 'Ваш план на сегодня',
       sectionFirst: 'Сначала',
       sectionNext: 'Затем',

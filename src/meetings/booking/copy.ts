@@ -141,7 +141,7 @@ export const bookingCopy = localizedCopy({
     retry: 'Retry',
     noSlots: 'No available times on this date.',
     confirmTime: 'Confirm the time',
-    pickTimeLeft: 'Pick a time first.',
+    pickTimeLeft: 'Pick a time on the left first.',
     guestDetails: 'Your details',
     guestName: 'Name',
     guestNamePlaceholder: 'How should we address you?',

@@ -29,7 +29,7 @@ export const callRecordingCopy = localizedCopy({
     finishFailed: 'Не удалось завершить запись.',
     event: 'Событие',
     startPromptText:
-      'Начать запись, чтобы после встречи заметка создалась сама? Tandeo можно свернуть, а телефон — заблокировать. Не смахивайте приложение из списка открытых: запись может прерваться.',
+      'Начать запись, чтобы после встречи заметка создалась сама? Tandeo можно свернуть, а телефон — заблокировать. Не смахивайте приложение из списка открытых: iOS остановит запись, и ни аудио, ни заметка не сохранятся.',
     startingTitle: 'Начинаем запись…',
     startingText: 'Проверяем доступ к микрофону и включаем запись.',
     finishTitle: 'Завершить запись?',
@@ -91,7 +91,7 @@ export const callRecordingCopy = localizedCopy({
     finishFailed: 'Could not finish the recording.',
     event: 'Event',
     startPromptText:
-      'Start recording so a note is created automatically after the meeting? You can minimize Tandeo or lock the phone. Do not swipe it away from the app switcher: the recording may stop.',
+      'Start recording so a note is created automatically after the meeting? You can minimize Tandeo or lock the phone. Do not swipe it away from the app switcher: iOS stops the recording and neither the audio nor note will be saved.',
     startingTitle: 'Starting the recording…',
     startingText: 'Checking microphone access and starting the recording.',
     finishTitle: 'Finish the recording?',
@@ -154,7 +154,7 @@ export const callRecordingCopy = localizedCopy({
     finishFailed: 'No se pudo finalizar la grabación.',
     event: 'Evento',
     startPromptText:
-      '¿Empezar a grabar para que se cree una nota al terminar la reunión? Puedes minimizar Tandeo o bloquear el teléfono. No cierres la app desde la lista de apps abiertas: la grabación podría interrumpirse.',
+      '¿Empezar a grabar para que se cree una nota al terminar la reunión? Puedes minimizar Tandeo o bloquear el teléfono. No cierres la app desde la lista de apps abiertas: iOS detendrá la grabación y no se guardarán ni el audio ni la nota.',
     startingTitle: 'Empezando a grabar…',
     startingText: 'Comprobando el acceso al micrófono e iniciando la grabación.',
     finishTitle: '¿Finalizar la grabación?',
