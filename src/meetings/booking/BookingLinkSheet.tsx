@@ -1,7 +1,7 @@
 import {BottomSheetScrollView, type BottomSheetScrollViewMethods} from '@gorhom/bottom-sheet'
 import Link2 from 'lucide-react-native/icons/link-2'
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
-import {Fragment, type ReactNode, useRef} from 'react'
+import {type ReactNode, useRef} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
@@ -28,12 +28,13 @@ const FORM_LEFT_IN_SIGHT = 300
 export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
   const model = useBookingLinks(visible)
   const {bottom} = useSafeAreaInsets()
+  const {errorText, noticeText} = model
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   const formEnd = useRef(0)
 
-  /** What came of it stands below the form, where a small screen has ended. */
-  async function create() {
-    await model.create()
+  /** What came of it stands below the form, where a small screen has ended, and above a long list. */
+  async function showOutcome(work: Promise<void>) {
+    await work
     scroll.current?.scrollTo({y: Math.max(0, formEnd.current - FORM_LEFT_IN_SIGHT)})
   }
 
@@ -61,10 +62,11 @@ export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
             formEnd.current = layout.y + layout.height
           }}
         >
-          <BookingLinkForm model={model} onCreate={() => void create()} />
+          <BookingLinkForm model={model} onCreate={() => void showOutcome(model.create())} />
         </View>
-        {model.toldId === null && <Texts model={model} />}
-        <LinkList model={model} />
+        {errorText !== null && <StatusBanner tone="error" text={errorText} />}
+        {noticeText !== null && <StatusBanner tone="notice" text={noticeText} />}
+        <LinkList model={model} showOutcome={showOutcome} />
       </BottomSheetScrollView>
     </BottomSheet>
   )
@@ -98,15 +100,12 @@ function SheetHeader({isLoading, onRefresh}: {isLoading: boolean; onRefresh: () 
   )
 }
 
-/** What came of the last thing done: beside the link that it was done with, which may be far down. */
-const Texts = ({model: {errorText, noticeText}}: {model: BookingLinksModel}) => (
-  <>
-    {errorText !== null && <StatusBanner tone="error" text={errorText} />}
-    {noticeText !== null && <StatusBanner tone="notice" text={noticeText} />}
-  </>
-)
+interface LinkListProps {
+  model: BookingLinksModel
+  showOutcome: (work: Promise<void>) => Promise<void>
+}
 
-function LinkList({model}: {model: BookingLinksModel}) {
+function LinkList({model, showOutcome}: LinkListProps) {
   const {muted} = useColors()
   const {links, isLoading, disablingId, errorText} = model
   return (
@@ -122,16 +121,14 @@ function LinkList({model}: {model: BookingLinksModel}) {
         <EmptyCard picture={<Link2 size={20} color={muted} />} text={bookingCopy.emptyLinks} />
       )}
       {links.map(link => (
-        <Fragment key={link.id}>
-          <BookingLinkRow
-            link={link}
-            deactivating={disablingId === link.id}
-            onCopy={() => void model.copy(link)}
-            onShare={() => void model.share(link)}
-            onDeactivate={() => void model.deactivate(link)}
-          />
-          {model.toldId === link.id && <Texts model={model} />}
-        </Fragment>
+        <BookingLinkRow
+          key={link.id}
+          link={link}
+          deactivating={disablingId === link.id}
+          onCopy={() => void showOutcome(model.copy(link))}
+          onShare={() => void showOutcome(model.share(link))}
+          onDeactivate={() => void showOutcome(model.deactivate(link))}
+        />
       ))}
     </>
   )

@@ -46,18 +46,15 @@ export function useBookingLinks(visible: boolean) {
   const [disablingId, setDisablingId] = useState<string | null>(null)
   const [errorText, setErrorText] = useState<string | null>(null)
   const [noticeText, setNoticeText] = useState<string | null>(null)
-  /** The link that the two texts are about; null for the form and the list. */
-  const [toldId, setToldId] = useState<string | null>(null)
   const [form, setForm] = useState(EMPTY_FORM)
   const latestLoad = useRef(0)
   const changeCount = useRef(0)
   /** Of the form as it stands: after a lost answer the same link isn't made again. */
   const formKey = useRef<string>(null)
 
-  const clearTexts = (about: BookingLink | null) => {
+  const clearTexts = () => {
     setErrorText(null)
     setNoticeText(null)
-    setToldId(about && about.id)
   }
 
   async function load() {
@@ -73,9 +70,7 @@ export function useBookingLinks(visible: boolean) {
       if (changesBefore === changeCount.current) setLinks(loaded)
       else void load()
     } catch (error) {
-      if (!isLatest()) return
-      setToldId(null)
-      setErrorText(getBookingErrorMessage(error, bookingCopy.loadFailed))
+      if (isLatest()) setErrorText(getBookingErrorMessage(error, bookingCopy.loadFailed))
     } finally {
       if (isLatest()) setLoading(false)
     }
@@ -93,13 +88,12 @@ export function useBookingLinks(visible: boolean) {
 
   async function create() {
     if (!form.title.trim()) {
-      setToldId(null)
       setErrorText(bookingCopy.titleRequired)
       return
     }
     const {duration: durationMinutes, ...fields} = form
     const facts = {...factsOf(form), duration_minutes: durationMinutes}
-    clearTexts(null)
+    clearTexts()
     analytics.capture('booking link creation started', facts)
     try {
       formKey.current ??= createIdempotencyKey('booking-link', () => deviceCrypto.randomUUID())
@@ -120,7 +114,7 @@ export function useBookingLinks(visible: boolean) {
 
   async function deactivate(link: BookingLink) {
     setDisablingId(link.id)
-    clearTexts(link)
+    clearTexts()
     try {
       const disabled = await deactivateBookingLink(apiFetch, link.id)
       change(known => known.map(other => (other.id === link.id ? disabled : other)))
@@ -135,7 +129,7 @@ export function useBookingLinks(visible: boolean) {
   }
 
   async function copy(link: BookingLink) {
-    clearTexts(link)
+    clearTexts()
     try {
       await clipboard.setText(getBookingLinkPublicUrl(link))
       setNoticeText(bookingCopy.copied)
@@ -146,7 +140,7 @@ export function useBookingLinks(visible: boolean) {
   }
 
   async function share(link: BookingLink) {
-    clearTexts(link)
+    clearTexts()
     try {
       await shareText({title: link.title, message: getBookingLinkPublicUrl(link)})
       setNoticeText(bookingCopy.shareOpened)
@@ -165,7 +159,6 @@ export function useBookingLinks(visible: boolean) {
     disablingId,
     errorText,
     noticeText,
-    toldId: links.some(({id}) => id === toldId) ? toldId : null,
     form,
     edit: (changes: Partial<BookingLinkForm>) => {
       formKey.current = null
