@@ -7,7 +7,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AccentButton} from './AccentButton'
 import type {BookingLink} from './api'
 import {BookingCard, InlineError} from './BookingCard'
-import {formatChosenTime} from './bookingTime'
+import {formatSlotTime} from './bookingTime'
 import {bookingCopy} from './copy'
 import type {PublicBookingModel} from './usePublicBooking'
 
@@ -27,7 +27,7 @@ export function PublicBookingForm({model, link}: PublicBookingFormProps) {
         <View style={styles.chosen}>
           <Clock size={18} color={amber} />
           <Text style={styles.time}>
-            {`${formatChosenTime(slot.startAt, link.timezone)} · ${bookingCopy.durationMinutesLong(link.durationMinutes)}`}
+            {`${formatSlotTime(slot.startAt, link.timezone)} · ${bookingCopy.durationMinutesLong(link.durationMinutes)}`}
           </Text>
         </View>
       ) : (

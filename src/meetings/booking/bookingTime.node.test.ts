@@ -1,10 +1,4 @@
-import {
-  formatChosenTime,
-  formatSlotTime,
-  getDateOptions,
-  getTimeZone,
-  rangeOfDay,
-} from './bookingTime'
+import {formatSlotTime, getDateOptions, getTimeZone, rangeOfDay} from './bookingTime'
 
 test.each([
   ['Asia/Tokyo', '2026-12-18', '2026-12-17T15:00:00.000Z', '2026-12-18T15:00:00.000Z'],
@@ -39,13 +33,6 @@ test.each([
   ['soon', 'Asia/Tokyo', 'soon'],
 ])('%s reads in %s as %s', (instant, zone, text) => {
   expect(formatSlotTime(instant, zone)).toBe(text)
-})
-
-test('a chosen time names its zone where the guest’s clock shows another one', () => {
-  const instant = '2026-12-18T15:05:00.000Z'
-  const here = Intl.DateTimeFormat().resolvedOptions().timeZone
-  expect(formatChosenTime(instant, here)).toBe(formatSlotTime(instant, here))
-  expect(formatChosenTime(instant, 'Asia/Kathmandu')).toBe('20:50 (Asia/Kathmandu)')
 })
 
 test.each([undefined, '', 'Mars/Olympus'])('the zone %j is unknown', zone => {

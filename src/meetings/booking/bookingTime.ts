@@ -61,12 +61,6 @@ function formatSlot(text: string, zone: Zone, parts: Intl.DateTimeFormatOptions)
 export const formatSlotTime = (text: string, zone: Zone) =>
   formatSlot(text, zone, {hour: '2-digit', minute: '2-digit', hourCycle: 'h23'})
 
-/** With the zone's name for a guest whose own clock shows another time: "15:30 (Europe/Berlin)". */
-export function formatChosenTime(text: string, zone: Zone): string {
-  const time = formatSlotTime(text, zone)
-  return time === formatSlotTime(text, null) ? time : `${time} (${zone})`
-}
-
 /** "11 March" */
 export const formatSlotDay = (text: string, zone: Zone) =>
   formatSlot(text, zone, {day: 'numeric', month: 'long'})
