@@ -9,7 +9,6 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarHeader} from './CalendarHeader'
 import {CalendarSheets} from './CalendarSheets'
 import {MobileDayTimeline, useTimelineScale} from './MobileDayTimeline'
-import {getActiveFilterCount} from './filters'
 import {getDayTimeline, placeCards} from './timeline'
 import {type CalendarScreenModel, useCalendarScreen} from './useCalendarScreen'
 import {MobileSelectedDateRow} from './views/MobileSelectedDateRow'
@@ -107,13 +106,8 @@ function Body({model}: {model: CalendarScreenModel}) {
 const NOW_BELOW_TOP = 180
 const SCROLL_AFTER_MS = 120
 
-/**
- * Brings the present into view whenever today is opened, and on another day, or among what was searched for,
- * what comes first there.
- */
-function useScrollToNow({state, items}: CalendarScreenModel) {
-  const {view, selectedDate, query, filters} = state
-  const isNarrowed = query.trim() !== '' || getActiveFilterCount(filters) > 0
+/** Brings the present into view whenever today is opened, and on another day what comes first there. */
+function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenModel) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
   const hoursTop = useRef(0)
   const scale = useTimelineScale()
@@ -128,7 +122,7 @@ function useScrollToNow({state, items}: CalendarScreenModel) {
     if (view === 'month') return
     const {above, timed, endHour, nowTop} = getDayTimeline(items, selectedDate, new Date())
     const [first] = placeCards(timed, endHour)
-    if (nowTop !== null && !(isNarrowed && above.length + timed.length > 0)) scrollToHour(nowTop)
+    if (nowTop !== null) scrollToHour(nowTop)
     else if (above.length > 0) scroll.current?.scrollTo({y: 0})
     else if (first) scrollToHour(first.top)
   })
@@ -140,10 +134,10 @@ function useScrollToNow({state, items}: CalendarScreenModel) {
   useEffect(() => {
     const timer = setTimeout(showDay, SCROLL_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [day, view, query, filters, showDay])
+  }, [day, view, showDay])
   const onTimelineLayout = useLatestCallback(({y}: LayoutRectangle) => {
     hoursTop.current = y
-    requestAnimationFrame(isNarrowed ? showDay : scrollToNow)
+    requestAnimationFrame(scrollToNow)
   })
   return {scroll, onTimelineLayout}
 }
