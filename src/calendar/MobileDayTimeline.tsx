@@ -13,7 +13,6 @@ import {
 import type {CalendarItem} from '@/data/calendar/items'
 import type {CalendarEvent, Task} from '@/data/types'
 import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
-import {isSameDay} from '@/i18n/dates'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -81,7 +80,6 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
               key={item.id}
               item={item}
               height={MIN_CARD_HEIGHT}
-              showsDay={!isSameDay(item.date, selectedDate)}
               {...handlers}
             />
           ))}

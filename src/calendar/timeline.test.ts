@@ -48,15 +48,6 @@ test('whole days, and what is over before the first hour, stand above the hours'
   expect(endHour).toBe(23)
 })
 
-test('a night flight stands above the next day, too, while it takes some of its hours', () => {
-  const night = (title: string, end: string) =>
-    ({id: title, title, date: '2026-06-10', start: '22:00', end}) as const
-  const events = [night('Flight', '10:30'), night('Party', '02:00')]
-  const items = buildCalendarItems({events, tasks: [], workspaces: []})
-  const {above, timed} = getDayTimeline(items, new Date(2026, 5, 11), tomorrow)
-  expect([above, timed].map(list => list.map(({title}) => title))).toEqual([['Flight'], []])
-})
-
 /** Each card as its column of how many, or as a roof tile with what it leaves of those below. */
 test.each([
   ['one after the other', ['09:00-10:00', '10:00-11:00'], ['1/1', '1/1']],

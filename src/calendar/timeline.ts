@@ -6,7 +6,7 @@ import {
 } from '@/data/calendar/dates'
 import {type CalendarItem, getItemsForDay, getTimelineItemsForDay} from '@/data/calendar/items'
 import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
-import {addDays, isSameDay} from '@/i18n/dates'
+import {isSameDay} from '@/i18n/dates'
 
 /**
  * One day on the hour grid, and what a finger on its empty part means. Heights are points below the
@@ -32,7 +32,7 @@ export interface HourLinesProps {
 }
 
 interface DayTimeline {
-  /** Above the grid: whole days, what is over before its first line, and what last night brought along. */
+  /** Above the grid: whole days, and what is over before its first line. */
   above: CalendarItem[]
   timed: CalendarItem[]
   /** The last line of the grid. */
@@ -40,12 +40,6 @@ interface DayTimeline {
   /** Where the present stands; null on another day and outside the grid's hours. */
   nowTop: number | null
 }
-
-/** A night flight that lasts into the hours of the next day: those would look free. */
-const getStillGoing = (items: readonly CalendarItem[], day: Date) =>
-  getTimelineItemsForDay(items, addDays(day, -1)).filter(
-    ({endAt}) => endAt !== null && isSameDay(endAt, day) && minuteOfDay(endAt) > START,
-  )
 
 /** The grid reaches an hour past now and past the last item. */
 export function getDayTimeline(
@@ -62,10 +56,7 @@ export function getDayTimeline(
     minute !== null && minute > START ? Math.min(24, Math.ceil((minute + 60) / 60)) : 0,
   )
   return {
-    above: [
-      ...getStillGoing(items, selectedDate),
-      ...getItemsForDay(items, selectedDate).filter(item => !timed.includes(item)),
-    ],
+    above: getItemsForDay(items, selectedDate).filter(item => !timed.includes(item)),
     timed,
     endHour,
     nowTop: minute !== null && minute >= START ? heightOf(minute - START) : null,
