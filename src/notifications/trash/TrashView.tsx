@@ -100,7 +100,7 @@ export function TrashView() {
                   action={retry}
                 />
               </View>
-            ) : status === 'partial' ? undefined : (
+            ) : (
               <View testID="trash-empty">
                 <EmptyState
                   icon="trash-can-outline"
