@@ -15,13 +15,7 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
   const {apiFetch, fingerprint} = useAuth()
   const {isBusy, run} = useOneAtATime()
 
-  async function endPush() {
-    try {
-      await unregisterCurrentPushDevice(apiFetch)
-    } catch (error) {
-      tellFailure(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
-    }
-  }
+  const withdraw = () => unregisterCurrentPushDevice(apiFetch).catch(() => {})
 
   async function registerForPush() {
     const {misc} = settingsCopy
@@ -42,9 +36,7 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
     isBusy,
     onAllNotificationsChange: (isOn: boolean) =>
       run(async () => {
-        // The settings that follow end it, too.
-        if (!isOn && settings.pwaNotificationsEnabled)
-          await unregisterCurrentPushDevice(apiFetch).catch(() => {})
+        if (!isOn && settings.pwaNotificationsEnabled) await withdraw()
         await patchSettings(
           isOn
             ? {notificationsEnabled: true}
@@ -53,7 +45,7 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
       }),
     onPushNotificationsChange: (isOn: boolean) =>
       run(async () => {
-        await (isOn ? registerForPush() : endPush())
+        await (isOn ? registerForPush() : withdraw())
         // The registration writes the settings itself.
         await loadSettings()
       }),
