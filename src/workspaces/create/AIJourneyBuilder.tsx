@@ -35,7 +35,7 @@ export function AIJourneyBuilder({
     return <JourneyLoader key={step.name} mode={step.name} />
   }
   if (step.name === 'unclear') {
-    return <Unclear title={step.title} message={step.message} onRetry={project.goBack} />
+    return <Unclear message={step.message} onRetry={project.goBack} />
   }
   if (step.name === 'questions') {
     return (
@@ -78,19 +78,13 @@ function BackButton({onPress}: {onPress: () => void}) {
   )
 }
 
-interface UnclearProps {
-  title: string
-  message: string
-  onRetry: () => void
-}
-
-function Unclear({title, message, onRetry}: UnclearProps) {
+function Unclear({message, onRetry}: {message: string; onRetry: () => void}) {
   const themed = useThemedStyles(unclearStyles)
   return (
     <View style={styles.unclear}>
       <View style={themed.card}>
         <Text accessibilityRole="header" style={themed.title}>
-          {title}
+          {workspacesCopy.ai.unclearGoal}
         </Text>
         <Text role="alert" style={themed.message}>
           {message}

@@ -25,7 +25,7 @@ import type {ProjectWork} from './leaving'
 type Step =
   | {name: 'prompt' | 'processing' | 'creating' | 'proposal'}
   | {name: 'questions'; questions: WorkspaceQuestion[]}
-  | {name: 'unclear'; title: string; message: string; back: Step}
+  | {name: 'unclear'; message: string; back: Step}
 
 interface Proposal {
   draft: WorkspaceDraft
@@ -88,22 +88,14 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
           setProposal({draft: result.draft, variant: 0, confirm, isLocked: false})
           setStep({name: 'proposal'})
         } else {
-          setStep({
-            name: 'unclear',
-            title: workspacesCopy.ai.unclearGoal,
-            message: result.message,
-            back: {name: 'prompt'},
-          })
+          setStep({name: 'unclear', message: result.message, back: {name: 'prompt'}})
         }
       } catch (error) {
-        const {structureFailed, createFailed, unavailable, noAnswer} = workspacesCopy.ai
-        setStep({
-          name: 'unclear',
-          title: given ? structureFailed : createFailed,
-          message: failureText(error, error instanceof ApiError ? unavailable : noAnswer),
-          // The answers stand where they were given, to be sent again.
-          back: step,
-        })
+        const {structureFailed, createFailed, noAnswer} = workspacesCopy.ai
+        const refused = given ? structureFailed : createFailed
+        const message = failureText(error, error instanceof ApiError ? refused : noAnswer)
+        // The answers stand where they were given, to be sent again.
+        setStep({name: 'unclear', message, back: step})
       }
     })
 
