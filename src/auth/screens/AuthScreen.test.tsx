@@ -86,7 +86,7 @@ test('what is reported of signing up and in tells the steps and nothing of the p
   await type('Password', password)
   failures.push(new ApiError(503, 'Out of order'))
   await press('Create account')
-  expect(screen.getByText(/^The server isn’t working right now/)).toBeTruthy()
+  expect(screen.getByText('Could not create the account. Try again.')).toBeTruthy()
   await press('Create account')
   expect(screen.getByText('olga@service.example')).toBeTruthy()
 

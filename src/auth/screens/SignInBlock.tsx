@@ -207,7 +207,7 @@ function errorText(error: SignInError): string {
   if (error === 'too_short') return password.tooShort
   if (error === 'missing_letter') return password.needsLetter
   if (error === 'missing_digit') return password.needsDigit
-  return typeof error === 'string' ? errors[error] : error.words
+  return errors[error]
 }
 
 interface AuthFieldProps extends ComponentProps<typeof TextInput> {

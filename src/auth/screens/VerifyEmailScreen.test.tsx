@@ -1,4 +1,4 @@
-import {act, fireEvent, render, screen} from '@testing-library/react-native'
+import {fireEvent, render, screen} from '@testing-library/react-native'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {AuthContext} from '../AuthProvider'
@@ -13,12 +13,9 @@ jest.mock('expo-router', () => ({
   router: mockRouter,
 }))
 
-test('a link that was opened without a connection can be tried again where it is', async () => {
+test('a link that was opened without a connection says that it failed, and leads back', async () => {
   i18n.setLanguage('en')
-  let isOffline = true
-  const confirmEmail = async () => {
-    if (isOffline) throw new TypeError('Failed to fetch')
-  }
+  const confirmEmail = () => Promise.reject(new TypeError('Failed to fetch'))
   const session = {confirmEmail} as Partial<AuthContextValue> as AuthContextValue
   await render(
     <ScreenFrame>
@@ -27,10 +24,7 @@ test('a link that was opened without a connection can be tried again where it is
       </AuthContext>
     </ScreenFrame>,
   )
-  expect(screen.getByText(/^Could not reach the server/)).toBeTruthy()
-  isOffline = false
-  await act(async () => {
-    await fireEvent.press(screen.getByRole('button', {name: 'Try again'}))
-  })
-  expect(screen.getByText('Email verified')).toBeTruthy()
+  expect(screen.getByText('Something went wrong')).toBeTruthy()
+  await fireEvent.press(screen.getByText('Back to sign-in'))
+  expect(mockRouter.replace).toHaveBeenCalledWith('/auth')
 })

@@ -9,7 +9,6 @@ import {palettes} from '@/ui/theme/palettes'
 import {failureText} from '../api/errors'
 import {useAuth} from '../AuthProvider'
 import {confirmationFailure, type ConfirmationStatus} from './confirmation'
-import {authCopy} from './copy'
 
 const colors = palettes.light
 /** Long enough to read that it worked. */
@@ -22,7 +21,6 @@ export function VerifyEmailScreen() {
   const router = useRouter()
   const [status, setStatus] = useState<ConfirmationStatus>('loading')
   const [reason, setReason] = useState('')
-  const [tries, setTries] = useState(0)
 
   useEffect(() => {
     if (!token) {
@@ -48,7 +46,7 @@ export function VerifyEmailScreen() {
       isCurrent = false
       clearTimeout(timer)
     }
-  }, [token, confirmEmail, router, tries])
+  }, [token, confirmEmail, router])
 
   const copy = systemCopy.verifyEmail
   const [title, text] = {
@@ -57,7 +55,6 @@ export function VerifyEmailScreen() {
     invalid: [copy.invalidTitle, copy.invalidText],
     already: [copy.alreadyTitle, copy.alreadyText],
     error: [copy.errorTitle, reason || copy.errorText],
-    unanswered: [copy.errorTitle, authCopy.errors.noAnswer],
   }[status]
   return (
     <View style={styles.screen}>
@@ -73,11 +70,6 @@ export function VerifyEmailScreen() {
           {title}
         </Text>
         <Text style={styles.text}>{text}</Text>
-        {status === 'unanswered' ? (
-          <Pressable role="button" hitSlop={12} onPress={() => setTries(tries + 1)}>
-            <Text style={styles.link}>{authCopy.retry}</Text>
-          </Pressable>
-        ) : null}
         {status === 'success' ? (
           <Button
             label={copy.openApp}

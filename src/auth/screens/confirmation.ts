@@ -1,12 +1,6 @@
 import {ApiError, getApiErrorCode} from '../api/errors'
 
-export type ConfirmationStatus =
-  | 'loading'
-  | 'success'
-  | 'invalid'
-  | 'already'
-  | 'error'
-  | 'unanswered'
+export type ConfirmationStatus = 'loading' | 'success' | 'invalid' | 'already' | 'error'
 
 const REFUSED = [400, 401, 404]
 
@@ -15,6 +9,5 @@ export function confirmationFailure(error: unknown): ConfirmationStatus {
   // Somebody else has it already.
   if (getApiErrorCode(error) === 'ADDRESS_TAKEN') return 'error'
   if (error instanceof Error && error.message.toLowerCase().includes('already')) return 'already'
-  if (error instanceof TypeError) return 'unanswered'
   return error instanceof ApiError && REFUSED.includes(error.status) ? 'invalid' : 'error'
 }

@@ -1,12 +1,6 @@
-import {i18n} from '@/i18n/i18n'
 import {ApiError} from '../api/errors'
 import {confirmationFailure} from './confirmation'
-import {
-  getRegistrationFailureReason,
-  getRequestFault,
-  getSignInFault,
-  isUnverifiedEmailError,
-} from './signInForm'
+import {getSignInFault, getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
 
 test.each([
   ['an unconfirmed address, in whatever letters', new ApiError(401, 'Email Not VERIFIED'), true],
@@ -30,7 +24,7 @@ test.each([
   ],
   ['an unknown token', new ApiError(404, 'Not found'), 'invalid'],
   ['the service is down', new ApiError(500, 'Oops'), 'error'],
-  ['no connection', new TypeError('Failed to fetch'), 'unanswered'],
+  ['no connection', new TypeError('Failed to fetch'), 'error'],
 ])('confirmation: %s', (_situation, error, status) => {
   expect(confirmationFailure(error)).toBe(status)
 })
@@ -52,17 +46,4 @@ test.each([
   ['a service that is out of order', new ApiError(500, '', {message: 'Oops'}), 'outOfOrder'],
 ])('the form blames the password only when it is wrong: %s', (_situation, error, fault) => {
   expect(getSignInFault(error)).toBe(fault)
-})
-
-test.each([
-  [
-    'an address that has an account',
-    new ApiError(409, '', {message: 'This address is taken'}),
-    {words: 'This address is taken'},
-  ],
-  ['a refusal without words', new ApiError(409, '', {message: 'CONFLICT'}), 'registerFailed'],
-  ['no connection', new TypeError('Failed to fetch'), 'noAnswer'],
-])('a registration says why it failed: %s', (_situation, error, fault) => {
-  i18n.setLanguage('en')
-  expect(getRequestFault(error, 'registerFailed')).toEqual(fault)
 })

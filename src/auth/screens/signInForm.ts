@@ -1,4 +1,4 @@
-import {ApiError, failureText, getServiceMessage, WordedError} from '../api/errors'
+import {ApiError, getServiceMessage, WordedError} from '../api/errors'
 
 export type AuthMode = 'options' | 'login' | 'register' | 'verifyEmail' | 'unverifiedEmail'
 
@@ -19,17 +19,6 @@ export function getSignInFault(error: unknown): SignInFault {
   if (error.status >= 500) return 'outOfOrder'
   if (getServiceMessage(error) === null) return 'noAnswer'
   return error.status === 429 ? 'tooManyTries' : 'loginFailed'
-}
-
-/** The service says what is wrong with a registration, such as an address that has an account already. */
-export function getRequestFault<Otherwise extends string>(
-  error: unknown,
-  otherwise: Otherwise,
-): Exclude<SignInFault, 'loginFailed'> | Otherwise | {words: string} {
-  const fault = getSignInFault(error)
-  if (fault !== 'loginFailed') return fault
-  const words = failureText(error, '')
-  return words ? {words} : otherwise
 }
 
 /** The service refuses a right password too while the address is unconfirmed. */

@@ -8,7 +8,6 @@ import {generatePassword, getPasswordValidationReason, type PasswordFault} from 
 import {
   type AuthMode,
   type SignInFault,
-  getRequestFault,
   getSignInFault,
   getRegistrationFailureReason,
   isUnverifiedEmailError,
@@ -20,8 +19,6 @@ export type SignInError =
   | 'emailSendFailed'
   | SignInFault
   | PasswordFault
-  /** What the service itself says. */
-  | {words: string}
 
 /** What the sign-in screen holds while it is open; nothing of it is stored. */
 export function useSignInForm() {
@@ -103,7 +100,7 @@ export function useSignInForm() {
         method: 'email',
         reason: getRegistrationFailureReason(failure),
       })
-      setError(getRequestFault(failure, 'registerFailed'))
+      setError('registerFailed')
     }
   }
 
@@ -118,7 +115,7 @@ export function useSignInForm() {
       analytics.capture('email verification resend failed', {
         reason: getRegistrationFailureReason(failure),
       })
-      setError(getRequestFault(failure, 'emailSendFailed'))
+      setError('emailSendFailed')
     }
   }
 
