@@ -176,6 +176,7 @@ interface DatePillProps {
 
 function DatePill({item, now, isShort}: DatePillProps) {
   const colors = useColors()
+  const isLarge = useLargeText()
   if (item.completed) {
     return (
       <View style={styles.completedDate}>
@@ -189,7 +190,13 @@ function DatePill({item, now, isShort}: DatePillProps) {
   const {day, time, isOverdue} = getTaskDateFacts(item, now)
   const ink = isOverdue ? colors.rose : colors.text
   return (
-    <View style={[styles.pill, {backgroundColor: isOverdue ? colors.roseSoft : colors.cream}]}>
+    <View
+      style={[
+        styles.pill,
+        isLarge && styles.largePill,
+        {backgroundColor: isOverdue ? colors.roseSoft : colors.cream},
+      ]}
+    >
       <Calendar size={13} color={ink} style={styles.icon} />
       {!(isShort && time) && (
         <Text numberOfLines={1} style={[styles.pillText, {color: ink}]}>
@@ -241,6 +248,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 3,
   },
+  largePill: {flexWrap: 'wrap'},
   pillDot: {width: 4, height: 4, borderRadius: 2},
   pillText: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
   time: {fontSize: 11, fontWeight: '500', fontVariant: ['tabular-nums']},
