@@ -5,6 +5,19 @@ import {combineAbortSignals} from './request'
 
 export const LIMIT_MS = 60_000
 
+type Timers = Pick<Clock, 'setTimeout' | 'clearTimeout'>
+
+/** Aborts after `ms`; `stop` it when the work has ended. */
+export function startTimeLimit(ms: number, clock: Timers = systemClock) {
+  const controller = new AbortController()
+  const timer = clock.setTimeout(() => controller.abort(), ms)
+  return {
+    signal: controller.signal,
+    hasPassed: () => controller.signal.aborted,
+    stop: () => clock.clearTimeout(timer),
+  }
+}
+
 /**
  * A phone that changes networks may wait for a reply that never comes, and with it everything that waits
  * for its turn behind the request. `readLimitMs` is for whoever reads lists that may be long. A file takes
@@ -13,20 +26,19 @@ export const LIMIT_MS = 60_000
 export const withTimeLimit =
   (
     apiFetch: ApiFetch,
-    clock: Pick<Clock, 'setTimeout' | 'clearTimeout'> = systemClock,
+    clock: Timers = systemClock,
     readLimitMs = LIMIT_MS,
     writeLimitMs = LIMIT_MS,
   ): ApiFetch =>
   async (path, options) => {
     if (options?.body instanceof FormData) return apiFetch(path, options)
-    const limit = new AbortController()
     const ms = (options?.method ?? 'GET') === 'GET' ? readLimitMs : writeLimitMs
-    const timer = clock.setTimeout(() => limit.abort(), ms)
+    const limit = startTimeLimit(ms, clock)
     const {signal, dispose} = combineAbortSignals([options?.signal, limit.signal])
     try {
       return await apiFetch(path, {...options, signal})
     } finally {
-      clock.clearTimeout(timer)
+      limit.stop()
       dispose()
     }
   }

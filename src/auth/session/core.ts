@@ -1,4 +1,5 @@
 import type {RequestFunction} from '../api/request'
+import {startTimeLimit} from '../api/timeLimit'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
 import type {ApiFetch, AuthSession, UserProfile} from '../types'
 import type {
@@ -182,17 +183,6 @@ export function createSessionCore(platform: SessionPlatform) {
     if (user) commitAuthSession({...tokens, user: {...user, ...changes}})
   }
 
-  /** Aborts after `ms`; `stop` it when the work has ended. */
-  function startTimeLimit(ms: number) {
-    const controller = new AbortController()
-    const timer = platform.clock.setTimeout(() => controller.abort(), ms)
-    return {
-      signal: controller.signal,
-      hasPassed: () => controller.signal.aborted,
-      stop: () => platform.clock.clearTimeout(timer),
-    }
-  }
-
   /** A navigation that fails changes nothing else: the route guard looks again at the next change. */
   function replaceRoute(path: string, way: 'replace' | 'dismissTo' = 'replace') {
     try {
@@ -234,7 +224,7 @@ export function createSessionCore(platform: SessionPlatform) {
     sessionSignal: () => aborts.session.signal,
     refreshSignal: () => aborts.refresh.signal,
     abort,
-    startTimeLimit,
+    startTimeLimit: (ms: number) => startTimeLimit(ms, platform.clock),
     replaceRoute,
   }
 }

@@ -1,5 +1,6 @@
 import {useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
+import {startTimeLimit} from '@/auth/api/timeLimit'
 import {showAlert} from '@/platform/alerts'
 import {files} from '@/platform/files'
 import {pickers} from '@/platform/pickers'
@@ -36,13 +37,12 @@ export function useAvatar({apiFetch, onUserUpdated}: ProfilePanelProps) {
       return showAlert(misc.fileTooBigTitle, misc.fileTooBigBody)
     }
     const body = await buildAvatarMultipartFormData(image)
-    const limit = new AbortController()
-    const timer = setTimeout(() => limit.abort(), UPLOAD_LIMIT_MS)
+    const limit = startTimeLimit(UPLOAD_LIMIT_MS)
     try {
       const {signal} = limit
       onUserUpdated(await apiFetch('/users/me/avatar', {method: 'POST', body, signal}))
     } finally {
-      clearTimeout(timer)
+      limit.stop()
     }
   }
 

@@ -1,5 +1,6 @@
 /** The day plan's sheet without its views: what the user has chosen, what the service makes of it. */
 import {WordedError} from '@/auth/api/errors'
+import {startTimeLimit} from '@/auth/api/timeLimit'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import type {ApiFetch} from '@/auth/types'
 import type {AiConsentRequest} from '@/auth/consent/context'
@@ -149,8 +150,7 @@ export function createPlanner(
     const {userId} = options
     const startedAt = clock.now()
     const date = toLocalDateInput(now())
-    const limit = new AbortController()
-    const timer = clock.setTimeout(() => limit.abort(), PLAN_GENERATE_TIMEOUT_MS)
+    const limit = startTimeLimit(PLAN_GENERATE_TIMEOUT_MS, clock)
     state.change({step: 'generating', error: null})
     try {
       const draft = await requestPlan(date, limit.signal)
@@ -164,7 +164,7 @@ export function createPlanner(
       await waitForMinimumGeneratingTime(startedAt)
       if (request === requests) state.change({step: 'error', error: getDayPlanErrorMessage(error)})
     } finally {
-      clock.clearTimeout(timer)
+      limit.stop()
     }
   }
 
