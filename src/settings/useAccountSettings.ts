@@ -5,6 +5,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {useDataSelector} from '@/data/context'
+import {isSameValue} from '@/data/model/lists'
 import {i18n, useTranslation} from '@/i18n/i18n'
 import {isSupportedAppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
@@ -24,8 +25,6 @@ import type {UserSettings} from './userSettings'
 
 /** Tells a failure itself, so it never rejects. */
 export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
  * The account's settings and profile while the settings are open: what is in the cache at once, what
@@ -98,7 +97,7 @@ export function useAccountSettings() {
     const isStored = async (look: ApiFetch) => {
       await loadSettings(look)
       const {settings} = getCachedSettingsData()
-      return Object.entries(change).every(([name, value]) => isSame(settings[name], value))
+      return Object.entries(change).every(([name, value]) => isSameValue(settings[name], value))
     }
     try {
       await unlessDone(apiFetch, () => saveSettings(apiFetch, change), isStored)

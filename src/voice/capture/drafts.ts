@@ -8,7 +8,6 @@ import {deviceCrypto} from '@/platform/crypto'
 import type {SmartCaptureNoteDraft, ToolArguments} from './types'
 
 const DATE = /^\d{4}-\d\d-\d\d$/
-const MIDNIGHT = /T00:00(?::00(?:\.000)?)?$/
 
 function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: string) {
   if (!(dateKey in fields) && !(hasTimeKey in fields)) return {}
@@ -17,7 +16,7 @@ function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: strin
   if (typeof date !== 'string') return {[hasTimeKey]: hasTime}
   if (DATE.test(date)) return {[dateKey]: `${date}T00:00:00.000`, [hasTimeKey]: false}
   // The model gives a time only when one was said, but may leave out that it did.
-  return {[hasTimeKey]: MIDNIGHT.test(date) ? hasTime === true : (hasTime ?? true)}
+  return {[hasTimeKey]: hasNoTime(date) ? hasTime === true : (hasTime ?? true)}
 }
 
 /** "From Monday on, every week at nine" may name the day here and the hour only in the repeat. */
