@@ -3,19 +3,15 @@ import {MINUTE_MS} from '@/i18n/units'
 import type {Task} from '@/data/types'
 import {SHARED_PROJECT} from './device'
 import {someOccurrence} from './repeating'
-import {choose, inAWhile, type Operation, ordinaryTasks, pick, remember, somePlace} from './scene'
+import {addSubtask, choose, inAWhile, type Operation, ordinaryTasks, pick, somePlace} from './scene'
 
-const addBelowOccurrence: Operation = async ({device, ledger, random}) => {
+const addBelowOccurrence: Operation = async scene => {
+  const {device, random} = scene
   const changed = device.data.tasks.filter(
     task => task.seriesId && task.isVirtual === false && device.mayEdit(task),
   )
   const parent = pick(changed, random)
-  if (!parent) return 'finds no changed occurrence'
-  const title = ledger.newValue('subtask')
-  const task = await device.data.createSubtask(parent.id, {title})
-  ledger.change(device.name, task.id, {title})
-  remember(device, 'task', task.id)
-  return `creates ${title} below ${parent.title}`
+  return parent ? addSubtask(scene, parent) : 'finds no changed occurrence'
 }
 
 const moveRepeating: Operation = async scene => {

@@ -4,6 +4,7 @@ import {type Device, flatten, SHARED_PROJECT} from './device'
 import {type Ledger, nameOf, type Values} from './ledger'
 import {changeSeries, createSeries} from './repeating'
 import {
+  addSubtask,
   choose,
   inAWhile,
   isOrdinary,
@@ -31,14 +32,8 @@ const createTask: Operation = async scene => {
 }
 
 const createSubtask: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const parent = pick(ordinaryTasks(device), random)
-  if (!parent) return createTask(scene)
-  const title = ledger.newValue('subtask')
-  const task = await device.data.createSubtask(parent.id, {title})
-  ledger.change(device.name, task.id, {title})
-  remember(device, 'task', task.id)
-  return `creates ${title} below ${parent.title}`
+  const parent = pick(ordinaryTasks(scene.device), scene.random)
+  return parent ? addSubtask(scene, parent) : createTask(scene)
 }
 
 const createNote: Operation = async scene => {

@@ -48,6 +48,14 @@ export function remember(device: Device, kind: RecordKind, id: string) {
   device.opened = [...device.opened.slice(-9), {kind, id}]
 }
 
+export async function addSubtask({device, ledger}: Scene, parent: Task) {
+  const title = ledger.newValue('subtask')
+  const task = await device.data.createSubtask(parent.id, {title})
+  ledger.change(device.name, task.id, {title})
+  remember(device, 'task', task.id)
+  return `creates ${title} below ${parent.title}`
+}
+
 /** A moment that nobody has used. */
 export const inAWhile = ({ledger}: Scene) =>
   new Date(ledger.now() + DAY_MS + 1000 * Number(ledger.newValue('').trim())).toISOString()
