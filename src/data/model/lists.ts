@@ -31,6 +31,8 @@ export function isSameValue(left: unknown, right: unknown): boolean {
       left.every((value, at) => isSameValue(value, right[at]))
     )
   }
+  // It has no fields to compare.
+  if (left instanceof Date) return right instanceof Date && left.getTime() === right.getTime()
   let count = 0
   for (const field in left) {
     const value = right[field as keyof typeof right] as unknown

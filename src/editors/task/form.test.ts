@@ -440,6 +440,7 @@ describe('what a saved task is changed by', () => {
       findSeriesLimit(repeating, due, null),
       findSeriesLimit({...fresh, deadline: due.deadline}, due, null),
       findSeriesLimit(due, {...due, title: 'Milk'}, null),
-    ]).toEqual([null, 'priority', 'deadline', 'deadline', null])
+      findSeriesLimit({...due, isWholeSeries: true}, {...whole, deadline: at(16, 10)}, due),
+    ]).toEqual([null, 'priority', 'deadline', 'deadline', null, 'deadline'])
   })
 })
