@@ -9,10 +9,8 @@ import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import * as alerts from '@/platform/alerts'
 import {createStore} from '@/platform/createStore'
 import {Text} from '@/ui/Text'
-import type {ToolCallHandler} from '@/voice/capture/types'
-import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
-import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 import {ScreenFrame} from '../../testing/ScreenFrame'
+import {speaker} from '../../testing/speaker'
 import {QuickCreateSheet} from './QuickCreateSheet'
 
 const mockPath = createStore('/tasks')
@@ -25,19 +23,9 @@ jest.mock('expo-router', () => ({
 /** The editor itself is a page in a window of its own. */
 const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
 jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
-/** What the model calls when it has heard something. */
-let mockToolCall: ToolCallHandler
-/** This device can't listen: what stands here instead. */
-let mockVoice: Partial<SmartCaptureVoiceControls> = {}
-jest.mock('@/voice/useSmartCaptureVoice', () => {
-  const {useSmartCaptureVoice} = jest.requireActual('@/voice/useSmartCaptureVoice')
-  return {
-    useSmartCaptureVoice: (options: SmartCaptureVoiceOptions) => {
-      mockToolCall = options.onToolCall
-      return {...useSmartCaptureVoice(options), ...mockVoice}
-    },
-  }
-})
+jest.mock('@/voice/useSmartCaptureVoice', () =>
+  jest.requireActual('../../testing/speaker').mockVoiceModule(),
+)
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 
 const auth = {apiFetch: jest.fn(), user: {id: 'me'}} as unknown as AuthContextValue
@@ -102,7 +90,7 @@ const press = (name: string) => fireEvent.press(screen.getByRole('button', {name
 beforeEach(() => {
   jest.useFakeTimers()
   showAlert.mockClear()
-  mockVoice = {}
+  speaker.voice = {}
   jest.spyOn(console, 'warn').mockImplementation()
 })
 
@@ -152,7 +140,7 @@ test('the recording of a meeting begins when the sheet has gone', async () => {
 test('while drafts are created, no other tap closes the sheet or creates them again', async () => {
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   await press('Create detected items')
   await press('Note')
   await wait()
@@ -169,18 +157,18 @@ test('while drafts are created, no other tap closes the sheet or creates them ag
 
 test('what is said while the drafts are being approved is created with them', async () => {
   createTask.mockClear()
-  mockVoice = {
+  speaker.voice = {
     state: 'recording',
     isRecording: true,
     startRecording: async () => {},
     stopRecording: async () => {
-      mockToolCall('createTask', {title: 'Bread'}, {callId: 'bread'})
+      speaker.toolCall('createTask', {title: 'Bread'}, {callId: 'bread'})
       return null
     },
   }
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   await press('Create detected items')
   await wait()
   expect(createTask.mock.calls).toMatchObject([[{title: 'Milk'}], [{title: 'Bread'}]])
@@ -195,7 +183,7 @@ test.each([
   const stopListening = setManualCallRecordingListener(() => {})
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   showAlert.mockClear()
   await go()
   await wait()
@@ -212,7 +200,7 @@ test('a note draft that is being rewritten isn’t left by a slip of the finger'
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
   const oats = {title: 'Oats', text: 'Oats and water'}
-  await act(async () => mockToolCall('createNote', oats, {callId: 'oats'}))
+  await act(async () => speaker.toolCall('createNote', oats, {callId: 'oats'}))
   await press('Edit draft')
   await wait()
   showAlert.mockClear()
@@ -229,9 +217,9 @@ test('what is said while a draft is being edited is kept beside what is typed', 
   createTask.mockClear()
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => mockToolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   // The form has a session of its own.
-  const said = mockToolCall
+  const said = speaker.toolCall
   await press('Edit draft')
   await wait()
   await fireEvent.changeText(screen.getByLabelText('Task title'), 'Oat milk')

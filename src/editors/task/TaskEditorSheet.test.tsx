@@ -7,10 +7,8 @@ import {DataContext, type DataContextValue} from '@/data/context'
 import type {Reminder, Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
-import type {ToolCallHandler} from '@/voice/capture/types'
-import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
-import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
+import {speaker} from '../../../testing/speaker'
 import {TaskEditorSheet, type TaskEditorSheetProps} from './TaskEditorSheet'
 
 const now = new Date(2026, 2, 11, 9, 30)
@@ -20,18 +18,9 @@ const milk: Task = {id: 'milk/1', title: 'Buy milk', reminders: []}
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({useRouter: () => ({push: mockPush})}))
 
-/** Somebody speaks to the form: what stands here instead of a session that this device can't have. */
-let mockVoice: Partial<SmartCaptureVoiceControls> = {}
-let mockToolCall: ToolCallHandler
-jest.mock('@/voice/useSmartCaptureVoice', () => {
-  const {useSmartCaptureVoice} = jest.requireActual('@/voice/useSmartCaptureVoice')
-  return {
-    useSmartCaptureVoice: (options: SmartCaptureVoiceOptions) => {
-      mockToolCall = options.onToolCall
-      return {...useSmartCaptureVoice(options), ...mockVoice}
-    },
-  }
-})
+jest.mock('@/voice/useSmartCaptureVoice', () =>
+  jest.requireActual('../../../testing/speaker').mockVoiceModule(),
+)
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 const apiFetch = jest.fn()
@@ -109,7 +98,7 @@ beforeEach(() => {
   jest.clearAllMocks()
   apiFetch.mockResolvedValue([])
   onSubmit.mockResolvedValue(undefined)
-  mockVoice = {}
+  speaker.voice = {}
 })
 afterEach(() => jest.useRealTimers())
 
@@ -340,14 +329,14 @@ describe('while somebody speaks to the form', () => {
   const onComplete = jest.fn(async () => {})
   let understand: () => Promise<void>
   beforeEach(async () => {
-    mockVoice = {
+    speaker.voice = {
       owesWords: () => true,
       hearOut: () =>
         new Promise(resolve => {
           understand = () =>
             act(async () => {
-              mockVoice = {}
-              mockToolCall('setTaskFields', {title: 'Buy oat milk'}, {callId: 'milk'})
+              speaker.voice = {}
+              speaker.toolCall('setTaskFields', {title: 'Buy oat milk'}, {callId: 'milk'})
               resolve(true)
             })
         }),
@@ -375,7 +364,7 @@ describe('while somebody speaks to the form', () => {
     await press('Voice input')
     await fireEvent.changeText(titleField(), 'Buy rice milk')
     const said = {title: 'Buy oat milk', priority: 'high'}
-    await act(async () => mockToolCall('setTaskFields', said, {callId: 'milk'}))
+    await act(async () => speaker.toolCall('setTaskFields', said, {callId: 'milk'}))
     expect(titleField()).toHaveDisplayValue('Buy rice milk')
     screen.getByRole('button', {name: 'Priority: High'})
   })
