@@ -1,5 +1,5 @@
 import {useEffect, useRef} from 'react'
-import {getServiceMessage} from '@/auth/api/errors'
+import {isServiceAnswer} from '@/auth/api/errors'
 import {showAlert} from '@/platform/alerts'
 import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -9,7 +9,7 @@ import {isForbidden, isNotFoundError} from './outbox/send'
 
 /** Tells whoever followed a link when its record is gone; false when it may only be out of reach. */
 export function tellIfGone(error: unknown): boolean {
-  const isGone = (isNotFoundError(error) || isForbidden(error)) && getServiceMessage(error) !== null
+  const isGone = (isNotFoundError(error) || isForbidden(error)) && isServiceAnswer(error)
   if (isGone) showAlert(dataCopy.errors.notOpened, dataCopy.errors.recordGone)
   return isGone
 }

@@ -77,6 +77,14 @@ function textOfReply(error: unknown, field: string): string | null {
   return (typeof text === 'string' && text.trim()) || null
 }
 
+/**
+ * Whether our service has answered, and not something on the way to it, whose pages and lines are no JSON.
+ * Not every refusal has a message; a 401 may have nothing but its status.
+ */
+export const isServiceAnswer = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  (error.payload === undefined ? error.status === 401 : typeof error.payload !== 'string')
+
 /** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
 export const getServiceMessage = (error: unknown): string | null => textOfReply(error, 'message')
 

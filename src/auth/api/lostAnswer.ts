@@ -11,7 +11,7 @@ const LOOK_LIMIT_MS = 10_000
 export async function unlessDone(
   apiFetch: ApiFetch,
   write: () => Promise<unknown>,
-  isDone: (look: ApiFetch) => Promise<boolean>,
+  isDone: (look: ApiFetch, error: unknown) => Promise<boolean>,
 ): Promise<void> {
   try {
     await write()
@@ -22,6 +22,6 @@ export async function unlessDone(
       if (typeof reply !== 'object' || reply === null) throw new TypeError('No answer')
       return reply
     }
-    if (!(await isDone(look).catch(() => false))) throw error
+    if (!(await isDone(look, error).catch(() => false))) throw error
   }
 }

@@ -4,6 +4,8 @@ import type {ApiFetch} from '../types'
 import {combineAbortSignals} from './request'
 
 export const LIMIT_MS = 60_000
+/** How long an AI may think. */
+export const AI_LIMIT_MS = 180_000
 
 type Timers = Pick<Clock, 'setTimeout' | 'clearTimeout'>
 

@@ -1,5 +1,5 @@
 import {applyNativeClientContextHeaders} from '../api/clientHeaders'
-import {ApiError, assertAnsweredByService, getServiceMessage, parseApiResponse} from '../api/errors'
+import {ApiError, assertAnsweredByService, isServiceAnswer, parseApiResponse} from '../api/errors'
 import {isApiRequestUrl} from '../api/origin'
 import {
   type RequestFunction,
@@ -158,7 +158,7 @@ export function createApiFetch(
       const endsSession =
         error instanceof ApiError &&
         error.status === 401 &&
-        getServiceMessage(error) !== null &&
+        isServiceAnswer(error) &&
         hasSession &&
         !preserveSessionOnUnauthorized &&
         // Signed out, there is no session that could have expired.

@@ -2,7 +2,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {
   ApiError,
   getApiErrorCode,
-  getServiceMessage,
+  isServiceAnswer,
   parseApiResponse,
   WordedError,
 } from '../api/errors'
@@ -28,7 +28,7 @@ const REALTIME_MARGIN_MS = 90_000
 const isRefusedByService = (error: unknown): error is ApiError =>
   error instanceof ApiError &&
   isTerminalSessionRefreshStatus(error.status) &&
-  getServiceMessage(error) !== null
+  isServiceAnswer(error)
 
 const NOT_FOUND = 404
 

@@ -1,15 +1,13 @@
 import {WordedError} from '@/auth/api/errors'
 import {unlessDone} from '@/auth/api/lostAnswer'
 import {dataCopy} from '../copy'
-import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
-import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {underItsChanges} from '../outbox/project'
+import {findTaskInTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
 import {createIdempotencyKey, idempotencyHeaders} from '../outbox/send'
 import {isOutboxItemCoolingDown} from '../outbox/waiting'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
-import type {AgentOperations, OutboxFlush, TaskRuns} from '../store/parts'
+import type {AgentOperations, OutboxFlush, ShowRecord, TaskRuns} from '../store/parts'
 import {whenReady} from '../store/whenReady'
 import type {AiAgent, AiAgentInput, Task} from '../types'
 import {
@@ -38,7 +36,7 @@ const mapLists = (
 
 export function createAgentOperations(
   core: StoreCore,
-  {flush, runs}: {flush: OutboxFlush; runs: TaskRuns},
+  {flush, runs, showRecord}: {flush: OutboxFlush; runs: TaskRuns; showRecord: ShowRecord},
 ): AgentOperations {
   const pending = new Map<string, Promise<AiAgent[]>>()
   let pendingAccount: Promise<AiAgent[]> | null = null
@@ -213,11 +211,7 @@ export function createAgentOperations(
       const taskId = core.ids.resolve(givenId)
       const isCurrent = core.guard()
       await sendTaskFirst(taskId)
-      const find = () => {
-        const {tasks, todayOverview} = core.get()
-        return findTaskInTree(tasks, taskId) ?? findTaskInOverview(todayOverview, taskId)
-      }
-      const found = find()
+      const found = findTaskInTree(core.get().tasks, taskId)
       const workspaceId = found?.workspaceId ?? found?.workspace?.id
       if (workspaceId) {
         await attachAiAgentToWorkspace(core.request, agentId, workspaceId)
@@ -237,32 +231,20 @@ export function createAgentOperations(
         throw error
       })
       const assigned = reply && typeof reply === 'object' ? (reply as Partial<Task>) : {}
-      const overlay = (held: Task | undefined) =>
-        normalizeTaskRecurrenceMetadata({...held, ...assigned, id: taskId} as Task)
-      const task = overlay(found)
+      const task = normalizeTaskRecurrenceMetadata({...found, ...assigned, id: taskId} as Task)
       if (!isCurrent()) return {task, run}
-      core.confirmed.confirmWrite('task', taskId, assigned.updatedAt)
-      core.update(({tasks, todayOverview, outbox}) => {
-        // What was changed meanwhile and still waits stays visible.
-        const project = (held: Task | undefined) =>
-          underItsChanges('task', overlay(held ?? task), outbox, core.nowIso())
-        const held = findTaskInTree(tasks, taskId)
-        const current = project(held)
-        const shown = project(findTaskInOverview(todayOverview, taskId))
-        if (!current || !shown) return {}
-        return {
-          tasks: held
-            ? replaceTaskInTaskTree(tasks, taskId, current)
-            : canonicalizeTaskHierarchy([...tasks, current]),
-          todayOverview: mergeTaskIntoOverview(todayOverview, shown, new Date(core.now())),
-        }
-      })
+      showRecord('task', taskId, assigned)
       runs.upsertTaskRun(run)
       return {task, run}
     },
 
     sendTaskFirst,
-    assignCreatedTask: (task, agentId) => assignCreatedTaskToAgent(core.request, task, agentId),
+    assignCreatedTask: (task, agentId, key) =>
+      assignCreatedTaskToAgent(
+        (path, options) => core.request(path, {...options, headers: idempotencyHeaders(key)}),
+        task,
+        agentId,
+      ),
   }
 
   function noteAttached(agentId: string, workspaceId: string) {

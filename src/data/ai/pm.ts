@@ -1,4 +1,5 @@
 import {failureText} from '@/auth/api/errors'
+import {AI_LIMIT_MS} from '@/auth/api/timeLimit'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import {changeAiState} from './aiRequests'
@@ -160,9 +161,13 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         activeJobId,
       }),
       ask: async () =>
-        core.request(`/workspaces/${encodeURIComponent(workspaceId)}/pm/assessment`, {
-          method: 'POST',
-        }),
+        core.request(
+          `/workspaces/${encodeURIComponent(workspaceId)}/pm/assessment`,
+          {
+            method: 'POST',
+          },
+          AI_LIMIT_MS,
+        ),
       failure: dataCopy.aiPm.assessmentPrepareFailed,
       retryAction: 'refresh',
     })
@@ -235,7 +240,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         summaryEmptyState: null,
         activeSummaryJobId,
       }),
-      ask: () => core.request('/pm/portfolio/summary', {method: 'POST'}),
+      ask: () => core.request('/pm/portfolio/summary', {method: 'POST'}, AI_LIMIT_MS),
       succeed: value => withSummary(normalizePmPortfolioResult(value)),
       fail: error => ({
         summaryStatus: 'failed',

@@ -1,4 +1,3 @@
-import {findTaskInOverview, mergeTaskIntoOverview} from '../model/overview'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isNotFoundError} from '../outbox/send'
 import type {StoreCore} from '../store/core'
@@ -94,23 +93,14 @@ export function createTaskRuns(
     upsertTaskRun(run, options = {}) {
       if (!run) return
       const isKnown = hasEnded(findTaskInTree(core.get().tasks, run.taskId), run.id)
-      core.update(({taskRunsById, tasks, todayOverview}) => {
+      core.update(({taskRunsById, tasks}) => {
         const held = taskRunsById[run.id]
         const merged = mergeTaskRunBySequence(held, run, {...options, now: core.now()})
         const task = findTaskInTree(tasks, run.taskId)
         const changed = task && mergeAgentRunIntoTask(task, run, options)
-        const shown = findTaskInOverview(todayOverview, run.taskId)
-        const changedShown = shown && mergeAgentRunIntoTask(shown, run, options)
         return {
           ...(merged !== held && {taskRunsById: {...taskRunsById, [run.id]: merged}}),
           ...(changed !== task && {tasks: replaceTaskInTaskTree(tasks, run.taskId, changed!)}),
-          ...(changedShown !== shown && {
-            todayOverview: mergeTaskIntoOverview(
-              todayOverview,
-              changedShown!,
-              new Date(core.now()),
-            ),
-          }),
         }
       })
       if (!run.taskId || isKnown || isActiveTaskRun(run) || finished.has(run.id)) return

@@ -4,7 +4,6 @@ import {dataCopy} from '../copy'
 import {canonicalizeNoteCollection, recordsIn} from '../model/lists'
 import {keptWorkKey} from '../model/keptWorkKey'
 import {listNoteKeys} from '../model/noteKeys'
-import {buildLocalTodayOverview} from '../model/overview'
 import {COLLECTIONS} from '../model/records'
 import {recordsOf} from '../model/recordTypes'
 import {randomCharacters} from '../model/syncState'
@@ -191,7 +190,6 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
       ),
       cursor: typeof stored.cursor === 'string' ? stored.cursor : null,
       outbox,
-      todayOverview: buildLocalTodayOverview(tasks, events, new Date(core.now())),
     })
   }
 

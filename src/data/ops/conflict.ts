@@ -101,7 +101,7 @@ export function createConflictResolution(
       const record = core.withSynced({...remote!, id: entityId})
       // The reply says nothing of subtasks.
       if (held?.subtasks) Object.assign(record, {subtasks: held.subtasks})
-      return putRecord(state, kind, record, new Date(core.now()))
+      return putRecord(state, kind, record)
     })
   }
 

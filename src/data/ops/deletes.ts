@@ -78,9 +78,7 @@ export function createDeletes(core: StoreCore, {outbox, flush, undo}: DeleteNeed
         restore() {
           const current = asItStandsNow(core, kind, record)
           core.update(state =>
-            findIn(state, kind, current.id)
-              ? {}
-              : putRecord(state, kind, current, new Date(core.now()), position),
+            findIn(state, kind, current.id) ? {} : putRecord(state, kind, current, position),
           )
         },
       })

@@ -2,7 +2,6 @@ import {WordedError} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {withoutAbsent} from '../model/changes'
-import {restoreEventToOverview} from '../model/overview'
 import {projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {keepMoments} from '../recurrence/eventMoments'
@@ -30,7 +29,6 @@ interface EventNeeds extends RepeatNeeds {
 
 export function createEventOperations(core: StoreCore, needs: EventNeeds): EventOperations {
   const {outbox, deletes} = needs
-  const today = () => new Date(core.now())
   const findWorkspace = (workspaceId: string | null | undefined): Workspace | null =>
     projectOf({workspaceId}, core.get().workspaces)
 
@@ -62,10 +60,8 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       } as CalendarEvent),
       'local',
     )
-    core.update(({events, todayOverview}) => ({
+    core.update(({events}) => ({
       events: events.map(one => (one.id === id ? {...one, ...event} : one)),
-      // A change alone is no event to show.
-      ...(stored && {todayOverview: restoreEventToOverview(todayOverview, event, today())}),
     }))
     outbox.enqueueChange('event', 'update', id, {
       payload,
@@ -103,10 +99,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
         } as CalendarEvent),
         'local',
       )
-      core.update(({events, todayOverview}) => ({
-        events: [...events, event],
-        todayOverview: restoreEventToOverview(todayOverview, event, today()),
-      }))
+      core.update(({events}) => ({events: [...events, event]}))
       outbox.enqueueChange('event', 'create', event.id, {
         payload,
         serverUpdatedAt: null,

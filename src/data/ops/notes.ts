@@ -2,12 +2,11 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {without, withoutAbsent} from '../model/changes'
 import {textToContent} from '../model/noteContent'
-import {withoutPendingDelete} from '../model/removal'
 import {getEntityServerUpdatedAt, toServerUpdatedAt} from '../model/syncState'
 import {buildNoteCreatePayload} from '../model/writeBodies'
-import {applyOutboxToEntities} from '../outbox/project'
 import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
 import type {StoreCore} from '../store/core'
+import type {ShowRecord} from '../store/parts'
 import type {Note} from '../types'
 import type {Deletes} from './deletes'
 import type {Outbox} from '../outbox/queue'
@@ -17,9 +16,15 @@ export type NoteOperations = Pick<
   'createNote' | 'upsertNote' | 'updateNote' | 'deleteNote'
 >
 
+interface NoteNeeds {
+  outbox: Outbox
+  deletes: Deletes
+  showRecord: ShowRecord
+}
+
 export function createNoteOperations(
   core: StoreCore,
-  {outbox, deletes}: {outbox: Outbox; deletes: Deletes},
+  {outbox, deletes, showRecord}: NoteNeeds,
 ): NoteOperations {
   const find = (id: string) => core.get().notes.find(note => note.id === id)
 
@@ -48,18 +53,7 @@ export function createNoteOperations(
       return note
     },
 
-    upsertNote(note) {
-      const {outbox, pendingDelete} = core.get()
-      // What was typed here and hasn't been sent stays on top of the service's copy.
-      const queued = outbox.filter(item => isSameRecord(item, {kind: 'note', localId: note.id}))
-      const current = applyOutboxToEntities('note', [note], queued, core.nowIso())
-      core.update(({notes}) => ({
-        notes: [
-          ...notes.filter(({id}) => id !== note.id),
-          ...withoutPendingDelete('note', current, pendingDelete),
-        ],
-      }))
-    },
+    upsertNote: note => showRecord('note', note.id, note),
 
     async updateNote(input) {
       core.requireAuthenticated()
@@ -84,13 +78,13 @@ export function createNoteOperations(
       )
       // What somebody else wrote since the typing began is not overwritten, but comes into conflict.
       const base = toServerUpdatedAt(input.serverUpdatedAt) ?? serverUpdatedAt
-      core.update(({notes}) => ({notes: notes.map(one => (one.id === id ? note : one))}))
       outbox.enqueueChange('note', 'update', id, {
         payload: change as Record<string, unknown>,
         // Without the note nobody knows yet what the change is based on: the flush finds out.
         ...(cached && {serverUpdatedAt: base}),
         recordName: note.title,
       })
+      core.update(({notes}) => ({notes: notes.map(one => (one.id === id ? note : one))}))
       return note
     },
 

@@ -14,7 +14,7 @@ import {getTaskRecurringValue} from '../recurrence/rules'
 import {addLocalSeriesTombstone, commitTaskSeriesDelete} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import type {OutboxFlush, Refresh} from '../store/parts'
-import type {CalendarEvent, Task, TodayOverview} from '../types'
+import type {CalendarEvent, Task} from '../types'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
 import type {SeriesAccess} from './seriesAccess'
@@ -36,27 +36,17 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
 ) {
   const {collection} = kind
   const refreshItems = refresh[kind.refreshItems]
-  const {isOccurrence, isOfSeries, shownIn, withItems} = access
+  const {isOccurrence, isOfSeries, withItems} = access
   const itemsOf = () => kind.itemsOf(core.get())
 
-  const remove = (isGone: (item: Item) => boolean) => {
-    const keep = (items: readonly Item[]) => items.filter(item => !isGone(item))
-    core.update(state => ({
-      ...withItems(keep(kind.itemsOf(state))),
-      todayOverview: kind.mapOverview(state.todayOverview, keep),
-    }))
-  }
+  const remove = (isGone: (item: Item) => boolean) =>
+    core.update(state => withItems(kind.itemsOf(state).filter(item => !isGone(item))))
 
   /** The series may have been confirmed since these occurrences were taken out of the lists. */
   function underCurrentSeries(items: Item[], seriesId: string): Item[] {
     const currentId = core.ids.resolve(seriesId)
     const rule = items[0] && getTaskRecurringValue(items[0] as Task)
     return currentId === seriesId || !rule ? items : kind.retag(items, seriesId, currentId, rule)
-  }
-
-  const putBackInOverview = (overview: TodayOverview, items: readonly Item[]) => {
-    const now = new Date(core.now())
-    return items.reduce((shown, item) => kind.restoreToOverview(shown, item, now), overview)
   }
 
   // On the service
@@ -83,7 +73,9 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
           {...item, recurring} as Item,
           there?.occurrenceAt ?? occurrenceAt,
         )
-        const stored = there?.isVirtual === false ? [there] : []
+        // Far from today the list that was read doesn't reach it.
+        const known = there ?? item
+        const stored = known?.isVirtual === false ? [known] : []
         // Leaving the occurrence out may already take its record along.
         const mark = core.confirmed.mark()
         try {
@@ -128,23 +120,16 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
         if (isOccurrence(item, gone.seriesId, gone.occurrenceAt)) gone.stored = item
       }
       const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
-      const {todayOverview} = core.get()
-      // It was deleted while the service was still answering.
-      if (![...itemsOf(), ...shownIn(todayOverview)].some(isThis)) return
-      core.update(state => {
-        let current = item
-        const items = kind.itemsOf(state).map(other => {
-          if (!isThis(other)) return other
-          current = {...other, ...item}
-          // The reply says nothing of subtasks.
-          if ('subtasks' in other) Object.assign(current, {subtasks: other.subtasks})
-          return current
-        })
-        const overview = kind.mapOverview(state.todayOverview, shown =>
-          shown.filter(other => !isThis(other)),
-        )
-        return {...withItems(items), todayOverview: putBackInOverview(overview, [current])}
-      })
+      core.update(state =>
+        withItems(
+          kind.itemsOf(state).map(other =>
+            isThis(other)
+              ? // The reply says nothing of subtasks.
+                {...other, ...item, ...('subtasks' in other && {subtasks: other.subtasks})}
+              : other,
+          ),
+        ),
+      )
     },
 
     deleteOccurrence(item: Item, seriesId: string, occurrenceAt: string) {
@@ -191,12 +176,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
           if (core.confirmed.isGoneSince(kind.kind, current.id, mark)) return
           core.update(state => {
             const items = kind.itemsOf(state)
-            return {
-              ...(!items.some(isThis) && withItems(insertAt(items, position, current))),
-              todayOverview: putBackInOverview(state.todayOverview, [
-                items.find(isThis) ?? current,
-              ]),
-            }
+            return items.some(isThis) ? {} : withItems(insertAt(items, position, current))
           })
         },
       })
@@ -204,10 +184,8 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
 
     deleteSeries(item: Item, seriesId: string) {
       const isGone = (other: Item) => isOfSeries(other, seriesId)
-      const state = core.get()
       const listed = itemsOf().filter(isGone)
-      const shown = shownIn(state.todayOverview).filter(isGone)
-      const ids = [...new Set([item, ...listed, ...shown].map(({id}) => id))]
+      const ids = [...new Set([item, ...listed].map(({id}) => id))]
       const mark = core.confirmed.mark()
       remove(isGone)
 
@@ -233,7 +211,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
                 await deleteWhole(id)
                 if (!isCurrent()) return
                 // Lists that are still on their way name them as the service does.
-                const now = underCurrentSeries([...listed, ...shown], seriesId)
+                const now = underCurrentSeries(listed, seriesId)
                 for (const one of [id, ...ids, ...now.map(other => other.id)])
                   core.confirmed.confirmDelete(kind.kind, one)
               },
@@ -263,17 +241,7 @@ export function createRepeatDeletes<Item extends Task | CalendarEvent>(
           const back = underCurrentSeries(listed, seriesId).filter(isThere)
           const known = new Set(itemsOf().map(kind.getIdentity))
           const missing = back.filter(one => !known.has(kind.getIdentity(one)))
-          core.update(current => {
-            const items = [...kind.itemsOf(current), ...missing]
-            const also = underCurrentSeries(shown, seriesId).filter(isThere)
-            return {
-              ...withItems(items),
-              todayOverview: putBackInOverview(current.todayOverview, [
-                ...also,
-                ...items.filter(isGone),
-              ]),
-            }
-          })
+          core.update(current => withItems([...kind.itemsOf(current), ...missing]))
         },
       })
     },

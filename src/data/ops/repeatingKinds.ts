@@ -1,12 +1,6 @@
 /** What repeating tasks and repeating events differ in. All that is done with a series stands in repeats.ts. */
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
-import {
-  mapOverviewEvents,
-  mapOverviewTasks,
-  restoreEventToOverview,
-  restoreTaskToOverview,
-} from '../model/overview'
 import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {keepDays} from '../model/taskDay'
 import {findTaskInTree} from '../model/taskTree'
@@ -39,7 +33,7 @@ import {
 } from '../recurrence/tasks'
 import {type Moment, readMoment} from '../recurrence/time'
 import type {StoreCore, StoreState} from '../store/core'
-import type {CalendarEvent, RecurringRule, Reminder, Task, TodayOverview, Workspace} from '../types'
+import type {CalendarEvent, RecurringRule, Reminder, Task, Workspace} from '../types'
 import {saveEventReminders} from './eventReminders'
 import {remindersOfOccurrence} from './taskReminders'
 
@@ -51,8 +45,6 @@ export interface RepeatingKind<Item extends Task | CalendarEvent> {
   findIn: (items: readonly Item[], id: string) => Item | undefined
   getIdentity: (item: Item) => string
   merge: (items: readonly Item[], occurrences: readonly Item[]) => Item[]
-  mapOverview: (overview: TodayOverview, change: (items: Item[]) => Item[]) => TodayOverview
-  restoreToOverview: (overview: TodayOverview, item: Item, now: Date) => TodayOverview
   getOccurrencesPath: (now: Moment) => string
   refreshItems: 'refreshTasks' | 'refreshEvents'
 
@@ -142,8 +134,6 @@ export const repeatingTasks: RepeatingKind<Task> = {
   findIn: findTaskInTree,
   getIdentity: getTaskIdentity,
   merge: mergeTasksWithOccurrences,
-  mapOverview: mapOverviewTasks,
-  restoreToOverview: restoreTaskToOverview,
   getOccurrencesPath: getTaskOccurrencesRangePath,
   refreshItems: 'refreshTasks',
 
@@ -201,8 +191,6 @@ export const repeatingEvents: RepeatingKind<CalendarEvent> = {
   findIn: (events, id) => events.find(event => event.id === id),
   getIdentity: getEventIdentity,
   merge: mergeEventsWithOccurrences,
-  mapOverview: mapOverviewEvents,
-  restoreToOverview: restoreEventToOverview,
   getOccurrencesPath: getEventOccurrencesRangePath,
   refreshItems: 'refreshEvents',
 

@@ -7,7 +7,6 @@ import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {without} from '../model/changes'
-import {rebuildTodayOverview} from '../model/overview'
 import {projectOf, workspaceIdOf} from '../model/projectOf'
 import {hasValidRemoteEntityId, isNotFoundError} from '../outbox/send'
 import {excludeOccurrence, occurrencePath, seriesPath} from '../recurrence/payloads'
@@ -42,7 +41,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
   needs: RepeatNeeds,
   kind: RepeatingKind<Item>,
 ) {
-  const {outbox, flush, refresh} = needs
+  const {outbox, flush, refresh, undo} = needs
   const access = createSeriesAccess(core, flush, kind)
   const deletes = createRepeatDeletes(core, needs, kind, access)
   const seriesIdOf = (item: Partial<Item> | undefined) => getTaskSeriesId(item as Partial<Task>)
@@ -128,10 +127,7 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       const made = kind.buildSeries(id, {...item, workspace}, rule, core.now())
       const {seriesPayload} = made
       const localOccurrences = made.localOccurrences.map(one => core.withLocalSync(one, 'local'))
-      core.update(state => {
-        const lists = access.withItems(kind.merge(kind.itemsOf(state), localOccurrences))
-        return {...lists, todayOverview: rebuildTodayOverview(state, lists, today())}
-      })
+      core.update(state => access.withItems(kind.merge(kind.itemsOf(state), localOccurrences)))
       outbox.enqueueChange(kind.seriesKind, 'create', id, {
         payload: {seriesPayload, localOccurrences},
       })
@@ -160,11 +156,15 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       stored: Item | undefined,
       {seriesId, occurrenceAt}: Occurrence,
     ): Promise<Item> =>
-      access.inTurn(seriesId, async () => {
-        core.assertCanEdit(stored, change)
-        const confirmedId = await access.confirm(seriesId, change)
-        return changeOccurrence(change, stored, {seriesId: confirmedId, occurrenceAt})
-      }),
+      access.inTurn(
+        seriesId,
+        async () => {
+          core.assertCanEdit(stored, change)
+          const confirmedId = await access.confirm(seriesId, change)
+          return changeOccurrence(change, stored, {seriesId: confirmedId, occurrenceAt})
+        },
+        occurrenceAt,
+      ),
 
     async updateSeries(
       givenSeriesId: string,
@@ -179,6 +179,10 @@ export function createRepeats<Item extends Task | CalendarEvent>(
       core.assertWorkspaceCanEdit(workspaceIdOf(given))
       const opened = given.id ? access.find(given.id) : undefined
       const made = readSeriesEdit(kind, given, opened, shownAt, core.now())
+      // One of its dates would come back on its new day.
+      const {pendingDelete} = core.get()
+      if (pendingDelete?.kind === kind.kind && pendingDelete.isGone)
+        undo.commitPendingDelete(pendingDelete)
       const reply = await access.inTurn(givenSeriesId, async () => {
         const seriesId = await access.confirm(givenSeriesId, given)
         const edit = {...made, change: core.ids.resolveIn(given)}

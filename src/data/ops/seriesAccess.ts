@@ -9,7 +9,7 @@ import {getTaskRecurringValue, getTaskSeriesId} from '../recurrence/rules'
 import {normalizeInstant} from '../recurrence/time'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush} from '../store/parts'
-import type {CalendarEvent, RecurringRule, Task, TodayOverview} from '../types'
+import type {CalendarEvent, RecurringRule, Task} from '../types'
 import type {RepeatingKind} from './repeatingKinds'
 import {sendNow} from './sendNow'
 
@@ -32,16 +32,8 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
   flush: OutboxFlush,
   kind: RepeatingKind<Item>,
 ) {
-  const underWay = new Set<{seriesId: string; end: Promise<unknown>}>()
+  const underWay = new Set<{seriesId: string; occurrenceAt?: string; end: Promise<unknown>}>()
 
-  function shownIn(overview: TodayOverview): Item[] {
-    const shown: Item[] = []
-    kind.mapOverview(overview, items => {
-      shown.push(...items)
-      return items
-    })
-    return shown
-  }
   const withItems = (items: Item[]): Partial<StoreState> => ({[kind.collection]: items})
 
   const isOfSeries = (item: Item, seriesId: string | null) =>
@@ -67,7 +59,6 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
   }
 
   return {
-    shownIn,
     withItems,
     isOfSeries,
     isOccurrence,
@@ -77,13 +68,11 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
     find(id: string): Item | undefined {
       const state = core.get()
       const items = kind.itemsOf(state)
-      const found = kind.findIn(items, id) ?? kind.findIn(shownIn(state.todayOverview), id)
+      const found = kind.findIn(items, id)
       const named = found ? null : readVirtualId(id)
       if (!named) return found
       const {seriesId, occurrenceAt} = named
-      const ofSeries = [...items, ...shownIn(state.todayOverview)].filter(item =>
-        isOfSeries(item, seriesId),
-      )
+      const ofSeries = items.filter(item => isOfSeries(item, seriesId))
       return findOccurrence(ofSeries, occurrenceAt)
     },
 
@@ -123,16 +112,22 @@ export function createSeriesAccess<Item extends Task | CalendarEvent>(
      * again, and would put an older change over a newer one. A delete needs the record that a change
      * before it may have given its occurrence.
      */
-    inTurn<Result>(seriesId: string, send: () => Promise<Result>): Promise<Result> {
+    inTurn<Result>(
+      seriesId: string,
+      send: () => Promise<Result>,
+      occurrenceAt?: string,
+    ): Promise<Result> {
       const isCurrent = core.guard()
       const earlier = [...underWay].filter(
-        one => core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId),
+        one =>
+          core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId) &&
+          (!occurrenceAt || !one.occurrenceAt || one.occurrenceAt === occurrenceAt),
       )
       const result = Promise.allSettled(earlier.map(({end}) => end)).then(() => {
         if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
         return send()
       })
-      const own = {seriesId, end: result}
+      const own = {seriesId, occurrenceAt, end: result}
       underWay.add(own)
       const leave = () => void underWay.delete(own)
       result.then(leave, leave)

@@ -2,7 +2,6 @@ import {WordedError} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {without, withoutAbsent} from '../model/changes'
-import {mapOverviewTasks} from '../model/overview'
 import {moveSubtasks, projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
 import {putRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
@@ -183,7 +182,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       }),
       'local',
     )
-    core.update(state => putRecord(state, 'task', task, today()))
+    core.update(state => putRecord(state, 'task', task))
     outbox.enqueueChange('task', 'update', id, {
       payload: payload as Record<string, unknown>,
       serverUpdatedAt,
@@ -246,7 +245,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         }),
         'local',
       )
-      core.update(state => putRecord(state, 'task', created, today()))
+      core.update(state => putRecord(state, 'task', created))
       outbox.enqueueChange('task', 'create', created.id, {
         payload,
         serverUpdatedAt: null,
@@ -285,11 +284,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         }),
         'local',
       )
-      const attach = (tasks: Task[]) => attachSubtaskToTaskTree(tasks, parentId, subtask)
-      core.update(({tasks, todayOverview}) => ({
-        tasks: attach(tasks),
-        todayOverview: mapOverviewTasks(todayOverview, attach),
-      }))
+      core.update(({tasks}) => ({tasks: attachSubtaskToTaskTree(tasks, parentId, subtask)}))
       outbox.enqueueChange('task', 'create', subtask.id, {
         payload: {...subtask},
         serverUpdatedAt: null,

@@ -1,11 +1,5 @@
 import {canonicalizeNoteCollection} from '../model/lists'
 import {protectCachedCallNoteContent} from '../model/noteProtection'
-import {
-  mapOverviewEvents,
-  mapOverviewTasks,
-  mergeTaskIntoOverview,
-  restoreEventToOverview,
-} from '../model/overview'
 import {projectOf, workspaceIdOf} from '../model/projectOf'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {
@@ -57,7 +51,6 @@ export function createWriteResults(
   {outbox, refreshRecurringOccurrences}: WriteResultNeeds,
 ): WriteResults {
   const applySeries = createSeriesResults(core, refreshRecurringOccurrences)
-  const today = () => new Date(core.now())
   /** The record under its other changes, which still wait; nothing when one of them deletes it. */
   const withQueued = <Item extends SyncedRecord>(
     kind: RecordKind,
@@ -130,7 +123,7 @@ export function createWriteResults(
   function applyTask(item: OutboxItem, reply: Task) {
     const composed = results.composeTaskWithLaterChanges(item, reply)
     if (!composed || isLocallyDeletedTaskSeries(composed, core.get().localSeriesTombstones)) return
-    core.update(({tasks, todayOverview}) => {
+    core.update(({tasks}) => {
       const held = findTaskInTree(tasks, item.localId)
       // The reply says nothing of subtasks that wait here for their own turn.
       const task = {...composed, subtasks: held?.subtasks ?? composed.subtasks}
@@ -142,7 +135,6 @@ export function createWriteResults(
           : isAlone
             ? tasks
             : canonicalizeTaskHierarchy([...tasks, task]),
-        todayOverview: mergeTaskIntoOverview(todayOverview, task, today()),
       }
     })
   }
@@ -172,7 +164,7 @@ export function createWriteResults(
       isDeleted(item, laterItems) ||
       isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
     if (!isGone) {
-      core.update(({events, todayOverview}) => {
+      core.update(({events}) => {
         const local = events.find(({id}) => id === item.localId)
         const [changed] = applyOutboxToEntities(
           'event',
@@ -183,11 +175,6 @@ export function createWriteResults(
         const current = {...changed!, id: event.id}
         return {
           events: [...events.filter(({id}) => id !== item.localId && id !== event.id), current],
-          todayOverview: restoreEventToOverview(
-            mapOverviewEvents(todayOverview, list => list.filter(({id}) => id !== item.localId)),
-            current,
-            today(),
-          ),
         }
       })
     }
@@ -223,9 +210,8 @@ export function createWriteResults(
     }
     const [current] = applyOutboxToEntities('event', [event], laterItems, core.nowIso())
     if (!current) return
-    core.update(({events, todayOverview}) => ({
+    core.update(({events}) => ({
       events: events.map(one => (one.id === item.localId ? {...one, ...current} : one)),
-      todayOverview: restoreEventToOverview(todayOverview, current, today()),
     }))
   }
 
@@ -248,7 +234,7 @@ export function createWriteResults(
       })
 
     const isGone = isDeleted(item, outbox.getLaterOutboxItems(item))
-    core.update(({workspaces, tasks, notes, events, outbox, todayOverview, pendingDelete}) => {
+    core.update(({workspaces, tasks, notes, events, outbox, pendingDelete}) => {
       const queue = remapWorkspaceReferencesInOutbox(outbox, temporaryId, reply.id).map(queued =>
         queued.kind === 'workspace' && queued.localId === temporaryId && queued.id !== item.id
           ? {...queued, localId: reply.id}
@@ -275,9 +261,6 @@ export function createWriteResults(
         tasks: moveTasks(tasks),
         notes: canonicalizeNoteCollection(notes.map(move)),
         events: events.map(move),
-        todayOverview: mapOverviewEvents(mapOverviewTasks(todayOverview, moveTasks), list =>
-          list.map(move),
-        ),
         outbox: queue,
         pendingDelete:
           pendingDelete?.kind === 'workspace' && pendingDelete.entityId === temporaryId

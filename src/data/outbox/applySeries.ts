@@ -1,4 +1,3 @@
-import {rebuildTodayOverview} from '../model/overview'
 import {
   retagLocalEventSeriesOccurrences,
   retagLocalTaskSeriesOccurrences,
@@ -90,8 +89,7 @@ export function createSeriesResults(
           ? [[...getBeyond(others), ...read], generatedNow]
           : replaceGenerated(others, generatedNow, isGenerated)
       const kept = list({...state, outbox: queueWithout(state, item)}, stored, generated)
-      const lists = {[name]: kept}
-      return {...lists, todayOverview: rebuildTodayOverview(state, lists, new Date(core.now()))}
+      return {[name]: kept}
     })
     // Newer occurrences came while the new series couldn't be told from others with its rule, and left
     // all of those out.

@@ -4,7 +4,7 @@ import {dataCopy} from '../copy'
 import {findIn} from '../model/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush, Refresh} from '../store/parts'
+import type {OutboxFlush, Refresh, ShowRecord} from '../store/parts'
 import type {Note, OutboxItem, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
 import {rebasePhases} from './phases'
@@ -15,7 +15,7 @@ import {
   isSeriesKind,
   type Outbox,
 } from './queue'
-import {createRefusals, placesOf, type ShowRecord} from './refusals'
+import {createRefusals, placesOf} from './refusals'
 import {
   buildOutboxNoteUpsertPayload,
   getOutboxErrorMessage,

@@ -1,7 +1,6 @@
 import {dataCopy} from '../copy'
 import {isRecord} from '@/auth/api/errors'
 import {canonicalizeNoteCollection} from '../model/lists'
-import {mapOverviewTasks, findTaskInOverview} from '../model/overview'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
@@ -210,11 +209,10 @@ export function createOutbox(core: StoreCore): Outbox {
             : item
       })
     core.ids.forget(workspaceId)
-    core.update(({tasks, notes, events, todayOverview, outbox: items}) => ({
+    core.update(({tasks, notes, events, outbox: items}) => ({
       tasks: release(tasks),
       notes: release(notes as ((typeof notes)[number] & {subtasks?: never})[]),
       events: release(events as ((typeof events)[number] & {subtasks?: never})[]),
-      todayOverview: mapOverviewTasks(todayOverview, release),
       outbox: remapWorkspaceReferencesInOutbox(items, workspaceId, null),
     }))
   }
@@ -324,23 +322,14 @@ export function createOutbox(core: StoreCore): Outbox {
 
       // A restart works it out from the queue.
       const change = (lists: Partial<StoreState>) => core.updatePassing(lists)
-      const {tasks, notes, events, workspaces, todayOverview} = core.get()
+      const {tasks, notes, events, workspaces} = core.get()
       if (kind === 'taskSeries') {
         change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})
       } else if (kind === 'eventSeries') {
         change({events: events.map(one => (getEventSeriesId(one) === id ? mark(one) : one))})
       } else if (kind === 'task') {
         const task = findTaskInTree(tasks, id)
-        const shown = findTaskInOverview(todayOverview, id)
-        change({
-          ...(task && mark(task) !== task && {tasks: replaceTaskInTaskTree(tasks, id, mark(task))}),
-          ...(shown &&
-            mark(shown) !== shown && {
-              todayOverview: mapOverviewTasks(todayOverview, list =>
-                findTaskInTree(list, id) ? replaceTaskInTaskTree(list, id, mark(shown)) : list,
-              ),
-            }),
-        })
+        if (task) change({tasks: replaceTaskInTaskTree(tasks, id, mark(task))})
       } else if (kind === 'note') {
         change({notes: canonicalizeNoteCollection(markIn(notes))})
       } else if (kind === 'event') {

@@ -5,13 +5,11 @@ import {moveSubtasks} from '../model/projectOf'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
 import {readList} from '../sync/readLists'
+import type {ShowRecord} from '../store/parts'
 import type {OutboxItem, RecordKind, Task} from '../types'
 import {isSameRecord, isSeriesKind, type Outbox, remapWorkspaceReferencesInOutbox} from './queue'
 import type {OutboxSender} from './send'
 import {getReferences, type References} from './waiting'
-
-/** Takes over what the service says of a record; null: it has gone. */
-export type ShowRecord = (kind: RecordKind, id: string, record: unknown) => void
 
 interface Place {
   kind: 'workspace' | 'task'

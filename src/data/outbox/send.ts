@@ -1,4 +1,4 @@
-import {ApiError, failureText, getServiceMessage, isRecord, WordedError} from '@/auth/api/errors'
+import {ApiError, failureText, isServiceAnswer, isRecord, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
@@ -26,7 +26,15 @@ import {
 import type {StoreCore} from '../store/core'
 import type {AgentOperations, Reading, Refresh, TaskRuns} from '../store/parts'
 import {readEventOccurrences, readEvents, readList} from '../sync/readLists'
-import type {CalendarEvent, Note, OutboxItem, RecordKind, RecurringRule, Task} from '../types'
+import type {
+  CalendarEvent,
+  Note,
+  OutboxItem,
+  RecordKind,
+  RecurringRule,
+  Task,
+  Workspace,
+} from '../types'
 import {hasQueuedNoteContent, isSeriesKind} from './queue'
 
 type Payload = Record<string, unknown>
@@ -86,7 +94,7 @@ export const isNotFoundError = (error: unknown): error is ApiError =>
 export const isForbidden = (error: unknown): error is ApiError =>
   error instanceof ApiError &&
   error.status === 403 &&
-  getServiceMessage(error) !== null &&
+  isServiceAnswer(error) &&
   !isAiConsentRequiredError(error)
 
 const REFUSALS: readonly number[] = [400, 403, 409, 422]
@@ -96,7 +104,7 @@ const REFUSALS: readonly number[] = [400, 403, 409, 422]
  * first answer. Others on the way say such things too, and of a single try.
  */
 export const isRefusal = (error: unknown): boolean =>
-  error instanceof ApiError && REFUSALS.includes(error.status) && getServiceMessage(error) !== null
+  error instanceof ApiError && REFUSALS.includes(error.status) && isServiceAnswer(error)
 
 export function getOutboxErrorMessage(error: unknown): string {
   if (isConflictError(error)) return dataCopy.sync.conflict
@@ -159,9 +167,18 @@ export function createOutboxSender(
   const readNote = async (id: string) =>
     (await core.request(`/notes/${encodeURIComponent(id)}`)) as Note
 
+  /** The service reads out tasks, notes and events one by one, but projects only as a list. */
+  async function request(kind: OutboxItem['kind'], id: string): Promise<unknown> {
+    if (kind !== 'workspace') return core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
+    const projects = await readList<Workspace>(core, PATHS.workspace)
+    const project = projects.find(one => one.id === id)
+    if (!project) throw new ApiError(404, 'No such project')
+    return project
+  }
+
   async function readRecord(kind: RecordKind, id: string) {
     try {
-      return await core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
+      return await request(kind, id)
     } catch (error) {
       if (isNotFoundError(error) || isForbidden(error)) return null
       throw error
@@ -170,7 +187,7 @@ export function createOutboxSender(
 
   async function isMissing(kind: RecordKind, id: string) {
     try {
-      await core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
+      await request(kind, id)
       return false
     } catch (error) {
       if (isNotFoundError(error)) return true
@@ -193,7 +210,7 @@ export function createOutboxSender(
     const cached = findTaskInTree(core.get().tasks, localId)
     const created = {...cached, ...(reply as unknown as Task)}
     try {
-      const {task, run} = await assignCreatedTask(created, agentId)
+      const {task, run} = await assignCreatedTask(created, agentId, item.id)
       runs.upsertTaskRun(run)
       return normalizeTaskRecurrenceMetadata(task)
     } catch (error) {

@@ -17,7 +17,7 @@
  *    goes through `core.ids.resolve` again, and a series' through `flush.confirmId`;
  *  - take time, chance, timers and ids from the core only.
  */
-import {ApiError, getServiceMessage, WordedError} from '@/auth/api/errors'
+import {ApiError, isServiceAnswer, WordedError} from '@/auth/api/errors'
 import {withTimeLimit} from '@/auth/api/timeLimit'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
@@ -27,14 +27,13 @@ import type {AiState} from '../ai/types'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {hasSameItems} from '../model/lists'
-import {emptyTodayOverview} from '../model/overview'
+import {emptyTodayOverview, rebuildTodayOverview} from '../model/overview'
 import {type Placed, workspaceIdOf} from '../model/projectOf'
 import {replyWithRightTypes} from '../model/recordTypes'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {
   EMPTY_LOCAL_SERIES_TOMBSTONES,
   filterLocallyDeletedEventSeries,
-  filterLocallyDeletedSeriesFromOverview,
   filterLocallyDeletedTaskSeries,
 } from '../recurrence/tombstones'
 import type {
@@ -229,11 +228,16 @@ export function createCore(deps: StoreDependencies): StoreCore {
     if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
     if (patch.events) next.events = reduceEvents(state.events, patch.events)
     if (patch.notes) next.notes = reduceNotes(state.notes, patch.notes)
-    if (patch.todayOverview) {
-      next.todayOverview = reduceTodayOverview(state.todayOverview, patch.todayOverview)
+    // The day follows from the records; given alone it is what the service says of it.
+    if (next.tasks !== state.tasks || next.events !== state.events) {
+      next.todayOverview = rebuildTodayOverview(
+        {...state, todayOverview: next.todayOverview},
+        next,
+        new Date(clock.now()),
+      )
     }
-    const keys = Object.keys(patch) as (keyof StoreState)[]
-    if (keys.every(key => Object.is(next[key], state[key]))) return false
+    next.todayOverview = reduceTodayOverview(state.todayOverview, next.todayOverview)
+    if (hasSameItems(Object.values(next), Object.values(state))) return false
     state = next
     return true
   }
@@ -244,12 +248,16 @@ export function createCore(deps: StoreDependencies): StoreCore {
     readLimitMs?: number,
   ): Promise<unknown> {
     try {
-      const reply = await withTimeLimit(session.apiFetch, clock, readLimitMs)(path, options)
+      const reply = await withTimeLimit(
+        session.apiFetch,
+        clock,
+        readLimitMs,
+        readLimitMs,
+      )(path, options)
       return replyWithRightTypes(path, reply)
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
-      const isPage =
-        error instanceof ApiError && error.status === 404 && getServiceMessage(error) === null
+      const isPage = error instanceof ApiError && error.status === 404 && !isServiceAnswer(error)
       if (error instanceof ApiError && !isPage) throw error
       // What the network and the session throw is made for developers.
       throw new WordedError(dataCopy.socket.noConnection, {cause: error})
@@ -273,11 +281,10 @@ export function createCore(deps: StoreDependencies): StoreCore {
       if (applyChange(change)) notify()
     },
     setTombstones(localSeriesTombstones) {
-      core.update(({tasks, events, todayOverview}) => ({
+      core.update(({tasks, events}) => ({
         localSeriesTombstones,
         tasks: filterLocallyDeletedTaskSeries(tasks, localSeriesTombstones),
         events: filterLocallyDeletedEventSeries(events, localSeriesTombstones),
-        todayOverview: filterLocallyDeletedSeriesFromOverview(todayOverview, localSeriesTombstones),
       }))
     },
     subscribe(listener) {

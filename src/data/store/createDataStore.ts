@@ -18,14 +18,13 @@ import {createWriteResults} from '../outbox/apply'
 import {createConfirmChange} from '../outbox/confirm'
 import {createOutboxFlush} from '../outbox/flush'
 import {createOutbox} from '../outbox/queue'
-import type {ShowRecord} from '../outbox/refusals'
 import {createOutboxSender} from '../outbox/send'
 import {createRefresh} from '../sync/refresh'
 import {createSnapshots} from '../sync/snapshots'
 import {createRealtime} from '../sync/socket'
 import {createCore, type StoreCore} from './core'
 import type {StoreDependencies} from './dependencies'
-import type {AgentOperations} from './parts'
+import type {AgentOperations, ShowRecord} from './parts'
 
 /** The store of one account, from its start to the end of its session. */
 export interface DataStore extends DataSource {
@@ -139,12 +138,18 @@ function createModules(core: StoreCore) {
     refreshAll,
     showRecord,
   })
-  const agents = createAgentOperations(core, {flush, runs})
+  const agents = createAgentOperations(core, {flush, runs, showRecord})
 
   const undo = createUndoDeletes(core)
   const deletes = createDeletes(core, {outbox, flush, undo})
-  const notes = createNoteOperations(core, {outbox, deletes})
-  const conflict = createConflictResolution(core, {outbox, sender, flush, confirmChange, notes})
+  const notes = createNoteOperations(core, {outbox, deletes, showRecord})
+  const conflict = createConflictResolution(core, {
+    outbox,
+    sender,
+    flush,
+    confirmChange,
+    notes,
+  })
 
   const snapshots = createSnapshots(core, {sender, runs, conflict, refreshAll})
   const refresh = createRefresh(core, {flush, sender, snapshots})

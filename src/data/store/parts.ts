@@ -108,6 +108,9 @@ export interface SyncChange {
   cursor?: string
 }
 
+/** Takes over what the service says of a record; null: it has gone. */
+export type ShowRecord = (kind: RecordKind, id: string, record: unknown) => void
+
 /** The account as a whole; what is missing stays as it is. */
 export interface AppSnapshot {
   tasks?: Task[]
@@ -175,5 +178,9 @@ export interface AgentOperations extends Pick<
   | 'sendTaskFirst'
 > {
   /** Gives a task that the service has just created to an agent; changes nothing in the store. */
-  assignCreatedTask: (task: Task, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
+  assignCreatedTask: (
+    task: Task,
+    agentId: string,
+    key: string,
+  ) => Promise<{task: Task; run: TaskRun | null}>
 }

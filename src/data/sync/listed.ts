@@ -11,7 +11,7 @@ import {
 import {asRecord, recordsOf} from '../model/recordTypes'
 import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
 import {withSynced} from '../model/syncState'
-import {nestSubtasks} from '../model/taskTree'
+import {findTaskInTree, nestSubtasks} from '../model/taskTree'
 import {layQueueOver} from '../outbox/project'
 import {isCreatedByKey, isKeptByTypedText} from '../outbox/queue'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
@@ -146,6 +146,23 @@ function withMadeHere<Item extends SyncedRecord & {subtasks?: Item[]}>(
   const waiting = missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))
   // Projects are shown in this order, the newest first.
   return kind === 'workspace' ? [...waiting, ...read] : [...read, ...waiting]
+}
+
+/**
+ * Replaces the overview derived from the records with the service's own. Tasks that only the service's
+ * overview lists join the others, so they can be edited and deleted like any task.
+ */
+export function adoptOverview(core: StoreCore, listed: Listed, overview: unknown) {
+  const todayOverview = listed.todayOverview(core.get(), overview)
+  if (!todayOverview) return
+  const {overdue, dueToday, upcoming} = todayOverview.tasks
+  const {tasks} = core.get()
+  const unlisted = uniqueById([...overdue, ...dueToday, ...upcoming]).filter(
+    ({id}) => !findTaskInTree(tasks, id),
+  )
+  if (unlisted.length > 0) core.update({tasks: [...tasks, ...unlisted]})
+  // On its own: changed tasks derive the overview anew.
+  core.updatePassing({todayOverview})
 }
 
 /** `mark` is a moment of `core.confirmed` before which the service didn't read the lists. */

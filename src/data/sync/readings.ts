@@ -10,10 +10,7 @@ type Answer = keyof ReadLists | 'plan'
 export function createReadings(core: StoreCore, snapshots: Snapshots) {
   let count = 0
   const latest: Partial<Record<Answer, number>> = {}
-  /** For what is read from now on. */
-  const listNow = () => createListed(core, core.confirmed.mark(), snapshots.holdBack)
   return {
-    listNow,
     /** How many have begun. */
     count: () => count,
     begin(windows: readonly CalendarWindow[]): Reading {
@@ -23,7 +20,7 @@ export function createReadings(core: StoreCore, snapshots: Snapshots) {
       return {
         startedAt: core.now(),
         windows,
-        listed: listNow(),
+        listed: createListed(core, core.confirmed.mark(), snapshots.holdBack),
         isNewest(collection) {
           if (own < (latest[collection] ?? 0)) return false
           latest[collection] = own

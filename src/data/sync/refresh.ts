@@ -3,16 +3,21 @@ import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
-import {emptyTodayOverview, extractTodayPlan, rebuildTodayOverview} from '../model/overview'
+import {emptyTodayOverview, extractTodayPlan} from '../model/overview'
 import {removeRecord} from '../model/records'
 import type {OutboxSender} from '../outbox/send'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import type {StoreCore, StoreState} from '../store/core'
-import type {OutboxFlush, ReadLists, Reading, Refresh, Snapshots} from '../store/parts'
+import type {OutboxFlush, Refresh, Snapshots} from '../store/parts'
 import {whenReady} from '../store/whenReady'
 import type {Note, Task, Workspace} from '../types'
-import {isGeneratedEventOccurrence, isGeneratedTaskOccurrence, replaceGenerated} from './listed'
+import {
+  adoptOverview,
+  isGeneratedEventOccurrence,
+  isGeneratedTaskOccurrence,
+  replaceGenerated,
+} from './listed'
 import {readEventOccurrences, readEvents, readList} from './readLists'
 import {createRecordReading} from './recordReading'
 import {createReadings, takeLists, wouldTakeBack} from './readings'
@@ -57,12 +62,6 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
   const readings = createReadings(core, snapshots)
   const beginReading = () => readings.begin(eventWindows())
-
-  /** What has gone from a list leaves the day's overview at the same time: later it would seem unknown here. */
-  function showLists(reading: Reading, state: StoreState, read: ReadLists) {
-    const lists = takeLists(reading, state, read)
-    return {...lists, todayOverview: rebuildTodayOverview(state, lists, today())}
-  }
 
   /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
   function empty(lists: Partial<StoreState>) {
@@ -136,14 +135,12 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       })
       return {
         ...lists,
-        todayOverview:
-          reading.listed.todayOverview({...state, ...lists}, valueOf(overview)) ??
-          rebuildTodayOverview(state, lists, today()),
         ...(plan.status === 'fulfilled' &&
           reading.isNewest('plan') && {todayPlan: extractTodayPlan(plan.value)}),
         error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
+    adoptOverview(core, reading.listed, valueOf(overview))
     if (notes.status === 'fulfilled') void forgetLostNotes(notes.value, isCurrent)
   }
 
@@ -173,7 +170,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
     ])
     if (!isCurrent()) return
     if (wouldTakeBack(reading, core.get(), {events})) return readAllEvents(isCurrent)
-    core.update(state => showLists(reading, state, {events, eventOccurrences}))
+    core.update(state => takeLists(reading, state, {events, eventOccurrences}))
   }
 
   async function readTasks(isCurrent: () => boolean): Promise<void> {
@@ -184,7 +181,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
     ])
     if (!isCurrent()) return
     if (wouldTakeBack(reading, core.get(), {tasks})) return readTasks(isCurrent)
-    core.update(state => showLists(reading, state, {tasks, taskOccurrences}))
+    core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
   }
 
   async function loadEvents() {
@@ -235,7 +232,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
     refreshEvents: whenReady(core, loadEvents),
     refreshTasks,
     beginReading,
-    ...createRecordReading(core, {guardReading, listNow: readings.listNow}),
+    ...createRecordReading(core, {guardReading, snapshots}),
 
     async loadEventsAround(day) {
       if (!canFollowUp()) return true
@@ -294,9 +291,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
               ),
             }),
         }
-        return lists.tasks || lists.events
-          ? {...lists, todayOverview: rebuildTodayOverview(state, lists, today())}
-          : {}
+        return lists
       })
     },
 

@@ -3,7 +3,6 @@ import {getTaskRunFromSyncPayload} from '../ai/taskRuns'
 import {findRecord} from '../context'
 import {isSameValue, recordsIn} from '../model/lists'
 import {isCallRecordingSyncEvent, protectCachedCallNoteContent} from '../model/noteProtection'
-import {rebuildTodayOverview} from '../model/overview'
 import {
   COLLECTIONS,
   findIn,
@@ -22,7 +21,7 @@ import {isLocallyDeletedSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {Refresh, Snapshots, SyncChange, TaskRuns} from '../store/parts'
 import type {Note, OutboxItem, RecordKind} from '../types'
-import {createListed, isUnconfirmedCreate} from './listed'
+import {adoptOverview, createListed, isUnconfirmedCreate} from './listed'
 
 type Fields = Record<string, unknown>
 
@@ -180,9 +179,7 @@ export function createSnapshots(
     if (held && isSameValue(held, current)) return lists
     return {
       ...lists,
-      ...(current
-        ? putRecord(lists, kind, current, new Date(core.now()))
-        : removeRecord(lists, kind, id)),
+      ...(current ? putRecord(lists, kind, current) : removeRecord(lists, kind, id)),
     }
   }
 
@@ -220,8 +217,8 @@ export function createSnapshots(
       one => typeof one === 'string' && one !== '',
     )
     core.update(state => {
-      const {tasks, notes, events, workspaces, todayOverview} = state
-      const before: RecordLists = {tasks, notes, events, workspaces, todayOverview}
+      const {tasks, notes, events, workspaces} = state
+      const before: RecordLists = {tasks, notes, events, workspaces}
       return {
         ...plain.reduce(applyChange, before),
         ...(position !== undefined && {cursor: position as string}),
@@ -320,18 +317,14 @@ export function createSnapshots(
           events: read(snapshot.events),
           workspaces: read(snapshot.workspaces),
         })
-        const adopted =
-          lists.tasks && lists.events
-            ? listed.todayOverview({...state, ...lists}, todayOverview)
-            : null
         return {
           ...lists,
-          todayOverview: adopted ?? rebuildTodayOverview(state, lists, new Date(core.now())),
           ...('todayPlan' in snapshot && {todayPlan: todayPlan ?? null}),
           ...(typeof cursor === 'string' && cursor && {cursor}),
           error: null,
         }
       })
+      if (snapshot.tasks && snapshot.events) adoptOverview(core, listed, todayOverview)
     },
 
     applyWorkspaceSnapshot(snapshot) {
@@ -347,13 +340,8 @@ export function createSnapshots(
         [...asChanges('workspace', place && [place]), ...content, ...asChanges('note', notes)],
         cursor,
       )
-      core.update(state => ({
-        todayOverview:
-          workspace?.id && content.length > 0
-            ? rebuildTodayOverview(state, {}, new Date(core.now()))
-            : todayOverview,
-        error: null,
-      }))
+      // Without its workspace a snapshot leaves the overview as it was.
+      core.update({error: null, ...(!workspace?.id && {todayOverview})})
     },
 
     applySyncEvent: change => applyChanges([changeWithRightTypes(change)], null),
