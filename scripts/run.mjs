@@ -1,7 +1,7 @@
 // Begins `npm start`, `npm run dev` and `npm test` on a fresh clone. Needs no package and runs on
 // Node 20: it installs what is missing and then calls `node` by name, which finds the newer Node that
 // the packages bring. An older Node has to be able to read this file, too, to say that it is too old.
-import {spawn, spawnSync} from 'node:child_process'
+import {spawn} from 'node:child_process'
 import {lstatSync, statSync} from 'node:fs'
 import {dirname, join} from 'node:path'
 import {fileURLToPath} from 'node:url'
@@ -18,21 +18,25 @@ if (Number(process.versions.node.split('.')[0]) < 20)
     `Tandeo needs Node 20 or newer; this is ${process.versions.node}. Install a newer Node and try again.`,
   )
 
-const npm = (...args) => {
-  const {error, status, stdout, stderr} = spawnSync('npm', args, {
-    cwd: root,
-    encoding: 'utf8',
-    shell: process.platform === 'win32',
+// npm would go on behind the prompt after Ctrl-C, and fall over the next start.
+const npm = (...args) =>
+  new Promise(resolve => {
+    const child = spawn('npm', args, {cwd: root, shell: process.platform === 'win32'})
+    let output = ''
+    const end = () => {
+      child.kill('SIGKILL')
+      process.exit(130)
+    }
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, end)
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', text => (output += text))
+    child.on('error', error => (output += error))
+    child.on('close', status => {
+      for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.off(signal, end)
+      const isOffline =
+        /ENOTFOUND|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|ECONNRESET|ENOTCACHED|network/i.test(output)
+      resolve({isDone: status === 0, output, isOffline})
+    })
   })
-  const output = error ? String(error) : stdout + stderr
-  return {
-    isDone: status === 0,
-    output,
-    isOffline: /ENOTFOUND|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|ECONNRESET|ENOTCACHED|network/i.test(
-      output,
-    ),
-  }
-}
 
 // npm writes its own copy of the lock file last, so an install that was cut off counts as none.
 const changedAt = file =>
@@ -43,9 +47,10 @@ const isLinked = packages !== undefined && packages.isSymbolicLink()
 if (!isLinked && changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
   console.log('Installing packages (about a minute)…')
   // Without a registry an install would try for minutes; what npm has kept from before may still do.
-  const {isOffline} = npm('ping', '--fetch-retries=0', '--fetch-timeout=15000')
-  const install = npm(
+  const {isOffline} = await npm('ping', '--fetch-retries=0', '--fetch-timeout=15000')
+  const install = await npm(
     'ci',
+    '--include=dev',
     '--no-audit',
     '--no-fund',
     '--loglevel=error',

@@ -141,7 +141,9 @@ function proposePlan(context: Context) {
   const load = minutes + meetingMinutes
   const moved = due.slice(all).flatMap(({task, reason}) => {
     const isForToday = reason === 'today' && task.scheduledAt
-    const record = isForToday ? findRecord(db, 'task', textOf(task.id)) : undefined
+    // A colleague's day is theirs to plan.
+    const isMine = !task.assigneeId || task.assigneeId === userId
+    const record = isForToday && isMine ? findRecord(db, 'task', textOf(task.id)) : undefined
     return record && may(context, 'edit', record) ? [record] : []
   })
   const sourceHash = cursorOf(context, userId)

@@ -18,7 +18,9 @@ const isPlace = (value: unknown) =>
   isObject(value) &&
   isId(value.type) &&
   isId(value.item) &&
-  (value.tname == null || typeof value.tname === 'string')
+  (value.tname == null || typeof value.tname === 'string') &&
+  // One that names nothing breaks the editor of everybody who reads it.
+  (value.type ?? value.item ?? value.tname) != null
 
 /** Nobody appears under another name, and nothing arrives that the others' pages would break on. */
 export function ownPresence(tools: Tools, update: string) {
