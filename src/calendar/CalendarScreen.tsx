@@ -109,10 +109,12 @@ const SCROLL_AFTER_MS = 120
 /** Brings the present into view whenever today is opened, and on another day what comes first there. */
 function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenModel) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
-  const hoursTop = useRef(0)
+  const hoursTop = useRef<number>(null)
   const scale = useTimelineScale()
   const scrollToHour = (top: number) =>
-    scroll.current?.scrollTo({y: Math.max(0, hoursTop.current + top * scale - NOW_BELOW_TOP)})
+    scroll.current?.scrollTo({
+      y: Math.max(0, (hoursTop.current ?? 0) + top * scale - NOW_BELOW_TOP),
+    })
   const scrollToNow = useLatestCallback(() => {
     if (view === 'month') return
     const {nowTop} = getDayTimeline(items, selectedDate, new Date())
@@ -136,8 +138,10 @@ function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenMode
     return () => clearTimeout(timer)
   }, [day, view, showDay])
   const onTimelineLayout = useLatestCallback(({y}: LayoutRectangle) => {
+    const isFirst = hoursTop.current === null
     hoursTop.current = y
-    requestAnimationFrame(scrollToNow)
+    // Later only the hours have grown, for an event in the evening, which must stay in sight.
+    if (isFirst) requestAnimationFrame(scrollToNow)
   })
   return {scroll, onTimelineLayout}
 }

@@ -75,10 +75,7 @@ export function useEditorForm<Source, Form extends object, Action>(
   /** What waited of it is laid over the record as it is now; a new one keeps the day it was begun for. */
   function open(fresh: Form, before: ZonedForm<Form> | null): KeptForm<Form> {
     if (!before) return {form: fresh, filled: fresh}
-    const kept = travel(before)
-    return rules.isSaved(source)
-      ? {form: layOver(kept, fresh, rules.groups), filled: fresh}
-      : {form: {...fresh, ...kept.form}, filled: {...fresh, ...kept.filled}}
+    return {form: layOver(travel(before), fresh, rules.groups), filled: fresh}
   }
 
   const key = visible ? keyOf(source) : null

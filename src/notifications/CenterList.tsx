@@ -65,8 +65,7 @@ export function CenterList({groups, footer, onNearEnd, ...item}: CenterListProps
 
 const alwaysFromTheTop = {disabled: true}
 const keyOf = ({key}: CenterRow) => key
-// The view of a row that has gone keeps its picture for the next one.
-const typeOf = (row: CenterRow) => (row.kind === 'day' ? 'day' : row.notification.type)
+const typeOf = ({kind}: CenterRow) => kind
 
 function DayHeading({row}: {row: CenterRow & {kind: 'day'}}) {
   const styles = useThemedStyles(listStyles)

@@ -50,6 +50,8 @@ export function WebView({
     <iframe
       ref={frame}
       title={title}
+      // Without it, a dialog that gives the focus back here takes the page out of the keyboard's reach.
+      tabIndex={0}
       srcDoc={html}
       onLoad={() => {
         loads.current += 1

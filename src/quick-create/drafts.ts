@@ -1,6 +1,7 @@
 import {without} from '@/data/model/changes'
 import {firstText} from '@/data/replyFields'
 import type {AiAgent, Workspace} from '@/data/types'
+import {onFirstDay} from '@/editors/formRepeat'
 import {getClockTimes, openClockRange, withTime} from '@/editors/pickers/clockRange'
 import {timeToMinutes} from '@/i18n/clockTimes'
 import {
@@ -23,6 +24,7 @@ import {
   withKnownSmartCaptureTaskAssignment,
 } from '@/voice/capture/validation'
 import {quickCreateCopy} from './copy'
+import {getStart} from './records'
 import {signEvent, signTask} from './signature'
 
 export type CreationStatus = 'pending' | 'creating' | 'created' | 'error'
@@ -146,6 +148,16 @@ function followStart(
   return {end: getClockTimes(withTime(openClockRange(start, end, true), 'start', time)).end}
 }
 
+/** A repeat that goes leaves the day and the hour that only it has named. */
+const startLeftBy = (task: SmartCaptureTaskDraft, said: object) =>
+  endsRepeat(task, said) ? getStart(task) : {}
+
+const dayLeftBy = (event: SmartCaptureEventDraft, said: object) =>
+  endsRepeat(event, said) ? {date: onFirstDay(event.date, event.recurring!)} : {}
+
+const endsRepeat = ({recurring}: {recurring?: unknown}, said: {recurring?: unknown}) =>
+  Boolean(recurring) && 'recurring' in said && !said.recurring
+
 function createDraft(
   drafts: DetectedDrafts,
   {name, args, callId}: Call,
@@ -181,12 +193,13 @@ function changeDraft(
       return put(drafts, 'task', key, task => {
         // By itself: whether the old date had a time says nothing about the new one.
         const said = normalizeTaskDraft(args)
-        const merged = {...task, ...said, ...clearOtherAssignee(args)}
+        const merged = {...task, ...startLeftBy(task, said), ...said, ...clearOtherAssignee(args)}
         return {...task, ...withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)}
       })
     case 'editEvent':
       return put(drafts, 'event', key, event => ({
         ...event,
+        ...dayLeftBy(event, args),
         ...followStart(event, args),
         ...args,
       }))
@@ -278,12 +291,14 @@ export function draftsReducer(drafts: DetectedDrafts, action: DraftsAction): Det
     case 'editTask':
       return put(drafts, 'task', action.key, task => ({
         ...task,
+        ...startLeftBy(task, action.values),
         ...normalizeTaskDraft(action.values),
         id: task.id,
       }))
     case 'editEvent':
       return put(drafts, 'event', action.key, event => ({
         ...event,
+        ...dayLeftBy(event, action.values),
         ...action.values,
         id: event.id,
       }))

@@ -35,7 +35,7 @@ const onDeviceClock = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
 
 /** "Every morning at nine" says when only in the repeat. */
-function getStart({scheduledAt, scheduledHasTime, recurring}: SmartCaptureTaskDraft) {
+export function getStart({scheduledAt, scheduledHasTime, recurring}: SmartCaptureTaskDraft) {
   if (!recurring) return {scheduledAt, scheduledHasTime}
   return {
     scheduledAt: onFirstDay(scheduledAt ?? recurring.dtstart, recurring),

@@ -57,7 +57,7 @@ export function CalendarTaskTimelineCard({
   return (
     <Pressable
       accessibilityRole="checkbox"
-      accessibilityLabel={item.title}
+      accessibilityLabel={getSpoken(item, new Date(now))}
       aria-checked={completed || isBursting}
       onPress={press}
       // Held, a card that others cover comes to the front to be read: letting go must not tick it.
@@ -97,6 +97,13 @@ export function CalendarTaskTimelineCard({
       )}
     </Pressable>
   )
+}
+
+/** The label takes the place of the texts inside. */
+function getSpoken(item: CalendarTaskItem, now: Date): string {
+  if (item.completed) return `${item.title}, ${getCompletedDayLabel(item.raw, now)}`
+  const {day, time} = getTaskDateFacts(item, now)
+  return [item.title, day, time, item.workspace?.name].filter(Boolean).join(', ')
 }
 
 interface MetaFact {

@@ -80,7 +80,7 @@ test('an event that is only looked at can be neither opened nor deleted', async 
 
 test('two quick taps tick a task once, after its animation', async () => {
   await render(draw({tasks: [milk]}, {readOnly: true}))
-  const task = screen.getByRole('checkbox', {name: 'Milk'})
+  const task = screen.getByRole('checkbox', {name: 'Milk, Today, 09:00'})
   await fireEvent.press(task)
   await fireEvent.press(task)
   expect(log).toEqual([])

@@ -16,6 +16,7 @@ type Besides =
   | 'isSaved'
   | 'isOccurrence'
   | 'isWholeSeries'
+  | 'ownDay'
 /** The times go together, and the people by their ids. */
 type Times = (typeof TIMES)[number] | 'day' | 'dayCount'
 type People = 'attendees' | 'attendeeIds'

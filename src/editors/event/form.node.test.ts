@@ -348,7 +348,8 @@ test.each<[string, Partial<EventFormSource>, Partial<EventFormSource>, boolean]>
     true,
   ],
   ['a ticking clock', {selectedDate: now}, {selectedDate: at(11, 10, 8)}, true],
-  ['another draft', {draft: {start: '10:00'}}, {draft: {start: '11:00'}}, false],
+  ['another draft', {draft: {title: 'Race'}}, {draft: {title: 'Swim'}}, false],
+  ['a slot drawn at another time', {draft: {start: '10:00'}}, {draft: {start: '11:00'}}, true],
   ['another occurrence', {event: occurrence(12)}, {event: occurrence(13)}, false],
 ])('is it still the same form: %s', (_situation, before, after, isSame) => {
   const keyOf = (source: Partial<EventFormSource>) =>

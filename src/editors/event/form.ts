@@ -34,6 +34,8 @@ export interface EventForm extends FormReminders, FormRepeat {
   type: 'event' | 'call'
   /** At midnight. */
   day: Date
+  /** The past day of one occurrence, while its whole series shows today. */
+  ownDay: Date | null
   /** "HH:mm"; both are kept while the event takes the whole day. */
   start: string
   end: string
@@ -66,7 +68,9 @@ export const getSavedEvent = (event: CalendarEvent | null | undefined): Calendar
  */
 export const getEventFormKey = ({event, draft}: EventFormSource): string => {
   const saved = getSavedEvent(event)
-  return JSON.stringify(saved ? getEventIdentity(saved) : [event ?? draft ?? null])
+  // A time that was drawn over the hours is none of its texts.
+  const said = draft?.title ? draft : null
+  return JSON.stringify(saved ? getEventIdentity(saved) : [event ?? said])
 }
 
 /** When the event begins; one without hours at midnight. */
@@ -120,9 +124,11 @@ export const getEarliestDay = (form: EventForm, today: Date): Date | null =>
 
 /** Brings day, repeat and reminders in line after any of them has changed. */
 export function settle(form: EventForm, now: Date): EventForm {
-  const settled = {...form}
+  const settled = {...form, day: form.ownDay ?? form.day, ownDay: null as Date | null}
   if (startsRepeat(form)) {
-    settled.day = startOfDay(normalizeEventRecurrenceStartDate(getFormStart(form), now))
+    const day = startOfDay(normalizeEventRecurrenceStartDate(getFormStart(settled), now))
+    if (form.isOccurrence && day > settled.day) settled.ownDay = settled.day
+    settled.day = day
   }
   if (form.simpleRecurrence) {
     const fitted = fitSimpleRecurrence(settled.day, form.simpleRecurrence, now)
@@ -191,6 +197,7 @@ export function fillEventForm({event, draft, selectedDate}: EventFormSource, now
       isSaved: saved !== null,
       isOccurrence,
       isWholeSeries: false,
+      ownDay: null,
     },
     now,
   )

@@ -104,6 +104,7 @@ function change(form: EventForm, action: EventFormAction, now: Date): EventForm 
         title: '',
         type: 'event',
         day,
+        ownDay: null,
         start,
         end: endAfter(day, start),
         allDay: false,
@@ -121,6 +122,7 @@ function change(form: EventForm, action: EventFormAction, now: Date): EventForm 
 const onDay = (form: EventForm, day: Date): EventForm => ({
   ...form,
   day: startOfDay(day),
+  ownDay: null,
   recurring: followDate(form.recurring, getFormStart({...form, day})),
 })
 

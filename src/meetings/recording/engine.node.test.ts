@@ -89,11 +89,7 @@ test('nothing is sent before the answer about the sound, and a stored note leave
 })
 
 test.each([
-  [
-    'may have arrived is sent again without another question',
-    new TypeError('offline'),
-    'retryable',
-  ],
+  ['may have arrived waits for “Retry” and is sent', new TypeError('offline'), 'retryable'],
   ['was refused for its size is asked about again', new ApiError(413, 'Too large'), 'tooLarge'],
 ])(
   'at the next start a recording that %s, under its old id and to its owner alone',
@@ -115,11 +111,14 @@ test.each([
     expect(other.recording.get().phase).toBe('idle')
     const later = createPhone(storage)
     await later.recording.restore()
+    expect(later.sent).toEqual([])
     if (errorKind === 'tooLarge') {
       expect(later.recording.get().phase).toBe('audioSavePrompt')
       await later.recording.finish(true)
+    } else {
+      expect(later.recording.get().phase).toBe('error')
+      await later.recording.retry()
     }
-    await new Promise(setImmediate)
     const asSent = later.sent.map(({key, form}) => [key, form.get('saveAudio')])
     expect(asSent).toEqual([['session', 'true']])
     expect(later.recording.get().phase).toBe('success')

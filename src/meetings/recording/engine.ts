@@ -255,7 +255,7 @@ export function createCallRecording(device: CallRecordingDevice) {
   function reset() {
     const {phase, recording, errorKind, isRecorded} = store.get()
     if (isBusy) return
-    if (recording && phase === 'error') {
+    if (recording && (phase === 'error' || phase === 'audioSavePrompt')) {
       if (FINAL_ERRORS.has(errorKind))
         quietly(sound.forget(recording), 'Unable to delete the recording')
       else if (!isRecorded) quietly(endSound(recording), 'Unable to keep the recording')
@@ -289,8 +289,14 @@ export function createCallRecording(device: CallRecordingDevice) {
     const {recording, isRunning} = earlier
     const phase = isRunning ? 'recording' : 'audioSavePrompt'
     store.change({phase, recording, isRecorded: !isRunning, target: recording.target})
-    // Sent already, perhaps with success: the service knows it by its id.
-    if (!isRunning && recording.saveAudio !== undefined) void finish(recording.saveAudio)
+    // Sent already, perhaps with success: the service knows it by its id. Its owner says when it goes again.
+    if (!isRunning && recording.saveAudio !== undefined)
+      store.change({
+        phase: 'error',
+        errorKind: 'retryable',
+        errorText: callRecordingCopy.processFailed(callRecordingCopy.networkError, ''),
+        saveAudio: recording.saveAudio,
+      })
   }
 
   /** As it was answered the first time. */

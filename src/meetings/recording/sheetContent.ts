@@ -122,10 +122,11 @@ export function describePhase(
             kind: 'secondary',
             onPress: () => void recording.finish(false),
           },
+          ...(isRecorded ? [{label: copy.notNow, kind: 'secondary', onPress: reset} as const] : []),
           discard,
         ],
         // What has ended already can't be gone on with.
-        onBack: isRecorded ? undefined : () => goTo('finishPrompt'),
+        onBack: isRecorded ? reset : () => goTo('finishPrompt'),
       }
     default:
       return {

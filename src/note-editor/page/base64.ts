@@ -8,5 +8,10 @@ export function toBase64(bytes: Uint8Array): string {
   return btoa(text)
 }
 
-export const fromBase64 = (text: string): Uint8Array =>
-  Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
+/** In a loop: "Uint8Array.from" takes a hundred times as long. */
+export function fromBase64(text: string): Uint8Array {
+  const letters = atob(text)
+  const bytes = new Uint8Array(letters.length)
+  for (let index = 0; index < letters.length; index += 1) bytes[index] = letters.charCodeAt(index)
+  return bytes
+}

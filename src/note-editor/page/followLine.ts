@@ -68,6 +68,13 @@ export function followLine(before: EditorState, {doc, selection, tr}: EditorStat
   const [lines, linesNow] = [linesOf(before.doc), linesOf(doc)]
   const index = lines.findIndex(({start}) => start === $head.start())
   const place = {own: lines[index]!, cursor: $head.parentOffset}
+  const stays = linesNow.find(({start}) => start === selection.$head.start())
+  if (
+    stays?.node.type === place.own.node.type &&
+    textOf(stays) === textOf(place.own) &&
+    selection.$head.parentOffset === place.cursor
+  )
+    return null
   const [previous, previousNow] = [lines[index - 1], linesNow[index - 1]]
   const [now, next] = [linesNow[index], linesNow[index + 1]]
   const added = linesNow.length - lines.length

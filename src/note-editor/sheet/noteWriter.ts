@@ -255,7 +255,7 @@ export function createNoteWriter(note: Note, needs: WriterNeeds, isRestored = fa
     // A letter came first, or another page.
     if (!shown) return takeOver(stored)
     const isRenamed = state.get().title !== title
-    ownTexts.add(stored)
+    ownTexts.beginWith(stored)
     setSaved(persistable({...shown, title: stored.title, pinned}))
     change(isRenamed ? shown : {...shown, title: stored.title})
     if (hasUnsaved()) check()

@@ -28,12 +28,20 @@ export function createOwnTexts(first: Text) {
     add(text: Text) {
       keys = [...keys.slice(1 - REMEMBERED), keyOf(text)]
     },
+    /** Another device's text has come in: nothing older is ours any more. */
+    beginWith(text: Text) {
+      keys = [keyOf(text)]
+      known = undefined
+    },
     has(text: Text): boolean {
       // The store is asked with every change of any record, mostly about the same note.
       if (text === known) return true
-      const isOwn = keys.includes(keyOf(text))
-      if (isOwn) known = text
-      return isOwn
+      const place = keys.indexOf(keyOf(text))
+      if (place < 0) return false
+      // What stood there before can only come back by another hand.
+      keys = keys.slice(place)
+      known = text
+      return true
     },
   }
 }

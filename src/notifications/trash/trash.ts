@@ -1,3 +1,4 @@
+import {statusOf} from '@/auth/api/errors'
 import {unlessDone} from '@/auth/api/lostAnswer'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
@@ -66,7 +67,8 @@ export function createTrash(getFetch: () => ApiFetch) {
       await unlessDone(
         apiFetch,
         () => restoreTrashItem(apiFetch, item),
-        look => isOutOfTrash(look, item),
+        // What the service refuses may have left this account's trash without coming back.
+        async (look, error) => (statusOf(error) ?? 500) >= 500 && isOutOfTrash(look, item),
       )
       restored.add(item.key)
       change({items: get().items.filter(({key}) => key !== item.key)})

@@ -1,4 +1,5 @@
 import {failureText, WordedError} from '@/auth/api/errors'
+import {withTimeLimit} from '@/auth/api/timeLimit'
 import type {RequestFunction} from '@/auth/api/request'
 import type {ApiFetch} from '@/auth/types'
 import {type AppLocale, getAppLocale} from '@/i18n/locale'
@@ -170,7 +171,8 @@ export function createVoiceSession(
     if (text === '') return false
     // An answer that still came over this connection would be a second one.
     isReadOut = true
-    const {apiFetch} = getOptions()
+    // The line may be dead, and then no request ever ends.
+    const apiFetch = withTimeLimit(getOptions().apiFetch, clock, 10_000)
     const onToolCall: ToolCallHandler = (...call) => {
       if (!signal.aborted) getOptions().onToolCall(...call)
     }
